@@ -1,0 +1,62 @@
+#include "runtime/core/Dispatcher.h"
+
+#include <algorithm>
+
+#include "runtime/core/Errors.h"
+
+void Dispatcher::add(Name type, const Object* owner, Handler handler, bool once) {
+  for (const auto& listener : listeners_) {
+    if (listener->type == type && !listener->removed && listener->owner.belongsTo(owner) &&
+        listener->handler.sameMethod(handler))
+      return;
+  }
+  listeners_.push_back(
+      std::make_unique<Listener>(Listener{type, Bond(owner), std::move(handler), once}));
+}
+
+void Dispatcher::remove(Name type, const Object* owner, const Handler* handler) {
+  for (const auto& listener : listeners_) {
+    if (listener->type == type && listener->owner.belongsTo(owner) &&
+        (!handler || listener->handler.sameMethod(*handler)))
+      listener->removed = true;
+  }
+}
+
+bool Dispatcher::has(Name type) const {
+  return std::any_of(listeners_.begin(), listeners_.end(), [&](const auto& listener) {
+    return listener->type == type && !listener->removed && listener->owner.alive();
+  });
+}
+
+void Dispatcher::dispatch(Event& event) {
+  KeepAlive keep;
+  event.target = this;
+  if (!event.bubbles) {
+    runListeners(event);
+    return;
+  }
+  std::vector<Dispatcher*> path;
+  for (Dispatcher* at = this; at; at = at->eventParent()) path.push_back(at);
+  for (Dispatcher* at : path) {
+    at->runListeners(event);
+    if (event.stopped_) break;
+  }
+}
+
+void Dispatcher::runListeners(Event& event) {
+  if (listeners_.empty()) return;
+  event.current = this;
+  ++running_;
+  const std::size_t count = listeners_.size();
+  for (std::size_t i = 0; i < count && !event.endedAtOnce_; ++i) {
+    Listener& listener = *listeners_[i];
+    if (listener.type != event.type || listener.removed || !listener.owner.alive()) continue;
+    if (listener.once) listener.removed = true;
+    guarded([&] { listener.handler(event); });
+  }
+  if (--running_ == 0) {
+    std::erase_if(listeners_, [](const auto& listener) {
+      return listener->removed || !listener->owner.alive();
+    });
+  }
+}

@@ -1,0 +1,163 @@
+#include "runtime/core/Loop.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <queue>
+
+#include "runtime/core/Errors.h"
+
+namespace {
+
+double systemClock() {
+  using namespace std::chrono;
+  return duration<double, std::milli>(system_clock::now().time_since_epoch()).count();
+}
+
+struct Ticks {
+  double now = 0;
+  double wallAtStart = std::floor(systemClock());
+  double framesPerSecond = 30;
+  double nextFrame = 1000.0 / 30;
+};
+
+Ticks& ticks() {
+  static Ticks ticks;
+  return ticks;
+}
+
+struct PendingCall {
+  Bond owner;
+  std::function<void()> call;
+};
+
+std::vector<PendingCall>& frameCalls() {
+  static auto* calls = new std::vector<PendingCall>;
+  return *calls;
+}
+
+}  // namespace
+
+class TimerQueue {
+ public:
+  static TimerQueue& get() {
+    static auto* queue = new TimerQueue;
+    return *queue;
+  }
+
+  void add(Timer* timer, double due) {
+    entries_.push({due, ++sequence_, timer->run_, Ref<Timer>(timer)});
+  }
+
+  double nextDue() {
+    while (!entries_.empty() && stale(entries_.top())) entries_.pop();
+    return entries_.empty() ? HUGE_VAL : entries_.top().due;
+  }
+
+  void runFirst() {
+    Ref<Timer> timer = entries_.top().timer;
+    entries_.pop();
+    ++timer->fired_;
+    if (timer->times_ && timer->fired_ >= timer->times_)
+      timer->running_ = false;
+    else
+      add(timer.get(), Loop::now() + std::max(timer->period_, 1.0));
+    guarded([&] { timer->call_(); });
+  }
+
+ private:
+  struct Entry {
+    double due;
+    unsigned long sequence;
+    unsigned run;
+    Ref<Timer> timer;
+    bool operator<(const Entry& other) const {  // the queue keeps the largest on top
+      return due != other.due ? due > other.due : sequence > other.sequence;
+    }
+  };
+
+  static bool stale(const Entry& entry) {
+    return !entry.timer->running_ || entry.run != entry.timer->run_ ||
+           !entry.timer->owner_.alive();
+  }
+
+  std::priority_queue<Entry> entries_;
+  unsigned long sequence_ = 0;
+};
+
+double Loop::now() { return ticks().now; }
+double Loop::wallClock() { return ticks().wallAtStart + ticks().now; }
+void Loop::setWallClock(double milliseconds) { ticks().wallAtStart = milliseconds - ticks().now; }
+double Loop::frameRate() { return ticks().framesPerSecond; }
+
+void Loop::setFrameRate(double framesPerSecond) {
+  ticks().framesPerSecond = std::clamp(framesPerSecond, 1.0, 120.0);
+  ticks().nextFrame = ticks().now + 1000 / ticks().framesPerSecond;
+}
+
+Dispatcher& Loop::turn() {
+  static auto* dispatcher = new Dispatcher;
+  return *dispatcher;
+}
+
+static void runFrame() {
+  for (PendingCall& pending : std::exchange(frameCalls(), {})) {
+    if (pending.owner.alive()) guarded(pending.call);
+  }
+  Loop::turn().dispatch(event::tweens);
+  Loop::turn().dispatch(event::clips);
+  Loop::turn().dispatch(event::frame);
+  Loop::turn().dispatch(event::layout);
+  Loop::turn().dispatch(event::render);
+}
+
+void Loop::step(double milliseconds) {
+  const double end = ticks().now + std::max(milliseconds, 0.0);
+  turn().dispatch(event::input);
+  while (true) {
+    const double timer = TimerQueue::get().nextDue();
+    const double next = std::min(timer, ticks().nextFrame);
+    if (next > end + 1e-6) break;  // thirty frames of a thirtieth make one second
+    ticks().now = std::max(ticks().now, next);
+    if (timer <= ticks().nextFrame) {
+      TimerQueue::get().runFirst();
+    } else {
+      ticks().nextFrame = ticks().now + 1000 / ticks().framesPerSecond;
+      runFrame();
+    }
+  }
+  ticks().now = std::max(ticks().now, end);
+}
+
+void Loop::skip(double milliseconds) {
+  ticks().now += std::max(milliseconds, 0.0);
+  ticks().nextFrame = std::max(ticks().nextFrame, ticks().now);
+}
+
+double Loop::idle() {
+  return std::max(0.0, std::min(TimerQueue::get().nextDue(), ticks().nextFrame) - ticks().now);
+}
+
+void Loop::later(double seconds, const Object* owner, std::function<void()> call) {
+  Timer::once(seconds * 1000, owner, std::move(call));
+}
+
+void Loop::nextFrame(const Object* owner, std::function<void()> call) {
+  frameCalls().push_back({Bond(owner), std::move(call)});
+}
+
+Ref<Timer> Timer::every(double milliseconds, const Object* owner, std::function<void()> call,
+                        int times) {
+  auto timer = make<Timer>(milliseconds, owner, std::move(call), times);
+  timer->restart();
+  return timer;
+}
+
+void Timer::stop() { running_ = false; }
+
+void Timer::restart() {
+  ++run_;
+  fired_ = 0;
+  running_ = true;
+  TimerQueue::get().add(this, Loop::now() + std::max(period_, 0.0));
+}

@@ -1,0 +1,49 @@
+#include "runtime/core/Object.h"
+
+#include <vector>
+
+int KeepAlive::depth_ = 0;
+
+namespace {
+std::vector<const Object*>& waitingObjects() {
+  static auto* objects = new std::vector<const Object*>;  // outlives every static object
+  return *objects;
+}
+}  // namespace
+
+Object::~Object() {
+  if (!life_) return;
+  life_->object = nullptr;
+  if (--life_->holders == 0) delete life_;
+}
+
+void Object::drop() const {
+  if (KeepAlive::depth_ == 0) {
+    delete this;
+  } else if (!waiting_) {
+    waiting_ = true;
+    waitingObjects().push_back(this);
+  }
+}
+
+void Object::endBonds() {
+  if (life_) ++life_->epoch;
+}
+
+LifeRef::LifeRef(const Object* object) {
+  if (!object) return;
+  if (!object->life_) object->life_ = new Life{const_cast<Object*>(object)};
+  life_ = object->life_;
+  ++life_->holders;
+}
+
+KeepAlive::~KeepAlive() {
+  if (--depth_ > 0) return;
+  auto& objects = waitingObjects();
+  while (!objects.empty()) {
+    const Object* object = objects.back();
+    objects.pop_back();
+    object->waiting_ = false;
+    if (object->refs_ == 0) delete object;  // else somebody took it up again
+  }
+}

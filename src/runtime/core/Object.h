@@ -1,0 +1,168 @@
+#pragma once
+
+#include <concepts>
+#include <utility>
+
+class Object;
+
+// Outlives its object, so that others can ask whether the object still lives.
+struct Life {
+  Object* object;
+  unsigned holders = 1;
+  unsigned epoch = 0;
+};
+
+template <class T>
+class Ref;
+
+// The base of everything that is shared by counting. The count starts at 1, so a constructor may
+// already hand out references to itself. Everything runs on one thread.
+class Object {
+ public:
+  Object(const Object&) = delete;
+  Object& operator=(const Object&) = delete;
+
+  void retain() const { ++refs_; }
+  void release() const {
+    if (--refs_ == 0) drop();
+  }
+
+  // Ends every listener, timer, tween and delayed call that names this object as its owner.
+  void endBonds();
+
+ protected:
+  Object() = default;
+  virtual ~Object();
+
+  // Called by make() once the object is complete: the place for what calls virtual functions.
+  virtual void created() {}
+
+ private:
+  template <class T, class... A>
+  friend Ref<T> make(A&&... arguments);
+  friend class LifeRef;
+  friend class KeepAlive;
+
+  void drop() const;
+
+  mutable unsigned refs_ = 1;
+  mutable bool waiting_ = false;  // dropped inside a handler, destroyed when that returns
+  mutable Life* life_ = nullptr;
+};
+
+template <class T>
+class Ref {
+ public:
+  Ref() = default;
+  Ref(std::nullptr_t) {}
+  Ref(T* object) : object_(object) {
+    if (object_) object_->retain();
+  }
+  Ref(const Ref& other) : Ref(other.object_) {}
+  Ref(Ref&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+  template <std::derived_from<T> U>
+  Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.get())) {}
+  ~Ref() {
+    if (object_) object_->release();
+  }
+  Ref& operator=(Ref other) noexcept {
+    std::swap(object_, other.object_);
+    return *this;
+  }
+
+  // Takes over a count that the caller already holds.
+  static Ref adopt(T* object) {
+    Ref ref;
+    ref.object_ = object;
+    return ref;
+  }
+
+  T* get() const { return object_; }
+  T* operator->() const { return object_; }
+  T& operator*() const { return *object_; }
+  explicit operator bool() const { return object_ != nullptr; }
+  operator T*() const { return object_; }
+
+ private:
+  T* object_ = nullptr;
+};
+
+template <class T, class... A>
+Ref<T> make(A&&... arguments) {
+  Ref<T> ref = Ref<T>::adopt(new T(std::forward<A>(arguments)...));
+  static_cast<Object*>(ref.get())->created();
+  return ref;
+}
+
+// A counted handle on an object's Life.
+class LifeRef {
+ public:
+  LifeRef() = default;
+  explicit LifeRef(const Object* object);
+  LifeRef(const LifeRef& other) : life_(other.life_) {
+    if (life_) ++life_->holders;
+  }
+  LifeRef(LifeRef&& other) noexcept : life_(std::exchange(other.life_, nullptr)) {}
+  LifeRef& operator=(LifeRef other) noexcept {
+    std::swap(life_, other.life_);
+    return *this;
+  }
+  ~LifeRef() {
+    if (life_ && --life_->holders == 0) delete life_;
+  }
+
+  // The object, or none once nobody holds it any more.
+  Object* object() const {
+    return life_ && life_->object && life_->object->refs_ > 0 ? life_->object : nullptr;
+  }
+  unsigned epoch() const { return life_ ? life_->epoch : 0; }
+
+ private:
+  Life* life_ = nullptr;
+};
+
+// Points at an object without keeping it.
+template <class T>
+class Weak {
+ public:
+  Weak() = default;
+  Weak(T* object) : life_(object) {}
+  Weak(const Ref<T>& object) : life_(object.get()) {}
+
+  T* get() const { return static_cast<T*>(life_.object()); }
+  T* operator->() const { return get(); }
+  explicit operator bool() const { return get() != nullptr; }
+  bool operator==(const T* other) const { return get() == other; }
+
+ private:
+  LifeRef life_;
+};
+
+// Ties a listener, timer, tween or call to the object that asked for it. It ends when that object
+// dies or ends its bonds. Without an owner it lasts for the whole run.
+class Bond {
+ public:
+  explicit Bond(const Object* owner) : owner_(owner), life_(owner), epoch_(life_.epoch()) {}
+
+  bool alive() const { return !owner_ || (life_.object() && life_.epoch() == epoch_); }
+  bool belongsTo(const Object* owner) const { return owner_ == owner && alive(); }
+
+ private:
+  const Object* owner_;  // only compared, never followed
+  LifeRef life_;
+  unsigned epoch_;
+};
+
+// While one of these exists, objects that lose their last reference are not destroyed yet: a
+// handler may remove the very object it runs on.
+class KeepAlive {
+ public:
+  KeepAlive() { ++depth_; }
+  ~KeepAlive();
+  KeepAlive(const KeepAlive&) = delete;
+  KeepAlive& operator=(const KeepAlive&) = delete;
+
+ private:
+  friend class Object;
+  static int depth_;
+};

@@ -1,0 +1,28 @@
+#include "runtime/display/Bitmap.h"
+
+#include "runtime/render/Painter.h"
+
+void Bitmap::setPixels(Ref<Pixels> pixels, double pixelsPerUnit) {
+  pixels_ = std::move(pixels);
+  pixelsPerUnit_ = pixelsPerUnit;
+  changed();
+}
+
+void Bitmap::setSmooth(bool smooth) {
+  smooth_ = smooth;
+  changed();
+}
+
+void Bitmap::draw(Painter& painter) const {
+  if (pixels_) painter.picture(*pixels_, contentBounds(), smooth_);
+}
+
+Rect Bitmap::contentBounds() const {
+  if (!pixels_) return {};
+  return {0, 0, pixels_->width() / pixelsPerUnit_, pixels_->height() / pixelsPerUnit_};
+}
+
+DisplayObject* Bitmap::pointerTarget(Point local, bool& solid) {
+  solid = covers(local);
+  return nullptr;
+}

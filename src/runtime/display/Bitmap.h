@@ -1,0 +1,25 @@
+#pragma once
+
+#include "runtime/display/DisplayObject.h"
+#include "runtime/render/Pixels.h"
+
+// Shows pixels, which many bitmaps may share.
+class Bitmap : public DisplayObject {
+ public:
+  explicit Bitmap(Ref<Pixels> pixels = {}, double pixelsPerUnit = 1)
+      : pixels_(std::move(pixels)), pixelsPerUnit_(pixelsPerUnit) {}
+
+  const Ref<Pixels>& pixels() const { return pixels_; }
+  void setPixels(Ref<Pixels> pixels, double pixelsPerUnit = 1);
+  void setSmooth(bool smooth);
+
+ protected:
+  void draw(Painter& painter) const override;
+  Rect contentBounds() const override;
+  DisplayObject* pointerTarget(Point local, bool& solid) override;
+
+ private:
+  Ref<Pixels> pixels_;
+  double pixelsPerUnit_;
+  bool smooth_ = true;
+};

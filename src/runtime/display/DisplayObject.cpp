@@ -1,0 +1,196 @@
+#include "runtime/display/DisplayObject.h"
+
+#include <numbers>
+
+#include "runtime/display/Sprite.h"
+#include "runtime/display/Stage.h"
+#include "runtime/render/Painter.h"
+
+DisplayObject::~DisplayObject() = default;
+
+void DisplayObject::changed() const {
+  if (stage_) stage_->changed_ = true;
+}
+
+Dispatcher* DisplayObject::eventParent() const { return parent_; }
+
+Matrix DisplayObject::contentMatrix() const {
+  return {scaleX_ * cos_, scaleX_ * sin_, -scaleY_ * sin_, scaleY_ * cos_, 0, 0};
+}
+
+Matrix DisplayObject::matrix() const {
+  Matrix m = contentMatrix();
+  m.tx = x_;
+  m.ty = y_;
+  return m;
+}
+
+Matrix DisplayObject::globalMatrix() const {
+  Matrix m = matrix();
+  for (const DisplayObject* at = parent_; at; at = at->parent_) m = m.then(at->matrix());
+  return m;
+}
+
+double DisplayObject::width() const { return contentMatrix().apply(contentBounds()).width; }
+double DisplayObject::height() const { return contentMatrix().apply(contentBounds()).height; }
+
+void DisplayObject::setX(double x) { setPosition(x, y_); }
+void DisplayObject::setY(double y) { setPosition(x_, y); }
+
+void DisplayObject::setPosition(double x, double y) {
+  if (!std::isfinite(x) || !std::isfinite(y) || (x == x_ && y == y_)) return;
+  x_ = x;
+  y_ = y;
+  changed();
+}
+
+void DisplayObject::setRotation(double degrees) {
+  if (!std::isfinite(degrees) || degrees == rotation_) return;
+  rotation_ = degrees;
+  const double turn = std::remainder(degrees, 360);
+  const double radians = turn * std::numbers::pi / 180;
+  // Quarter turns are exact, so that their drawings meet the pixels.
+  const bool quarter = std::fmod(turn, 90) == 0;
+  sin_ = quarter ? std::round(std::sin(radians)) : std::sin(radians);
+  cos_ = quarter ? std::round(std::cos(radians)) : std::cos(radians);
+  changed();
+}
+
+void DisplayObject::setAlpha(double alpha) {
+  if (!std::isfinite(alpha) || alpha == alpha_) return;
+  alpha_ = alpha;
+  changed();
+}
+
+void DisplayObject::setVisible(bool visible) {
+  if (visible == visible_) return;
+  visible_ = visible;
+  changed();
+}
+
+void DisplayObject::setColor(const ColorTransform& color) {
+  if (color == color_) return;
+  color_ = color;
+  changed();
+}
+
+void DisplayObject::setScaleX(double scale) {
+  if (!std::isfinite(scale) || scale == scaleX_) return;
+  scaleX_ = scale;
+  changed();
+}
+
+void DisplayObject::setScaleY(double scale) {
+  if (!std::isfinite(scale) || scale == scaleY_) return;
+  scaleY_ = scale;
+  changed();
+}
+
+// On its side, an object's width comes from its own height.
+static bool onSide(double sine, double cosine) { return std::fabs(sine) > std::fabs(cosine); }
+
+static double rescaled(double scale, double length, double wanted) {
+  if (!(length > 0) || !std::isfinite(wanted) || wanted < 0) return scale;
+  return std::copysign(wanted / length, scale);
+}
+
+void DisplayObject::setWidth(double width) {
+  const Rect box = contentBounds();
+  if (onSide(sin_, cos_))
+    DisplayObject::setScaleY(rescaled(scaleY_, box.height, width));
+  else
+    DisplayObject::setScaleX(rescaled(scaleX_, box.width, width));
+}
+
+void DisplayObject::setHeight(double height) {
+  const Rect box = contentBounds();
+  if (onSide(sin_, cos_))
+    DisplayObject::setScaleX(rescaled(scaleX_, box.width, height));
+  else
+    DisplayObject::setScaleY(rescaled(scaleY_, box.height, height));
+}
+
+void DisplayObject::setClip(std::optional<Rect> area) {
+  clip_ = area;
+  changed();
+}
+
+void DisplayObject::setMask(const Ref<DisplayObject>& mask, bool inverted) {
+  if (mask_) mask_->isMask_ = false;
+  mask_ = mask;
+  if (mask_) mask_->isMask_ = true;
+  maskInverted_ = inverted;
+  changed();
+}
+
+Matrix DisplayObject::maskMatrix() const {
+  return mask_->parent_ ? mask_->parent_->globalMatrix().then(globalMatrix().inverse()) : Matrix{};
+}
+
+void DisplayObject::detach() {
+  if (parent_) parent_->remove(this);
+}
+
+Rect DisplayObject::bounds() const { return contentBounds(); }
+
+Rect DisplayObject::bounds(const DisplayObject* space) const {
+  if (space == this) return contentBounds();
+  const Matrix toSpace = space ? globalMatrix().then(space->globalMatrix().inverse())
+                               : globalMatrix();
+  return toSpace.apply(contentBounds());
+}
+
+bool DisplayObject::hides(Point local) const {
+  if (clip_ && !clip_->contains(local)) return true;
+  if (!mask_) return false;
+  const Matrix toMask = mask_->matrix().then(maskMatrix()).inverse();
+  return mask_->covers(toMask.apply(local)) == maskInverted_;
+}
+
+bool DisplayObject::hit(Point global, bool exactShape) const {
+  if (exactShape) return covers(toLocal(global));
+  return bounds(nullptr).contains(global);
+}
+
+DisplayObject* DisplayObject::pointerTarget(Point local, bool&) {
+  return mouseEnabled && covers(local) ? this : nullptr;
+}
+
+Ref<Pixels> DisplayObject::snapshot(double scale) const {
+  const Rect box = contentBounds();
+  const int width = static_cast<int>(std::ceil(box.width * scale - 1e-6));
+  const int height = static_cast<int>(std::ceil(box.height * scale - 1e-6));
+  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize) return {};
+  Painter& painter = Painter::shared();
+  painter.beginPicture(width, height);
+  painter.push({scale, 0, 0, scale, -box.x * scale, -box.y * scale}, {}, 1);
+  draw(painter);
+  painter.pop();
+  return painter.endPicture();
+}
+
+void DisplayObject::paint(Painter& painter) const {
+  if (!visible_ || alpha_ <= 0 || isMask_) return;
+  painter.push(matrix(), color_, alpha_);
+  if (clip_) painter.pushClip(*clip_);
+  if (mask_) {
+    painter.beginMask();
+    painter.push(mask_->matrix().then(maskMatrix()), {}, 1);
+    mask_->draw(painter);
+    painter.pop();
+    painter.endMask(maskInverted_);
+  }
+  draw(painter);
+  if (mask_) painter.popMask();
+  if (clip_) painter.popClip();
+  painter.pop();
+}
+
+void DisplayObject::setStage(Stage* stage) {
+  if (stage == stage_) return;
+  changed();
+  if (!stage) dispatch(event::fromStage);
+  stage_ = stage;
+  changed();
+  if (stage) dispatch(event::toStage);
+}

@@ -1,0 +1,131 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "runtime/core/Dispatcher.h"
+#include "runtime/core/Geometry.h"
+#include "runtime/display/Events.h"
+
+class Painter;
+class Pixels;
+class Sprite;
+class Stage;
+
+// Everything that can be shown. Positions are in the units of the parent; the origin of an object
+// is its registration point.
+class DisplayObject : public Dispatcher {
+ public:
+  std::string name;
+  // Whether the pointer finds this object. Its children are asked all the same.
+  bool mouseEnabled = true;
+
+  double x() const { return x_; }
+  double y() const { return y_; }
+  double rotation() const { return rotation_; }  // degrees, clockwise
+  double alpha() const { return alpha_; }
+  bool visible() const { return visible_; }
+  const ColorTransform& color() const { return color_; }
+  virtual double scaleX() const { return scaleX_; }
+  virtual double scaleY() const { return scaleY_; }
+  // The size of the box around the object in its parent. Hidden children count; masks change
+  // nothing.
+  virtual double width() const;
+  virtual double height() const;
+
+  void setX(double x);
+  void setY(double y);
+  void setPosition(double x, double y);
+  void setPosition(Point p) { setPosition(p.x, p.y); }
+  Point position() const { return {x_, y_}; }
+  void setRotation(double degrees);
+  void setAlpha(double alpha);
+  virtual void setVisible(bool visible);
+  void setColor(const ColorTransform& color);
+  virtual void setScaleX(double scale);
+  virtual void setScaleY(double scale);
+  void setScale(double scale) {
+    setScaleX(scale);
+    setScaleY(scale);
+  }
+  // Scales the object to the size. One that has no size stays as it is.
+  virtual void setWidth(double width);
+  virtual void setHeight(double height);
+  void setSize(double width, double height) {
+    setWidth(width);
+    setHeight(height);
+  }
+
+  // Shows only what lies inside the rectangle of the object's own coordinates. The pointer finds
+  // nothing outside it either.
+  void setClip(std::optional<Rect> area);
+  const std::optional<Rect>& clip() const { return clip_; }
+  // Shows the object only where the other one draws. The mask itself is not shown. Inverted, it
+  // cuts its shape out. A mask without a parent stands in the object's own coordinates.
+  void setMask(const Ref<DisplayObject>& mask, bool inverted = false);
+  DisplayObject* mask() const { return mask_; }
+
+  Sprite* parent() const { return parent_; }
+  Stage* stage() const { return stage_; }
+  // Takes the object from its parent, if it has one.
+  void detach();
+
+  // From the object's own coordinates to those of its parent, or of the stage.
+  Matrix matrix() const;
+  Matrix globalMatrix() const;
+  Point toGlobal(Point local) const { return globalMatrix().apply(local); }
+  Point toLocal(Point global) const { return globalMatrix().inverse().apply(global); }
+
+  // The box around the object: in its own coordinates or in another object's.
+  Rect bounds() const;
+  Rect bounds(const DisplayObject* space) const;
+
+  // Whether the point of the stage lies in the object's box, or on what it really draws.
+  bool hit(Point global, bool exactShape = false) const;
+
+  // A picture of the object as it is now, its own placement and colours left out. The top left
+  // corner of its bounds is that of the picture. None for an object without size.
+  Ref<Pixels> snapshot(double scale = 1) const;
+
+  // Draws the object into its parent's coordinates.
+  void paint(Painter& painter) const;
+
+ protected:
+  friend class Sprite;
+  friend class Stage;
+
+  // What the object itself draws, in its own coordinates, children included.
+  virtual void draw(Painter& painter) const = 0;
+  // The box around that.
+  virtual Rect contentBounds() const = 0;
+  // Whether it is drawn at this point of its own coordinates.
+  virtual bool covers(Point local) const { return contentBounds().contains(local); }
+  // What the pointer meets at a point of the object's own coordinates, if anything. An object that
+  // takes no part in pointer events itself answers for its parent by `solid`.
+  virtual DisplayObject* pointerTarget(Point local, bool& solid);
+
+  // To be called whenever the object looks different from before.
+  void changed() const;
+  Dispatcher* eventParent() const override;
+
+  // Entering (or leaving, with none) a stage; runs for every object below as well.
+  virtual void setStage(Stage* stage);
+
+  DisplayObject() = default;
+  ~DisplayObject() override;
+
+ private:
+  Matrix contentMatrix() const;
+  Matrix maskMatrix() const;
+  bool hides(Point local) const;
+
+  double x_ = 0, y_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, sin_ = 0, cos_ = 1, alpha_ = 1;
+  bool visible_ = true;
+  bool maskInverted_ = false, isMask_ = false;
+  ColorTransform color_;
+  std::optional<Rect> clip_;
+  Ref<DisplayObject> mask_;
+  Sprite* parent_ = nullptr;
+  Stage* stage_ = nullptr;
+};

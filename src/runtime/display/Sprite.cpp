@@ -1,0 +1,151 @@
+#include "runtime/display/Sprite.h"
+
+#include <algorithm>
+#include <typeinfo>
+
+#include "runtime/core/Errors.h"
+#include "runtime/display/Stage.h"
+
+Sprite::~Sprite() {
+  for (const auto& child : children_) child->parent_ = nullptr;
+}
+
+DisplayObject* Sprite::at(int index) const {
+  return index >= 0 && index < count() ? children_[index].get() : nullptr;
+}
+
+int Sprite::indexOf(const DisplayObject* child) const {
+  const auto found = std::find(children_.begin(), children_.end(), child);
+  return found == children_.end() ? -1 : static_cast<int>(found - children_.begin());
+}
+
+bool Sprite::contains(const DisplayObject* object) const {
+  while (object && object != this) object = object->parent();
+  return object != nullptr;
+}
+
+void Sprite::insert(const Ref<DisplayObject>& child, int index) {
+  if (!child) return;
+  const Ref<DisplayObject> keep = child;
+  if (auto* container = dynamic_cast<Sprite*>(child.get()); container && container->contains(this))
+    throw std::logic_error("an object can't hold itself");
+  if (child->parent_ == this) {
+    setIndex(child, index);
+    return;
+  }
+  keep->detach();
+  children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
+  keep->parent_ = this;
+  changed();
+  keep->dispatch(event::added);
+  if (keep->parent_ == this) keep->setStage(stage());
+}
+
+void Sprite::remove(DisplayObject* child) {
+  if (!child || child->parent_ != this) return;
+  const Ref<DisplayObject> keep = child;
+  child->setStage(nullptr);
+  if (child->parent_ != this) return;  // a listener has moved it already
+  children_.erase(children_.begin() + indexOf(child));
+  child->parent_ = nullptr;
+  changed();
+  child->dispatch(event::removed);
+}
+
+void Sprite::removeAll() {
+  while (!children_.empty()) remove(children_.back());
+}
+
+void Sprite::setIndex(DisplayObject* child, int index) {
+  const int from = indexOf(child);
+  if (from < 0) return;
+  const auto first = children_.begin();
+  const int to = std::clamp(index, 0, count() - 1);
+  if (from < to)
+    std::rotate(first + from, first + from + 1, first + to + 1);
+  else
+    std::rotate(first + to, first + from, first + from + 1);
+  changed();
+}
+
+void Sprite::replace(DisplayObject* child, const Ref<DisplayObject>& by) {
+  if (indexOf(child) < 0 || child == by) return;
+  const Ref<DisplayObject> keep = child;
+  by->detach();
+  insert(by, indexOf(child));
+  remove(child);
+}
+
+DisplayObject* Sprite::find(std::string_view name) const {
+  for (const auto& child : children_) {
+    if (child->name == name) return child;
+  }
+  return nullptr;
+}
+
+void Sprite::missing(std::string_view name) const {
+  throw std::runtime_error("no fitting child \"" + std::string(name) + "\" in " +
+                           (this->name.empty() ? typeid(*this).name() : this->name));
+}
+
+Graphics& Sprite::graphics() {
+  if (!graphics_) graphics_ = std::make_unique<Graphics>();
+  changed();  // asked for to draw something new
+  return *graphics_;
+}
+
+void Sprite::startDrag(const Rect& area) {
+  if (!stage()) return;
+  const Point at = parent() ? parent()->toLocal(stage()->pointer()) : stage()->pointer();
+  stage()->dragged_ = this;
+  stage()->dragArea_ = area;
+  stage()->dragOffset_ = {x() - at.x, y() - at.y};
+}
+
+void Sprite::stopDrag() {
+  if (stage() && stage()->dragged_ == this) stage()->dragged_ = {};
+}
+
+void Sprite::draw(Painter& painter) const {
+  if (graphics_) graphics_->paint(painter);
+  for (const auto& child : children_) child->paint(painter);
+}
+
+Rect Sprite::contentBounds() const {
+  Rect box = graphics_ ? graphics_->bounds() : Rect{};
+  for (const auto& child : children_) {
+    if (!child->isMask_) box = box.united(child->matrix().apply(child->contentBounds()));
+  }
+  return box;
+}
+
+bool Sprite::covers(Point local) const {
+  for (const auto& child : children_) {
+    if (!child->visible_ || child->isMask_) continue;
+    const Point inChild = child->matrix().inverse().apply(local);
+    if (!child->hides(inChild) && child->covers(inChild)) return true;
+  }
+  return graphics_ && graphics_->contains(local);
+}
+
+DisplayObject* Sprite::pointerTarget(Point local, bool&) {
+  if (!mouseChildren) return mouseEnabled && covers(local) ? this : nullptr;
+  for (int i = count() - 1; i >= 0; --i) {
+    DisplayObject& child = *children_[i];
+    if (!child.visible_ || child.isMask_) continue;
+    const Point inChild = child.matrix().inverse().apply(local);
+    if (child.hides(inChild)) continue;
+    bool solid = false;
+    if (DisplayObject* target = child.pointerTarget(inChild, solid)) return target;
+    if (solid && mouseEnabled) return this;
+  }
+  return mouseEnabled && graphics_ && graphics_->contains(local) ? this : nullptr;
+}
+
+void Sprite::setStage(Stage* stage) {
+  DisplayObject::setStage(stage);
+  const auto current = children_;
+  for (const auto& child : current) {
+    if (child->parent_ == this) child->setStage(this->stage());
+  }
+}

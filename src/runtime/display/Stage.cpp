@@ -1,0 +1,229 @@
+#include "runtime/display/Stage.h"
+
+#include <algorithm>
+
+#include "runtime/core/Loop.h"
+#include "runtime/display/TextField.h"
+
+namespace {
+constexpr int tabKey = 9;
+}
+
+Stage::Stage(int width, int height) : width_(width), height_(height) {
+  name = "stage";
+  setStage(this);
+  Loop::turn().on(event::layout, this, &Stage::update);
+}
+
+Stage::~Stage() { removeAll(); }
+
+void Stage::setSize(int width, int height) {
+  if (width < 1 || height < 1 || (width == width_ && height == height_)) return;
+  width_ = width;
+  height_ = height;
+  changed();
+  dispatch(event::resize);
+}
+
+DisplayObject* Stage::pointerTarget(Point local, bool& solid) {
+  DisplayObject* target = Sprite::pointerTarget(local, solid);
+  return target ? target : this;
+}
+
+std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
+  std::vector<Weak<DisplayObject>> objects;
+  for (; from; from = from->parent()) objects.emplace_back(from);
+  return objects;
+}
+
+void Stage::send(Name type, double delta) {
+  bool solid = false;
+  DisplayObject* target = pointerTarget(pointer_, solid);
+  MouseEvent event(type, pointer_);
+  event.delta = delta;
+  event.pressed = pressed_;
+  event.ctrl = ctrl_;
+  event.shift = shift_;
+  target->dispatch(event);
+}
+
+void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
+  const auto has = [](const auto& list, DisplayObject* object) {
+    return std::find(list.begin(), list.end(), object) != list.end();
+  };
+  const auto before = std::exchange(hovered_, objects);
+  const auto tell = [&](Name type, DisplayObject* object) {
+    MouseEvent event(type, pointer_, false);
+    event.pressed = pressed_;
+    object->dispatch(event);
+  };
+  for (const auto& object : before) {
+    if (object && !has(objects, object.get())) tell(event::out, object.get());
+  }
+  for (const auto& object : objects) {
+    if (object && !has(before, object.get())) tell(event::over, object.get());
+  }
+}
+
+// Things move under a resting pointer too.
+void Stage::update() {
+  if (focus_ && focus_->stage() != this) setFocus(nullptr);
+  if (!inside_) return;
+  bool solid = false;
+  setHovered(chain(pointerTarget(pointer_, solid)));
+}
+
+void Stage::movePointer(Point to) {
+  KeepAlive keep;
+  pointer_ = to;
+  inside_ = true;
+  if (Sprite* dragged = dragged_.get(); dragged && dragged->parent()) {
+    const Point at = dragged->parent()->toLocal(to);
+    dragged->setPosition(
+        std::clamp(at.x + dragOffset_.x, dragArea_.x, dragArea_.x + std::max(0.0, dragArea_.width)),
+        std::clamp(at.y + dragOffset_.y, dragArea_.y,
+                   dragArea_.y + std::max(0.0, dragArea_.height)));
+  }
+  update();
+  send(event::move);
+}
+
+void Stage::pressPointer() {
+  KeepAlive keep;
+  update();
+  pressed_ = true;
+  bool solid = false;
+  DisplayObject* target = pointerTarget(pointer_, solid);
+  pressedOn_ = chain(target);
+  auto* field = dynamic_cast<TextField*>(target);
+  setFocus(field && field->takesFocus() ? field : nullptr);
+  send(event::press);
+}
+
+void Stage::releasePointer() {
+  KeepAlive keep;
+  const auto pressedOn = std::exchange(pressedOn_, {});
+  pressed_ = false;
+  dragged_ = {};
+  // The click goes to what was pressed and released alike: when the pointer slid from one child to
+  // another, to their parent.
+  bool solid = false;
+  DisplayObject* target = pointerTarget(pointer_, solid);
+  while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
+    target = target->parent();
+  const Ref<DisplayObject> clicked = target;
+  send(event::release);
+  if (!clicked || !clicked->stage()) return;
+  MouseEvent click(event::click, pointer_);
+  click.ctrl = ctrl_;
+  click.shift = shift_;
+  clicked->dispatch(click);
+}
+
+void Stage::rightClickPointer() {
+  KeepAlive keep;
+  update();
+  send(event::rightClick);
+}
+
+void Stage::turnWheel(double delta) {
+  KeepAlive keep;
+  send(event::wheel, delta);
+}
+
+void Stage::losePointer() {
+  KeepAlive keep;
+  inside_ = false;
+  setHovered({});
+}
+
+bool Stage::handCursor() const {
+  return std::any_of(hovered_.begin(), hovered_.end(), [](const auto& object) {
+    const auto* sprite = dynamic_cast<Sprite*>(object.get());
+    return sprite && sprite->handCursor;
+  });
+}
+
+bool Stage::pressKey(int code, bool ctrl, bool shift) {
+  KeepAlive keep;
+  ctrl_ = ctrl;
+  shift_ = shift;
+  KeyEvent event(event::keyDown, code);
+  event.ctrl = ctrl;
+  event.shift = shift;
+  DisplayObject* target = focus_ ? focus_.get() : this;
+  target->dispatch(event);
+  if (event.defaultPrevented()) return false;
+  if (code == tabKey)
+    focusNextField(shift);
+  else if (auto* field = dynamic_cast<TextField*>(focus_.get()))
+    field->key(code, ctrl, shift);
+  return true;
+}
+
+void Stage::releaseKey(int code, bool ctrl, bool shift) {
+  KeepAlive keep;
+  ctrl_ = ctrl;
+  shift_ = shift;
+  KeyEvent event(event::keyUp, code);
+  event.ctrl = ctrl;
+  event.shift = shift;
+  DisplayObject* target = focus_ ? focus_.get() : this;
+  target->dispatch(event);
+}
+
+void Stage::typeText(const std::string& text) {
+  KeepAlive keep;
+  if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->type(text);
+}
+
+void Stage::setFocus(DisplayObject* object) {
+  if (object && object->stage() != this) return;
+  const Weak<DisplayObject> before = focus_;
+  if (before.get() == object) return;
+  const bool wanted = wantsText();
+  focus_ = object;
+  if (before) {
+    if (auto* field = dynamic_cast<TextField*>(before.get())) field->setFocused(false);
+    before->dispatch(event::focusOut);
+  }
+  if (focus_) {
+    if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->setFocused(true);
+    focus_->dispatch(event::focusIn);
+  }
+  if (wantsText() != wanted) dispatch(wanted ? event::keyboardOff : event::keyboardOn);
+}
+
+bool Stage::wantsText() const {
+  const auto* field = dynamic_cast<TextField*>(focus_.get());
+  return field && field->editable();
+}
+
+void Stage::focusNextField(bool backwards) {
+  std::vector<TextField*> fields;
+  const auto collect = [&](const auto& self, const Sprite& sprite) -> void {
+    for (int i = 0; i < sprite.count(); ++i) {
+      DisplayObject* child = sprite.at(i);
+      if (!child->visible()) continue;
+      if (auto* field = dynamic_cast<TextField*>(child)) {
+        if (field->editable() && field->tabEnabled && field->mouseEnabled) fields.push_back(field);
+      } else if (auto* below = dynamic_cast<Sprite*>(child); below && below->mouseChildren) {
+        self(self, *below);
+      }
+    }
+  };
+  // Only among the fields of the window that has the focus, not of those it covers.
+  const auto* current = dynamic_cast<TextField*>(focus_.get());
+  if (!current || !current->parent()) return;
+  collect(collect, *current->parent());
+  const auto at = std::find(fields.begin(), fields.end(), current);
+  if (fields.size() < 2 || at == fields.end()) return;
+  const std::size_t index = at - fields.begin();
+  setFocus(fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()]);
+}
+
+void Stage::setActive(bool active) {
+  if (active == active_) return;
+  active_ = active;
+  dispatch(active ? event::activate : event::deactivate);
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "runtime/display/Sprite.h"
+
+class TextField;
+
+// The root of what is shown, measured in pixels. Windows, the test driver and tests hand it the
+// player's input through the same functions.
+class Stage : public Sprite {
+ public:
+  Stage(int width, int height);
+  ~Stage() override;
+
+  int stageWidth() const { return width_; }
+  int stageHeight() const { return height_; }
+  void setSize(int width, int height);
+
+  void movePointer(Point to);
+  void pressPointer();
+  void releasePointer();
+  void rightClickPointer();
+  void turnWheel(double delta);
+  // The pointer has left the window.
+  void losePointer();
+  Point pointer() const { return pointer_; }
+  bool pointerPressed() const { return pressed_; }
+  bool handCursor() const;
+
+  // Whether the key's default reaction, such as typing into a field, may follow.
+  bool pressKey(int code, bool ctrl = false, bool shift = false);
+  void releaseKey(int code, bool ctrl = false, bool shift = false);
+  void typeText(const std::string& text);
+
+  void setFocus(DisplayObject* object);
+  DisplayObject* focus() const { return focus_.get(); }
+  // Whether a field wants text to be typed, for the soft keyboard.
+  bool wantsText() const;
+
+  void setActive(bool active);
+  bool active() const { return active_; }
+
+  // Whether anything looks different since the last call.
+  bool takeChanged() { return std::exchange(changed_, false); }
+
+ protected:
+  DisplayObject* pointerTarget(Point local, bool& solid) override;
+
+ private:
+  friend class DisplayObject;
+  friend class Sprite;
+
+  void update();
+  void send(Name type, double delta = 0);
+  void setHovered(std::vector<Weak<DisplayObject>> objects);
+  std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
+  void focusNextField(bool backwards);
+
+  int width_, height_;
+  bool changed_ = true;
+  bool active_ = true;
+  Point pointer_{-1, -1};
+  bool inside_ = false;
+  bool pressed_ = false, ctrl_ = false, shift_ = false;
+  std::vector<Weak<DisplayObject>> hovered_;  // from the innermost object outwards
+  std::vector<Weak<DisplayObject>> pressedOn_;
+  Weak<DisplayObject> focus_;
+  Weak<Sprite> dragged_;
+  Rect dragArea_;
+  Point dragOffset_;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+
+class TextField;
+
+// A button that looks different while the pointer is over it or presses it. Only the state "up" is
+// needed: without pictures for "over" and "down" that one is brightened or darkened and sinks a
+// little.
+class StateButton : public Sprite {
+ public:
+  enum State { up, down, over, hitArea };
+
+  StateButton();
+
+  void setState(State state, const Ref<Sprite>& look);
+  Sprite* state(State state) const;
+  // The states that are there and can be seen: up, down, over.
+  std::vector<Sprite*> states() const;
+  State shown() const { return shown_; }
+
+ protected:
+  Rect contentBounds() const override;
+  bool covers(Point local) const override;
+  DisplayObject* pointerTarget(Point local, bool& solid) override;
+
+ private:
+  void show(State state);
+
+  Ref<Sprite> looks_[4];
+  State shown_ = up;
+};

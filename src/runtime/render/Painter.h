@@ -1,0 +1,60 @@
+#pragma once
+
+#include <memory>
+
+#include "runtime/core/Geometry.h"
+#include "runtime/render/Pixels.h"
+
+// Draws pictures and rectangles with OpenGL ES, in the order in which they come. Display objects
+// push their own placement and colours and draw in their own coordinates.
+class Painter {
+ public:
+  // The one painter of the program. It draws into the window when there is one; without a window
+  // it makes itself a context for pictures in memory.
+  static Painter& shared();
+
+  // Everything between begin and end goes to the screen, or into a new picture.
+  void beginScreen(int width, int height);
+  void endScreen();
+  void beginPicture(int width, int height);
+  Ref<Pixels> endPicture();
+
+  void push(const Matrix& matrix, const ColorTransform& color, double alpha);
+  void pop();
+
+  // Nothing shows outside the rectangle until it is popped.
+  void pushClip(const Rect& area);
+  void popClip();
+  // What is drawn between beginMask and endMask decides where the following drawings show, until
+  // popMask; inverted, it cuts its shape out of them.
+  void beginMask();
+  void endMask(bool inverted = false);
+  void popMask();
+
+  void picture(const Pixels& pixels, const Rect& to, bool smooth = true);
+  // A part of the picture, given in its pixels.
+  void picture(const Pixels& pixels, const Rect& part, const Rect& to, bool smooth = true);
+  void rectangle(const Rect& area, Color color, double alpha);
+
+  // Device pixels per unit of the current coordinates, in steps, so that a drawing made at this
+  // scale can be kept while its object grows or shrinks a little. Exact at the scale that the stage
+  // itself has.
+  double drawingScale() const;
+  void setStageScale(double pixelsPerUnit);
+
+  // The place of the current coordinates on the device, for drawings that should meet its pixels.
+  const Matrix& matrix() const;
+  // False when nothing inside the rectangle can be seen now.
+  bool visible(const Rect& area) const;
+
+  struct Counters {
+    int quads = 0, batches = 0, uploads = 0;
+  };
+  const Counters& counters() const;  // of the last frame
+
+ private:
+  Painter();
+  ~Painter();
+  struct Impl;
+  std::unique_ptr<Impl> impl_;
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "runtime/core/Geometry.h"
+#include "runtime/core/Object.h"
+
+// A shadow, outline or glow, drawn from the shape of a picture.
+struct Shadow {
+  double distance = 0, angle = 0;  // degrees, clockwise from the right
+  Color color = 0;
+  double alpha = 1;
+  double blur = 4;      // pixels
+  double strength = 1;  // more makes the soft edge harder
+  bool inner = false;
+  bool knockout = false;  // leaves out the picture itself
+};
+
+// A picture in memory, shared by all that show it. Colours are premultiplied 0xAARRGGBB.
+class Pixels : public Object {
+ public:
+  static constexpr int maxSize = 8192;
+
+  // Fully transparent. A size below 1 or above maxSize throws.
+  Pixels(int width, int height);
+
+  // PNG or JPEG. Throws std::runtime_error for anything else and for files cut short.
+  static Ref<Pixels> decode(std::span<const std::uint8_t> file);
+  std::vector<std::uint8_t> encodePng() const;
+  std::vector<std::uint8_t> encodeJpeg(int quality = 90) const;
+
+  int width() const { return width_; }
+  int height() const { return height_; }
+  std::uint32_t* data() { return data_.data(); }
+  const std::uint32_t* data() const { return data_.data(); }
+  std::uint32_t& at(int x, int y) { return data_[static_cast<std::size_t>(y) * width_ + x]; }
+  std::uint32_t at(int x, int y) const { return data_[static_cast<std::size_t>(y) * width_ + x]; }
+
+  // To be called after changing data(), so that the change is shown.
+  void changed() { ++version_; }
+  unsigned version() const { return version_; }
+
+  Ref<Pixels> copy() const;
+  // The part inside the rectangle; what lies outside the picture is transparent.
+  Ref<Pixels> cut(int x, int y, int width, int height) const;
+  void greyscale();
+
+  // The picture with its shadow. It keeps its size: leave room for the shadow around the shape.
+  Ref<Pixels> withShadow(const Shadow& shadow) const;
+
+ private:
+  friend class TextureCache;
+  int width_, height_;
+  std::vector<std::uint32_t> data_;
+  unsigned version_ = 0;
+  mutable std::shared_ptr<struct Texture> texture_;  // its copy in the graphics memory
+};

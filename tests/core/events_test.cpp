@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "runtime/core/Dispatcher.h"
+#include "runtime/core/Errors.h"
+
+namespace {
+
+constexpr Name ping{"ping"};
+
+struct Listener : Object {
+  Listener(std::string& log, char letter) : log(log), letter(letter) {}
+  ~Listener() override { log += '~'; }
+  void hear() { log += letter; }
+  void hearEvent(Event& event) {
+    log += event.type == ping ? letter : '?';
+    ASSERT_EQ(event.current, event.target);
+  }
+  void fail() { throw std::runtime_error("failed"); }
+  std::string& log;
+  char letter;
+};
+
+struct ParentedDispatcher : Dispatcher {
+  Dispatcher* eventParent() const override { return parent; }
+  Dispatcher* parent = nullptr;
+};
+
+TEST(Events, ListenersRunInOrderOnceEachAndEndWithTheirOwner) {
+  std::string log;
+  auto source = make<Dispatcher>();
+  auto a = make<Listener>(log, 'a');
+  auto b = make<Listener>(log, 'b');
+  source->on(ping, a.get(), &Listener::hear);
+  source->on(ping, b.get(), &Listener::hearEvent);
+  source->on(ping, a.get(), &Listener::hear);  // a second time counts once
+  source->dispatch(ping);
+  EXPECT_EQ(log, "ab");
+
+  a = nullptr;
+  source->dispatch(ping);
+  EXPECT_EQ(log, "ab~b");
+  b->endBonds();
+  EXPECT_FALSE(source->has(ping));
+  source->on(ping, b.get(), &Listener::hear);
+  source->dispatch(ping);
+  EXPECT_EQ(log, "ab~bb");
+}
+
+TEST(Events, ChangesDuringADispatchCountFromTheNextOneButRemovalAtOnce) {
+  std::string log;
+  auto source = make<Dispatcher>();
+  auto a = make<Listener>(log, 'a');
+  auto late = make<Listener>(log, 'l');
+  source->on(ping, nullptr, [&] {
+    source->off(ping, a.get(), &Listener::hear);
+    source->on(ping, late.get(), &Listener::hear);
+  });
+  source->on(ping, a.get(), &Listener::hear);
+  source->dispatch(ping);
+  EXPECT_EQ(log, "");
+  source->dispatch(ping);
+  EXPECT_EQ(log, "l");
+}
+
+TEST(Events, AnObjectRemovedInItsOwnHandlerLivesUntilTheDispatchReturns) {
+  std::string log;
+  auto source = make<Dispatcher>();
+  auto own = make<Listener>(log, 'o');
+  source->on(ping, own.get(), [&] {
+    Listener& self = *own;
+    own = nullptr;
+    self.log += self.letter;  // would read freed memory
+  });
+  source->dispatch(ping);
+  EXPECT_EQ(log, "o~");
+}
+
+TEST(Events, AnErrorInOneListenerIsReportedAndTheOthersStillRun) {
+  std::string log, reported;
+  catchErrors([&](const std::exception& error) { reported += error.what(); });
+  auto source = make<Dispatcher>();
+  auto a = make<Listener>(log, 'a');
+  source->on(ping, a.get(), &Listener::fail);
+  source->on(ping, a.get(), &Listener::hear);
+  source->dispatch(ping);
+  catchErrors(nullptr);
+  EXPECT_EQ(log, "a");
+  EXPECT_EQ(reported, "failed");
+}
+
+TEST(Events, BubblingReachesParentsUntilItIsStopped) {
+  std::string log;
+  auto top = make<ParentedDispatcher>(), middle = make<ParentedDispatcher>(),
+       low = make<ParentedDispatcher>();
+  low->parent = middle;
+  middle->parent = top;
+  top->on(ping, nullptr, [&](Event& event) { log += event.target == low ? 't' : '?'; });
+  middle->once(ping, nullptr, [&](Event& event) {
+    log += 'm';
+    event.stop();
+  });
+  middle->on(ping, nullptr, [&] { log += 'n'; });  // stopping spares the same object's listeners
+  Event first(ping, true), second(ping, true);
+  low->dispatch(first);
+  EXPECT_EQ(log, "mn");
+  low->dispatch(second);
+  EXPECT_EQ(log, "mnnt");
+}
+
+}  // namespace

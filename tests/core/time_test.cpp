@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "runtime/core/Loop.h"
+#include "runtime/core/Tween.h"
+
+namespace {
+
+TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
+  auto owner = make<Dispatcher>();
+  int frames = 0;
+  std::string order;
+  Loop::turn().on(event::frame, owner.get(), [&] { ++frames; });
+  Timer::every(250, owner.get(), [&] { order += 'q'; }, 3);
+  Timer::once(600, owner.get(), [&] { order += 's'; });
+  Loop::step(1000);
+  EXPECT_NEAR(frames, 30, 1);
+  EXPECT_EQ(order, "qqsq");
+  owner = nullptr;
+  Loop::step(1000);
+  EXPECT_NEAR(frames, 30, 1);
+}
+
+TEST(Time, ALaterCallNeverRunsAtOnceAndEndsWithItsOwner) {
+  auto owner = make<Dispatcher>();
+  int calls = 0;
+  Loop::later(0, owner.get(), [&] { ++calls; });
+  EXPECT_EQ(calls, 0);
+  Loop::step(1);
+  EXPECT_EQ(calls, 1);
+  Loop::later(0.1, owner.get(), [&] { ++calls; });
+  owner = nullptr;
+  Loop::step(500);
+  EXPECT_EQ(calls, 1);
+}
+
+TEST(Time, ARestartedTimerBeginsAFullPeriodAndAStoppedOneIsSilent) {
+  int calls = 0;
+  auto timer = Timer::once(100, nullptr, [&] { ++calls; });
+  Loop::step(80);
+  timer->restart();
+  Loop::step(80);
+  EXPECT_EQ(calls, 0);
+  Loop::step(30);
+  EXPECT_EQ(calls, 1);
+  timer->restart();
+  timer->stop();
+  Loop::step(500);
+  EXPECT_EQ(calls, 1);
+}
+
+TEST(Time, AfterASleepARepeatingTimerRunsOnce) {
+  int calls = 0;
+  auto timer = Timer::every(1000, nullptr, [&] { ++calls; });
+  Loop::skip(3'600'000);
+  Loop::step(10);
+  EXPECT_EQ(calls, 1);
+  timer->stop();
+}
+
+TEST(Time, ATweenReadsItsStartWhenTheDelayEndsAndFinishesExactly) {
+  auto owner = make<Dispatcher>();
+  double value = 0, start = -1;
+  bool done = false;
+  Tween::run(
+      owner.get(), 0.5, [&] { start = value; }, [&](double t) { value = 10 + 20 * t; },
+      {.delay = 0.5, .done = [&] { done = true; }});
+  Loop::step(400);
+  EXPECT_EQ(start, -1);
+  value = 10;
+  Loop::step(300);
+  EXPECT_EQ(start, 10);
+  EXPECT_GT(value, 10);
+  EXPECT_FALSE(done);
+  Loop::step(400);
+  EXPECT_EQ(value, 30);
+  EXPECT_TRUE(done);
+}
+
+TEST(Time, AReversingTweenRunsUntilStopped) {
+  auto owner = make<Dispatcher>();
+  double value = -1;
+  Tween::value(owner.get(), 0, 100, 0.5, [&](double v) { value = v; },
+               {.ease = ease::linear, .reverse = true});
+  Loop::step(500);
+  EXPECT_GT(value, 90);
+  Loop::step(500);
+  EXPECT_LT(value, 10);
+  EXPECT_TRUE(Tween::running(owner.get()));
+  Tween::stop(owner.get());
+  value = -1;
+  Loop::step(500);
+  EXPECT_EQ(value, -1);
+}
+
+}  // namespace
