@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "Project.h"
+#include "model/xml/XMLBook.h"
+#include "model/xml/XMLReader.h"
+
+// A catalogue record: made when the static data is read, never changed, and kept by whoever still
+// shows it when a later log-in brings new data. Records are compared by identity.
+template <class T>
+using Record = std::shared_ptr<const T>;
+
+// Records by their number. Negative and absurd numbers are refused with a warning.
+template <class T>
+class IdTable {
+ public:
+  static constexpr int maxId = 100'000;
+
+  void clear() { records_.clear(); }
+  // A later record replaces an earlier one of the same number.
+  bool put(int id, Record<T> record) {
+    if (id < 0 || id > maxId) {
+      Project::warn("Record with the impossible id " + std::to_string(id) + " left out");
+      return false;
+    }
+    if (id >= size()) records_.resize(id + 1);
+    records_[id] = std::move(record);
+    return true;
+  }
+  // None for a gap or a number outside the table.
+  Record<T> lookup(int id) const { return id >= 0 && id < size() ? records_[id] : nullptr; }
+  int size() const { return static_cast<int>(records_.size()); }
+  auto begin() const { return records_.begin(); }  // gaps included
+  auto end() const { return records_.end(); }
+
+ private:
+  std::vector<Record<T>> records_;
+};

@@ -1,0 +1,65 @@
+#include "model/xml/XMLReader.h"
+
+#include <cctype>
+
+#include "runtime/core/Numbers.h"
+
+namespace XMLReader {
+namespace {
+
+const char* value(const pugi::xml_node& element, const char* name) {
+  const char* attribute = element.attribute(name).value();
+  return *attribute ? attribute : element.child_value(name);
+}
+
+}  // namespace
+
+bool variableExists(std::string_view value) { return !value.empty(); }
+
+bool getBoolean(std::string_view value) {
+  constexpr std::string_view yes = "true";
+  return std::equal(value.begin(), value.end(), yes.begin(), yes.end(), [](char a, char b) {
+    return std::tolower(static_cast<unsigned char>(a)) == b;
+  });
+}
+
+bool has(const pugi::xml_node& element, const char* name) { return *value(element, name) != 0; }
+
+std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback) {
+  const char* found = value(element, name);
+  return *found ? found : std::string(fallback);
+}
+
+int integer(const pugi::xml_node& element, const char* name, int fallback) {
+  const char* found = value(element, name);
+  return *found ? toInt(std::string_view(found)) : fallback;
+}
+
+double real(const pugi::xml_node& element, const char* name, double fallback) {
+  const char* found = value(element, name);
+  return *found ? toNumber(found) : fallback;
+}
+
+bool flag(const pugi::xml_node& element, const char* name, bool fallback) {
+  const char* found = value(element, name);
+  return *found ? getBoolean(found) : fallback;
+}
+
+std::vector<std::string> texts(const pugi::xml_node& element, const char* name) {
+  const std::string all = value(element, name);
+  std::vector<std::string> parts;
+  for (std::size_t from = 0;;) {
+    const std::size_t comma = all.find(',', from);
+    parts.push_back(all.substr(from, comma - from));
+    if (comma == all.npos) return parts;
+    from = comma + 1;
+  }
+}
+
+std::vector<int> integers(const pugi::xml_node& element, const char* name) {
+  std::vector<int> numbers;
+  for (const std::string& part : texts(element, name)) numbers.push_back(toInt(part));
+  return numbers;
+}
+
+}  // namespace XMLReader

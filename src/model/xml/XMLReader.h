@@ -1,0 +1,24 @@
+#pragma once
+
+#include <pugixml.hpp>
+#include <string>
+#include <string_view>
+
+// Values of the static data. Each is an attribute of an element or, where it has none of that name,
+// the text of its first child element of that name. Absent and empty count alike.
+namespace XMLReader {
+
+bool variableExists(std::string_view value);
+bool getBoolean(std::string_view value);  // "true" in any letter case
+
+bool has(const pugi::xml_node& element, const char* name);
+std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback = {});
+// Cut toward zero; 0 for a text that is no number.
+int integer(const pugi::xml_node& element, const char* name, int fallback = 0);
+double real(const pugi::xml_node& element, const char* name, double fallback = 0);
+bool flag(const pugi::xml_node& element, const char* name, bool fallback = false);
+// Split at commas, blanks kept; an absent or empty text gives one empty text (one 0).
+std::vector<std::string> texts(const pugi::xml_node& element, const char* name);
+std::vector<int> integers(const pugi::xml_node& element, const char* name);
+
+}  // namespace XMLReader
