@@ -1,5 +1,6 @@
 #include "model/xml/XMLReader.h"
 
+#include <algorithm>
 #include <cctype>
 
 #include "runtime/core/Numbers.h"

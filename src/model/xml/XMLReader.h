@@ -3,6 +3,7 @@
 #include <pugixml.hpp>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Values of the static data. Each is an attribute of an element or, where it has none of that name,
 // the text of its first child element of that name. Absent and empty count alike.
