@@ -4,7 +4,7 @@
 
 #include "runtime/core/Errors.h"
 
-void Dispatcher::add(Name type, const Object* owner, Handler handler, bool once) {
+void Dispatcher::addListener(Name type, const Object* owner, Handler handler, bool once) {
   for (const auto& listener : listeners_) {
     if (listener->type == type && !listener->removed && listener->owner.belongsTo(owner) &&
         listener->handler.sameMethod(handler))
@@ -14,7 +14,7 @@ void Dispatcher::add(Name type, const Object* owner, Handler handler, bool once)
       std::make_unique<Listener>(Listener{type, Bond(owner), std::move(handler), once}));
 }
 
-void Dispatcher::remove(Name type, const Object* owner, const Handler* handler) {
+void Dispatcher::removeListener(Name type, const Object* owner, const Handler* handler) {
   for (const auto& listener : listeners_) {
     if (listener->type == type && listener->owner.belongsTo(owner) &&
         (!handler || listener->handler.sameMethod(*handler)))

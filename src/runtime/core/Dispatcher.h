@@ -93,26 +93,26 @@ class Dispatcher : public Object {
   // The same member function of the same owner counts once for each type.
   template <class C, class B, class... E>
   void on(Name type, C* owner, void (B::*method)(E...)) {
-    add(type, owner, Handler(owner, method), false);
+    addListener(type, owner, Handler(owner, method), false);
   }
   void on(Name type, const Object* owner, Handler handler) {
-    add(type, owner, std::move(handler), false);
+    addListener(type, owner, std::move(handler), false);
   }
   template <class C, class B, class... E>
   void once(Name type, C* owner, void (B::*method)(E...)) {
-    add(type, owner, Handler(owner, method), true);
+    addListener(type, owner, Handler(owner, method), true);
   }
   void once(Name type, const Object* owner, Handler handler) {
-    add(type, owner, std::move(handler), true);
+    addListener(type, owner, std::move(handler), true);
   }
 
   template <class C, class B, class... E>
   void off(Name type, C* owner, void (B::*method)(E...)) {
     Handler handler(owner, method);
-    remove(type, owner, &handler);
+    removeListener(type, owner, &handler);
   }
   // Every listener of this owner for the type.
-  void off(Name type, const Object* owner) { remove(type, owner, nullptr); }
+  void off(Name type, const Object* owner) { removeListener(type, owner, nullptr); }
 
   bool has(Name type) const;
 
@@ -136,8 +136,8 @@ class Dispatcher : public Object {
     bool removed = false;
   };
 
-  void add(Name type, const Object* owner, Handler handler, bool once);
-  void remove(Name type, const Object* owner, const Handler* handler);
+  void addListener(Name type, const Object* owner, Handler handler, bool once);
+  void removeListener(Name type, const Object* owner, const Handler* handler);
   void runListeners(Event& event);
 
   std::vector<std::unique_ptr<Listener>> listeners_;

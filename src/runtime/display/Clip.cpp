@@ -85,9 +85,11 @@ void Clip::show(int frame) {
       const auto after = std::find_if(track.keys.begin(), track.keys.end(),
                                       [&](const auto& key) { return key.frame > frame_; });
       const Timeline::Key& from = after == track.keys.begin() ? *after : *(after - 1);
-      const bool moves = from.smooth && after != track.keys.begin() && after != track.keys.end();
+      const bool moves = from.move != Timeline::Move::jump && after != track.keys.begin() &&
+                         after != track.keys.end();
       const Timeline::Key& to = moves ? *after : from;
-      const double t = moves ? (frame_ - from.frame) / (to.frame - from.frame) : 0;
+      double t = moves ? (frame_ - from.frame) / (to.frame - from.frame) : 0;
+      if (from.move == Timeline::Move::eased) t *= t * (3 - 2 * t);
       const auto between = [t](double a, double b) { return a + (b - a) * t; };
       child->setPosition(between(from.x, to.x), between(from.y, to.y));
       child->setScaleX(between(from.scaleX, to.scaleX));

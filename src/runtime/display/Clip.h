@@ -12,11 +12,13 @@ inline constexpr Name frameEnd{"frameEnd"};
 
 // How the children of a clip look over its frames. Frames count from 1.
 struct Timeline {
+  // How a child goes on to its next key.
+  enum class Move { steady, eased, jump };
   struct Key {
     double frame;
     double x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0, alpha = 1;
     bool visible = true;
-    bool smooth = true;  // moves on to the next key instead of jumping there
+    Move move = Move::steady;
   };
   struct Track {
     std::string child;

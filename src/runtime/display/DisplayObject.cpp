@@ -128,15 +128,15 @@ Matrix DisplayObject::maskMatrix() const {
 }
 
 void DisplayObject::detach() {
-  if (parent_) parent_->remove(this);
+  if (parent_) parent_->removeChild(this);
 }
 
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
   if (space == this) return contentBounds();
-  const Matrix toSpace = space ? globalMatrix().then(space->globalMatrix().inverse())
-                               : globalMatrix();
+  const Matrix toSpace =
+      space ? globalMatrix().then(space->globalMatrix().inverse()) : globalMatrix();
   return toSpace.apply(contentBounds());
 }
 
@@ -164,7 +164,7 @@ Ref<Pixels> DisplayObject::snapshot(double scale) const {
   Painter& painter = Painter::shared();
   painter.beginPicture(width, height);
   painter.push({scale, 0, 0, scale, -box.x * scale, -box.y * scale}, {}, 1);
-  draw(painter);
+  paintContent(painter);
   painter.pop();
   return painter.endPicture();
 }
@@ -172,18 +172,23 @@ Ref<Pixels> DisplayObject::snapshot(double scale) const {
 void DisplayObject::paint(Painter& painter) const {
   if (!visible_ || alpha_ <= 0 || isMask_) return;
   painter.push(matrix(), color_, alpha_);
+  paintContent(painter);
+  painter.pop();
+}
+
+// Within its clip and its mask.
+void DisplayObject::paintContent(Painter& painter) const {
   if (clip_) painter.pushClip(*clip_);
   if (mask_) {
     painter.beginMask();
     painter.push(mask_->matrix().then(maskMatrix()), {}, 1);
-    mask_->draw(painter);
+    mask_->paintContent(painter);
     painter.pop();
     painter.endMask(maskInverted_);
   }
   draw(painter);
   if (mask_) painter.popMask();
   if (clip_) painter.popClip();
-  painter.pop();
 }
 
 void DisplayObject::setStage(Stage* stage) {

@@ -116,6 +116,7 @@ class DisplayObject : public Dispatcher {
   ~DisplayObject() override;
 
  private:
+  void paintContent(Painter& painter) const;
   Matrix contentMatrix() const;
   Matrix maskMatrix() const;
   bool hides(Point local) const;

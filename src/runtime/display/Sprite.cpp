@@ -41,7 +41,7 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   if (keep->parent_ == this) keep->setStage(stage());
 }
 
-void Sprite::remove(DisplayObject* child) {
+void Sprite::removeChild(DisplayObject* child) {
   if (!child || child->parent_ != this) return;
   const Ref<DisplayObject> keep = child;
   child->setStage(nullptr);
@@ -52,8 +52,8 @@ void Sprite::remove(DisplayObject* child) {
   child->dispatch(event::removed);
 }
 
-void Sprite::removeAll() {
-  while (!children_.empty()) remove(children_.back());
+void Sprite::removeChildren() {
+  while (!children_.empty()) removeChild(children_.back());
 }
 
 void Sprite::setIndex(DisplayObject* child, int index) {
@@ -73,7 +73,7 @@ void Sprite::replace(DisplayObject* child, const Ref<DisplayObject>& by) {
   const Ref<DisplayObject> keep = child;
   by->detach();
   insert(by, indexOf(child));
-  remove(child);
+  removeChild(child);
 }
 
 DisplayObject* Sprite::find(std::string_view name) const {

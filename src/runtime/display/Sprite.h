@@ -34,8 +34,8 @@ class Sprite : public DisplayObject {
     return *child;
   }
   void insert(const Ref<DisplayObject>& child, int index);
-  void remove(DisplayObject* child);
-  void removeAll();
+  void removeChild(DisplayObject* child);
+  void removeChildren();
   void setIndex(DisplayObject* child, int index);
   // Gives another object the place of a child in the order of drawing, and detaches the child.
   void replace(DisplayObject* child, const Ref<DisplayObject>& by);

@@ -15,7 +15,7 @@ Stage::Stage(int width, int height) : width_(width), height_(height) {
   Loop::turn().on(event::layout, this, &Stage::update);
 }
 
-Stage::~Stage() { removeAll(); }
+Stage::~Stage() { removeChildren(); }
 
 void Stage::setSize(int width, int height) {
   if (width < 1 || height < 1 || (width == width_ && height == height_)) return;
@@ -220,6 +220,16 @@ void Stage::focusNextField(bool backwards) {
   if (fields.size() < 2 || at == fields.end()) return;
   const std::size_t index = at - fields.begin();
   setFocus(fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()]);
+}
+
+void Stage::setQuality(Quality quality) {
+  Painter::shared().setQuality(quality);
+  changed();
+}
+
+bool Stage::takeChanged() {
+  const unsigned pixelsBefore = std::exchange(pixelsChanged_, Pixels::changes());
+  return std::exchange(changed_, false) || pixelsBefore != pixelsChanged_;
 }
 
 void Stage::setActive(bool active) {

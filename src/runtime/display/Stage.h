@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "runtime/display/Sprite.h"
+#include "runtime/render/Painter.h"
 
 class TextField;
 
@@ -40,14 +41,17 @@ class Stage : public Sprite {
   // Whether a field wants text to be typed, for the soft keyboard.
   bool wantsText() const;
 
+  void setQuality(Quality quality);
+
   void setActive(bool active);
   bool active() const { return active_; }
 
   // Whether anything looks different since the last call.
-  bool takeChanged() { return std::exchange(changed_, false); }
+  bool takeChanged();
 
  protected:
   DisplayObject* pointerTarget(Point local, bool& solid) override;
+  Rect contentBounds() const override { return {0, 0, double(width_), double(height_)}; }
 
  private:
   friend class DisplayObject;
@@ -61,6 +65,7 @@ class Stage : public Sprite {
 
   int width_, height_;
   bool changed_ = true;
+  unsigned pixelsChanged_ = 0;
   bool active_ = true;
   Point pointer_{-1, -1};
   bool inside_ = false;

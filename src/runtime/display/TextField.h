@@ -1,41 +1,21 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "runtime/display/DisplayObject.h"
-#include "runtime/render/Pixels.h"
+#include "runtime/display/TextFormat.h"
 
-enum class TextAlign { left, center, right, justify };
-
-struct TextFormat {
-  std::string font = "Nunito";
-  double size = 15;
-  Color color = 0xFFFFFF;
-  bool bold = false, italic = false, underline = false;
-  TextAlign align = TextAlign::left;
-  double leading = 0;  // extra units between lines
-  bool operator==(const TextFormat&) const = default;
-};
-
-// A shadow or outline behind a text. Blur and distance are in the text's own units.
-struct TextEffect {
-  double distance = 0, blur = 0, strength = 1, alpha = 1;
-  Color color = 0;
-  bool operator==(const TextEffect&) const = default;
-
-  static TextEffect shadow(double blur = 5, Color color = 0, double alpha = 1) {
-    return {2.5, blur, 1, alpha, color};
-  }
-  static TextEffect outline(double blur = 1.25, Color color = 0, double alpha = 1) {
-    return {0, blur, 10, alpha, color};
-  }
-};
+struct StyledText;
 
 // A box of text. Its width and height are those of the box: setting them lays the text out anew and
-// scales nothing. The text, with its effect, is drawn once after each change and kept as a picture.
+// scales nothing. The text fills the box from its top left corner, without a margin. With its
+// effect it is drawn once after each change and kept as a picture.
+//
+// Lines that lie below the box do not show until the text is scrolled. A line that is too wide runs
+// over the edge, except while it is typed.
 class TextField : public DisplayObject {
  public:
   enum class AutoSize { none, left, center, right };
@@ -44,13 +24,16 @@ class TextField : public DisplayObject {
   ~TextField() override;
 
   // Content. Markup knows font (color, size, face), b, i, u, br, p (align), a (href='event:…') and
-  // entities; other tags are dropped, what is not closed ends with the text.
+  // entities; other tags are dropped, what is not closed ends with the text. A click on a link
+  // raises a LinkEvent with what stands behind "event:".
   const std::string& text() const;  // without markup
   void setText(std::string_view text);
   void setHtmlText(std::string_view markup);
   void appendHtmlText(std::string_view markup);
 
-  // The look of the whole text and of what is set later.
+  // The look of the whole text and of what is set later. A format changes only what differs from
+  // the one before, so that what markup has set for itself stays; size and colour change
+  // everything.
   const TextFormat& format() const;
   void setFormat(const TextFormat& format);
   void setTextSize(double size);
@@ -58,12 +41,14 @@ class TextField : public DisplayObject {
   void setEffect(std::optional<TextEffect> effect);
   const std::optional<TextEffect>& effect() const;
 
-  // Layout. A field that sizes itself keeps its left edge, its centre or its right edge in place.
+  // Layout. A field that sizes itself keeps its left edge, its centre or its right edge in place;
+  // one that breaks lines keeps its width.
   void setAutoSize(AutoSize mode);
   AutoSize autoSize() const;
   void setWordWrap(bool wrap);
   bool wordWrap() const;
-  void setMultiline(bool multiline);  // whether Enter and line breaks make new lines
+  // Whether the player can make new lines with Enter. Those that the program sets always show.
+  void setMultiline(bool multiline);
   void setBackground(std::optional<Color> color);
   void setBorder(std::optional<Color> color);
 
@@ -90,6 +75,7 @@ class TextField : public DisplayObject {
   void setEditable(bool editable);
   bool editable() const;
   void setSelectable(bool selectable);
+  // Shows dots in place of the text, which then can't be copied either.
   void setPassword(bool hidden);
   // The characters that may be typed, with ranges such as "a-z0-9"; none allows all, and a
   // backslash takes the next character as it is.
@@ -109,6 +95,15 @@ class TextField : public DisplayObject {
   Rect contentBounds() const override;
 
  private:
+  void show(StyledText text);
+  void layOut();
+  void edit(int from, int to, std::string_view clean);
+  void moveCaret(int to, bool selecting);
+  void blink();
+  void press(const MouseEvent& event);
+  void click(const MouseEvent& event);
+  void turnWheel(const MouseEvent& event);
+
   struct Impl;
   std::unique_ptr<Impl> impl_;
 };

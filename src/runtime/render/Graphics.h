@@ -1,13 +1,13 @@
 #pragma once
 
 #include <initializer_list>
-#include <map>
 #include <vector>
 
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
 class Painter;
+struct _cairo;
 
 struct GradientStop {
   Color color;
@@ -39,7 +39,7 @@ class Graphics {
   void curveTo(double controlX, double controlY, double x, double y);
 
   // Around everything drawn, lines included.
-  Rect bounds() const;
+  const Rect& bounds() const { return bounds_; }
   // Whether a shape or line covers the point, also one of alpha 0.
   bool contains(Point point) const;
 
@@ -48,36 +48,45 @@ class Graphics {
  private:
   struct Style {
     enum Kind { none, solid, linear, radial } kind = none;
-    Color color = 0;
-    double alpha = 1;
-    std::vector<GradientStop> stops;
+    std::vector<GradientStop> stops;  // one for a solid fill
     Point from, to;
     double radius = 0;
   };
+  struct Line {
+    double thickness = 0;
+    Color color = 0;
+    double alpha = 1;
+  };
   struct Step {
     enum Kind { move, line, curve, close } kind;
-    Point to, control;
+    Point to, control1, control2;
   };
   struct Shape {
     Style fill;
-    double thickness;
-    Color lineColor;
-    double lineAlpha;
+    Line line;
     std::vector<Step> steps;
-    Rect rectangle;  // set when the shape is a plain rectangle
+    Rect box;            // around the steps
+    bool plain = false;  // a rectangle of one colour without a line
   };
 
   Shape& open();
-  void changed();
-  Ref<Pixels> draw(double scale) const;
+  void add(Shape& shape, const Step& step, const Rect& box);
+  void addFigure(const std::vector<Step>& steps, const Rect& box);
+  // An ellipse where the reach of the corners is half the rectangle, else one with round corners.
+  void addRound(const Rect& rectangle, double reachX, double reachY);
+  void draw(double scale) const;
+  static void trace(_cairo* context, const Shape& shape);
+  static void setFill(_cairo* context, const Style& style);
 
   Style fill_;
-  double thickness_ = 0;
-  Color lineColor_ = 0;
-  double lineAlpha_ = 1;
+  Line line_;
   std::vector<Shape> shapes_;
-  bool newShape_ = true;
+  Point pen_;
+  bool pathOpen_ = false;
   Rect bounds_;
+
+  // The picture of the shapes, and where it belongs.
   mutable Ref<Pixels> drawn_;
+  mutable Rect drawnTo_;
   mutable double drawnScale_ = 0;
 };

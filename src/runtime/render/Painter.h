@@ -5,6 +5,9 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
+// Low smooths nothing, best also smooths the edges of what is turned.
+enum class Quality { low, medium, best };
+
 // Draws pictures and rectangles with OpenGL ES, in the order in which they come. Display objects
 // push their own placement and colours and draw in their own coordinates.
 class Painter {
@@ -18,7 +21,10 @@ class Painter {
   void endScreen();
   void beginPicture(int width, int height);
   Ref<Pixels> endPicture();
+  // What was last drawn to the screen; lost once a visible window has shown it.
+  Ref<Pixels> screen() const;
 
+  // What stands upright at the stage's own scale moves to the nearest whole pixel.
   void push(const Matrix& matrix, const ColorTransform& color, double alpha);
   void pop();
 
@@ -41,6 +47,8 @@ class Painter {
   // itself has.
   double drawingScale() const;
   void setStageScale(double pixelsPerUnit);
+  double stageScale() const;
+  void setQuality(Quality quality);
 
   // The place of the current coordinates on the device, for drawings that should meet its pixels.
   const Matrix& matrix() const;
@@ -49,6 +57,7 @@ class Painter {
 
   struct Counters {
     int quads = 0, batches = 0, uploads = 0;
+    int textures = 0;  // that exist now
   };
   const Counters& counters() const;  // of the last frame
 

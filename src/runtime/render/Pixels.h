@@ -3,21 +3,33 @@
 #include <cstdint>
 #include <memory>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
 
-// A shadow, outline or glow, drawn from the shape of a picture.
+// A shadow, outline or glow, drawn from the shape of a picture. Lengths are pixels.
 struct Shadow {
   double distance = 0, angle = 0;  // degrees, clockwise from the right
   Color color = 0;
   double alpha = 1;
-  double blur = 4;      // pixels
+  double spread = 0;    // how far the shape grows first, with round corners and a crisp edge
+  double blur = 4;      // how wide the soft edge is
   double strength = 1;  // more makes the soft edge harder
   bool inner = false;
   bool knockout = false;  // leaves out the picture itself
+
+  // How far it reaches beyond the shape at most.
+  int reach() const;
+};
+
+// A decoded picture as plain data, which any thread may make. Colours are premultiplied 0xAARRGGBB.
+struct RawPicture {
+  int width = 0, height = 0;
+  std::vector<std::uint32_t> data;
+
+  // PNG or JPEG. Throws std::runtime_error for anything else and for files cut short.
+  static RawPicture decode(std::span<const std::uint8_t> file);
 };
 
 // A picture in memory, shared by all that show it. Colours are premultiplied 0xAARRGGBB.
@@ -27,10 +39,12 @@ class Pixels : public Object {
 
   // Fully transparent. A size below 1 or above maxSize throws.
   Pixels(int width, int height);
+  explicit Pixels(RawPicture picture);
 
-  // PNG or JPEG. Throws std::runtime_error for anything else and for files cut short.
+  // See RawPicture::decode.
   static Ref<Pixels> decode(std::span<const std::uint8_t> file);
   std::vector<std::uint8_t> encodePng() const;
+  // What is transparent becomes black.
   std::vector<std::uint8_t> encodeJpeg(int quality = 90) const;
 
   int width() const { return width_; }
@@ -41,8 +55,13 @@ class Pixels : public Object {
   std::uint32_t at(int x, int y) const { return data_[static_cast<std::size_t>(y) * width_ + x]; }
 
   // To be called after changing data(), so that the change is shown.
-  void changed() { ++version_; }
+  void changed() {
+    ++version_;
+    ++changes_;
+  }
   unsigned version() const { return version_; }
+  // Of all pictures together.
+  static unsigned changes() { return changes_; }
 
   Ref<Pixels> copy() const;
   // The part inside the rectangle; what lies outside the picture is transparent.
@@ -57,5 +76,6 @@ class Pixels : public Object {
   int width_, height_;
   std::vector<std::uint32_t> data_;
   unsigned version_ = 0;
+  static inline unsigned changes_ = 0;
   mutable std::shared_ptr<struct Texture> texture_;  // its copy in the graphics memory
 };

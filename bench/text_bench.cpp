@@ -1,0 +1,62 @@
+#include <benchmark/benchmark.h>
+
+#include "runtime/display/TextField.h"
+#include "runtime/display/TextPicture.h"
+
+namespace {
+
+const TextFormat captions{.font = "Lilita One", .size = 18};
+
+// A caption that changes, on a screen of 1600 x 960: laid out, drawn and given its rim.
+void changedCaption(benchmark::State& state) {
+  int count = 0;
+  for (auto _ : state) {
+    StyledText text;
+    text.append("BUY " + std::to_string(++count) + " GEMS NOW", captions);
+    const TextLayout layout(text, captions, {});
+    TextPicture picture(layout, {{0, {}}}, captions, TextEffect::shadow(), 2);
+    benchmark::DoNotOptimize(picture.draw(picture.tiles()[0]));
+  }
+}
+BENCHMARK(changedCaption)->Unit(benchmark::kMicrosecond);
+
+// Twenty font sizes are tried before it fits.
+void shrunkCaption(benchmark::State& state) {
+  const auto field = make<TextField>(150, 24);
+  int count = 0;
+  for (auto _ : state) {
+    field->setText("A RATHER LONG CAPTION " + std::to_string(++count));
+    for (double size = 30; size > 10; --size) {
+      field->setTextSize(size);
+      benchmark::DoNotOptimize(field->textWidth());
+    }
+  }
+}
+BENCHMARK(shrunkCaption)->Unit(benchmark::kMicrosecond);
+
+// A chat log of 50 lines gets one more.
+void chatLog(benchmark::State& state) {
+  const auto field = make<TextField>(400, 200);
+  field->setWordWrap(true);
+  std::string log;
+  for (int i = 0; i < 50; ++i)
+    log +=
+        "<a href='event:charLink,5,Ann,7'><font color='#0077A3'>Ann</font></a>: has anybody seen "
+        "the fire pets of the third zone today?<br>";
+  int count = 0;
+  for (auto _ : state) {
+    field->setHtmlText(log + std::to_string(++count));
+    field->setScrollLine(field->maxScrollLine());
+  }
+}
+BENCHMARK(chatLog)->Unit(benchmark::kMicrosecond);
+
+void glow(benchmark::State& state) {
+  const auto picture = make<Pixels>(200, 200);
+  for (int y = 50; y < 150; ++y) std::fill_n(&picture->at(50, y), 100, 0xFFFFFFFF);
+  for (auto _ : state)
+    benchmark::DoNotOptimize(picture->withShadow({.blur = 28, .strength = 2, .knockout = true}));
+}
+BENCHMARK(glow)->Unit(benchmark::kMicrosecond);
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include "runtime/core/Background.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "runtime/core/Errors.h"
+#include "runtime/core/Loop.h"
+
+namespace {
+
+struct Job {
+  Bond owner;
+  std::function<void()> work, done;
+};
+
+// The loop's thread owns the jobs; the others only see them while they work on them.
+class Workers {
+ public:
+  static Workers& get() {
+    static auto* workers = new Workers;  // the threads run until the program ends
+    return *workers;
+  }
+
+  void add(std::unique_ptr<Job> job) {
+    {
+      const std::lock_guard lock(mutex_);
+      waiting_.push_back(job.get());
+    }
+    jobs.push_back(std::move(job));
+    wake_.notify_one();
+  }
+
+  std::vector<std::unique_ptr<Job>> jobs;
+
+ private:
+  Workers() {
+    const unsigned cores = std::thread::hardware_concurrency();
+    for (unsigned i = std::clamp(cores, 2u, 5u); i > 1; --i)
+      std::thread([this] { work(); }).detach();
+    Loop::turn().on(event::input, nullptr, [this] { handOver(); });
+  }
+
+  void work() {
+    std::unique_lock lock(mutex_);
+    while (true) {
+      wake_.wait(lock, [this] { return !waiting_.empty(); });
+      Job* job = waiting_.front();
+      waiting_.pop_front();
+      lock.unlock();
+      try {
+        job->work();
+      } catch (...) {  // the empty result tells it
+      }
+      lock.lock();
+      finished_.push_back(job);
+    }
+  }
+
+  void handOver() {
+    if (jobs.empty()) return;
+    std::vector<Job*> finished;
+    {
+      const std::lock_guard lock(mutex_);
+      finished.swap(finished_);
+    }
+    for (Job* job : finished) {
+      const auto at = std::ranges::find(jobs, job, &std::unique_ptr<Job>::get);
+      const std::unique_ptr<Job> ended = std::move(*at);
+      jobs.erase(at);
+      if (ended->owner.alive()) guarded(ended->done);
+    }
+  }
+
+  std::mutex mutex_;
+  std::condition_variable wake_;
+  std::deque<Job*> waiting_;
+  std::vector<Job*> finished_;
+};
+
+}  // namespace
+
+void Background::start(const Object* owner, std::function<void()> work,
+                       std::function<void()> done) {
+  Workers::get().add(std::make_unique<Job>(Job{Bond(owner), std::move(work), std::move(done)}));
+}
+
+int Background::running() { return static_cast<int>(Workers::get().jobs.size()); }

@@ -1,0 +1,259 @@
+#include "runtime/display/TextLayout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fontconfig/fontconfig.h>
+#include <pango/pangocairo.h>
+#include <pango/pangofc-fontmap.h>
+
+#include "runtime/core/Errors.h"
+#include "runtime/storage/Files.h"
+
+namespace {
+
+// Every text is shaped with its largest letters at this size and then scaled: finding a font takes
+// Pango a millisecond for each new size.
+constexpr double shapedSize = 32;
+// Pango counts widths in 32 bits and takes quadratic time to break a single word into lines. So a
+// line ends here at the latest, in bytes.
+constexpr int maxParagraph = 30000, maxWord = 1000;
+// Cairo puts letters on whole pixels. Drawn this many times as wide and then narrowed, they keep
+// their distances at small sizes too.
+constexpr int finer = 4;
+
+struct Unref {
+  void operator()(void* object) const { g_object_unref(object); }
+};
+
+// The program's own fonts, with those of the system for letters that they lack.
+PangoContext* makeContext() {
+  FcConfig* config = FcInitLoadConfigAndFonts();
+  for (const char* font : {"LilitaOne-Regular", "Nunito-SemiBold", "Nunito-ExtraBold"}) {
+    try {
+      const std::string path = Files::resource(std::string("art/fonts/") + font + ".ttf");
+      FcConfigAppFontAddFile(config, reinterpret_cast<const FcChar8*>(path.c_str()));
+    } catch (const std::exception& error) {
+      reportError(error);
+    }
+  }
+  PangoFontMap* map = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
+  pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), config);
+  PangoContext* context = pango_font_map_create_context(map);
+  pango_context_set_round_glyph_positions(context, FALSE);
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+  pango_cairo_context_set_font_options(context, options);
+  cairo_font_options_destroy(options);
+  return context;
+}
+
+// Kept until the program ends.
+PangoContext* context() {
+  static PangoContext* const context = makeContext();
+  return context;
+}
+
+PangoAttrList* attributes(const StyledText& text, int start, int end, double unit) {
+  PangoAttrList* list = pango_attr_list_new();
+  int at = start;
+  for (const StyledText::Run* run = text.runAt(start); at < end; ++run) {
+    const TextFormat& format = run->format;
+    const auto add = [&](PangoAttribute* attribute) {
+      attribute->start_index = at - start;
+      attribute->end_index = std::min(run->end, end) - start;
+      pango_attr_list_insert(list, attribute);
+    };
+    PangoFontDescription* font = pango_font_description_new();
+    pango_font_description_set_family_static(font, format.font == "Lilita One" ? "Lilita One"
+                                                   : format.bold               ? "Nunito ExtraBold"
+                                                                               : "Nunito SemiBold");
+    pango_font_description_set_absolute_size(font, format.size / unit * PANGO_SCALE);
+    if (format.italic) pango_font_description_set_style(font, PANGO_STYLE_ITALIC);
+    add(pango_attr_font_desc_new(font));
+    pango_font_description_free(font);
+    const auto channel = [&](int shift) {
+      return static_cast<guint16>((format.color >> shift & 255) * 257);
+    };
+    add(pango_attr_foreground_new(channel(16), channel(8), channel(0)));
+    if (format.underline) add(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+    at = run->end;
+  }
+  return list;
+}
+
+// Lays a line that was drawn `finer` times as wide over a row of the picture.
+void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
+  constexpr std::uint32_t even = 0x00FF00FF, half = finer / 2 * 0x00010001;
+  for (int x = 0; x < width; ++x, from += finer) {
+    std::uint32_t low = half, high = half;
+    for (int part = 0; part < finer; ++part) {
+      low += from[part] & even;
+      high += from[part] >> 8 & even;
+    }
+    const std::uint32_t pixel = (low / finer & even) | (high / finer & even) << 8;
+    if (pixel == 0) continue;
+    const std::uint32_t rest = 255 - (pixel >> 24);
+    to[x] = pixel + (((to[x] & even) * rest >> 8) & even) + (((to[x] >> 8 & even) * rest) & ~even);
+  }
+}
+
+}  // namespace
+
+struct TextLayout::Shapes {
+  struct Line {
+    PangoLayoutLine* line;  // none when it is empty
+    int start;              // of its paragraph
+  };
+  double unit = 1;  // of the text for one of Pango's, without its own scale
+  std::vector<std::unique_ptr<PangoLayout, Unref>> paragraphs;
+  std::vector<Line> lines;
+
+  double length(int pango) const { return pango * unit / PANGO_SCALE; }
+};
+
+TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
+                       std::optional<double> wrapWidth)
+    : shapes_(std::make_unique<Shapes>()) {
+  double largest = 1;
+  for (const auto& run : text.runs) largest = std::max(largest, run.format.size);
+  shapes_->unit = largest / shapedSize;
+
+  const std::string& all = text.text;
+  const int size = static_cast<int>(all.size());
+  for (int start = 0, next = 0; next <= size; start = next) {
+    int end = start;
+    for (int word = 0; end < size && all[end] != '\n' && word < maxWord; ++end) {
+      if (end - start == maxParagraph) break;
+      word = all[end] == ' ' ? 0 : word + 1;
+    }
+    const bool whole = end == size || all[end] == '\n';
+    while (!whole && (all[end] & 0xC0) == 0x80) --end;
+    addParagraph(text, format, start, end, wrapWidth);
+    next = whole ? end + 1 : end;
+  }
+}
+
+TextLayout::~TextLayout() = default;
+
+void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, int start, int end,
+                              std::optional<double> wrapWidth) {
+  const StyledText::Run* first = text.runAt(start);
+  const TextFormat& paragraph = first ? first->format : format;
+  const auto add = [&](PangoLayoutLine* shape, int lineStart, int lineEnd, double width) {
+    Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};
+    int at = lineStart;
+    for (const auto* run = text.runAt(at); at <= lineStart || at < lineEnd; ++run) {
+      const TextFormat& part = run ? run->format : format;
+      line.height = std::max(line.height, part.lineHeight());
+      line.baseline = std::max(line.baseline, part.baseline());
+      if (!run) break;
+      at = std::max(run->end, lineStart + 1);
+    }
+    if (!lines_.empty()) line.y = lines_.back().y + lines_.back().pitch;
+    line.pitch = line.height + paragraph.leading;
+    lines_.push_back(line);
+    shapes_->lines.push_back({shape, start});
+  };
+  if (start == end) return add(nullptr, start, end, 0);
+
+  PangoLayout* layout = pango_layout_new(context());
+  shapes_->paragraphs.emplace_back(layout);
+  pango_layout_set_text(layout, text.text.data() + start, end - start);
+  PangoAttrList* list = attributes(text, start, end, shapes_->unit);
+  pango_layout_set_attributes(layout, list);
+  pango_attr_list_unref(list);
+  if (wrapWidth) {
+    // A text must fit into its own width, however that was rounded.
+    const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / shapes_->unit;
+    pango_layout_set_width(layout, static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
+    pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
+    pango_layout_set_justify(layout, paragraph.align == TextAlign::justify);
+  }
+  for (GSList* at = pango_layout_get_lines_readonly(layout); at; at = at->next) {
+    auto* line = static_cast<PangoLayoutLine*>(at->data);
+    PangoRectangle logical;
+    pango_layout_line_get_extents(line, nullptr, &logical);
+    add(line, start + line->start_index, start + line->start_index + line->length,
+        shapes_->length(logical.width));
+  }
+}
+
+double TextLayout::width() const {
+  double width = 0;
+  for (const Line& line : lines_) width = std::max(width, line.width);
+  return width;
+}
+
+int TextLayout::lineAt(int place) const {
+  const auto next = std::upper_bound(lines_.begin(), lines_.end(), place,
+                                     [](int at, const Line& line) { return at < line.start; });
+  return std::max(0, static_cast<int>(next - lines_.begin()) - 1);
+}
+
+double TextLayout::position(int line, int place) const {
+  const auto& shape = shapes_->lines[line];
+  int x = 0;
+  if (shape.line) pango_layout_line_index_to_x(shape.line, place - shape.start, FALSE, &x);
+  return shapes_->length(x);
+}
+
+int TextLayout::placeAt(int line, double x) const {
+  const auto& shape = shapes_->lines[line];
+  if (!shape.line) return lines_[line].start;
+  int index = 0, trailing = 0;
+  const double wanted = std::clamp(x / shapes_->unit, 0.0, 1e6) * PANGO_SCALE;
+  pango_layout_line_x_to_index(shape.line, static_cast<int>(wanted), &index, &trailing);
+  const char* text = pango_layout_get_text(shape.line->layout);
+  return shape.start + static_cast<int>(g_utf8_offset_to_pointer(text + index, trailing) - text);
+}
+
+std::optional<int> TextLayout::characterAt(int line, double x) const {
+  const auto& shape = shapes_->lines[line];
+  if (!shape.line || x < 0 || x >= lines_[line].width) return {};
+  int index = 0, trailing = 0;
+  const int wanted = static_cast<int>(x / shapes_->unit * PANGO_SCALE);
+  pango_layout_line_x_to_index(shape.line, wanted, &index, &trailing);
+  return shape.start + index;
+}
+
+Rect TextLayout::ink(int line) const {
+  const auto& shape = shapes_->lines[line];
+  if (!shape.line) return {};
+  PangoRectangle ink;
+  pango_layout_line_get_extents(shape.line, &ink, nullptr);
+  return {shapes_->length(ink.x), lines_[line].baseline + shapes_->length(ink.y),
+          shapes_->length(ink.width), shapes_->length(ink.height)};
+}
+
+void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
+  const Rect box = ink(line);
+  if (box.empty()) return;
+  // The baseline is sharp; the rest follows from it.
+  const double base = std::round(corner.y + lines_[line].baseline * scale);
+  const double top = base - lines_[line].baseline * scale;
+  const int left = std::max(0, static_cast<int>(corner.x + box.x * scale) - 1);
+  const int right =
+      std::min(to.width(), static_cast<int>(std::ceil(corner.x + box.right() * scale)) + 1);
+  const int upper = std::max(0, static_cast<int>(top + box.y * scale) - 1);
+  const int lower =
+      std::min(to.height(), static_cast<int>(std::ceil(top + box.bottom() * scale)) + 1);
+  if (left >= right || upper >= lower) return;
+
+  const int width = (right - left) * finer, height = lower - upper;
+  static std::vector<std::uint32_t> drawn;
+  drawn.assign(static_cast<std::size_t>(width) * height, 0);
+  cairo_surface_t* surface =
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(drawn.data()),
+                                          CAIRO_FORMAT_ARGB32, width, height, width * 4);
+  cairo_t* cairo = cairo_create(surface);
+  cairo_translate(cairo, (corner.x - left) * finer, base - upper);
+  const double unit = scale * shapes_->unit;
+  cairo_scale(cairo, unit * finer, unit);
+  pango_cairo_show_layout_line(cairo, shapes_->lines[line].line);
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  for (int y = 0; y < height; ++y)
+    layOver(&to.at(left, upper + y), &drawn[static_cast<std::size_t>(y) * width], right - left);
+}

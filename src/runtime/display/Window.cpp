@@ -1,0 +1,317 @@
+#include "runtime/display/Window.h"
+
+#include <SDL.h>
+#include <stdexcept>
+#include <time.h>
+
+#include "runtime/core/Errors.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/render/Context.h"
+#include "runtime/render/Painter.h"
+
+namespace {
+
+Window* currentWindow = nullptr;
+
+constexpr double linesPerNotch = 3;  // of the wheel
+
+// Milliseconds, the time that the machine slept included.
+double realTime() {
+  timespec time;
+  clock_gettime(CLOCK_BOOTTIME, &time);
+  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
+}
+
+// The numbers of the keys as the stage reports them; 0 for those that it does not know.
+int keyCode(SDL_Keycode key) {
+  struct Range {
+    SDL_Keycode first, last;
+    int code;
+  };
+  static constexpr Range ranges[] = {
+      {SDLK_a, SDLK_z, 65},
+      {SDLK_0, SDLK_9, 48},
+      {SDLK_F1, SDLK_F12, 112},
+      {SDLK_F13, SDLK_F15, 124},
+      {SDLK_KP_1, SDLK_KP_9, 97},
+      {SDLK_KP_0, SDLK_KP_0, 96},
+      {SDLK_KP_MULTIPLY, SDLK_KP_MULTIPLY, 106},
+      {SDLK_KP_PLUS, SDLK_KP_PLUS, 107},
+      {SDLK_KP_MINUS, SDLK_KP_MINUS, 109},
+      {SDLK_KP_PERIOD, SDLK_KP_PERIOD, 110},
+      {SDLK_KP_DIVIDE, SDLK_KP_DIVIDE, 111},
+      {SDLK_KP_ENTER, SDLK_KP_ENTER, 13},
+      {SDLK_BACKSPACE, SDLK_TAB, 8},
+      {SDLK_RETURN, SDLK_RETURN, 13},
+      {SDLK_LSHIFT, SDLK_LSHIFT, 16},
+      {SDLK_RSHIFT, SDLK_RSHIFT, 16},
+      {SDLK_LCTRL, SDLK_LCTRL, 17},
+      {SDLK_RCTRL, SDLK_RCTRL, 17},
+      {SDLK_PAUSE, SDLK_PAUSE, 19},
+      {SDLK_CAPSLOCK, SDLK_CAPSLOCK, 20},
+      {SDLK_ESCAPE, SDLK_ESCAPE, 27},
+      {SDLK_SPACE, SDLK_SPACE, 32},
+      {SDLK_PAGEUP, SDLK_PAGEUP, 33},
+      {SDLK_PAGEDOWN, SDLK_PAGEDOWN, 34},
+      {SDLK_END, SDLK_END, 35},
+      {SDLK_HOME, SDLK_HOME, 36},
+      {SDLK_LEFT, SDLK_LEFT, 37},
+      {SDLK_UP, SDLK_UP, 38},
+      {SDLK_RIGHT, SDLK_RIGHT, 39},
+      {SDLK_DOWN, SDLK_DOWN, 40},
+      {SDLK_INSERT, SDLK_INSERT, 45},
+      {SDLK_DELETE, SDLK_DELETE, 46},
+      {SDLK_NUMLOCKCLEAR, SDLK_NUMLOCKCLEAR, 144},
+      {SDLK_SCROLLLOCK, SDLK_SCROLLLOCK, 145},
+      {SDLK_SEMICOLON, SDLK_SEMICOLON, 186},
+      {SDLK_EQUALS, SDLK_EQUALS, 187},
+      {SDLK_COMMA, SDLK_SLASH, 188},  // , - . /
+      {SDLK_BACKQUOTE, SDLK_BACKQUOTE, 192},
+      {SDLK_LEFTBRACKET, SDLK_RIGHTBRACKET, 219},  // [ \ ]
+      {SDLK_QUOTE, SDLK_QUOTE, 222},
+  };
+  for (const Range& range : ranges) {
+    if (key >= range.first && key <= range.last) return range.code + key - range.first;
+  }
+  return 0;
+}
+
+}  // namespace
+
+Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
+    : stage_(stage),
+      title_(title),
+      hidden_(hidden),
+      width_(stage->stageWidth()),
+      height_(stage->stageHeight()) {
+  if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+  create();
+  context_ = SDL_GL_CreateContext(window_);
+  if (!context_) throw std::runtime_error(SDL_GetError());
+  SDL_GL_SetSwapInterval(1);
+  arrow_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
+  hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
+  fitStage();
+  currentWindow = this;
+  Loop::turn().on(event::render, this, [this] { frameDue_ = true; });
+}
+
+Window::~Window() {
+  currentWindow = nullptr;
+  Context::closed();
+  SDL_FreeCursor(arrow_);
+  SDL_FreeCursor(hand_);
+  SDL_GL_DeleteContext(context_);
+  SDL_DestroyWindow(window_);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+Window* Window::current() { return currentWindow; }
+
+void Window::create() {
+  window_ = SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_,
+                             height_,
+                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (!window_) throw std::runtime_error(SDL_GetError());
+  if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
+}
+
+void Window::run() {
+  open_ = true;
+  double before = realTime();
+  while (open_) {
+    takeEvents(Loop::idle());
+    const double now = realTime(), passed = now - before;
+    before = now;
+    // After a sleep, or a long pause of another kind, the frames missed are not made up for.
+    if (passed > 1000)
+      Loop::skip(passed);
+    else
+      Loop::step(passed);
+    updatePointerAndKeyboard();
+    // Once, however many frames were due: a slow machine shows fewer of them.
+    if (std::exchange(frameDue_, false)) guarded([this] { refresh(); });
+  }
+}
+
+void Window::refresh() {
+  if (!stage_->takeChanged()) return;
+  draw();
+  SDL_GL_SwapWindow(window_);
+}
+
+void Window::draw() {
+  Painter& painter = Painter::shared();
+  painter.beginScreen(stage_->stageWidth(), stage_->stageHeight());
+  stage_->paint(painter);
+  painter.endScreen();
+}
+
+Ref<Pixels> Window::screenshot() {
+  // A visible window gives its picture away when it shows it.
+  if (!hidden_) return stage_->snapshot();
+  refresh();
+  return Painter::shared().screen();
+}
+
+void Window::setSize(int width, int height) {
+  width_ = width;
+  height_ = height;
+  if (hidden_) {  // SDL leaves the surface of such a window as it was
+    SDL_Window* before = window_;
+    create();
+    SDL_GL_MakeCurrent(window_, context_);
+    SDL_DestroyWindow(before);
+  } else {
+    SDL_SetWindowSize(window_, width, height);
+  }
+  fitStage();
+}
+
+void Window::fitStage() {
+  int width, height;
+  SDL_GL_GetDrawableSize(window_, &width, &height);
+  stage_->setSize(width, height);
+}
+
+void Window::setFullscreen(bool fullscreen) {
+  if (hidden_) return;
+  SDL_SetWindowFullscreen(window_, fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!fullscreen) SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+  fitStage();
+}
+
+void Window::setIcon(const Pixels& icon) {
+  const Ref<Pixels> copy = icon.copy();
+  for (int i = 0; i < copy->width() * copy->height(); ++i) {  // SDL's colours are not premultiplied
+    std::uint32_t& pixel = copy->data()[i];
+    const std::uint32_t alpha = std::max(pixel >> 24, 1u);
+    const auto full = [&](int shift) { return (pixel >> shift & 0xFF) * 255 / alpha << shift; };
+    pixel = (pixel & 0xFF000000) | full(16) | full(8) | full(0);
+  }
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(
+      copy->data(), copy->width(), copy->height(), 32, copy->width() * 4, SDL_PIXELFORMAT_ARGB8888);
+  SDL_SetWindowIcon(window_, surface);
+  SDL_FreeSurface(surface);
+}
+
+void Window::takeEvents(double wait) {
+  SDL_Event event;
+  if (!SDL_WaitEventTimeout(&event, static_cast<int>(std::ceil(wait)))) return;
+  do {
+    take(event);
+  } while (SDL_PollEvent(&event));
+  finishMove();
+}
+
+// A fast mouse moves many times in a frame; only where it got to counts.
+void Window::finishMove() {
+  if (const auto to = std::exchange(movedTo_, {})) stage_->movePointer(*to);
+}
+
+Point Window::toStage(int x, int y) const {
+  int width, height;
+  SDL_GetWindowSize(window_, &width, &height);
+  return {double(x) * stage_->stageWidth() / width, double(y) * stage_->stageHeight() / height};
+}
+
+void Window::take(const SDL_Event& event) {
+  if (event.type == SDL_MOUSEMOTION) {
+    movedTo_ = toStage(event.motion.x, event.motion.y);
+    return;
+  }
+  finishMove();
+  switch (event.type) {
+    case SDL_QUIT:
+      open_ = false;
+      break;
+    case SDL_WINDOWEVENT:
+      takeWindowEvent(event.window.event);
+      break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      takeButton(event.button);
+      break;
+    case SDL_MOUSEWHEEL: {
+      const double turn = event.wheel.preciseY * linesPerNotch;
+      stage_->turnWheel(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -turn : turn);
+      break;
+    }
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      takeKey(event.key);
+      break;
+    case SDL_TEXTINPUT:
+      if (typing_) stage_->typeText(event.text.text);
+      break;
+  }
+}
+
+void Window::takeWindowEvent(int kind) {
+  switch (kind) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      fitStage();
+      break;
+    case SDL_WINDOWEVENT_EXPOSED:
+      draw();
+      SDL_GL_SwapWindow(window_);
+      break;
+    case SDL_WINDOWEVENT_LEAVE:
+      stage_->losePointer();
+      break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+      stage_->setActive(true);
+      break;
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+      stage_->setActive(false);
+      break;
+  }
+}
+
+void Window::takeButton(const SDL_MouseButtonEvent& button) {
+  stage_->movePointer(toStage(button.x, button.y));
+  const bool down = button.type == SDL_MOUSEBUTTONDOWN;
+  if (button.button == SDL_BUTTON_LEFT) {
+    if (down)
+      stage_->pressPointer();
+    else
+      stage_->releasePointer();
+  } else if (button.button == SDL_BUTTON_RIGHT && !down) {
+    stage_->rightClickPointer();
+  }
+  // A finger that is lifted points at nothing any more.
+  if (!down && button.which == SDL_TOUCH_MOUSEID) stage_->losePointer();
+}
+
+void Window::takeKey(const SDL_KeyboardEvent& key) {
+  const int code = keyCode(key.keysym.sym);
+  const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
+  if (key.type == SDL_KEYUP)
+    stage_->releaseKey(code, ctrl, shift);
+  else
+    typing_ = stage_->pressKey(code, ctrl, shift);
+}
+
+// Follows what the stage shows by now.
+void Window::updatePointerAndKeyboard() {
+  SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
+  if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
+  const bool wanted = stage_->wantsText();
+  if (wanted == SDL_IsTextInputActive()) return;
+  if (!wanted) {
+    SDL_StopTextInput();
+    return;
+  }
+  const Rect field = stage_->focus()->bounds(stage_);
+  const SDL_Rect area{toInt(field.x), toInt(field.y), toInt(field.width), toInt(field.height)};
+  SDL_SetTextInputRect(&area);
+  SDL_StartTextInput();
+}

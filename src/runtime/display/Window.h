@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "runtime/display/Stage.h"
+
+struct SDL_Window;
+struct SDL_Cursor;
+union SDL_Event;
+struct SDL_MouseButtonEvent;
+struct SDL_KeyboardEvent;
+
+// The window that shows the stage and hands it the player's input. Its loop runs the program.
+class Window : public Object {
+ public:
+  // Hidden, it draws without any screen: for tests and the test driver.
+  Window(const Ref<Stage>& stage, const std::string& title, bool hidden = false);
+  ~Window() override;
+
+  // The one window of the program, if there is one.
+  static Window* current();
+
+  // Lets the program run in real time until the window is closed.
+  void run();
+  void close() { open_ = false; }
+
+  // In pixels of the stage.
+  void setSize(int width, int height);
+  void setFullscreen(bool fullscreen);
+  void setIcon(const Pixels& icon);
+
+  // Draws the stage if it looks different from before.
+  void refresh();
+  // What the player sees.
+  Ref<Pixels> screenshot();
+
+ private:
+  void create();
+  void draw();
+  void takeEvents(double wait);
+  void take(const SDL_Event& event);
+  void takeWindowEvent(int kind);
+  void takeButton(const SDL_MouseButtonEvent& button);
+  void takeKey(const SDL_KeyboardEvent& key);
+  void finishMove();
+  Point toStage(int x, int y) const;
+  void updatePointerAndKeyboard();
+  void fitStage();
+
+  Ref<Stage> stage_;
+  std::string title_;
+  const bool hidden_;
+  int width_, height_;
+  SDL_Window* window_ = nullptr;
+  void* context_ = nullptr;
+  SDL_Cursor *arrow_, *hand_;
+  bool open_ = false, frameDue_ = false, typing_ = true;
+  std::optional<Point> movedTo_;
+};

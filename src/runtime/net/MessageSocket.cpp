@@ -1,0 +1,155 @@
+#include "runtime/net/MessageSocket.h"
+
+#include <asio/connect.hpp>
+#include <asio/post.hpp>
+#include <asio/ssl/host_name_verification.hpp>
+#include <asio/write.hpp>
+#include <stdexcept>
+
+#include "runtime/core/Errors.h"
+#include "runtime/core/Loop.h"
+
+namespace {
+
+constexpr std::size_t CHUNK = 64 * 1024;
+constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;  // then the peer has stopped reading
+constexpr double LINGER = 5000;
+
+using asio::ip::tcp;
+
+asio::ssl::context& encryption() {
+  static auto* context = [] {
+    auto* created = new asio::ssl::context(asio::ssl::context::tls_client);
+    created->set_default_verify_paths();
+    created->set_verify_mode(asio::ssl::verify_peer);
+    return created;
+  }();
+  return *context;
+}
+
+}  // namespace
+
+MessageSocket::MessageSocket(Events events, std::size_t maxFrame)
+    : events_(std::move(events)), received_(maxFrame), socket_(Network::context()), chunk_(CHUNK) {
+  Frames::writeGreeting(waiting_);
+}
+
+template <class F>
+void MessageSocket::withStream(F call) {
+  encrypted_ ? call(*encrypted_) : call(socket_);
+}
+
+void MessageSocket::open(const std::string& host, int port, bool secure) {
+  auto resolver = std::make_shared<tcp::resolver>(Network::context());
+  auto connected = [self = Ref(this), host, secure](const asio::error_code& error,
+                                                    const tcp::endpoint&) {
+    if (error || self->ended_) return self->fail();
+    if (!secure) return self->start();
+    self->encrypted_ =
+        std::make_unique<asio::ssl::stream<tcp::socket&>>(self->socket_, encryption());
+    SSL_set_tlsext_host_name(self->encrypted_->native_handle(), host.c_str());
+    self->encrypted_->set_verify_callback(asio::ssl::host_name_verification(host));
+    self->encrypted_->async_handshake(asio::ssl::stream_base::client,
+                                      [self](const asio::error_code& error) {
+                                        error || self->ended_ ? self->fail() : self->start();
+                                      });
+  };
+  resolver->async_resolve(
+      host, std::to_string(port),
+      [self = Ref(this), resolver, connected](const asio::error_code& error,
+                                              const tcp::resolver::results_type& addresses) {
+        if (error || self->ended_) return self->fail();
+        asio::async_connect(self->socket_, addresses, connected);
+      });
+}
+
+void MessageSocket::open(tcp::socket accepted) {
+  socket_ = std::move(accepted);
+  start();
+}
+
+void MessageSocket::start() {
+  asio::error_code ignored;
+  socket_.set_option(tcp::no_delay(true), ignored);
+  socket_.set_option(asio::socket_base::keep_alive(true), ignored);
+  flush();
+  read();
+}
+
+void MessageSocket::read() {
+  withStream([this](auto& stream) {
+    stream.async_read_some(asio::buffer(chunk_),
+                           [self = Ref(this)](const asio::error_code& error, std::size_t size) {
+                             if (error) return self->fail();
+                             if (!self->ended_) self->take(size);
+                             self->read();
+                           });
+  });
+}
+
+void MessageSocket::take(std::size_t size) {
+  try {
+    received_.add(std::span(chunk_).first(size));
+    if (!greeted_) {
+      greeted_ = received_.takeGreeting();
+      if (!greeted_) return;
+      flush();
+      if (events_.opened) guarded(events_.opened);
+    }
+    while (!ended_) {
+      const std::optional<ServerObject> message = received_.take();
+      if (!message) return;
+      if (events_.message) guarded([&] { events_.message(*message); });
+    }
+  } catch (const std::runtime_error&) {
+    fail();
+  }
+}
+
+void MessageSocket::send(const ServerObject& message) {
+  if (ended_) return;
+  Frames::write(waiting_, message);
+  if (waiting_.size() > MAX_WAITING) {
+    waiting_.clear();
+    asio::post(Network::context(), [self = Ref(this)] { self->fail(); });
+  } else if (greeted_) {
+    flush();
+  }
+}
+
+void MessageSocket::flush() {
+  if (writing_ || waiting_.empty()) return;
+  writing_ = true;
+  written_.swap(waiting_);
+  withStream([this](auto& stream) {
+    asio::async_write(stream, asio::buffer(written_),
+                      [self = Ref(this)](const asio::error_code& error, std::size_t) {
+                        self->writing_ = false;
+                        self->written_.clear();
+                        if (error) return self->fail();
+                        self->flush();
+                        if (self->ended_ && !self->writing_) self->finish();
+                      });
+  });
+}
+
+void MessageSocket::close() {
+  if (std::exchange(ended_, true)) return;
+  if (!writing_) finish();
+  Timer::once(LINGER, this, [this] { fail(); });
+}
+
+// Nothing more to write. The peer answers by closing its side, and only then is all delivered.
+void MessageSocket::finish() {
+  asio::error_code ignored;
+  if (greeted_)
+    socket_.shutdown(tcp::socket::shutdown_send, ignored);
+  else
+    socket_.close(ignored);
+}
+
+void MessageSocket::fail() {
+  asio::error_code ignored;
+  socket_.close(ignored);
+  if (!std::exchange(ended_, true) && events_.closed) guarded(events_.closed);
+}

@@ -1,0 +1,142 @@
+#include "runtime/net/ServerConnection.h"
+
+#include <pugixml.hpp>
+
+#include "runtime/net/MessageSocket.h"
+#include "runtime/net/Protocol.h"
+#include "runtime/net/WebRequest.h"
+
+using namespace Protocol;
+
+static constexpr std::size_t MAX_FRAME = 32 * 1024 * 1024;
+
+static bool isThisMachine(const std::string& host) {
+  return host == "localhost" || host == "::1" || host.starts_with("127.");
+}
+
+ServerConnection::ServerConnection() = default;
+ServerConnection::~ServerConnection() { forget(); }
+
+void ServerConnection::connect(const std::string& settingsAddress) {
+  forget();
+  settings_ =
+      WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); });
+}
+
+void ServerConnection::onSettings(const WebReply& reply) {
+  settings_ = nullptr;
+  pugi::xml_document document;
+  document.load_string(reply.body.c_str());
+  const pugi::xml_node server = document.document_element();
+  const std::string host = server.attribute("host").value();
+  const int port = server.attribute("port").as_int();
+  if (!reply.ok() || host.empty() || port < 1 || port > 65535) return respond(false);
+
+  // Passwords travel on this connection, so only this machine may be reached without encryption.
+  const bool secure = !isThisMachine(host) || server.attribute("secure").as_bool();
+  socket_ = make<MessageSocket>(
+      MessageSocket::Events{.opened = [this] { respond(true); },
+                            .message = [this](const ServerObject& object) { onMessage(object); },
+                            .closed = [this] { onClosed(); }},
+      MAX_FRAME);
+  socket_->open(host, port, secure);
+}
+
+void ServerConnection::respond(bool successful) {
+  connected_ = successful;
+  ConnectionResponseEvent response(successful);
+  dispatch(response);
+}
+
+bool ServerConnection::busy() const {
+  return settings_ || (socket_ && !connected_) || unhandled_ > 0;
+}
+
+void ServerConnection::forget() {
+  if (settings_) settings_->cancel();
+  if (socket_) socket_->close();
+  settings_ = nullptr;
+  socket_ = nullptr;
+  connected_ = false;
+  unhandled_ = 0;
+  rooms_.clear();
+}
+
+void ServerConnection::close() {
+  const bool wasConnected = connected_;
+  forget();
+  if (wasConnected) dispatch(event::connectionClosed);
+}
+
+void ServerConnection::onClosed() {
+  if (connected_) return close();
+  forget();
+  respond(false);
+}
+
+void ServerConnection::send(const ServerObject& message) {
+  if (!connected_) return;
+  ++unhandled_;
+  socket_->send(message);
+}
+
+void ServerConnection::login(const std::string& userName, const ServerObject& variables) {
+  send(ServerObject()
+           .setInteger(OPERATION, LOGIN)
+           .setString(USER, userName)
+           .setObject(DATA, variables));
+}
+
+void ServerConnection::sendToPlugin(const std::string& plugin, const ServerObject& parameters) {
+  send(ServerObject()
+           .setInteger(OPERATION, PLUGIN)
+           .setString(PLUGIN_NAME, plugin)
+           .setObject(DATA, parameters));
+}
+
+void ServerConnection::sendToRoom(const Room& room, const std::string& plugin,
+                                  const ServerObject& parameters) {
+  send(ServerObject()
+           .setInteger(OPERATION, PLUGIN)
+           .setString(PLUGIN_NAME, plugin)
+           .setInteger(ZONE, room.zoneId)
+           .setInteger(ROOM, room.id)
+           .setObject(DATA, parameters));
+}
+
+void ServerConnection::leaveRoom(int zoneId, int id) {
+  send(ServerObject().setInteger(OPERATION, LEAVE).setInteger(ZONE, zoneId).setInteger(ROOM, id));
+}
+
+const Room* ServerConnection::room(int zoneId, int id) const {
+  const auto room = rooms_.find({zoneId, id});
+  return room == rooms_.end() ? nullptr : &room->second;
+}
+
+void ServerConnection::onMessage(const ServerObject& message) {
+  switch (message.getInteger(OPERATION)) {
+    case LOGIN: {
+      LoginResponseEvent response(message.getBoolean(SUCCESS), message.getObject(DATA));
+      dispatch(response);
+      break;
+    }
+    case PLUGIN: {
+      PluginMessageEvent event(message.getString(PLUGIN_NAME), message.has(ROOM),
+                               message.getObject(DATA));
+      dispatch(event);
+      break;
+    }
+    case ROOM_IN: {
+      const Room room{message.getInteger(ZONE), message.getInteger(ROOM),
+                      message.getStrings(USERS)};
+      rooms_[{room.zoneId, room.id}] = room;
+      break;
+    }
+    case LEAVE:
+      rooms_.erase({message.getInteger(ZONE), message.getInteger(ROOM)});
+      break;
+    case DONE:
+      --unhandled_;
+      break;
+  }
+}

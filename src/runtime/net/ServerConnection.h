@@ -1,0 +1,87 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "runtime/core/Dispatcher.h"
+#include "runtime/net/ServerObject.h"
+
+namespace event {
+inline constexpr Name connectionResponse{"connectionResponse"}, loginResponse{"loginResponse"},
+    connectionClosed{"connectionClosed"}, pluginMessage{"pluginMessage"};
+}
+
+class ConnectionResponseEvent : public Event {
+ public:
+  explicit ConnectionResponseEvent(bool successful)
+      : Event(event::connectionResponse), successful(successful) {}
+  bool successful;
+};
+
+class LoginResponseEvent : public Event {
+ public:
+  LoginResponseEvent(bool successful, const ServerObject& esob)
+      : Event(event::loginResponse), successful(successful), esob(esob) {}
+  bool successful;
+  const ServerObject& esob;
+};
+
+class PluginMessageEvent : public Event {
+ public:
+  PluginMessageEvent(const std::string& plugin, bool roomLevel, const ServerObject& parameters)
+      : Event(event::pluginMessage), plugin(plugin), roomLevel(roomLevel), parameters(parameters) {}
+  const std::string& plugin;  // the server plugin that sent it
+  bool roomLevel;             // it came from a plugin inside a room
+  const ServerObject& parameters;
+};
+
+// A room on the server that this client is in.
+struct Room {
+  int zoneId = 0;
+  int id = 0;
+  std::vector<std::string> users;
+};
+
+class MessageSocket;
+class WebRequest;
+struct WebReply;
+
+// The connection to a multiplayer server whose plugins answer requests. Its events arrive with the
+// turns of the loop; connectionClosed also comes from within close().
+class ServerConnection : public Dispatcher {
+ public:
+  ServerConnection();
+  ~ServerConnection() override;
+
+  // Reads the address of the game server from a settings file and connects to it. The file's root
+  // has the attributes "host" and "port". Any connection before is dropped without an event.
+  void connect(const std::string& settingsAddress);
+  bool connected() const { return connected_; }
+  void close();
+  // It is still connecting, or the server has not yet finished with all that was sent. For scripts
+  // and tests, which let no time pass meanwhile.
+  bool busy() const;
+
+  void login(const std::string& userName, const ServerObject& variables);
+  void sendToPlugin(const std::string& plugin, const ServerObject& parameters);
+  void sendToRoom(const Room& room, const std::string& plugin, const ServerObject& parameters);
+  void leaveRoom(int zoneId, int id);
+  // None when this client is not in such a room.
+  const Room* room(int zoneId, int id) const;
+
+ private:
+  void onSettings(const WebReply& reply);
+  void onMessage(const ServerObject& message);
+  void onClosed();
+  void respond(bool successful);
+  void send(const ServerObject& message);
+  void forget();
+
+  Ref<WebRequest> settings_;
+  Ref<MessageSocket> socket_;
+  bool connected_ = false;
+  int unhandled_ = 0;
+  std::map<std::pair<int, int>, Room> rooms_;
+};

@@ -1,0 +1,217 @@
+#include "runtime/net/WebRequest.h"
+
+#include <SDL_misc.h>
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <curl/curl.h>
+
+#include "runtime/core/Errors.h"
+
+namespace {
+
+constexpr std::size_t MAX_AT_ONCE = 6;
+
+bool isWebAddress(const std::string& url) {
+  return (url.starts_with("http://") || url.starts_with("https://")) &&
+         std::ranges::none_of(url, [](unsigned char c) { return c <= ' ' || c == 0x7f; });
+}
+
+}  // namespace
+
+struct WebRequest::Transfer {
+  CURL* handle = curl_easy_init();
+  curl_slist* headers = nullptr;
+  std::size_t reported = 0;
+
+  ~Transfer() {
+    curl_easy_cleanup(handle);
+    curl_slist_free_all(headers);
+  }
+};
+
+// All transfers share their connections.
+class WebClient {
+ public:
+  static WebClient& get() {
+    static auto* client = new WebClient;
+    return *client;
+  }
+
+  void remove(WebRequest* request) {
+    curl_multi_remove_handle(multi_, request->transfer_->handle);
+    std::erase(requests, request);
+  }
+
+  std::vector<Ref<WebRequest>> requests;
+
+ private:
+  WebClient() {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    multi_ = curl_multi_init();
+    Loop::turn().on(event::input, nullptr, [this] { poll(); });
+  }
+
+  void poll() {
+    if (requests.empty()) return;
+    for (std::size_t i = 0; i < requests.size() && i < MAX_AT_ONCE; ++i) begin(requests[i]);
+    // A request passes several states; as long as there is something to do, it need not wait for
+    // the next turn.
+    for (int ready = 1, i = 0; ready && i < 16; ++i) {
+      int ignored;
+      curl_multi_perform(multi_, &ignored);
+      curl_multi_poll(multi_, nullptr, 0, 0, &ready);
+    }
+    for (const Ref<WebRequest>& request : std::vector(requests)) {
+      request->owner_.alive() ? report(*request) : request->cancel();
+    }
+    int ignored;
+    while (CURLMsg* message = curl_multi_info_read(multi_, &ignored)) {
+      if (message->msg != CURLMSG_DONE) continue;
+      const CURLcode result = message->data.result;
+      const auto request = std::ranges::find_if(requests, [&](const Ref<WebRequest>& request) {
+        return request->transfer_->handle == message->easy_handle;
+      });
+      if (request != requests.end())
+        Ref(*request)->finish(result == CURLE_OK ? "" : curl_easy_strerror(result));
+    }
+  }
+
+  // The others wait for their turn, and their time does not run yet.
+  void begin(WebRequest* request) {
+    if (request->timeout_) return;
+    request->timeout_ = Timer::once(request->options_.timeout * 1000, request,
+                                    [request] { request->finish("no answer in time"); });
+    curl_multi_add_handle(multi_, request->transfer_->handle);
+  }
+
+  static void report(WebRequest& request) {
+    const std::size_t loaded = request.reply_.body.size();
+    if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
+    request.timeout_->restart();
+    if (!request.options_.progress) return;
+    curl_off_t expected = 0;
+    curl_easy_getinfo(request.transfer_->handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
+    guarded([&] {
+      request.options_.progress(static_cast<double>(loaded),
+                                static_cast<double>(std::max<curl_off_t>(expected, 0)));
+    });
+  }
+
+  CURLM* multi_;
+};
+
+WebRequest::WebRequest(const Object* owner, Done done, WebOptions options)
+    : transfer_(new Transfer),
+      owner_(owner),
+      done_(std::move(done)),
+      options_(std::move(options)) {}
+
+WebRequest::~WebRequest() = default;
+
+Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* body,
+                                  const char* contentType, const Object* owner, Done done,
+                                  WebOptions options) {
+  auto request = make<WebRequest>(owner, std::move(done), std::move(options));
+  CURL* handle = request->transfer_->handle;
+  curl_slist*& headers = request->transfer_->headers;
+
+  bool valid = isWebAddress(url);
+  if (contentType) headers = curl_slist_append(headers, contentType);
+  for (const auto& [name, value] : request->options_.headers) {
+    valid = valid && (name + value).find_first_of("\r\n") == std::string::npos;
+    headers = curl_slist_append(headers, (name + ": " + value).c_str());
+  }
+
+  if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());  // without one it fails at once
+  curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
+  curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  if (body) {
+    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body->size()));
+    curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body->data());
+  }
+  curl_easy_setopt(handle, CURLOPT_WRITEDATA, request.get());
+  curl_easy_setopt(
+      handle, CURLOPT_WRITEFUNCTION,
+      +[](const char* data, std::size_t, std::size_t size, void* target) {
+        auto* request = static_cast<WebRequest*>(target);
+        std::string& body = request->reply_.body;
+        if (size > request->options_.maxSize - body.size()) return std::size_t{0};
+        body.append(data, size);
+        return size;
+      });
+  WebClient::get().requests.push_back(request);
+  return request;
+}
+
+Ref<WebRequest> WebRequest::get(const std::string& url, const Object* owner, Done done,
+                                WebOptions options) {
+  return start(url, nullptr, nullptr, owner, std::move(done), std::move(options));
+}
+
+Ref<WebRequest> WebRequest::post(const std::string& url, const Form& form, const Object* owner,
+                                 Done done, WebOptions options) {
+  std::string body;
+  for (const auto& [name, value] : form) {
+    if (!body.empty()) body += '&';
+    body += escapeAddress(name) + '=' + escapeAddress(value);
+  }
+  return start(url, &body, "Content-Type: application/x-www-form-urlencoded", owner,
+               std::move(done), std::move(options));
+}
+
+Ref<WebRequest> WebRequest::postJson(const std::string& url, const std::string& json,
+                                     const Object* owner, Done done, WebOptions options) {
+  return start(url, &json, "Content-Type: application/json", owner, std::move(done),
+               std::move(options));
+}
+
+void WebRequest::finish(std::string error) {
+  if (!done_) return;
+  const Done done = std::exchange(done_, nullptr);
+  long status = 0;
+  curl_easy_getinfo(transfer_->handle, CURLINFO_RESPONSE_CODE, &status);
+  reply_.status = static_cast<int>(status);
+  reply_.error = std::move(error);
+  cancel();
+  if (owner_.alive()) guarded([&] { done(reply_); });
+}
+
+void WebRequest::cancel() {
+  const Ref<WebRequest> keep = this;
+  done_ = nullptr;
+  if (timeout_) timeout_->stop();
+  WebClient::get().remove(this);
+}
+
+int WebRequest::running() { return static_cast<int>(WebClient::get().requests.size()); }
+
+void probeAddress(const std::string& url, const Object* owner,
+                  std::function<void(bool reachable)> done) {
+  WebRequest::get(url, owner,
+                  [done = std::move(done)](const WebReply& reply) { done(reply.status != 0); },
+                  {.maxSize = 0});
+}
+
+bool openAddress(const std::string& url) {
+  return isWebAddress(url) && SDL_OpenURL(url.c_str()) == 0;
+}
+
+std::string escapeAddress(const std::string& text) {
+  std::string escaped;
+  for (unsigned char c : text) {
+    if (std::isalnum(c) || std::strchr("-._~", c)) {
+      escaped += static_cast<char>(c);
+    } else {
+      char code[4];
+      std::snprintf(code, sizeof code, "%%%02X", c);
+      escaped += code;
+    }
+  }
+  return escaped;
+}

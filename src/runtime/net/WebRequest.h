@@ -1,0 +1,74 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "runtime/core/Loop.h"
+
+struct WebReply {
+  int status = 0;     // 0 when no answer came
+  std::string body;   // also that of an error page
+  std::string error;  // why no whole answer came
+
+  bool ok() const { return error.empty() && status >= 200 && status < 300; }
+};
+
+struct WebOptions {
+  std::vector<std::pair<std::string, std::string>> headers{};
+  std::size_t maxSize = 64 * 1024 * 1024;
+  double timeout = 30;  // seconds in which nothing arrives
+  // How many bytes are there, and how many are expected, 0 when the server does not tell.
+  std::function<void(double loaded, double expected)> progress{};
+};
+
+// A request to a web address, http and https only. `done` runs once, with a later turn of the loop,
+// and not at all after the owner is gone.
+class WebRequest : public Object {
+ public:
+  using Done = std::function<void(const WebReply& reply)>;
+  using Form = std::vector<std::pair<std::string, std::string>>;
+
+  static Ref<WebRequest> get(const std::string& url, const Object* owner, Done done,
+                             WebOptions options = {});
+  static Ref<WebRequest> post(const std::string& url, const Form& form, const Object* owner,
+                              Done done, WebOptions options = {});
+  static Ref<WebRequest> postJson(const std::string& url, const std::string& json,
+                                  const Object* owner, Done done, WebOptions options = {});
+
+  void cancel();
+  // How many requests are on their way.
+  static int running();
+
+ private:
+  friend class WebClient;
+  template <class T, class... A>
+  friend Ref<T> make(A&&... arguments);
+
+  WebRequest(const Object* owner, Done done, WebOptions options);
+  ~WebRequest() override;
+  static Ref<WebRequest> start(const std::string& url, const std::string* body,
+                               const char* contentType, const Object* owner, Done done,
+                               WebOptions options);
+  void finish(std::string error);
+
+  struct Transfer;
+  std::unique_ptr<Transfer> transfer_;
+  Bond owner_;
+  Done done_;
+  WebOptions options_;
+  WebReply reply_;
+  Ref<Timer> timeout_;
+};
+
+// Whether a server answers at the address, whatever it says.
+void probeAddress(const std::string& url, const Object* owner,
+                  std::function<void(bool reachable)> done);
+
+// Shows a web page in the user's browser. Only http and https; false for anything else.
+bool openAddress(const std::string& url);
+
+// For a part of an address: everything but letters, digits and "-._~" becomes %XX.
+std::string escapeAddress(const std::string& text);

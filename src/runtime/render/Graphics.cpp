@@ -1,0 +1,259 @@
+#include "runtime/render/Graphics.h"
+
+#include <algorithm>
+#include <cairo.h>
+#include <memory>
+
+#include "runtime/render/Painter.h"
+
+namespace {
+
+constexpr double farthest = 1e5;    // no screen reaches that far
+constexpr double mostPixels = 1e7;  // of one drawing: more than the largest screens have
+
+double limited(double value) {
+  return std::isfinite(value) ? std::clamp(value, -farthest, farthest) : 0;
+}
+Point limited(Point p) { return {limited(p.x), limited(p.y)}; }
+
+Rect boxAround(Point a, Point b) {
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)};
+}
+
+// Unlike Rect::united it counts boxes without an area, such as that of an upright line.
+Rect joined(const Rect& a, const Rect& b) {
+  const double left = std::min(a.x, b.x), top = std::min(a.y, b.y);
+  return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
+}
+
+// The farthest that a quadratic curve gets from its ends, on one axis.
+double extreme(double from, double control, double to) {
+  const double bend = from - 2 * control + to;
+  const double t = bend == 0 ? 0 : std::clamp((from - control) / bend, 0.0, 1.0);
+  return (1 - t) * (1 - t) * from + 2 * t * (1 - t) * control + t * t * to;
+}
+
+double channel(Color color, int shift) { return (color >> shift & 0xFF) / 255.0; }
+
+void setColor(cairo_t* context, Color color, double alpha) {
+  cairo_set_source_rgba(context, channel(color, 16), channel(color, 8), channel(color, 0), alpha);
+}
+
+using Context = std::unique_ptr<cairo_t, decltype(&cairo_destroy)>;
+
+Context contextFor(cairo_surface_t* surface) {
+  Context context(cairo_create(surface), cairo_destroy);
+  cairo_surface_destroy(surface);
+  cairo_set_fill_rule(context.get(), CAIRO_FILL_RULE_EVEN_ODD);
+  cairo_set_line_cap(context.get(), CAIRO_LINE_CAP_ROUND);
+  cairo_set_line_join(context.get(), CAIRO_LINE_JOIN_ROUND);
+  return context;
+}
+
+}  // namespace
+
+void Graphics::clear() { *this = {}; }
+
+void Graphics::fill(Color color, double alpha) {
+  fill_ = {Style::solid, {{color, alpha, 0}}, {}, {}, 0};
+  pathOpen_ = false;
+}
+
+void Graphics::linearGradient(std::initializer_list<GradientStop> stops, Point from, Point to) {
+  fill_ = {Style::linear, stops, limited(from), limited(to), 0};
+  pathOpen_ = false;
+}
+
+void Graphics::radialGradient(std::initializer_list<GradientStop> stops, Point center,
+                              double radius) {
+  fill_ = {Style::radial, stops, limited(center), {}, std::fabs(limited(radius))};
+  pathOpen_ = false;
+}
+
+void Graphics::noFill() {
+  fill_ = {};
+  pathOpen_ = false;
+}
+
+void Graphics::line(double thickness, Color color, double alpha) {
+  line_ = {std::max(0.0, limited(thickness)), color, alpha};
+  pathOpen_ = false;
+}
+
+// The shape that a path goes on with. After a change of style it starts where the pen is.
+Graphics::Shape& Graphics::open() {
+  if (!pathOpen_) {
+    shapes_.push_back({fill_, line_, {{Step::move, pen_, {}, {}}}, {pen_.x, pen_.y, 0, 0}});
+    pathOpen_ = true;
+  }
+  return shapes_.back();
+}
+
+void Graphics::add(Shape& shape, const Step& step, const Rect& box) {
+  shape.steps.push_back(step);
+  shape.box = joined(shape.box, box);
+  if (shape.fill.kind != Style::none || shape.line.thickness > 0)
+    bounds_ = bounds_.united(shape.box.grown(shape.line.thickness / 2));
+  pen_ = step.to;
+  drawn_ = {};
+}
+
+void Graphics::moveTo(double x, double y) {
+  pen_ = limited(Point{x, y});
+  if (pathOpen_) shapes_.back().steps.push_back({Step::move, pen_, {}, {}});
+}
+
+void Graphics::lineTo(double x, double y) {
+  Shape& shape = open();
+  const Point to = limited(Point{x, y});
+  add(shape, {Step::line, to, {}, {}}, boxAround(pen_, to));
+}
+
+void Graphics::curveTo(double controlX, double controlY, double x, double y) {
+  Shape& shape = open();
+  const Point from = pen_, control = limited(Point{controlX, controlY}), to = limited(Point{x, y});
+  const auto toward = [&](Point end) {
+    return Point{end.x + (control.x - end.x) * 2 / 3, end.y + (control.y - end.y) * 2 / 3};
+  };
+  const Point top{extreme(from.x, control.x, to.x), extreme(from.y, control.y, to.y)};
+  add(shape, {Step::curve, to, toward(from), toward(to)},
+      joined(boxAround(from, to), {top.x, top.y, 0, 0}));
+}
+
+void Graphics::addFigure(const std::vector<Step>& steps, const Rect& box) {
+  shapes_.push_back({fill_, line_, {}, box});
+  for (const Step& step : steps) add(shapes_.back(), step, box);
+  pathOpen_ = false;
+}
+
+void Graphics::rect(double x, double y, double width, double height) {
+  const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
+  addFigure({{Step::move, {r.x, r.y}, {}, {}},
+             {Step::line, {r.right(), r.y}, {}, {}},
+             {Step::line, {r.right(), r.bottom()}, {}, {}},
+             {Step::line, {r.x, r.bottom()}, {}, {}},
+             {Step::close, {r.x, r.y}, {}, {}}},
+            r);
+  shapes_.back().plain = fill_.kind == Style::solid && line_.thickness == 0;
+}
+
+void Graphics::addRound(const Rect& r, double reachX, double reachY) {
+  // How far the control points of a quarter of an ellipse are from its corner.
+  const double bendX = reachX * (1 - 0.5522847498), bendY = reachY * (1 - 0.5522847498);
+  const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
+  addFigure(
+      {{Step::move, {left + reachX, top}, {}, {}},
+       {Step::line, {right - reachX, top}, {}, {}},
+       {Step::curve, {right, top + reachY}, {right - bendX, top}, {right, top + bendY}},
+       {Step::line, {right, bottom - reachY}, {}, {}},
+       {Step::curve, {right - reachX, bottom}, {right, bottom - bendY}, {right - bendX, bottom}},
+       {Step::line, {left + reachX, bottom}, {}, {}},
+       {Step::curve, {left, bottom - reachY}, {left + bendX, bottom}, {left, bottom - bendY}},
+       {Step::line, {left, top + reachY}, {}, {}},
+       {Step::curve, {left + reachX, top}, {left, top + bendY}, {left + bendX, top}},
+       {Step::close, {left + reachX, top}, {}, {}}},
+      r);
+}
+
+void Graphics::roundRect(double x, double y, double width, double height, double radius) {
+  const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
+  const double reach = std::clamp(limited(radius), 0.0, std::min(r.width, r.height) / 2);
+  addRound(r, reach, reach);
+}
+
+void Graphics::ellipse(double x, double y, double width, double height) {
+  const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
+  addRound(r, r.width / 2, r.height / 2);
+}
+
+void Graphics::circle(double x, double y, double radius) {
+  ellipse(x - radius, y - radius, 2 * radius, 2 * radius);
+}
+
+void Graphics::trace(cairo_t* context, const Shape& shape) {
+  cairo_new_path(context);
+  for (const Step& step : shape.steps) {
+    const auto& [kind, to, c1, c2] = step;
+    if (kind == Step::move) cairo_move_to(context, to.x, to.y);
+    if (kind == Step::line) cairo_line_to(context, to.x, to.y);
+    if (kind == Step::curve) cairo_curve_to(context, c1.x, c1.y, c2.x, c2.y, to.x, to.y);
+    if (kind == Step::close) cairo_close_path(context);
+  }
+}
+
+bool Graphics::contains(Point point) const {
+  if (!bounds_.contains(point)) return false;
+  static const auto* context =
+      new Context(contextFor(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)));
+  return std::any_of(shapes_.begin(), shapes_.end(), [&](const Shape& shape) {
+    if (!shape.box.grown(shape.line.thickness / 2).contains(point)) return false;
+    if (shape.plain) return true;
+    cairo_t* c = context->get();
+    trace(c, shape);
+    cairo_set_line_width(c, shape.line.thickness);
+    return (shape.fill.kind != Style::none && cairo_in_fill(c, point.x, point.y)) ||
+           (shape.line.thickness > 0 && cairo_in_stroke(c, point.x, point.y));
+  });
+}
+
+void Graphics::paint(Painter& painter) const {
+  if (bounds_.empty() || !painter.visible(bounds_)) return;
+  if (std::all_of(shapes_.begin(), shapes_.end(), [](const Shape& s) { return s.plain; })) {
+    for (const Shape& shape : shapes_)
+      painter.rectangle(shape.box, shape.fill.stops[0].color, shape.fill.stops[0].alpha);
+    return;
+  }
+  const double scale = painter.drawingScale();
+  if (!drawn_ || drawnScale_ != scale) draw(scale);
+  painter.picture(*drawn_, drawnTo_);
+}
+
+void Graphics::draw(double scale) const {
+  drawnScale_ = scale;
+  // Less sharp rather than too large.
+  const double longest = std::max(bounds_.width, bounds_.height);
+  scale = std::min({scale, (Pixels::maxSize - 4) / longest,
+                    std::sqrt(mostPixels / (bounds_.width * bounds_.height))});
+  // Whole pixels around the shapes, so that they meet those of the screen.
+  const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
+  const int width = static_cast<int>(std::ceil(bounds_.right() * scale) + 1 - left);
+  const int height = static_cast<int>(std::ceil(bounds_.bottom() * scale) + 1 - top);
+  drawn_ = make<Pixels>(width, height);
+  drawnTo_ = {left / scale, top / scale, width / scale, height / scale};
+
+  const Context context = contextFor(
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(drawn_->data()),
+                                          CAIRO_FORMAT_ARGB32, width, height, width * 4));
+  cairo_t* c = context.get();
+  cairo_translate(c, -left, -top);
+  cairo_scale(c, scale, scale);
+  for (const Shape& shape : shapes_) {
+    trace(c, shape);
+    if (shape.fill.kind != Style::none) {
+      setFill(c, shape.fill);
+      cairo_fill_preserve(c);
+    }
+    if (shape.line.thickness > 0) {
+      setColor(c, shape.line.color, shape.line.alpha);
+      cairo_set_line_width(c, shape.line.thickness);
+      cairo_stroke(c);
+    }
+  }
+}
+
+void Graphics::setFill(cairo_t* context, const Style& style) {
+  if (style.kind == Style::solid) {
+    setColor(context, style.stops[0].color, style.stops[0].alpha);
+    return;
+  }
+  const Point &from = style.from, &to = style.to;
+  cairo_pattern_t* pattern =
+      style.kind == Style::linear
+          ? cairo_pattern_create_linear(from.x, from.y, to.x, to.y)
+          : cairo_pattern_create_radial(from.x, from.y, 0, from.x, from.y, style.radius);
+  for (const GradientStop& stop : style.stops)
+    cairo_pattern_add_color_stop_rgba(pattern, stop.ratio, channel(stop.color, 16),
+                                      channel(stop.color, 8), channel(stop.color, 0), stop.alpha);
+  cairo_set_source(context, pattern);
+  cairo_pattern_destroy(pattern);
+}

@@ -1,0 +1,666 @@
+#include "runtime/render/Painter.h"
+
+#include <GLES2/gl2.h>
+#include <array>
+#include <deque>
+#include <optional>
+#include <stdexcept>
+#include <tuple>
+#include <vector>
+
+#include "runtime/core/Numbers.h"
+#include "runtime/render/Context.h"
+#include "runtime/render/TextureCache.h"
+
+namespace {
+
+// Whole pixels of the device, from the top left.
+struct Area {
+  int left = 0, top = 0, right = 0, bottom = 0;
+
+  bool operator==(const Area&) const = default;
+  Area intersection(const Area& other) const {
+    const Area both{std::max(left, other.left), std::max(top, other.top),
+                    std::min(right, other.right), std::min(bottom, other.bottom)};
+    return both.left < both.right && both.top < both.bottom ? both : Area{};
+  }
+};
+
+// Where things show: inside an area, and where the stencil has a value in the bits of the masks.
+struct Clip {
+  Area area;
+  std::uint8_t bits = 0, value = 0;
+  bool operator==(const Clip&) const = default;
+};
+
+// Multipliers and offsets as the shader takes them: 4096 is 1, or 255 for an offset.
+using Tint = std::array<std::int16_t, 8>;
+constexpr double tintUnit = 4096;
+constexpr Tint noTint{4096, 4096, 4096, 4096};
+
+std::int16_t toTint(double value) {
+  return static_cast<std::int16_t>(std::lround(std::clamp(value * tintUnit, -32767.0, 32767.0)));
+}
+
+struct State {
+  Matrix matrix;
+  ColorTransform color;
+  double alpha = 1;
+  Tint tint = noTint;
+};
+
+struct Vertex {
+  float x, y, u, v;
+  Tint tint;
+};
+
+// Where things lie on the device: corners from the top left on, and the box around them.
+struct Quad {
+  Quad(const Matrix& m, const Rect& r)
+      : corners{m.apply(Point{r.x, r.y}), m.apply(Point{r.right(), r.y}),
+                m.apply(Point{r.right(), r.bottom()}), m.apply(Point{r.x, r.bottom()})} {
+    const auto& [a, b, c, d] = corners;
+    std::tie(left, right) = std::minmax({a.x, b.x, c.x, d.x});
+    std::tie(top, bottom) = std::minmax({a.y, b.y, c.y, d.y});
+  }
+  bool inside(const Area& area) const {
+    return left >= area.left && top >= area.top && right <= area.right && bottom <= area.bottom;
+  }
+  bool meets(const Area& area) const {
+    return left < area.right && top < area.bottom && right > area.left && bottom > area.top;
+  }
+  void move(double x, double y) {
+    for (Point& corner : corners) corner = {corner.x + x, corner.y + y};
+    left += x, right += x, top += y, bottom += y;
+  }
+  Point corners[4];
+  double left, top, right, bottom;
+};
+
+// A picture that is shown pixel for pixel looks the same with either filter.
+enum class Filter { any, smooth, hard };
+
+// Quads that are drawn with one call.
+struct Batch {
+  const Page* page;  // none while it has only plain rectangles
+  Filter filter;
+  Clip clip;
+  std::uint8_t writes;  // the stencil bit of the mask that they make, or 0 for a picture
+  std::uint8_t clears;  // stencil bits to empty before
+  std::size_t first, count;
+};
+
+// What is drawn between a begin and its end. The commands are collected first: pictures can then
+// go to the graphics memory without waiting for what uses it.
+struct Frame {
+  int width = 1, height = 1;
+  bool picture = false;
+  std::vector<State> states;
+  std::vector<Clip> clips;
+  std::vector<Vertex> vertices;
+  std::vector<Batch> batches;
+
+  struct Mask {
+    std::uint8_t bit;
+    std::size_t batches, vertices;  // how many there were before it
+  };
+  std::vector<Mask> masks;  // those being drawn
+  std::uint8_t usedBits = 0, toClear = 0;
+
+  void begin(int newWidth, int newHeight, bool isPicture) {
+    width = newWidth;
+    height = newHeight;
+    picture = isPicture;
+    states.assign(1, {});
+    clips.assign(1, {{0, 0, width, height}});
+    vertices.clear();
+    batches.clear();
+    masks.clear();
+    usedBits = toClear = 0;
+  }
+};
+
+constexpr int quadsPerCall = 16384;  // as many as 16-bit indices reach
+
+constexpr char vertexShader[] = R"(
+attribute vec2 place, texel;
+attribute vec4 multiplier, offset;
+uniform vec2 size;
+varying vec2 at;
+varying vec4 multiply, add;
+void main() {
+  gl_Position = vec4(place * size + vec2(-1.0, -sign(size.y)), 0.0, 1.0);
+  at = texel;
+  multiply = multiplier / 4096.0;
+  add = offset / 4096.0;
+})";
+
+constexpr char precision[] = R"(
+#ifdef GL_FRAGMENT_PRECISION_HIGH
+precision highp float;
+#else
+precision mediump float;
+#endif
+uniform sampler2D page;
+varying vec2 at;
+varying vec4 multiply, add;
+)";
+
+// Pictures have blue where OpenGL expects red. Their colours are premultiplied, so an offset counts
+// as much as the picture covers.
+constexpr char colorShader[] = R"(
+void main() {
+  vec4 color = texture2D(page, at).bgra;
+  color.rgb = clamp(color.rgb * multiply.rgb + color.a * add.rgb, 0.0, color.a);
+  gl_FragColor = color * multiply.a;
+})";
+
+constexpr char plainShader[] = R"(
+void main() {
+  gl_FragColor = vec4(clamp(multiply.rgb + add.rgb, 0.0, 1.0), 1.0) * multiply.a;
+})";
+
+constexpr char maskShader[] = R"(
+void main() {
+  if (texture2D(page, at).a < 0.5) discard;
+  gl_FragColor = vec4(1.0);
+})";
+
+enum Attribute { place, texel, multiplier, offset };
+
+class Program {
+ public:
+  explicit Program(const char* fragmentShader) : id_(glCreateProgram()) {
+    attach(GL_VERTEX_SHADER, {vertexShader});
+    attach(GL_FRAGMENT_SHADER, {precision, fragmentShader});
+    glBindAttribLocation(id_, place, "place");
+    glBindAttribLocation(id_, texel, "texel");
+    glBindAttribLocation(id_, multiplier, "multiplier");
+    glBindAttribLocation(id_, offset, "offset");
+    glLinkProgram(id_);
+    GLint linked = 0;
+    glGetProgramiv(id_, GL_LINK_STATUS, &linked);
+    if (!linked) throw std::runtime_error("the graphics driver refuses a shader");
+    size_ = glGetUniformLocation(id_, "size");
+  }
+
+  void use(float x, float y) const {
+    glUseProgram(id_);
+    glUniform2f(size_, x, y);
+  }
+
+ private:
+  void attach(GLenum kind, const std::vector<const char*>& parts) {
+    const GLuint shader = glCreateShader(kind);
+    glShaderSource(shader, static_cast<GLsizei>(parts.size()), parts.data(), nullptr);
+    glCompileShader(shader);
+    glAttachShader(id_, shader);
+    glDeleteShader(shader);
+  }
+
+  GLuint id_;
+  GLint size_;
+};
+
+// What the graphics memory holds besides pictures.
+struct Device {
+  Device() {
+    std::vector<std::uint16_t> corners;
+    for (int quad = 0; quad < quadsPerCall; ++quad) {
+      for (int corner : {0, 1, 2, 0, 2, 3}) corners.push_back(quad * 4 + corner);
+    }
+    glGenBuffers(1, &indices);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, corners.size() * 2, corners.data(), GL_STATIC_DRAW);
+    glGenBuffers(1, &vertices);
+  }
+  Program color{colorShader}, plain{plainShader}, mask{maskShader};
+  GLuint vertices, indices;
+};
+
+int pixel(double value, int limit) {
+  return value > 0 ? static_cast<int>(std::min(value, double(limit)) + 0.5) : 0;
+}
+
+}  // namespace
+
+struct Painter::Impl {
+  std::deque<Frame> frames{1};  // the last is the one being drawn, the first is never drawn
+  Frame* frame = &frames.front();
+  std::vector<Frame> spare;
+  double stageScale = 1;
+  Quality quality = Quality::medium;
+  Counters counters;
+  unsigned context = 0;
+  int screenWidth = 1, screenHeight = 1;
+  int uploadsBefore = 0;
+  std::optional<Device> device;
+
+  const State& state() const { return frame->states.back(); }
+  const Clip& clip() const { return frame->clips.back(); }
+
+  void begin(int width, int height, bool picture);
+  void end();
+  void draw() const;
+  void apply(const Batch& batch) const;
+
+  Area area(const Rect& box) const {
+    return {pixel(box.x, frame->width), pixel(box.y, frame->height),
+            pixel(box.right(), frame->width), pixel(box.bottom(), frame->height)};
+  }
+  std::uint8_t bitsInUse() const {
+    std::uint8_t bits = clip().bits;
+    for (const Frame::Mask& mask : frame->masks) bits |= mask.bit;
+    return bits;
+  }
+  std::optional<Area> plainMask(const Frame::Mask& mask) const;
+  bool seen(const Quad& quad) const {
+    return quad.meets(clip().area) && (state().alpha > 0 || !frame->masks.empty());
+  }
+  Batch& batchFor(const Quad& quad, const Page* page, Filter filter);
+  void add(const Quad& quad, const Page* page, Filter filter, const Rect& texels, bool softEdges);
+  // Whether edges run across the pixels and are worth smoothing.
+  bool turned() const {
+    const Matrix& m = state().matrix;
+    return quality == Quality::best && frame->masks.empty() && (m.b != 0 || m.c != 0) &&
+           (m.a != 0 || m.d != 0);
+  }
+};
+
+Painter::Painter() : impl_(std::make_unique<Impl>()) { impl_->frame->begin(1, 1, true); }
+Painter::~Painter() = default;
+
+Painter& Painter::shared() {
+  static auto* painter = new Painter;  // its context may end before the static objects do
+  return *painter;
+}
+
+void Painter::Impl::begin(int width, int height, bool picture) {
+  const unsigned current = Context::enter();
+  if (current != context) {
+    device.emplace();
+    context = current;
+  }
+  if (frames.size() == 1) {
+    TextureCache::shared().begin(context);
+    uploadsBefore = TextureCache::shared().uploads();
+  }
+  if (spare.empty()) spare.emplace_back();
+  frames.push_back(std::move(spare.back()));
+  spare.pop_back();
+  frame = &frames.back();
+  frame->begin(width, height, picture);
+}
+
+void Painter::Impl::end() {
+  draw();
+  counters.quads = static_cast<int>(frame->vertices.size() / 4);
+  counters.batches = static_cast<int>(frame->batches.size());
+  counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
+  counters.textures = Page::count();
+  spare.push_back(std::move(frames.back()));
+  frames.pop_back();
+  frame = &frames.back();
+}
+
+void Painter::beginScreen(int width, int height) {
+  // An error may have ended the drawing before.
+  impl_->frames.resize(1);
+  impl_->begin(width, height, false);
+  impl_->screenWidth = width;
+  impl_->screenHeight = height;
+}
+void Painter::endScreen() { impl_->end(); }
+void Painter::beginPicture(int width, int height) { impl_->begin(width, height, true); }
+
+static Ref<Pixels> readPixels(int width, int height) {
+  const auto pixels = make<Pixels>(width, height);
+  glPixelStorei(GL_PACK_ALIGNMENT, 4);
+  glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
+  std::uint32_t* data = pixels->data();
+  for (std::size_t i = 0, count = static_cast<std::size_t>(width) * height; i < count; ++i)
+    data[i] = (data[i] & 0xFF00FF00) | (data[i] & 0xFF) << 16 | (data[i] >> 16 & 0xFF);
+  return pixels;
+}
+
+Ref<Pixels> Painter::screen() const {
+  const auto pixels = readPixels(impl_->screenWidth, impl_->screenHeight);
+  // Windows have their first row at the bottom.
+  const int width = pixels->width();
+  std::uint32_t* first = pixels->data();
+  std::uint32_t* last = first + static_cast<std::size_t>(width) * (pixels->height() - 1);
+  for (; first < last; first += width, last -= width) std::swap_ranges(first, first + width, last);
+  return pixels;
+}
+
+Ref<Pixels> Painter::endPicture() {
+  const int width = impl_->frame->width, height = impl_->frame->height;
+  GLuint target, texture, stencil;
+  glGenFramebuffers(1, &target);
+  glBindFramebuffer(GL_FRAMEBUFFER, target);
+  glGenTextures(1, &texture);
+  glBindTexture(GL_TEXTURE_2D, texture);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+  glGenRenderbuffers(1, &stencil);
+  if (impl_->frame->usedBits) {
+    glBindRenderbuffer(GL_RENDERBUFFER, stencil);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_STENCIL_INDEX8, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_STENCIL_ATTACHMENT, GL_RENDERBUFFER, stencil);
+  }
+  impl_->end();
+  const auto pixels = readPixels(width, height);
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  glDeleteFramebuffers(1, &target);
+  glDeleteTextures(1, &texture);
+  glDeleteRenderbuffers(1, &stencil);
+  return pixels;
+}
+
+void Painter::push(const Matrix& matrix, const ColorTransform& color, double alpha) {
+  std::vector<State>& states = impl_->frame->states;
+  states.push_back(states.back());
+  State& state = states.back();
+  Matrix& m = state.matrix;
+  m = matrix.then(m);
+  // What stands at rest meets the pixels of the device, and moves with all that it holds by whole
+  // ones: everything stays crisp and nothing trembles against its neighbours.
+  const auto atRest = [&](double scale) {
+    return std::fabs(std::fabs(scale) - impl_->stageScale) < 1e-6;
+  };
+  if (m.b == 0 && m.c == 0 && atRest(m.a) && atRest(m.d)) {
+    m.tx = roundHalfUp(m.tx);
+    m.ty = roundHalfUp(m.ty);
+  }
+  if (alpha == 1 && color == ColorTransform{}) return;
+  state.alpha *= std::clamp(alpha, 0.0, 1.0);
+  state.color = color.then(state.color);
+  const ColorTransform& c = state.color;
+  state.tint = {toTint(c.redMultiplier),    toTint(c.greenMultiplier),
+                toTint(c.blueMultiplier),   toTint(state.alpha),
+                toTint(c.redOffset / 255),  toTint(c.greenOffset / 255),
+                toTint(c.blueOffset / 255), 0};
+}
+
+void Painter::pop() { impl_->frame->states.pop_back(); }
+const Matrix& Painter::matrix() const { return impl_->state().matrix; }
+void Painter::setQuality(Quality quality) { impl_->quality = quality; }
+void Painter::setStageScale(double pixelsPerUnit) { impl_->stageScale = pixelsPerUnit; }
+double Painter::stageScale() const { return impl_->stageScale; }
+const Painter::Counters& Painter::counters() const { return impl_->counters; }
+
+double Painter::drawingScale() const {
+  const Matrix& m = matrix();
+  const double scale = std::sqrt(std::max(m.a * m.a + m.b * m.b, m.c * m.c + m.d * m.d));
+  const double larger = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
+  // A picture is drawn once, so it gets its drawings at their exact scale.
+  if (impl_->frame->picture) return larger * impl_->stageScale;
+  // Steps of half an octave. A drawing is stretched by less than a tenth before the next one.
+  return impl_->stageScale * std::exp2(std::ceil(2 * std::log2(larger) - 0.25) / 2);
+}
+
+bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), area}); }
+
+void Painter::pushClip(const Rect& area) {
+  const Matrix& m = matrix();
+  if (m.b == 0 && m.c == 0) {
+    Clip clip = impl_->clip();
+    clip.area = clip.area.intersection(impl_->area(m.apply(area)));
+    impl_->frame->clips.push_back(clip);
+  } else {
+    beginMask();
+    rectangle(area, 0, 1);
+    endMask();
+  }
+}
+
+void Painter::popClip() { impl_->frame->clips.pop_back(); }
+void Painter::popMask() { impl_->frame->clips.pop_back(); }
+
+void Painter::beginMask() {
+  Frame& frame = *impl_->frame;
+  const std::uint8_t inUse = impl_->bitsInUse();
+  if (const std::uint8_t stale = frame.usedBits & ~inUse; frame.usedBits == 0xFF && stale) {
+    frame.toClear = stale;
+    frame.usedBits = inUse;
+  }
+  const std::uint8_t unused = ~frame.usedBits;
+  const std::uint8_t bit = unused & -unused;  // 0 inside eight others: such a mask hides nothing
+  frame.usedBits |= bit;
+  frame.masks.push_back({bit, frame.batches.size(), frame.vertices.size()});
+}
+
+// The area of a mask that is nothing but one upright rectangle: it needs no stencil.
+std::optional<Area> Painter::Impl::plainMask(const Frame::Mask& mask) const {
+  const std::size_t count = frame->vertices.size() - mask.vertices;
+  if (count == 0) return Area{};
+  const Vertex* v = &frame->vertices[mask.vertices];
+  const bool plain = count == 4 && v[0].u == v[2].u && v[0].y == v[1].y && v[0].x == v[3].x;
+  const Clip& clipped = frame->batches[mask.batches].clip;
+  if (!plain || clipped.bits != clip().bits) return {};
+  const auto [left, right] = std::minmax(v[0].x, v[2].x);
+  const auto [top, bottom] = std::minmax(v[0].y, v[2].y);
+  return area({left, top, right - left, bottom - top}).intersection(clipped.area);
+}
+
+void Painter::endMask(bool inverted) {
+  Frame& frame = *impl_->frame;
+  const Frame::Mask mask = frame.masks.back();
+  frame.masks.pop_back();
+  Clip clip = impl_->clip();
+  const auto area = inverted ? std::nullopt : impl_->plainMask(mask);
+  if (area || !mask.bit) {
+    for (std::size_t i = mask.batches; i < frame.batches.size(); ++i)
+      frame.toClear |= frame.batches[i].clears;
+    frame.batches.resize(mask.batches);
+    frame.vertices.resize(mask.vertices);
+    frame.usedBits &= ~mask.bit;
+    if (area) clip.area = clip.area.intersection(*area);
+  } else {
+    clip.bits |= mask.bit;
+    if (!inverted) clip.value |= mask.bit;
+  }
+  frame.clips.push_back(clip);
+}
+
+void Painter::picture(const Pixels& pixels, const Rect& to, bool smooth) {
+  picture(pixels, {0, 0, double(pixels.width()), double(pixels.height())}, to, smooth);
+}
+
+void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bool smooth) {
+  if (part.empty() || to.empty()) return;
+  const Matrix& m = matrix();
+  Quad quad(m, to);
+  if (!impl_->seen(quad)) return;
+
+  // Device pixels for each of the picture's.
+  const double wide = to.width / part.width, high = to.height / part.height;
+  const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
+  const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
+  Filter filter = smooth && impl_->quality != Quality::low ? Filter::smooth : Filter::hard;
+  const auto exact = [](double scale, double length) {
+    return std::fabs(scale - 1) * length < 0.01;
+  };
+  if (m.b == 0 && m.c == 0 && exact(across, part.width) && exact(down, part.height)) {
+    filter = Filter::any;
+    quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
+  }
+
+  // Parts of one picture may be joined again, and their seams must not show.
+  const bool whole = part.width == pixels.width() && part.height == pixels.height();
+
+  TextureCache& cache = TextureCache::shared();
+  int level = 0;
+  double scale = std::max(across, down);
+  int longest = std::max(pixels.width(), pixels.height()) + 2;
+  for (; longest > cache.largest() || (scale < 0.5 && longest > 3); scale *= 2) {
+    longest = (longest + 1) / 2 + 1;
+    ++level;
+  }
+  const Copy& copy = cache.find(pixels, level);
+  const double smaller = 1.0 / (1 << level);
+  impl_->add(quad, copy.page.get(), filter,
+             {copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
+              part.width * smaller, part.height * smaller},
+             whole && impl_->turned());
+}
+
+// A thin line does not get lost between two rows of pixels.
+static Rect wholePixels(const Rect& area) {
+  const double left = roundHalfUp(area.x), top = roundHalfUp(area.y);
+  return {left, top, std::max(roundHalfUp(area.right()) - left, area.width < 0.5 ? 0.0 : 1.0),
+          std::max(roundHalfUp(area.bottom()) - top, area.height < 0.5 ? 0.0 : 1.0)};
+}
+
+void Painter::rectangle(const Rect& area, Color color, double alpha) {
+  if (area.empty()) return;
+  const auto part = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
+  push({}, {part(16), part(8), part(0)}, alpha);
+  const Matrix& m = matrix();
+  const Quad quad = m.b == 0 && m.c == 0 ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
+  constexpr double middle = TextureCache::whiteSize / 2;
+  if (impl_->seen(quad))
+    impl_->add(quad, nullptr, Filter::any, {middle, middle, 0, 0}, impl_->turned());
+  pop();
+}
+
+// The last batch when the quad can join it, or a new one.
+Batch& Painter::Impl::batchFor(const Quad& quad, const Page* page, Filter filter) {
+  const Clip& clip = this->clip();
+  const std::uint8_t writes = frame->masks.empty() ? 0 : frame->masks.back().bit;
+  if (!frame->batches.empty() && !frame->toClear) {
+    Batch& last = frame->batches.back();
+    const bool samePage =
+        page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
+    const bool sameFilter =
+        filter == last.filter || filter == Filter::any || last.filter == Filter::any;
+    const bool sameClip =
+        clip.bits == last.clip.bits && clip.value == last.clip.value &&
+        (clip.area == last.clip.area || (quad.inside(clip.area) && quad.inside(last.clip.area)));
+    if (samePage && sameFilter && sameClip && writes == last.writes) {
+      if (!last.page) last.page = page;
+      if (last.filter == Filter::any) last.filter = filter;
+      return last;
+    }
+  }
+  return frame->batches.emplace_back(Batch{page, filter, clip, writes,
+                                           std::exchange(frame->toClear, {}),
+                                           frame->vertices.size() / 4, 0});
+}
+
+void Painter::Impl::add(const Quad& quad, const Page* page, Filter filter, const Rect& texels,
+                        bool softEdges) {
+  Batch& batch = batchFor(quad, page, filter);
+  const double width = page ? page->width : TextureCache::shared().sharedSize();
+  const double height = page ? page->height : width;
+  const Tint& tint = state().tint;
+  const Point &origin = quad.corners[0], &right = quad.corners[1], &bottom = quad.corners[3];
+  const Point across{right.x - origin.x, right.y - origin.y};
+  const Point down{bottom.x - origin.x, bottom.y - origin.y};
+  // Takes the place within the quad, from 0 to 1 each way.
+  const auto corner = [&](Point at, const Tint& tint) {
+    frame->vertices.push_back({static_cast<float>(origin.x + at.x * across.x + at.y * down.x),
+                               static_cast<float>(origin.y + at.x * across.y + at.y * down.y),
+                               static_cast<float>((texels.x + at.x * texels.width) / width),
+                               static_cast<float>((texels.y + at.y * texels.height) / height),
+                               tint});
+  };
+  if (!softEdges) {
+    for (const Point& at : {Point{0, 0}, {1, 0}, {1, 1}, {0, 1}}) corner(at, tint);
+    ++batch.count;
+    return;
+  }
+  // Half a pixel smaller, and a frame of one pixel that fades out.
+  const double x = std::min(0.5, 0.5 / std::hypot(across.x, across.y));
+  const double y = std::min(0.5, 0.5 / std::hypot(down.x, down.y));
+  const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
+  const Point outer[] = {{-x, -y}, {1 + x, -y}, {1 + x, 1 + y}, {-x, 1 + y}};
+  Tint gone = tint;
+  gone[3] = 0;
+  for (const Point& at : inner) corner(at, tint);
+  for (int i = 0; i < 4; ++i) {
+    const int next = (i + 1) % 4;
+    corner(outer[i], gone);
+    corner(outer[next], gone);
+    corner(inner[next], tint);
+    corner(inner[i], tint);
+  }
+  batch.count += 5;
+}
+
+// Carries out what was collected.
+void Painter::Impl::draw() const {
+  if (!frame->picture) glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  glViewport(0, 0, frame->width, frame->height);
+  glColorMask(true, true, true, true);
+  glDisable(GL_SCISSOR_TEST);
+  glDisable(GL_DEPTH_TEST);
+  glDisable(GL_CULL_FACE);
+  glStencilMask(0xFF);
+  glClearColor(0, 0, 0, frame->picture ? 0 : 1);
+  glClear(GL_COLOR_BUFFER_BIT | (frame->usedBits ? GL_STENCIL_BUFFER_BIT : 0));
+  glEnable(GL_SCISSOR_TEST);
+  glEnable(GL_BLEND);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  glActiveTexture(GL_TEXTURE0);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->indices);
+  glBindBuffer(GL_ARRAY_BUFFER, device->vertices);
+  glBufferData(GL_ARRAY_BUFFER, frame->vertices.size() * sizeof(Vertex), frame->vertices.data(),
+               GL_STREAM_DRAW);
+  for (Attribute attribute : {place, texel, multiplier, offset})
+    glEnableVertexAttribArray(attribute);
+
+  for (const Batch& batch : frame->batches) {
+    apply(batch);
+    for (std::size_t done = 0; done < batch.count; done += quadsPerCall) {
+      const std::size_t start = (batch.first + done) * 4 * sizeof(Vertex);
+      const auto field = [&](Attribute attribute, int size, GLenum type, std::size_t offset) {
+        glVertexAttribPointer(attribute, size, type, GL_FALSE, sizeof(Vertex),
+                              reinterpret_cast<const void*>(start + offset));
+      };
+      field(place, 2, GL_FLOAT, offsetof(Vertex, x));
+      field(texel, 2, GL_FLOAT, offsetof(Vertex, u));
+      field(multiplier, 4, GL_SHORT, offsetof(Vertex, tint));
+      field(offset, 4, GL_SHORT, offsetof(Vertex, tint) + 8);
+      const std::size_t count = std::min<std::size_t>(batch.count - done, quadsPerCall);
+      glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count * 6), GL_UNSIGNED_SHORT, nullptr);
+    }
+  }
+  glDisable(GL_SCISSOR_TEST);
+  glDisable(GL_STENCIL_TEST);
+}
+
+// Sets how and where the batch is drawn.
+void Painter::Impl::apply(const Batch& batch) const {
+  if (batch.clears) {
+    glDisable(GL_SCISSOR_TEST);
+    glStencilMask(batch.clears);
+    glClear(GL_STENCIL_BUFFER_BIT);
+    glEnable(GL_SCISSOR_TEST);
+  }
+  const Area& area = batch.clip.area;
+  glScissor(area.left, frame->picture ? area.top : frame->height - area.bottom,
+            area.right - area.left, area.bottom - area.top);
+  if (batch.writes || batch.clip.bits)
+    glEnable(GL_STENCIL_TEST);
+  else
+    glDisable(GL_STENCIL_TEST);
+  glStencilFunc(GL_EQUAL, batch.clip.value | batch.writes, batch.clip.bits);
+  glStencilMask(batch.writes);
+  glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+  const bool shows = !batch.writes;
+  glColorMask(shows, shows, shows, shows);
+
+  const Program& program = !batch.page ? device->plain : shows ? device->color : device->mask;
+  program.use(2.0f / frame->width, (frame->picture ? 2.0f : -2.0f) / frame->height);
+  if (!batch.page) return;
+  glBindTexture(GL_TEXTURE_2D, batch.page->texture);
+  const GLint filter = batch.filter == Filter::smooth ? GL_LINEAR : GL_NEAREST;
+  if (batch.page->filter == filter) return;
+  batch.page->filter = filter;
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+}

@@ -1,0 +1,199 @@
+#include <png.h>
+#include <setjmp.h>
+#include <stdio.h>
+// jpeglib.h needs stdio.h before it.
+#include <algorithm>
+#include <jerror.h>
+#include <jpeglib.h>
+#include <stdexcept>
+#include <string>
+
+#include "runtime/render/Pixels.h"
+
+namespace {
+
+[[noreturn]] void fail(const std::string& what, const char* why) {
+  throw std::runtime_error(what + ": " + why);
+}
+
+void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height) {
+  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize)
+    fail("unreadable picture", "its size is out of range");
+  picture.width = static_cast<int>(width);
+  picture.height = static_cast<int>(height);
+  picture.data.resize(width * height);
+}
+
+std::uint32_t premultiplied(std::uint32_t pixel) {
+  const std::uint32_t alpha = pixel >> 24;
+  if (alpha == 255) return pixel;
+  std::uint32_t result = alpha << 24;
+  for (int shift : {0, 8, 16}) result |= ((pixel >> shift & 255) * alpha + 127) / 255 << shift;
+  return result;
+}
+
+std::uint32_t unpremultiplied(std::uint32_t pixel) {
+  const std::uint32_t alpha = pixel >> 24;
+  if (alpha == 255 || alpha == 0) return pixel;
+  std::uint32_t result = alpha << 24;
+  for (int shift : {0, 8, 16}) {
+    const std::uint32_t channel = ((pixel >> shift & 255) * 255 + alpha / 2) / alpha;
+    result |= std::min(channel, 255u) << shift;
+  }
+  return result;
+}
+
+// libpng's handle for whole pictures, which keeps its error jumps to itself.
+struct PngImage {
+  png_image image{};
+  PngImage() { image.version = PNG_IMAGE_VERSION; }
+  ~PngImage() { png_image_free(&image); }
+};
+
+RawPicture decodePng(std::span<const std::uint8_t> file) {
+  PngImage png;
+  if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size()))
+    fail("unreadable PNG", png.image.message);
+  RawPicture picture;
+  reserve(picture, png.image.width, png.image.height);
+  png.image.format = PNG_FORMAT_BGRA;
+  if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), 0, nullptr))
+    fail("unreadable PNG", png.image.message);
+  std::transform(picture.data.begin(), picture.data.end(), picture.data.begin(), premultiplied);
+  return picture;
+}
+
+// libjpeg reports errors by a jump. So the functions between setjmp and the library hold nothing
+// that needs a destructor; what does is owned by their callers.
+struct JpegErrors {
+  jpeg_error_mgr manager;
+  jmp_buf back;
+  char text[JMSG_LENGTH_MAX] = "";
+
+  JpegErrors() {
+    jpeg_std_error(&manager);
+    manager.error_exit = [](j_common_ptr common) { from(common).leave(common); };
+    manager.emit_message = [](j_common_ptr common, int) {
+      // The library would fill up what is missing with grey.
+      const int code = common->err->msg_code;
+      if (code == JWRN_JPEG_EOF || code == JWRN_HIT_MARKER) from(common).leave(common);
+    };
+  }
+
+  static JpegErrors& from(j_common_ptr common) {
+    return *reinterpret_cast<JpegErrors*>(common->err);
+  }
+  [[noreturn]] void leave(j_common_ptr common) {
+    manager.format_message(common, text);
+    longjmp(back, 1);
+  }
+};
+
+struct JpegReader {
+  JpegErrors errors;
+  jpeg_decompress_struct info{};
+  jpeg_progress_mgr progress{};
+  ~JpegReader() { jpeg_destroy_decompress(&info); }
+
+  bool start(std::span<const std::uint8_t> file) {
+    info.err = &errors.manager;
+    if (setjmp(errors.back)) return false;
+    jpeg_create_decompress(&info);
+    // A small file can ask for thousands of passes over a large picture.
+    progress.progress_monitor = [](j_common_ptr common) {
+      if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number <= 100) return;
+      common->err->msg_code = JERR_BAD_PROGRESSION;
+      common->err->error_exit(common);
+    };
+    info.progress = &progress;
+    jpeg_mem_src(&info, file.data(), file.size());
+    jpeg_read_header(&info, TRUE);
+    info.out_color_space = JCS_EXT_BGRA;
+    return true;
+  }
+
+  bool read(std::uint32_t* data) {
+    if (setjmp(errors.back)) return false;
+    jpeg_start_decompress(&info);
+    while (info.output_scanline < info.output_height) {
+      JSAMPROW row = reinterpret_cast<JSAMPROW>(
+          data + static_cast<std::size_t>(info.output_scanline) * info.output_width);
+      jpeg_read_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_decompress(&info);
+    return true;
+  }
+};
+
+struct JpegWriter {
+  JpegErrors errors;
+  jpeg_compress_struct info{};
+  std::vector<std::uint8_t> file;
+  ~JpegWriter() { jpeg_destroy_compress(&info); }
+
+  bool write(const Pixels& pixels, int quality) {
+    info.err = &errors.manager;
+    if (setjmp(errors.back)) return false;
+    jpeg_create_compress(&info);
+    unsigned char* bytes = file.data();
+    unsigned long size = file.size();
+    jpeg_mem_dest(&info, &bytes, &size);
+    info.image_width = pixels.width();
+    info.image_height = pixels.height();
+    info.input_components = 4;
+    info.in_color_space = JCS_EXT_BGRX;
+    jpeg_set_defaults(&info);
+    jpeg_set_quality(&info, std::clamp(quality, 1, 100), TRUE);
+    jpeg_start_compress(&info, TRUE);
+    while (info.next_scanline < info.image_height) {
+      const std::uint32_t* line =
+          pixels.data() + static_cast<std::size_t>(info.next_scanline) * pixels.width();
+      JSAMPROW row = reinterpret_cast<JSAMPROW>(const_cast<std::uint32_t*>(line));
+      jpeg_write_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_compress(&info);
+    file.resize(size);
+    return true;
+  }
+};
+
+RawPicture decodeJpeg(std::span<const std::uint8_t> file) {
+  JpegReader jpeg;
+  if (!jpeg.start(file)) fail("unreadable JPEG", jpeg.errors.text);
+  RawPicture picture;
+  reserve(picture, jpeg.info.image_width, jpeg.info.image_height);
+  if (!jpeg.read(picture.data.data())) fail("unreadable JPEG", jpeg.errors.text);
+  return picture;
+}
+
+}  // namespace
+
+RawPicture RawPicture::decode(std::span<const std::uint8_t> file) {
+  if (file.size() > 8 && png_sig_cmp(file.data(), 0, 8) == 0) return decodePng(file);
+  if (file.size() > 3 && file[0] == 0xFF && file[1] == 0xD8 && file[2] == 0xFF)
+    return decodeJpeg(file);
+  fail("unreadable picture", "neither PNG nor JPEG");
+}
+
+std::vector<std::uint8_t> Pixels::encodePng() const {
+  std::vector<std::uint32_t> colors(data_.size());
+  std::transform(data_.begin(), data_.end(), colors.begin(), unpremultiplied);
+  PngImage png;
+  png.image.width = width_;
+  png.image.height = height_;
+  png.image.format = PNG_FORMAT_BGRA;
+  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
+  std::vector<std::uint8_t> file(size);
+  if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, colors.data(), 0, nullptr))
+    fail("can't write a PNG", png.image.message);
+  file.resize(size);
+  return file;
+}
+
+std::vector<std::uint8_t> Pixels::encodeJpeg(int quality) const {
+  JpegWriter jpeg;
+  // More than the worst case takes, so that the library never has to find memory itself.
+  jpeg.file.resize((width_ + 16ul) * (height_ + 16ul) * 4 + 4096);
+  if (!jpeg.write(*this, quality)) fail("can't write a JPEG", jpeg.errors.text);
+  return std::move(jpeg.file);
+}

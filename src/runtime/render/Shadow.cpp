@@ -1,0 +1,208 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <numbers>
+#include <vector>
+
+#include "runtime/render/Pixels.h"
+
+namespace {
+
+constexpr int blurPasses = 3;  // boxes one after another come close to a bell curve
+
+// The coverage of a part of a picture, which may reach over the picture's edges.
+template <class T>
+struct Mask {
+  int x = 0, y = 0, width = 0, height = 0;
+  std::vector<T> data = std::vector<T>(static_cast<std::size_t>(width) * height);
+
+  T* row(int index) { return &data[static_cast<std::size_t>(index) * width]; }
+  const T* row(int index) const { return &data[static_cast<std::size_t>(index) * width]; }
+};
+using Shape = Mask<std::uint8_t>;
+using SoftShape = Mask<float>;
+
+// The alpha of everything that is not transparent, with a margin around it.
+Shape shapeOf(const Pixels& pixels, int margin) {
+  int left = pixels.width(), right = 0, top = pixels.height(), bottom = 0;
+  for (int y = 0; y < pixels.height(); ++y) {
+    const std::uint32_t* row = pixels.data() + static_cast<std::size_t>(y) * pixels.width();
+    int first = 0, end = pixels.width();
+    while (first < end && row[first] >> 24 == 0) ++first;
+    if (first == end) continue;
+    while (row[end - 1] >> 24 == 0) --end;
+    left = std::min(left, first);
+    right = std::max(right, end);
+    top = std::min(top, y);
+    bottom = y + 1;
+  }
+  if (left >= right) return {};
+  Shape shape{left - margin, top - margin, right - left + 2 * margin, bottom - top + 2 * margin};
+  for (int y = top; y < bottom; ++y) {
+    const std::uint32_t* from = pixels.data() + static_cast<std::size_t>(y) * pixels.width();
+    std::transform(from + left, from + right, shape.row(y - shape.y) + margin,
+                   [](std::uint32_t pixel) { return static_cast<std::uint8_t>(pixel >> 24); });
+  }
+  return shape;
+}
+
+// Spreads each pixel by one to both sides.
+void widen(const Shape& from, Shape& to) {
+  for (int y = 0; y < from.height; ++y) {
+    const std::uint8_t* in = from.row(y);
+    std::uint8_t* __restrict out = to.row(y);
+    for (int x = 1; x < from.width - 1; ++x)
+      out[x] = std::max(std::max(in[x - 1], in[x]), in[x + 1]);
+  }
+}
+
+// Every pixel becomes a disc. Row by row of the disc, from its top to its middle, the shape is
+// widened to the length of that row and laid over the result, shifted up and down.
+Shape grown(const Shape& shape, double radius) {
+  Shape result = shape, full = shape, next = shape;  // next is one step wider than full
+  std::vector<std::uint8_t> disc(shape.width);
+  int steps = 0;
+  widen(full, next);
+  for (int rise = static_cast<int>(std::ceil(radius)); rise >= 0; --rise) {
+    const double middle = std::max(0.0, rise - 0.5);
+    const double reach = std::sqrt(std::max(0.0, radius * radius - middle * middle));
+    for (; steps < static_cast<int>(reach); ++steps) {
+      std::swap(full, next);
+      widen(full, next);
+    }
+    // What the disc covers of its topmost pixels and of the last ones in the row, of 128 parts.
+    const auto rowPart = static_cast<std::int16_t>(128 * std::min(1.0, radius + 1 - rise));
+    const auto lastPart = static_cast<std::int16_t>(128 * (reach - steps));
+    for (int y = 0; y < shape.height; ++y) {
+      const std::uint8_t *inner = full.row(y), *outer = next.row(y);
+      std::uint8_t* __restrict covered = disc.data();
+      for (int x = 0; x < shape.width; ++x) {
+        const auto more = static_cast<std::int16_t>((outer[x] - inner[x]) * lastPart);
+        const auto all = static_cast<std::int16_t>(inner[x] + (more >> 7));
+        covered[x] = static_cast<std::uint8_t>(static_cast<std::int16_t>(all * rowPart) >> 7);
+      }
+      for (int at : {y - rise, y + rise}) {
+        if (at < 0 || at >= shape.height) continue;
+        std::uint8_t* __restrict out = result.row(at);
+        for (int x = 0; x < shape.width; ++x) out[x] = std::max(out[x], covered[x]);
+      }
+    }
+  }
+  return result;
+}
+
+// One box blur along the columns. Beyond its edges the shape goes on as at the edge.
+void blurColumns(const SoftShape& from, SoftShape& to, double size) {
+  const double half = (size - 1) / 2;
+  const int whole = static_cast<int>(half);
+  const float part = static_cast<float>(half - whole), norm = static_cast<float>(1 / size);
+  const auto row = [&](int y) { return from.row(std::clamp(y, 0, from.height - 1)); };
+  std::vector<float> sums(from.width);
+  for (int y = -whole - 1; y < whole; ++y)
+    std::transform(sums.begin(), sums.end(), row(y), sums.begin(), std::plus<>());
+  for (int y = 0; y < from.height; ++y) {
+    const float *before = row(y - whole - 1), *last = row(y + whole), *after = row(y + whole + 1);
+    float* __restrict out = to.row(y);
+    float* __restrict sum = sums.data();
+    for (int x = 0; x < from.width; ++x) {
+      sum[x] += last[x] - before[x];
+      out[x] = (sum[x] + part * (before[x] + after[x])) * norm;
+    }
+  }
+}
+
+SoftShape turned(const SoftShape& shape) {
+  SoftShape result{shape.y, shape.x, shape.height, shape.width};
+  for (int y = 0; y < shape.height; ++y) {
+    const float* in = shape.row(y);
+    float* out = result.data.data() + y;
+    for (int x = 0; x < shape.width; ++x) out[static_cast<std::size_t>(x) * result.width] = in[x];
+  }
+  return result;
+}
+
+SoftShape blurred(const Shape& shape, double size) {
+  SoftShape soft{shape.x, shape.y, shape.width, shape.height};
+  std::copy(shape.data.begin(), shape.data.end(), soft.data.begin());
+  if (size <= 1) return soft;
+  SoftShape other = soft;
+  for (int direction = 0; direction < 2; ++direction) {
+    for (int pass = 0; pass < blurPasses; ++pass) {
+      blurColumns(soft, other, size);
+      std::swap(soft, other);
+    }
+    other = turned(soft);
+    std::swap(soft, other);
+    other.width = soft.width;
+    other.height = soft.height;
+  }
+  return soft;
+}
+
+std::uint32_t share(std::uint32_t value, std::uint32_t part) { return (value * part + 127) / 255; }
+
+std::uint32_t faded(std::uint32_t pixel, std::uint32_t part) {
+  return share(pixel >> 24, part) << 24 | share(pixel >> 16 & 255, part) << 16 |
+         share(pixel >> 8 & 255, part) << 8 | share(pixel & 255, part);
+}
+
+// Keeps the work within bounds, whatever is asked for.
+Shadow usable(Shadow shadow) {
+  const auto bound = [](double& value, double most) {
+    value = value >= 0 ? std::min(value, most) : 0;  // also for what is not a number
+  };
+  bound(shadow.distance, 255);
+  bound(shadow.spread, 32);
+  bound(shadow.blur, 255);
+  bound(shadow.strength, 255);
+  bound(shadow.alpha, 1);
+  if (!std::isfinite(shadow.angle)) shadow.angle = 0;
+  return shadow;
+}
+
+}  // namespace
+
+int Shadow::reach() const {
+  const Shadow shadow = usable(*this);
+  const double blurReach =
+      shadow.blur > 1 ? blurPasses * (std::floor((shadow.blur - 1) / 2) + 1) : 0;
+  return static_cast<int>(std::ceil(shadow.distance) + std::ceil(shadow.spread) + blurReach) + 1;
+}
+
+Ref<Pixels> Pixels::withShadow(const Shadow& wanted) const {
+  const Shadow shadow = usable(wanted);
+  auto result = shadow.knockout ? make<Pixels>(width_, height_) : copy();
+  Shape shape = shapeOf(*this, shadow.reach());
+  if (shape.data.empty()) return result;
+  // An inner shadow is thrown by what surrounds the picture.
+  if (shadow.inner) {
+    for (std::uint8_t& value : shape.data) value = 255 - value;
+  }
+  if (shadow.spread > 0) shape = grown(shape, shadow.spread);
+  const SoftShape soft = blurred(shape, shadow.blur);
+
+  std::array<std::uint32_t, 256> shades;
+  for (std::uint32_t alpha = 0; alpha < 256; ++alpha)
+    shades[alpha] = faded(0xFF000000 | shadow.color, alpha);
+  const double radians = shadow.angle * std::numbers::pi / 180;
+  const int x = soft.x + static_cast<int>(std::lround(shadow.distance * std::cos(radians)));
+  const int y = soft.y + static_cast<int>(std::lround(shadow.distance * std::sin(radians)));
+  const float strength = static_cast<float>(shadow.strength);
+  const float alpha = static_cast<float>(shadow.alpha);
+  for (int row = std::max(0, y); row < std::min(height_, y + soft.height); ++row) {
+    const float* in = soft.row(row - y);
+    for (int column = std::max(0, x); column < std::min(width_, x + soft.width); ++column) {
+      const auto amount =
+          static_cast<std::uint32_t>(std::min(255.f, in[column - x] * strength) * alpha + 0.5f);
+      if (amount == 0) continue;
+      std::uint32_t& pixel = result->at(column, row);
+      const std::uint32_t covered = at(column, row) >> 24;
+      if (shadow.inner)
+        pixel = faded(pixel, 255 - amount) + shades[share(amount, covered)];
+      else
+        pixel += shades[share(amount, 255 - covered)];
+    }
+  }
+  return result;
+}

@@ -1,0 +1,186 @@
+#include "runtime/render/TextureCache.h"
+
+#include <algorithm>
+#include <span>
+
+// What a picture keeps in the graphics memory.
+struct Texture {
+  Texture(unsigned version, unsigned context) : version(version), context(context) {}
+  ~Texture() {
+    auto& forgotten = TextureCache::shared().forgotten_;
+    for (Copy& copy : levels) {
+      if (copy.page) forgotten.push_back(std::move(copy));
+    }
+  }
+  const unsigned version, context;
+  std::vector<Copy> levels;
+};
+
+Page::Page(int width, int height, bool hasWhite)
+    : width(width), height(height), hasWhite(hasWhite), context_(TextureCache::shared().context_) {
+  ++count_;
+  shelves_.push_back({0, height, {{0, width}}});
+  glGenTextures(1, &texture);
+  glBindTexture(GL_TEXTURE_2D, texture);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+}
+
+Page::~Page() {
+  --count_;
+  if (context_ == TextureCache::shared().context_) glDeleteTextures(1, &texture);
+}
+
+std::optional<Page::Place> Page::take(int width, int height) {
+  const auto gapFor = [&](Shelf& shelf) {
+    return std::find_if(shelf.gaps.begin(), shelf.gaps.end(),
+                        [&](const Gap& gap) { return gap.width >= width; });
+  };
+  auto best = shelves_.end();
+  for (auto shelf = shelves_.begin(); shelf != shelves_.end(); ++shelf) {
+    const bool wasteful = !unused(*shelf) && shelf->height > height + height / 4 + 8;
+    if (shelf->height < height || wasteful || gapFor(*shelf) == shelf->gaps.end()) continue;
+    if (best == shelves_.end() || shelf->height < best->height) best = shelf;
+  }
+  if (best == shelves_.end()) return {};
+  const int rows = std::min((height + 7) / 8 * 8, best->height);
+  if (unused(*best) && rows < best->height) {
+    const Shelf rest{best->y + rows, best->height - rows, best->gaps};
+    best->height = rows;
+    best = shelves_.insert(best + 1, rest) - 1;
+  }
+  const auto gap = gapFor(*best);
+  const Place place{gap->x, best->y, width, height};
+  gap->x += width;
+  gap->width -= width;
+  if (gap->width == 0) best->gaps.erase(gap);
+  return place;
+}
+
+void Page::give(const Place& place) {
+  auto shelf = std::find_if(shelves_.begin(), shelves_.end(),
+                            [&](const Shelf& each) { return each.y == place.y; });
+  auto& gaps = shelf->gaps;
+  auto gap = std::find_if(gaps.begin(), gaps.end(), [&](const Gap& g) { return g.x > place.x; });
+  gap = gaps.insert(gap, {place.x, place.width});
+  if (gap + 1 != gaps.end() && gap->x + gap->width == gap[1].x) {
+    gap->width += gap[1].width;
+    gaps.erase(gap + 1);
+  }
+  if (gap != gaps.begin() && gap[-1].x + gap[-1].width == gap->x) {
+    gap[-1].width += gap->width;
+    gaps.erase(gap);
+  }
+  // Empty shelves become one again.
+  if (!unused(*shelf)) return;
+  if (shelf + 1 != shelves_.end() && unused(shelf[1])) {
+    shelf->height += shelf[1].height;
+    shelves_.erase(shelf + 1);
+  }
+  if (shelf != shelves_.begin() && unused(shelf[-1])) {
+    shelf[-1].height += shelf->height;
+    shelves_.erase(shelf);
+  }
+}
+
+TextureCache& TextureCache::shared() {
+  static auto* cache = new TextureCache;  // pictures may outlive every static object
+  return *cache;
+}
+
+void TextureCache::begin(unsigned context) {
+  if (context != context_) {
+    context_ = context;
+    pages_.clear();
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
+    sharedSize_ = std::min(largest_, 2048);
+  }
+  for (Copy& copy : forgotten_) copy.page->give(copy.place);
+  forgotten_.clear();
+  // One stays, for whatever comes next.
+  for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
+    if (pages_[i].use_count() == 1) pages_.erase(pages_.begin() + i);
+  }
+}
+
+const Copy& TextureCache::find(const Pixels& pixels, int level) {
+  std::shared_ptr<Texture>& texture = pixels.texture_;
+  if (!texture || texture->version != pixels.version() || texture->context != context_)
+    texture = std::make_shared<Texture>(pixels.version(), context_);
+  if (texture->levels.size() <= static_cast<std::size_t>(level)) texture->levels.resize(level + 1);
+  Copy& copy = texture->levels[level];
+  if (!copy.page) upload(copy, pixels, level);
+  return copy;
+}
+
+std::shared_ptr<Page> TextureCache::newSharedPage() {
+  auto page = std::make_shared<Page>(sharedSize_, sharedSize_, true);
+  page->take(whiteSize, whiteSize);
+  const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, GL_RGBA, GL_UNSIGNED_BYTE,
+                  white.data());
+  return pages_.emplace_back(page);
+}
+
+Copy TextureCache::findRoom(int width, int height) {
+  if (std::max(width, height) > 1024 || width * height > 512 * 512)
+    return {std::make_shared<Page>(width, height), {0, 0, width, height}};
+  for (const auto& page : pages_) {
+    if (const auto place = page->take(width, height)) return {page, *place};
+  }
+  const auto page = newSharedPage();
+  return {page, *page->take(width, height)};
+}
+
+namespace {
+
+// Each pixel is the mean of four. An odd last row or column counts twice.
+RawPicture half(std::span<const std::uint32_t> data, int width, int height) {
+  RawPicture image{(width + 1) / 2, (height + 1) / 2, {}};
+  image.data.reserve(static_cast<std::size_t>(image.width) * image.height);
+  for (int y = 0; y < height; y += 2) {
+    const std::uint32_t* above = &data[static_cast<std::size_t>(y) * width];
+    const std::uint32_t* below = y + 1 < height ? above + width : above;
+    for (int x = 0; x < width; x += 2) {
+      const int next = std::min(x + 1, width - 1);
+      const auto mean = [&](std::uint32_t mask, int shift) {
+        const auto at = [&](std::uint32_t pixel) { return pixel >> shift & mask; };
+        return ((at(above[x]) + at(above[next]) + at(below[x]) + at(below[next]) + 0x00020002) >>
+                    2 &
+                mask)
+               << shift;
+      };
+      image.data.push_back(mean(0x00FF00FF, 0) | mean(0x00FF00FF, 8));
+    }
+  }
+  return image;
+}
+
+}  // namespace
+
+void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
+  std::span<const std::uint32_t> data(pixels.data(),
+                                      static_cast<std::size_t>(pixels.width()) * pixels.height());
+  RawPicture smaller{pixels.width(), pixels.height(), {}};
+  for (int i = 0; i < level; ++i) {
+    smaller = half(data, smaller.width, smaller.height);
+    data = smaller.data;
+  }
+  const int width = smaller.width, height = smaller.height;
+  std::vector<std::uint32_t> bordered;
+  bordered.reserve(static_cast<std::size_t>(width + 2) * (height + 2));
+  for (int y = -1; y <= height; ++y) {
+    const auto row = data.begin() + static_cast<std::size_t>(std::clamp(y, 0, height - 1)) * width;
+    bordered.push_back(row[0]);
+    bordered.insert(bordered.end(), row, row + width);
+    bordered.push_back(row[width - 1]);
+  }
+  copy = findRoom(width + 2, height + 2);
+  glBindTexture(GL_TEXTURE_2D, copy.page->texture);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, copy.place.x, copy.place.y, copy.place.width, copy.place.height,
+                  GL_RGBA, GL_UNSIGNED_BYTE, bordered.data());
+  ++uploads_;
+}

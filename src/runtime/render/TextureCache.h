@@ -1,0 +1,84 @@
+#pragma once
+
+#include <GLES2/gl2.h>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "runtime/render/Pixels.h"
+
+// One texture. Small pictures share it, so that they can be drawn together.
+class Page {
+ public:
+  struct Place {
+    int x, y, width, height;
+  };
+
+  Page(int width, int height, bool hasWhite = false);
+  ~Page();
+
+  static int count() { return count_; }
+
+  // Room for a picture. Pictures stand side by side on shelves of about their height.
+  std::optional<Place> take(int width, int height);
+  void give(const Place& place);
+
+  const int width, height;
+  const bool hasWhite;  // a white place at the top left corner, for plain rectangles
+  GLuint texture = 0;
+  mutable GLint filter = GL_LINEAR;
+
+ private:
+  struct Gap {
+    int x, width;
+  };
+  struct Shelf {
+    int y, height;
+    std::vector<Gap> gaps;
+  };
+  bool unused(const Shelf& shelf) const {
+    return shelf.gaps.size() == 1 && shelf.gaps[0].width == width;
+  }
+
+  static inline int count_ = 0;
+  unsigned context_;
+  std::vector<Shelf> shelves_;
+};
+
+// Where a picture lies in the graphics memory. A border of one pixel around it repeats its edge.
+struct Copy {
+  std::shared_ptr<Page> page;
+  Page::Place place{};
+};
+
+// Brings pictures into the graphics memory when they are drawn, keeps them there while they live
+// and does not change, and forgets them afterwards.
+class TextureCache {
+ public:
+  static TextureCache& shared();
+
+  // To be called when nothing is waiting to be drawn: only now what was forgotten makes room.
+  void begin(unsigned context);
+
+  // The picture, halved in size `level` times: shown much smaller than it is, it would flicker.
+  const Copy& find(const Pixels& pixels, int level);
+  static constexpr int whiteSize = 4;
+
+  int largest() const { return largest_; }
+  int sharedSize() const { return sharedSize_; }
+  int uploads() const { return uploads_; }
+
+ private:
+  friend struct Texture;
+  friend class Page;
+
+  void upload(Copy& copy, const Pixels& pixels, int level);
+  Copy findRoom(int width, int height);
+  std::shared_ptr<Page> newSharedPage();
+
+  unsigned context_ = 0;
+  int largest_ = 2048, sharedSize_ = 2048;
+  int uploads_ = 0;
+  std::vector<std::shared_ptr<Page>> pages_;  // the shared ones
+  std::vector<Copy> forgotten_;
+};

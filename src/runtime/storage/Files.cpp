@@ -1,0 +1,51 @@
+#include "runtime/storage/Files.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+fs::path Files::resource(std::string_view name) {
+  std::error_code error;
+  fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path();
+  for (;; folder = folder.parent_path()) {
+    if (fs::path path = folder / name; fs::exists(path, error)) return path;
+    if (folder == folder.parent_path()) break;
+  }
+  if (fs::path path = fs::path(SOURCE_FOLDER) / name; fs::exists(path, error)) return path;
+  throw std::runtime_error("a file of the program is missing: " + std::string(name));
+}
+
+fs::path Files::storage(std::string_view name) {
+  const auto folder = [](const char* variable) {
+    const char* value = std::getenv(variable);
+    return fs::path(value ? value : "");
+  };
+  fs::path data = folder("XDG_DATA_HOME");
+  if (!data.is_absolute()) data = folder("HOME") / ".local/share";
+  return data / "droskans" / name;
+}
+
+std::string Files::read(const fs::path& path) {
+  std::ifstream input(path, std::ios::binary);
+  std::string content(std::istreambuf_iterator<char>(input), {});
+  if (!input) throw std::runtime_error("a file can't be read: " + path.string());
+  return content;
+}
+
+void Files::write(const fs::path& path, std::string_view content) {
+  static std::atomic<int> count;  // several threads may write the same file
+  const fs::path temporary = path.string() + ".new" + std::to_string(++count);
+  std::error_code error;
+  fs::create_directories(path.parent_path(), error);
+  std::ofstream output(temporary, std::ios::binary);
+  output.write(content.data(), static_cast<std::streamsize>(content.size()));
+  output.close();
+  if (output) fs::rename(temporary, path, error);
+  if (output && !error) return;
+  fs::remove(temporary, error);
+  throw std::runtime_error("a file can't be written: " + path.string());
+}

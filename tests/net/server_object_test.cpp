@@ -1,0 +1,118 @@
+#include <gmock/gmock.h>
+#include <limits>
+#include <random>
+
+#include "runtime/net/ServerObject.h"
+
+using namespace testing;
+
+namespace {
+
+ServerObject everything() {
+  return ServerObject()
+      .setInteger("int", std::numeric_limits<int>::min())
+      .setLong("long", std::numeric_limits<std::int64_t>::max())
+      .setLong("negative", std::numeric_limits<std::int64_t>::min())
+      .setNumber("number", 0.1)
+      .setBoolean("yes", true)
+      .setString("text", "Größe")
+      .setBytes("bytes", {0, 255, 7})
+      .setIntegers("ints", {1, -1, 0x7fffffff})
+      .setNumbers("numbers", {0.5, -2})
+      .setBooleans("flags", {true, false, true})
+      .setStrings("texts", {"", "a"})
+      .setObject("object", ServerObject().setInteger("a", 1))
+      .setObjects("objects", {ServerObject(), ServerObject().setString("b", "c")});
+}
+
+std::vector<std::uint8_t> bytesOf(const ServerObject& object) {
+  std::vector<std::uint8_t> bytes;
+  object.write(bytes);
+  return bytes;
+}
+
+}  // namespace
+
+TEST(ServerObject, KeepsEveryValueThroughItsBinaryForm) {
+  const ServerObject object = ServerObject::read(bytesOf(everything()));
+  EXPECT_EQ(object.getInteger("int"), std::numeric_limits<int>::min());
+  EXPECT_EQ(object.getLong("long"), std::numeric_limits<std::int64_t>::max());
+  EXPECT_EQ(object.getLong("negative"), std::numeric_limits<std::int64_t>::min());
+  EXPECT_EQ(object.getNumber("number"), 0.1);
+  EXPECT_TRUE(object.getBoolean("yes"));
+  EXPECT_EQ(object.getString("text"), "Größe");
+  EXPECT_THAT(object.getBytes("bytes"), ElementsAre(0, 255, 7));
+  EXPECT_THAT(object.getIntegers("ints"), ElementsAre(1, -1, 0x7fffffff));
+  EXPECT_THAT(object.getNumbers("numbers"), ElementsAre(0.5, -2));
+  EXPECT_THAT(object.getBooleans("flags"), ElementsAre(true, false, true));
+  EXPECT_THAT(object.getStrings("texts"), ElementsAre("", "a"));
+  EXPECT_EQ(object.getObject("object").getInteger("a"), 1);
+  EXPECT_EQ(object.getObjects("objects").at(1).getString("b"), "c");
+}
+
+TEST(ServerObject, ReadsNumbersAsWhateverHoldsThem) {
+  const auto object = ServerObject()
+                          .setNumber("five", 5)
+                          .setNumber("half", 0.5)
+                          .setLong("large", 1ll << 40)
+                          .setIntegers("none", {});
+  EXPECT_EQ(object.getInteger("five"), 5);
+  EXPECT_EQ(object.getNumber("large"), 1099511627776.0);
+  EXPECT_ANY_THROW(object.getInteger("half"));
+  EXPECT_ANY_THROW(object.getInteger("large"));
+  EXPECT_TRUE(object.getObjects("none").empty());  // an empty list fits every kind
+}
+
+TEST(ServerObject, FailsForAbsentKeysUnlessThereIsAFallback) {
+  ServerObject object;
+  EXPECT_ANY_THROW(object.getInteger("a"));
+  EXPECT_EQ(object.getInteger("a", 7), 7);
+  object.setString("a", "text").setString("a", "newer");
+  EXPECT_ANY_THROW(object.getInteger("a", 7));
+  EXPECT_EQ(object.getString("a"), "newer");
+  EXPECT_TRUE(object.isString("a"));
+  object.remove("a");
+  EXPECT_TRUE(object.empty());
+}
+
+TEST(ServerObject, DumpHidesSecretsAtEveryDepth) {
+  auto account = ServerObject()
+                     .setString("cha3", "mail@local.test")
+                     .setString("cha2", "5f4dcc3b")
+                     .setString("use4", "5f4dcc3b")
+                     .setString("lin3", "5f4dcc3b")
+                     .setString("adm0", "5f4dcc3b");
+  const auto outer = ServerObject().setInteger("act0", 2).setObjects("list", {account});
+  EXPECT_THAT(outer.dump(), AllOf(HasSubstr("mail@local.test"), Not(HasSubstr("5f4dcc3b"))));
+}
+
+TEST(ServerObject, RefusesWhatIsNoObject) {
+  const std::vector<std::uint8_t> good = bytesOf(everything());
+  for (std::size_t size = 0; size < good.size(); ++size)
+    EXPECT_ANY_THROW(ServerObject::read(std::span(good).first(size))) << size;
+
+  std::vector<std::uint8_t> deep;
+  for (int i = 0; i < 100'000; ++i) deep.insert(deep.end(), {1, 1, 'a', 5});
+  deep.push_back(0);
+  EXPECT_ANY_THROW(ServerObject::read(deep));
+
+  // A list that claims more entries than there are bytes.
+  EXPECT_ANY_THROW(ServerObject::read(
+      std::vector<std::uint8_t>{1, 1, 'a', 10, 0xff, 0xff, 0xff, 0xff, 0xff, 0x7f}));
+}
+
+TEST(ServerObject, SurvivesDamagedBytes) {
+  const std::vector<std::uint8_t> good = bytesOf(everything());
+  std::mt19937 random(1);
+  for (int round = 0; round < 3'000; ++round) {
+    std::vector<std::uint8_t> bytes = good;
+    for (unsigned changes = 1 + random() % 4; changes; --changes)
+      bytes[random() % bytes.size()] = static_cast<std::uint8_t>(random());
+    try {
+      const ServerObject read = ServerObject::read(bytes);
+      EXPECT_EQ(bytesOf(ServerObject::read(bytesOf(read))), bytesOf(read));
+      read.dump();
+    } catch (const std::runtime_error&) {
+    }
+  }
+}

@@ -1,0 +1,213 @@
+#include "Scene.h"
+
+namespace {
+
+// Every pixel is unlike its neighbours, so that any blur shows.
+Ref<Pixels> checkered(int width, int height) {
+  const auto pixels = make<Pixels>(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) pixels->at(x, y) = (x + y) % 2 ? white : black;
+  }
+  return pixels;
+}
+
+TEST_F(Scene, PicturesStayCrispWhereverTheyStand) {
+  const auto source = checkered(9, 7);
+  const auto holder = make<Sprite>();
+  holder->add(make<Bitmap>(source)).setPosition(10.3, 10.7);
+  root->add(holder);
+  for (double x : {0.0, 0.25, 0.5, 0.99, 7.4}) {
+    holder->setPosition(x, x / 2);
+    const auto shown = show();
+    std::vector<std::uint32_t> drawn;
+    for (int i = 0; i < 100 * 100; ++i) {
+      if (shown->data()[i] >> 24) drawn.push_back(shown->data()[i]);
+    }
+    EXPECT_THAT(drawn, testing::ElementsAreArray(source->data(), 9 * 7)) << x;
+  }
+}
+
+// Otherwise the parts of a window tremble against each other while it slides in.
+TEST_F(Scene, WhatMovesTogetherKeepsItsDistances) {
+  const auto window = make<Sprite>();
+  window->add(picture(10, 10, red, {0.3, 0}));
+  window->add(picture(10, 10, green, {20.6, 0}));
+  root->add(window);
+  for (double x = 0; x < 3; x += 0.1) {
+    window->setPosition(x, 0);
+    const auto shown = show();
+    const auto first = [&](std::uint32_t color) {
+      return std::find(shown->data(), shown->data() + 100, color) - shown->data();
+    };
+    EXPECT_EQ(first(green) - first(red), 21) << x;
+  }
+}
+
+TEST_F(Scene, TurningAndMirroring) {
+  const auto source = filled(20, 20, red);
+  for (int y = 0; y < 10; ++y) std::fill_n(&source->at(0, y), 10, green);  // top left
+  const auto bitmap = make<Bitmap>(source);
+  bitmap->setPosition(50, 50);
+  root->add(bitmap);
+
+  bitmap->setRotation(90);
+  EXPECT_THAT(at(45, 55), LooksLike(green));
+  EXPECT_THAT(at(35, 55), LooksLike(red));
+  EXPECT_EQ(at(55, 55), nothing);
+
+  bitmap->setRotation(0);
+  bitmap->setScaleX(-1);
+  shot = {};
+  EXPECT_THAT(at(45, 55), LooksLike(green));
+  EXPECT_THAT(at(35, 55), LooksLike(red));
+
+  bitmap->setScaleX(1);
+  bitmap->setRotation(45);
+  shot = {};
+  EXPECT_THAT(at(50, 55), LooksLike(green));
+  EXPECT_THAT(at(50, 74), LooksLike(red));
+  EXPECT_EQ(at(60, 52), nothing);
+}
+
+TEST_F(Scene, BestQualitySmoothsTurnedEdges) {
+  const auto shape = make<Sprite>();
+  shape->graphics().fill(0xFFFFFF);
+  shape->graphics().rect(-30, -30, 60, 60);
+  shape->setPosition(50, 50);
+  shape->setRotation(10);
+  root->add(shape);
+  const auto soft = [&](Quality quality) {
+    Painter::shared().setQuality(quality);
+    const auto shown = show();
+    return std::count_if(shown->data(), shown->data() + 100 * 100,
+                         [](std::uint32_t pixel) { return pixel != 0 && pixel != white; });
+  };
+  EXPECT_EQ(soft(Quality::medium), 0);
+  EXPECT_THAT(soft(Quality::best), testing::AllOf(testing::Ge(200), testing::Le(600)));
+  Painter::shared().setQuality(Quality::medium);
+}
+
+// Taking single pixels out of a large picture would make it flicker whenever it moves.
+TEST_F(Scene, ALargePictureShownSmallIsTheMeanOfItsPixels) {
+  const auto striped = filled(403, 401, white);
+  for (int i = 0; i < 403 * 401; ++i) {
+    if (i % 403 % 4 < 2) striped->data()[i] = black;
+  }
+  const auto bitmap = make<Bitmap>(striped);
+  bitmap->setScale(0.1);
+  root->add(bitmap);
+  for (int x = 1; x < 39; ++x) EXPECT_THAT(at(x, 20), LooksLike(0xFF808080)) << x;
+}
+
+TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
+  // These lie side by side in the graphics memory.
+  for (int i = 0; i < 9; ++i) {
+    const auto bitmap = picture(7, 7, i % 2 ? red : green, {i % 3 * 33 + 0.4, i / 3 * 33 + 0.4});
+    bitmap->setScale(3.3);
+    root->add(bitmap);
+  }
+  const auto shown = show();
+  for (int i = 0; i < 100 * 100; ++i) {
+    const std::uint32_t pixel = shown->data()[i];
+    EXPECT_TRUE(pixel == nothing || pixel == red || pixel == green) << hex(pixel);
+  }
+}
+
+TEST_F(Scene, AChangedPictureIsShownAnew) {
+  const auto pixels = filled(50, 50, red);
+  root->add(make<Bitmap>(pixels));
+  EXPECT_THAT(at(10, 10), LooksLike(red));
+  pixels->at(10, 10) = blue;
+  pixels->changed();
+  shot = {};
+  EXPECT_THAT(at(10, 10), LooksLike(blue));
+  EXPECT_THAT(at(11, 10), LooksLike(red));
+}
+
+TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
+  show();
+  const int before = Painter::shared().counters().textures;
+  for (int round = 0; round < 3; ++round) {
+    std::vector<Ref<Bitmap>> pictures;
+    for (int i = 0; i < 1000; ++i) {
+      const int size = 20 + i * 37 % 180;
+      pictures.push_back(picture(size, size / 2 + 10, 0xFF000000 | i, {i % 100 * 1.0, 0}));
+      pictures.back()->setClip(Rect{0, 0, 1, 1});
+      root->add(pictures.back());
+    }
+    const auto shown = show();
+    for (int x = 0; x < 100; ++x) EXPECT_EQ(shown->at(x, 0), 0xFF000000 + 900 + x);
+    EXPECT_LE(Painter::shared().counters().textures, before + 5);
+    root->removeChildren();
+  }
+  show();
+  EXPECT_LE(Painter::shared().counters().textures, std::max(before, 1));
+}
+
+// Room that single pictures leave is used again, although others beside them stay.
+TEST_F(Scene, CaptionsThatChangeAllTheTimeNeedNoMoreMemory) {
+  std::vector<Ref<Bitmap>> captions;
+  for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));
+  show();
+  const int before = Painter::shared().counters().textures;
+  for (int i = 0; i < 5000; ++i) {
+    captions[i * 7 % 100]->setPixels(filled(60 + i % 60, 18 + i % 5, white));
+    if (i % 10 == 9) show();
+  }
+  EXPECT_EQ(Painter::shared().counters().textures, before);
+}
+
+TEST_F(Scene, ABusyScreenIsDrawnInAFewBatches) {
+  root->add(make<Bitmap>(filled(1000, 1000, blue)));
+  for (int i = 0; i < 300; ++i) {
+    const auto row = make<Sprite>();
+    row->setPosition(i % 20 * 4, i / 20 * 4);
+    row->graphics().fill(0x808080, .5);
+    row->graphics().rect(0, 0, 30, 20);
+    row->add(picture(40 + i % 30, 40, red)).setScale(0.3);  // an icon
+    row->add(picture(60 + i % 90, 16, white));              // a caption
+    root->add(row);
+  }
+  show();
+  EXPECT_EQ(Painter::shared().counters().quads, 901);
+  EXPECT_LE(Painter::shared().counters().batches, 4);
+  show();
+  EXPECT_EQ(Painter::shared().counters().uploads, 0);
+}
+
+TEST_F(Scene, ASnapshotShowsTheObjectWithoutItsPlacement) {
+  const auto sprite = make<Sprite>();
+  sprite->add(picture(20, 10, red, {-10, -5}));
+  sprite->add(picture(5, 5, blue, {15, 10}));
+  sprite->setPosition(500, 500);
+  sprite->setRotation(30);
+  sprite->setAlpha(0.5);
+  root->add(sprite);
+  const auto plain = sprite->snapshot(), twice = sprite->snapshot(2);
+  ASSERT_EQ(plain->width(), 30);
+  ASSERT_EQ(plain->height(), 20);
+  EXPECT_THAT(plain->at(0, 0), LooksLike(red));
+  EXPECT_THAT(plain->at(29, 19), LooksLike(blue));
+  EXPECT_EQ(plain->at(29, 0), nothing);
+  ASSERT_EQ(twice->width(), 60);
+  EXPECT_THAT(twice->at(59, 39), LooksLike(blue));
+  EXPECT_FALSE(make<Sprite>()->snapshot());
+}
+
+// Such as one that keeps a picture of what it shows.
+TEST_F(Scene, AnObjectMayTakeASnapshotWhileItIsDrawn) {
+  struct Mirror : Sprite {
+    void draw(Painter& painter) const override {
+      painter.rectangle({0, 0, 10, 10}, 0x00FF00, 1);
+      painter.picture(*source->snapshot(), {10, 0, 10, 10});
+      painter.rectangle({20, 0, 10, 10}, 0x0000FF, 1);
+    }
+    Ref<Bitmap> source = picture(10, 10, red);
+  };
+  root->add(make<Mirror>());
+  EXPECT_THAT(at(5, 5), LooksLike(green));
+  EXPECT_THAT(at(15, 5), LooksLike(red));
+  EXPECT_THAT(at(25, 5), LooksLike(blue));
+}
+
+}  // namespace

@@ -1,0 +1,176 @@
+#include "Scene.h"
+
+namespace {
+
+TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
+  struct Case {
+    const char* what;
+    void (*draw)(Graphics&);
+    Rect bounds;
+    std::vector<Point> on, off;
+  };
+  const Case cases[] = {
+      {"rectangle",
+       [](Graphics& g) { g.rect(10, 20, 30, 5); },
+       {10, 20, 30, 5},
+       {{10, 20}, {39.9, 24.9}},
+       {{9.9, 20}, {40, 22}}},
+      {"rectangle drawn backwards",
+       [](Graphics& g) { g.rect(40, 25, -30, -5); },
+       {10, 20, 30, 5},
+       {{10, 20}},
+       {{40, 25}}},
+      {"of alpha 0",
+       [](Graphics& g) {
+         g.fill(0, 0);
+         g.circle(10, 10, 10);
+       },
+       {0, 0, 20, 20},
+       {{10, 10}},
+       {{1, 1}}},
+      {"round corners",
+       [](Graphics& g) { g.roundRect(0, 0, 40, 20, 10); },
+       {0, 0, 40, 20},
+       {{20, 1}, {3.2, 3.2}},
+       {{2.6, 2.6}, {39, 19}}},
+      {"circle",
+       [](Graphics& g) { g.circle(0, 0, 100); },
+       {-100, -100, 200, 200},
+       {{70.5, 70.5}, {-99.8, 0}},
+       {{70.9, 70.9}}},
+      {"curve",
+       [](Graphics& g) {
+         g.moveTo(0, 0);
+         g.curveTo(50, 100, 100, 0);
+       },
+       {0, 0, 100, 50},
+       {{50, 49}},
+       {{50, 51}, {10, 20}}},
+      {"line alone",
+       [](Graphics& g) {
+         g.noFill();
+         g.line(4);
+         g.moveTo(10, 10);
+         g.lineTo(10, 50);
+       },
+       {8, 8, 4, 44},
+       {{8.1, 30}, {11.9, 30}},
+       {{12.1, 30}}},
+      {"outline",
+       [](Graphics& g) {
+         g.noFill();
+         g.line(2);
+         g.rect(10, 10, 20, 20);
+       },
+       {9, 9, 22, 22},
+       {{9.5, 20}, {10.5, 20}},
+       {{20, 20}}},
+      {"no line of thickness 0",
+       [](Graphics& g) {
+         g.noFill();
+         g.line(0);
+         g.rect(10, 10, 20, 20);
+       },
+       {},
+       {},
+       {{10, 10}}},
+      {"cleared",
+       [](Graphics& g) {
+         g.rect(0, 0, 10, 10);
+         g.clear();
+       },
+       {},
+       {},
+       {{5, 5}}},
+  };
+  for (const Case& each : cases) {
+    Graphics graphics;
+    graphics.fill(0xFFFFFF);
+    each.draw(graphics);
+    const Rect &box = graphics.bounds(), &wanted = each.bounds;
+    EXPECT_NEAR(box.x, wanted.x, 1e-9) << each.what;
+    EXPECT_NEAR(box.y, wanted.y, 1e-9) << each.what;
+    EXPECT_NEAR(box.width, wanted.width, 1e-9) << each.what;
+    EXPECT_NEAR(box.height, wanted.height, 1e-9) << each.what;
+    for (Point p : each.on) EXPECT_TRUE(graphics.contains(p)) << each.what << p.x << ' ' << p.y;
+    for (Point p : each.off) EXPECT_FALSE(graphics.contains(p)) << each.what << p.x << ' ' << p.y;
+  }
+}
+
+TEST_F(Scene, ShapesAreFilledAndOutlined) {
+  Graphics& g = root->graphics();
+  g.fill(0xFF0000);
+  g.line(4, 0x0000FF);
+  g.rect(10, 10, 30, 30);
+  g.line(0);
+  g.linearGradient({{0xFF0000, 1, 0}, {0x0000FF, 0, 1}}, {50, 0}, {100, 0});
+  g.rect(50, 0, 50, 20);
+  g.radialGradient({{0xFFFFFF, 1, 0}, {0xFFFFFF, 0, 1}}, {70, 70}, 20);
+  g.rect(50, 50, 40, 40);
+  EXPECT_THAT(at(25, 25), LooksLike(red));
+  EXPECT_THAT(at(10, 25), LooksLike(blue));
+  EXPECT_THAT(at(50, 10), LooksLike(0xFCFB0002));
+  EXPECT_LT(at(98, 10) >> 24, 12);
+  EXPECT_GT(at(70, 70) >> 24, 240);
+  EXPECT_NEAR(at(80, 70) >> 24, 0x80, 8);
+  EXPECT_EQ(at(52, 52), nothing);
+}
+
+TEST_F(Scene, PlainRectanglesNeedNoPictureAndOthersAreDrawnOnce) {
+  const auto uploads = [&] {
+    show();
+    return Painter::shared().counters().uploads;
+  };
+  root->graphics().fill(0xFF0000);
+  root->graphics().rect(0, 0, 5000, 4000);
+  EXPECT_EQ(uploads(), 0);
+  const auto round = make<Sprite>();
+  round->graphics().fill(0xFF0000);
+  round->graphics().circle(50, 50, 20);
+  root->add(round);
+  EXPECT_EQ(uploads(), 1);
+  round->setPosition(10, 20);
+  round->setRotation(20);
+  EXPECT_EQ(uploads(), 0);
+  round->graphics().circle(10, 10, 2);
+  EXPECT_EQ(uploads(), 1);
+}
+
+TEST_F(Scene, ThinLinesNeverGetLost) {
+  root->setScale(0.6);
+  for (int i = 0; i < 40; ++i) {
+    root->graphics().clear();
+    root->graphics().fill(0xFF0000);
+    root->graphics().rect(0, i * 1.7, 50, 1);
+    const auto shown = show();
+    int rows = 0;
+    for (int y = 0; y < 100; ++y) rows += shown->at(10, y) == red;
+    EXPECT_EQ(rows, 1) << i;
+  }
+}
+
+TEST_F(Scene, AbsurdSizesAreHarmless) {
+  constexpr double infinite = HUGE_VAL, none = NAN;
+  const auto sprite = make<Sprite>();
+  root->add(sprite);
+  for (double size : {0.0, 1e-9, 1e4, 1e9, 1e300, infinite, none, -1e300}) {
+    Graphics& g = sprite->graphics();
+    g.clear();
+    g.fill(0x00FF00);
+    g.circle(0, 0, size);
+    g.line(size);
+    g.curveTo(size, 10, 10, size);
+    g.roundRect(size, 0, 10, size, size);
+    g.linearGradient({{0, 1, 0}, {0, 0, 1}}, {size, size}, {none, 0});
+    g.rect(none, size, 100, 100);
+    show();
+    g.contains({5, 5});
+  }
+  // The whole of the screen lies within such a shape.
+  sprite->graphics().clear();
+  sprite->graphics().fill(0x00FF00);
+  sprite->graphics().roundRect(-30000, -30000, 60000, 60000, 5);
+  EXPECT_THAT(at(50, 50), LooksLike(green));
+}
+
+}  // namespace

@@ -1,0 +1,225 @@
+#include "runtime/display/Window.h"
+
+#include <SDL.h>
+#include <cstring>
+
+#include "Scene.h"
+#include "runtime/core/Errors.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/TextField.h"
+
+namespace {
+
+// Counts how often it is drawn.
+struct Counted : Sprite {
+  void draw(Painter& painter) const override {
+    ++drawn;
+    Sprite::draw(painter);
+  }
+  mutable int drawn = 0;
+};
+
+struct WindowTest : testing::Test {
+  WindowTest() { Painter::shared().setStageScale(1); }
+  void runFor(double seconds) {
+    Loop::later(seconds, window, [this] { window->close(); });
+    window->run();
+  }
+  const Ref<Stage> stage = make<Stage>(200, 100);
+  const Ref<Window> window = make<Window>(stage, "test", true);
+};
+
+TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
+  stage->add(picture(50, 20, red));
+  const auto masked = picture(50, 50, blue, {100, 50}), mask = picture(20, 50, white);
+  masked->setMask(mask, true);
+  masked->setClip(Rect{0, 0, 50, 10});
+  stage->add(masked);
+  auto shot = window->screenshot();
+  EXPECT_THAT(shot->at(10, 5), LooksLike(red));
+  EXPECT_THAT(shot->at(10, 95), LooksLike(black));
+  EXPECT_THAT(shot->at(125, 55), LooksLike(blue));
+  EXPECT_THAT(shot->at(115, 55), LooksLike(black));
+  EXPECT_THAT(shot->at(125, 65), LooksLike(black));
+
+  window->setSize(640, 400);
+  EXPECT_EQ(stage->stageWidth(), 640);
+  stage->add(picture(10, 10, green, {630, 390}));
+  shot = window->screenshot();
+  ASSERT_EQ(shot->width(), 640);
+  EXPECT_THAT(shot->at(10, 5), LooksLike(red));
+  EXPECT_THAT(shot->at(635, 395), LooksLike(green));
+}
+
+// Pictures and shaders lived in the graphics memory of the first.
+TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
+  const auto shared = make<Bitmap>(filled(20, 20, red));
+  stage->add(shared);
+  window->screenshot();
+  const auto other = make<Stage>(50, 50);
+  other->add(make<Bitmap>(shared->pixels()));
+  EXPECT_THAT(make<Window>(other, "other", true)->screenshot()->at(5, 5), LooksLike(red));
+  EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));  // without any window
+}
+
+TEST_F(WindowTest, AStillScreenIsNotDrawn) {
+  const auto counted = make<Counted>();
+  stage->add(counted);
+  const auto pixels = filled(20, 20, red);
+  counted->add(make<Bitmap>(pixels));
+  runFor(0.2);
+  EXPECT_EQ(counted->drawn, 1);
+  Loop::turn().once(event::frame, stage, [&] { pixels->changed(); });
+  runFor(0.2);
+  EXPECT_EQ(counted->drawn, 2);
+}
+
+TEST_F(WindowTest, OneFailedDrawingDoesNotSpoilTheNext) {
+  struct Broken : Sprite {
+    void draw(Painter& painter) const override {
+      painter.push(Matrix::translation(50, 50), {}, 0.5);
+      if (broken) throw std::runtime_error("no such picture");
+      painter.pop();
+    }
+    bool broken = true;
+  };
+  int errors = 0;
+  catchErrors([&](const std::exception&) { ++errors; });
+  const auto broken = make<Broken>();
+  stage->add(broken);
+  stage->add(picture(10, 10, red));
+  runFor(0.05);
+  catchErrors({});
+  EXPECT_EQ(errors, 1);
+  broken->broken = false;
+  broken->setX(1);
+  EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
+}
+
+struct InputTest : WindowTest {
+  InputTest() {
+    button->graphics().fill(0);
+    button->graphics().rect(10, 10, 50, 50);
+    button->handCursor = true;
+    stage->add(button);
+    field->setPosition(100, 0);
+    field->setEditable(true);
+    stage->add(field);
+  }
+
+  void listen(Dispatcher& object, std::initializer_list<Name> types) {
+    for (Name type : types) {
+      object.on(type, stage, [this, type](Event& event) {
+        std::ostringstream text;
+        text << type.text();
+        if (const auto* mouse = dynamic_cast<MouseEvent*>(&event); mouse && mouse->delta)
+          text << ' ' << mouse->delta;
+        if (const auto* key = dynamic_cast<KeyEvent*>(&event))
+          text << (key->ctrl ? " ctrl " : key->shift ? " shift " : " ") << key->code;
+        heard.push_back(text.str());
+      });
+    }
+  }
+
+  static void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN) {
+    SDL_Event event{type};
+    event.key.keysym.sym = code;
+    event.key.keysym.mod = modifiers;
+    SDL_PushEvent(&event);
+  }
+  static void pushText(const char* text) {
+    SDL_Event event{SDL_TEXTINPUT};
+    std::strcpy(event.text.text, text);
+    SDL_PushEvent(&event);
+  }
+  static void pushMove(int x, int y) {
+    SDL_Event event{SDL_MOUSEMOTION};
+    event.motion.x = x;
+    event.motion.y = y;
+    SDL_PushEvent(&event);
+  }
+  static void pushButton(SDL_EventType type, int x, int y, int which = SDL_BUTTON_LEFT,
+                         unsigned device = 0) {
+    SDL_Event event{type};
+    event.button.which = device;
+    event.button.button = which;
+    event.button.x = x;
+    event.button.y = y;
+    SDL_PushEvent(&event);
+  }
+  static void pushWindow(int kind) {
+    SDL_Event event{SDL_WINDOWEVENT};
+    event.window.event = kind;
+    SDL_PushEvent(&event);
+  }
+
+  const Ref<Sprite> button = make<Sprite>();
+  const Ref<TextField> field = make<TextField>(80, 30);
+  std::vector<std::string> heard;
+};
+
+TEST_F(InputTest, Pointer) {
+  listen(*button,
+         {event::over, event::out, event::press, event::click, event::rightClick, event::wheel});
+  pushMove(5, 5);
+  pushMove(20, 20);
+  pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
+  pushButton(SDL_MOUSEBUTTONUP, 21, 20);
+  pushButton(SDL_MOUSEBUTTONDOWN, 21, 20, SDL_BUTTON_RIGHT);
+  pushButton(SDL_MOUSEBUTTONUP, 21, 20, SDL_BUTTON_RIGHT);
+  SDL_Event wheel{SDL_MOUSEWHEEL};
+  wheel.wheel.preciseY = -1;
+  SDL_PushEvent(&wheel);
+  runFor(0.05);
+  EXPECT_TRUE(stage->handCursor());
+  pushWindow(SDL_WINDOWEVENT_LEAVE);
+  // A finger points at what it touches, and at nothing once it is lifted.
+  pushButton(SDL_MOUSEBUTTONDOWN, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+  pushButton(SDL_MOUSEBUTTONUP, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+  runFor(0.05);
+  EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "wheel -3", "out",
+                                          "over", "press", "click", "out"));
+}
+
+TEST_F(InputTest, Keys) {
+  listen(*stage, {event::keyDown, event::keyUp, event::activate, event::deactivate});
+  pushKey(SDLK_F8);
+  pushKey(SDLK_F8, 0, SDL_KEYUP);
+  pushKey(SDLK_a, KMOD_LCTRL);
+  pushKey(SDLK_KP_0, KMOD_RSHIFT);
+  pushKey(SDLK_SLASH);
+  pushKey(SDLK_F12);
+  pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
+  pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
+  runFor(0.05);
+  EXPECT_THAT(
+      heard, testing::ElementsAre("keyDown 119", "keyUp 119", "keyDown ctrl 65", "keyDown shift 96",
+                                  "keyDown 191", "keyDown 123", "deactivate", "activate"));
+}
+
+TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
+  runFor(0.05);
+  EXPECT_FALSE(SDL_IsTextInputActive());
+  pushButton(SDL_MOUSEBUTTONDOWN, 120, 10);
+  pushButton(SDL_MOUSEBUTTONUP, 120, 10);
+  runFor(0.05);
+  EXPECT_TRUE(SDL_IsTextInputActive());
+  pushKey(SDLK_h);
+  pushText("h\u00e9");
+  runFor(0.05);
+  EXPECT_EQ(field->text(), "h\u00e9");
+  // A key whose default was prevented types nothing.
+  stage->on(event::keyDown, stage, [](Event& event) { event.preventDefault(); });
+  pushKey(SDLK_x);
+  pushText("x");
+  runFor(0.05);
+  EXPECT_EQ(field->text(), "h\u00e9");
+}
+
+TEST_F(InputTest, ClosingTheWindowEndsTheLoop) {
+  SDL_Event quit{SDL_QUIT};
+  SDL_PushEvent(&quit);
+  window->run();
+}
+
+}  // namespace

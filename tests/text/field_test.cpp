@@ -1,0 +1,427 @@
+#include <algorithm>
+#include <gtest/gtest.h>
+
+#include "runtime/core/Loop.h"
+#include "runtime/display/Clipboard.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/TextField.h"
+#include "runtime/display/TextPicture.h"
+#include "runtime/storage/Files.h"
+
+namespace {
+
+enum {
+  backspace = 8,
+  enter = 13,
+  end = 35,
+  home = 36,
+  left = 37,
+  up = 38,
+  right = 39,
+  down = 40,
+  del = 46
+};
+
+TEST(Fonts, AreFoundAndUsed) {
+  EXPECT_TRUE(std::filesystem::exists(Files::resource("art/fonts/LilitaOne-Regular.ttf")));
+  EXPECT_THROW(Files::resource("art/fonts/Missing.ttf"), std::runtime_error);
+  const auto width = [](TextFormat format) {
+    const auto field = make<TextField>();
+    format.size = 100;
+    field->setFormat(format);
+    field->setText("HH");
+    return field->textWidth();
+  };
+  // Twice what the fonts themselves give for an H.
+  EXPECT_NEAR(width({.font = "Lilita One"}), 128.8, 0.5);
+  EXPECT_NEAR(width({}), 153.4, 0.5);
+  EXPECT_NEAR(width({.bold = true}), 156, 0.5);
+  EXPECT_EQ(width({.font = "Arial"}), width({}));
+}
+
+struct Fields : testing::Test {
+  Ref<Stage> stage = make<Stage>(400, 300);
+  TextField& field = stage->add(make<TextField>(200, 60));
+  std::string clipboard;
+
+  Fields() {
+    Clipboard::read = [this] { return clipboard; };
+    Clipboard::write = [this](const std::string& text) { clipboard = text; };
+  }
+  Rect box(int character) { return field.characterBounds(character).value(); }
+  void click(Point at) {
+    stage->movePointer(at);
+    stage->pressPointer();
+    stage->releasePointer();
+  }
+};
+
+TEST_F(Fields, MeasuresGrowWithTheFontAndNotWithTheBox) {
+  EXPECT_EQ(field.textWidth(), 0);
+  EXPECT_EQ(field.lineCount(), 1);
+  EXPECT_EQ(field.bounds(), (Rect{0, 0, 200, 60}));  // an empty field has its box
+  field.setText("WILD PETS");
+  const double width = field.textWidth();
+  EXPECT_EQ(field.textHeight(), 16);
+  field.setTextSize(30);
+  EXPECT_NEAR(field.textWidth(), 2 * width, 0.1);
+  EXPECT_EQ(field.textHeight(), 31);
+  field.setWidth(20);
+  EXPECT_NEAR(field.textWidth(), 2 * width, 0.1);
+  double sum = 0;
+  for (int i = 0; i < field.length(); ++i) sum += box(i).width;
+  EXPECT_NEAR(sum, field.textWidth(), 0.1);
+  EXPECT_FALSE(field.characterBounds(-1));
+  EXPECT_FALSE(field.characterBounds(field.length()));
+}
+
+TEST_F(Fields, LinesBreakAtTheWidthButNotInsideTheirOwn) {
+  field.setText("one two three four five six seven eight");
+  EXPECT_EQ(field.lineCount(), 1);
+  field.setWordWrap(true);
+  EXPECT_EQ(field.lineCount(), 2);
+  EXPECT_EQ(box(0).y, 0);
+  EXPECT_EQ(box(field.length() - 1).y, 18);  // 15 + 1, and 2 between the lines
+  for (double size = 10; size < 30; size += 0.7) {
+    field.setTextSize(size);
+    field.setWordWrap(false);
+    field.setWidth(field.textWidth());
+    field.setWordWrap(true);
+    EXPECT_EQ(field.lineCount(), 1) << size;
+  }
+}
+
+TEST_F(Fields, ParagraphsStandWhereTheirAlignmentPutsThem) {
+  field.setHtmlText("<p>a</p><p align='center'>b</p><p align='right'>c</p>");
+  EXPECT_EQ(field.lineCount(), 3);
+  EXPECT_EQ(box(0).x, 0);
+  EXPECT_NEAR(box(2).center().x, 100, 0.1);
+  EXPECT_NEAR(box(4).right(), 200, 0.1);
+}
+
+TEST_F(Fields, SizesItselfAroundWhatStaysInPlace) {
+  using enum TextField::AutoSize;
+  const std::pair<TextField::AutoSize, double> cases[] = {{left, 0}, {center, 0.5}, {right, 1}};
+  for (const auto& [mode, part] : cases) {
+    field.setAutoSize(none);
+    field.setText("");
+    field.setSize(200, 60);
+    field.setPosition(50, 10);
+    field.setAutoSize(mode);
+    for (const char* text : {"SOME CAPTION", "X", "", "a longer caption in\ntwo lines"}) {
+      field.setText(text);
+      EXPECT_NEAR(field.x() + part * field.width(), 50 + part * 200, 1e-6) << text;
+      EXPECT_EQ(field.width(), field.textWidth());
+      EXPECT_EQ(field.height(), field.textHeight());
+      EXPECT_EQ(field.y(), 10);
+    }
+  }
+  field.setAutoSize(none);
+  field.setWidth(80);
+  field.setWordWrap(true);
+  field.setAutoSize(center);
+  field.setText("breaks its lines and keeps its width");
+  EXPECT_EQ(field.width(), 80);
+  EXPECT_EQ(field.height(), field.lineCount() * 18 - 2);
+}
+
+TEST_F(Fields, AFormatKeepsWhatMarkupHasSet) {
+  field.setHtmlText("a<font color='#FF0000'>b</font>");
+  const double width = field.textWidth();
+  TextFormat format = field.format();
+  format.bold = true;
+  field.setFormat(format);
+  EXPECT_GT(field.textWidth(), width);
+  field.appendHtmlText("<br>c");
+  EXPECT_EQ(field.text(), "ab\nc");
+  EXPECT_EQ(field.lineCount(), 2);
+}
+
+TEST_F(Fields, ScrollsByWholeLines) {
+  std::string text;
+  for (int i = 0; i < 10; ++i) text += "line\n";
+  field.setText(text);
+  EXPECT_EQ(field.lineCount(), 11);
+  // As many lines show as the height has line pitches, rounded: 60 / 18 = 3.3.
+  EXPECT_EQ(field.maxScrollLine(), 9);
+  field.setScrollLine(100);
+  EXPECT_EQ(field.scrollLine(), 9);
+  EXPECT_EQ(box(5 * 8).y, 0);
+  stage->movePointer({10, 10});
+  stage->turnWheel(3);
+  EXPECT_EQ(field.scrollLine(), 6);
+  field.wheelScrolls = false;
+  stage->turnWheel(3);
+  EXPECT_EQ(field.scrollLine(), 6);
+  field.setText("short");
+  EXPECT_EQ(field.scrollLine(), 1);
+}
+
+TEST_F(Fields, AClickOnALinkTellsItsTarget) {
+  std::string heard;
+  stage->on(event::link, stage.get(), [&](LinkEvent& event) { heard += event.target + ";"; });
+  field.setHtmlText("12:00 <a href='event:charLink,5,Ann,7'>Ann</a>: hi");
+  click(box(0).center());
+  click(box(7).center());
+  click({190, 8});
+  click({box(7).center().x, 40});
+  EXPECT_EQ(heard, "charLink,5,Ann,7;");
+}
+
+struct Typing : Fields {
+  int changes = 0;
+  Typing() {
+    field.setEditable(true);
+    stage->setFocus(&field);
+    field.on(event::change, &field, [this] { ++changes; });
+  }
+  void keys(std::initializer_list<int> codes, bool ctrl = false, bool shift = false) {
+    for (int code : codes) stage->pressKey(code, ctrl, shift);
+  }
+};
+
+TEST_F(Typing, EditsTheTextAndTellsOfIt) {
+  field.setText("Füße");
+  EXPECT_EQ(changes, 0);
+  stage->typeText("!");
+  keys({left, left, backspace});
+  EXPECT_EQ(field.text(), "Füe!");
+  keys({home, del});
+  stage->typeText("sü");
+  EXPECT_EQ(field.text(), "süüe!");
+  EXPECT_EQ(changes, 4);
+  keys({home, backspace, end, del, enter});  // nothing there to delete, and only one line
+  EXPECT_EQ(changes, 4);
+  EXPECT_EQ(field.text(), "süüe!");
+}
+
+TEST_F(Typing, SelectsAndUsesTheClipboard) {
+  field.setText("wild pets");
+  keys({left, left}, false, true);
+  keys({'C'}, true);
+  EXPECT_EQ(clipboard, "ts");
+  stage->typeText("a");
+  EXPECT_EQ(field.text(), "wild pea");
+  keys({'A', 'X'}, true);
+  EXPECT_EQ(clipboard, "wild pea");
+  EXPECT_EQ(field.text(), "");
+  clipboard = "two\r\nlines\x01";
+  keys({'V'}, true);
+  EXPECT_EQ(field.text(), "two lines");
+  // With the pointer, from the gap behind "two" beyond the end.
+  stage->movePointer({box(3).x + 1, 8});
+  stage->pressPointer();
+  stage->movePointer({390, 290});
+  stage->releasePointer();
+  stage->movePointer({0, 0});
+  keys({'C'}, true);
+  EXPECT_EQ(clipboard, " lines");
+  EXPECT_EQ(changes, 3);
+}
+
+TEST_F(Typing, TakesOnlyWhatIsAllowed) {
+  struct {
+    const char* allowed;
+    const char* typed;
+    const char* taken;
+  } const cases[] = {
+      {"a-zA-Z0-9\\-_", "Ab 9-_.é^\\", "Ab9-_"},
+      {"0-9", "1a2b", "12"},
+      {"^\\\\a-", "^\\a-b]", "^\\a-"},
+      {"", "abc", ""},
+  };
+  for (const auto& [allowed, typed, taken] : cases) {
+    field.setText("");
+    field.setAllowed(allowed);
+    stage->typeText(typed);
+    EXPECT_EQ(field.text(), taken) << allowed;
+  }
+  field.setAllowed({});
+  field.setMaxLength(4);
+  field.setText("äö");
+  stage->typeText("üß!");
+  EXPECT_EQ(field.text(), "äöüß");
+  keys({left}, false, true);
+  stage->typeText("xyz");  // makes room for one
+  EXPECT_EQ(field.text(), "äöüx");
+}
+
+TEST_F(Typing, MovesBetweenLines) {
+  field.setMultiline(true);
+  stage->typeText("first");
+  keys({enter});
+  stage->typeText("2");
+  keys({enter});
+  stage->typeText("third");
+  EXPECT_EQ(field.text(), "first\n2\nthird");
+  keys({up});
+  stage->typeText("b");
+  keys({up, up});
+  stage->typeText("a");
+  keys({down, down, down, down});
+  stage->typeText("c");
+  EXPECT_EQ(field.text(), "afirst\n2b\nthirdc");
+  field.setWordWrap(true);
+  field.setWidth(60);
+  field.setText("several words here");
+  ASSERT_EQ(field.lineCount(), 3);
+  field.select(0, 0);
+  keys({end});
+  stage->typeText(",");
+  keys({down, home});
+  stage->typeText("-");
+  EXPECT_EQ(field.text(), "several, -words here");
+}
+
+TEST_F(Typing, KeepsTheCaretInView) {
+  for (int i = 0; i < 100; ++i) stage->typeText("x");
+  EXPECT_LE(box(99).right(), 200);
+  EXPECT_GT(box(99).x, 150);
+  keys({home});
+  EXPECT_EQ(box(0).x, 0);
+  field.setMultiline(true);
+  for (int i = 0; i < 10; ++i) keys({enter});
+  EXPECT_EQ(field.scrollLine(), field.maxScrollLine());
+}
+
+TEST_F(Typing, APasswordShowsNowhere) {
+  field.setPassword(true);
+  stage->typeText("iiii");
+  const double narrow = field.textWidth();
+  keys({'A', 'C', 'X'}, true);
+  EXPECT_EQ(clipboard, "");
+  EXPECT_EQ(field.text(), "iiii");
+  stage->typeText("WWWW");
+  EXPECT_EQ(field.text(), "WWWW");
+  EXPECT_EQ(field.textWidth(), narrow);
+  keys({left, backspace});
+  EXPECT_EQ(field.text(), "WWW");
+}
+
+TEST_F(Typing, ReadOnlyTextCanStillBeCopied) {
+  field.setEditable(false);
+  field.setText("notice");
+  EXPECT_FALSE(field.takesFocus());
+  field.setSelectable(true);
+  keys({'A', 'C', 'X', 'V'}, true);
+  keys({backspace, del, enter});
+  stage->typeText("x");
+  EXPECT_EQ(clipboard, "notice");
+  EXPECT_EQ(field.text(), "notice");
+  EXPECT_EQ(changes, 0);
+}
+
+// The picture of a text, from a corner that lies 20 pixels before its own.
+Ref<Pixels> drawn(std::string_view markup, std::optional<TextEffect> effect, double scale) {
+  const TextFormat format{.font = "Lilita One", .size = 20};
+  const TextLayout layout(parseMarkup(markup, format), format, {});
+  std::vector<TextPicture::Line> lines;
+  for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i)
+    lines.push_back({i, {0, layout.lines()[i].y}});
+  TextPicture picture(layout, lines, format, effect, scale);
+  auto all = make<Pixels>(static_cast<int>(layout.width() * scale) + 40,
+                          static_cast<int>(layout.height() * scale) + 40);
+  for (TextPicture::Tile& tile : picture.tiles()) {
+    const Pixels& pixels = picture.draw(tile);
+    const int x = std::lround(tile.area.x * scale) + 20, y = std::lround(tile.area.y * scale) + 20;
+    for (int row = 0; row < tile.part.height; ++row) {
+      for (int column = 0; column < tile.part.width; ++column) {
+        const auto pixel = pixels.at(tile.part.x + column, tile.part.y + row);
+        if (x + column >= 0 && x + column < all->width() && y + row >= 0 && y + row < all->height())
+          all->at(x + column, y + row) = pixel;
+      }
+    }
+  }
+  return all;
+}
+
+TEST(TextPictures, ShowLettersAndTheirRim) {
+  const auto plain = drawn("<font color='#FFEE00'>I</font>", {}, 2);
+  const auto rimmed =
+      drawn("<font color='#FFEE00'>I</font>", TextEffect{.rim = 1, .color = 0x102030}, 2);
+  // A capital stands in the middle of its line: 0.71 x 20 of 21 units high.
+  const auto column = [](const Pixels& picture, std::uint32_t color) {
+    int first = picture.height(), last = -1;
+    for (int y = 0; y < picture.height(); ++y) {
+      for (int x = 0; x < picture.width(); ++x) {
+        if (picture.at(x, y) != (0xFF000000 | color)) continue;
+        first = std::min(first, y);
+        last = y;
+      }
+    }
+    return std::pair(first - 20, last - 20);
+  };
+  const auto [top, bottom] = column(*plain, 0xFFEE00);
+  EXPECT_NEAR(top + bottom + 1, 42, 2);
+  EXPECT_NEAR(bottom - top, 28, 2);
+  EXPECT_EQ(column(*rimmed, 0xFFEE00), std::pair(top, bottom));
+  // 1 + 0.055 x 20 units are 4.2 pixels; the rim is not cut where it leaves the line's box.
+  const auto [rimTop, rimBottom] = column(*rimmed, 0x102030);
+  EXPECT_NEAR(top - rimTop, 4.2, 1.3);
+  EXPECT_NEAR(rimBottom - bottom, 4.2, 1.3);
+}
+
+TEST(TextPictures, TilesMeetWithoutASeam) {
+  std::string text;
+  for (int i = 0; i < 60; ++i) text += "WILD ";
+  const TextFormat format{.font = "Lilita One", .size = 20};
+  const TextLayout layout(parseMarkup(text, format), format, {});
+  const auto tiles = drawn(text, TextEffect{.rim = 1}, 1.5);
+  ASSERT_GT(tiles->width(), 2 * 2048);
+  auto whole = make<Pixels>(tiles->width(), tiles->height());
+  layout.draw(0, *whole, {20, 20}, 1.5);
+  whole = whole->withShadow({.spread = format.rim() * 1.5, .blur = 0});
+  EXPECT_TRUE(
+      std::equal(whole->data(), whole->data() + whole->width() * whole->height(), tiles->data()));
+}
+
+// What a field of 100 x 30 at (20, 20) looks like in a dark box of 140 x 70.
+Ref<Pixels> shown(const Ref<TextField>& field) {
+  const auto around = make<Sprite>();
+  around->graphics().fill(0x102030);
+  around->graphics().rect(0, 0, 140, 70);
+  around->add(field);
+  field->setPosition(20, 20);
+  return around->snapshot(2);
+}
+
+TEST(DrawnFields, ShowTextAndEffectBeyondTheirBox) {
+  const auto field = make<TextField>(100, 30);
+  field->setFormat({.font = "Lilita One", .size = 29, .color = 0xFFEE00});
+  field->setEffect(TextEffect{.rim = 1, .color = 0xFF00FF});
+  const auto count = [&](std::uint32_t color, Rect area) {
+    const auto picture = shown(field);
+    int found = 0;
+    for (int y = 2 * area.y; y < 2 * area.bottom(); ++y)
+      found += std::count(&picture->at(2 * area.x, y),
+                          &picture->at(2 * area.x, y) + int(2 * area.width), 0xFF000000 | color);
+    return found;
+  };
+  const Rect all{0, 0, 140, 70}, before{0, 0, 20, 70};
+  EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);  // nothing yet
+  field->setText("HHH");
+  EXPECT_GT(count(0xFFEE00, all), 1000);
+  EXPECT_GT(count(0xFF00FF, before), 30);
+  field->setTextColor(0x00FF00);
+  field->setEffect({});
+  EXPECT_EQ(count(0xFFEE00, all) + count(0xFF00FF, all), 0);
+  EXPECT_GT(count(0x00FF00, all), 1000);
+  field->setVisible(false);
+  EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);
+}
+
+TEST(DrawnFields, APasswordIsNotInThePicture) {
+  const auto draw = [](const char* text, bool hidden) {
+    const auto field = make<TextField>(100, 30);
+    field->setPassword(hidden);
+    field->setText(text);
+    return shown(field);
+  };
+  const auto same = [](const Pixels& a, const Pixels& b) {
+    return std::equal(a.data(), a.data() + a.width() * a.height(), b.data());
+  };
+  EXPECT_FALSE(same(*draw("secret", false), *draw("public", false)));
+  EXPECT_TRUE(same(*draw("secret", true), *draw("public", true)));
+}
+
+}  // namespace

@@ -1,0 +1,193 @@
+#include <cmath>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <random>
+
+#include "runtime/render/Pixels.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+using Bytes = std::vector<std::uint8_t>;
+
+// Colours and alphas of all kinds.
+Ref<Pixels> colorful(int width, int height) {
+  auto picture = make<Pixels>(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const std::uint32_t alpha = x * 255 / (width - 1), red = alpha * y / height;
+      picture->at(x, y) = alpha << 24 | red << 16 | (alpha - red) << 8 | alpha / 2;
+    }
+  }
+  return picture;
+}
+
+// The largest difference of a channel.
+int difference(const Pixels& a, const Pixels& b) {
+  if (a.width() != b.width() || a.height() != b.height()) return 256;
+  int most = 0;
+  for (int i = 0; i < a.width() * a.height(); ++i) {
+    for (int shift : {0, 8, 16, 24})
+      most = std::max(most,
+                      std::abs(int(a.data()[i] >> shift & 255) - int(b.data()[i] >> shift & 255)));
+  }
+  return most;
+}
+
+TEST(Pictures, ComeBackFromTheirFiles) {
+  const auto picture = colorful(40, 30);
+  EXPECT_EQ(difference(*Pixels::decode(picture->encodePng()), *picture), 0);
+
+  auto solid = make<Pixels>(40, 30);
+  for (int i = 0; i < 40 * 30; ++i) solid->data()[i] = 0xFF204060 + i % 40 * 0x010203;
+  EXPECT_LE(difference(*Pixels::decode(solid->encodeJpeg(95)), *solid), 8);
+  // What is transparent becomes black.
+  EXPECT_LE(difference(
+                *Pixels::decode(make<Pixels>(8, 8)->encodeJpeg()),
+                *[] {
+                  auto black = make<Pixels>(8, 8);
+                  std::fill_n(black->data(), 64, 0xFF000000);
+                  return black;
+                }()),
+            1);
+}
+
+TEST(Pictures, CutFilesAreRefused) {
+  const auto picture = colorful(20, 20);
+  const Bytes png = picture->encodePng(), jpeg = picture->encodeJpeg();
+  constexpr std::size_t pngEnd = 12;  // says only that nothing follows
+  for (std::size_t size = 0; size < png.size() - pngEnd; ++size)
+    EXPECT_THROW(Pixels::decode({png.data(), size}), std::runtime_error) << size;
+  for (std::size_t size = 0; size < jpeg.size() - 2; ++size)
+    EXPECT_THROW(Pixels::decode({jpeg.data(), size}), std::runtime_error) << size;
+}
+
+TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
+  const std::string gif = "GIF89a..............";
+  EXPECT_THAT(
+      [&] {
+        Pixels::decode({reinterpret_cast<const std::uint8_t*>(gif.data()), gif.size()});
+      },
+      ThrowsMessage<std::runtime_error>(HasSubstr("neither PNG nor JPEG")));
+  Bytes huge = make<Pixels>(8192, 1)->encodePng();
+  EXPECT_EQ(Pixels::decode(huge)->width(), 8192);
+  Bytes tall = make<Pixels>(4, 4)->encodeJpeg();
+  // The height stands in the frame header, behind its marker, length and depth.
+  const Bytes marker{0xFF, 0xC0};
+  const auto frame = std::search(tall.begin(), tall.end(), marker.begin(), marker.end());
+  ASSERT_NE(frame, tall.end());
+  frame[5] = 0xFF;
+  EXPECT_THAT([&] { Pixels::decode(tall); },
+              ThrowsMessage<std::runtime_error>(HasSubstr("size is out of range")));
+  EXPECT_THROW(make<Pixels>(0, 5), std::runtime_error);
+  EXPECT_THROW(make<Pixels>(5, Pixels::maxSize + 1), std::runtime_error);
+}
+
+TEST(Pictures, DamagedFilesNeverDoHarm) {
+  std::mt19937 random(7);
+  const auto picture = colorful(24, 24);
+  for (const Bytes& whole : {picture->encodePng(), picture->encodeJpeg()}) {
+    for (int round = 0; round < 2000; ++round) {
+      Bytes file = whole;
+      for (int i = random() % 4; i >= 0; --i) file[random() % file.size()] = random();
+      if (random() % 2) file.resize(random() % file.size());
+      try {
+        Pixels::decode(file);
+      } catch (const std::runtime_error&) {
+      }
+    }
+  }
+}
+
+TEST(Pictures, PartsMayReachOverTheEdge) {
+  const auto picture = colorful(10, 10);
+  const auto part = picture->cut(-2, 7, 6, 6);
+  EXPECT_EQ(part->at(1, 0), 0u);
+  EXPECT_EQ(part->at(5, 0), picture->at(3, 7));
+  EXPECT_EQ(part->at(5, 2), picture->at(3, 9));
+  EXPECT_EQ(part->at(5, 3), 0u);
+  for (int far : {-2000000000, 2000000000})
+    EXPECT_EQ(difference(*picture->cut(far, far, 3, 3), *make<Pixels>(3, 3)), 0);
+}
+
+TEST(Pictures, GreyKeepsBrightnessAndAlpha) {
+  auto picture = make<Pixels>(3, 1);
+  picture->at(0, 0) = 0xFF00FF00;
+  picture->at(1, 0) = 0x80800000;  // red at half
+  picture->at(2, 0) = 0x40404040;
+  picture->greyscale();
+  EXPECT_EQ(picture->at(0, 0), 0xFFB8B8B8);  // 0.72 x 255
+  EXPECT_EQ(picture->at(1, 0), 0x801B1B1B);  // 0.21 x 128
+  EXPECT_EQ(picture->at(2, 0), 0x40404040u);
+}
+
+// A white square of 10 pixels in the middle of 50.
+Ref<Pixels> square() {
+  auto picture = make<Pixels>(50, 50);
+  for (int y = 20; y < 30; ++y) std::fill_n(&picture->at(20, y), 10, 0xFFFFFFFF);
+  return picture;
+}
+
+int alpha(const Pixels& picture, int x, int y) { return picture.at(x, y) >> 24; }
+
+TEST(Shadows, AHardShadowIsTheShapeMoved) {
+  const auto shown = square()->withShadow(
+      {.distance = 4, .angle = 90, .color = 0x102030, .alpha = 0.5, .blur = 0});
+  EXPECT_EQ(shown->at(25, 25), 0xFFFFFFFF);
+  EXPECT_EQ(shown->at(25, 32), 0x80081018);  // half of the colour
+  EXPECT_EQ(alpha(*shown, 25, 34), 0);
+  EXPECT_EQ(alpha(*shown, 25, 19), 0);
+}
+
+TEST(Shadows, ARimIsAsWideAsAskedAndRoundAtTheCorners) {
+  const auto shown = square()->withShadow({.spread = 5.5, .blur = 0});
+  EXPECT_EQ(shown->at(25, 15), 0xFF000000);
+  EXPECT_NEAR(alpha(*shown, 25, 14), 128, 3);
+  EXPECT_EQ(alpha(*shown, 25, 13), 0);
+  EXPECT_NEAR(alpha(*shown, 35, 25), 128, 3);
+  // On the diagonal 5.5 pixels reach 3.9 in each direction.
+  EXPECT_EQ(alpha(*shown, 17, 17), 255);
+  EXPECT_EQ(alpha(*shown, 15, 15), 0);
+}
+
+TEST(Shadows, ABlurIsEvenAndEndsWhereItSays) {
+  const Shadow soft{.blur = 6.5, .knockout = true};
+  const auto shown = square()->withShadow(soft);
+  EXPECT_EQ(alpha(*shown, 25, 25), 0);        // knocked out
+  EXPECT_NEAR(alpha(*shown, 25, 19), 98, 4);  // less than half beside the edge
+  for (int i = 0; i < 20; ++i) {
+    const int left = alpha(*shown, 19 - i, 24);
+    EXPECT_NEAR(left, alpha(*shown, 30 + i, 25), 1);
+    EXPECT_NEAR(left, alpha(*shown, 24, 19 - i), 1);
+    EXPECT_TRUE(i == 0 || left <= alpha(*shown, 20 - i, 24)) << i;
+    EXPECT_TRUE(i < soft.reach() || left == 0) << i;
+  }
+  Shadow hard = soft;
+  hard.strength = 10;
+  EXPECT_EQ(alpha(*square()->withShadow(hard), 25, 17), 255);
+}
+
+TEST(Shadows, AnInnerGlowStaysInside) {
+  const Shadow glow{.color = 0xFF0000, .blur = 2.5, .inner = true, .knockout = true};
+  const auto shown = square()->withShadow(glow);
+  EXPECT_EQ(alpha(*shown, 19, 25), 0);
+  EXPECT_GT(alpha(*shown, 20, 25), 80);
+  EXPECT_EQ(alpha(*shown, 25, 25), 0);
+  EXPECT_EQ(shown->at(20, 25) & 0xFFFF, 0u);
+  // A picture that fills its whole area has edges too.
+  auto full = make<Pixels>(10, 10);
+  std::fill_n(full->data(), 100, 0xFFFFFFFF);
+  EXPECT_GT(alpha(*full->withShadow(glow), 0, 5), 80);
+}
+
+TEST(Shadows, OddValuesAndEmptyPicturesAreHarmless) {
+  const double nan = std::nan("");
+  for (double odd : {nan, -5.0, 1e9}) {
+    square()->withShadow({.distance = odd, .angle = odd, .alpha = odd, .spread = 1, .blur = 2});
+    square()->withShadow({.spread = odd, .blur = odd, .strength = odd, .inner = true});
+  }
+  EXPECT_EQ(difference(*make<Pixels>(5, 5)->withShadow({}), *make<Pixels>(5, 5)), 0);
+}
+
+}  // namespace
