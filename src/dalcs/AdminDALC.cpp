@@ -1,0 +1,58 @@
+#include "dalcs/AdminDALC.h"
+
+#include <sstream>
+#include <zlib.h>
+
+#include "model/item/ItemData.h"
+
+namespace {
+
+ServerObject::Bytes compressed(pugi::xml_node root) {
+  std::ostringstream markup;
+  root.print(markup, "", pugi::format_raw);
+  const std::string text = markup.str();
+  uLongf size = compressBound(text.size());
+  ServerObject::Bytes bytes(size);
+  if (compress(bytes.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size()))
+    throw std::runtime_error("a document could not be compressed");
+  bytes.resize(size);
+  return bytes;
+}
+
+void setUnlessEmpty(ServerObject& request, std::string_view key, std::string_view text) {
+  if (!text.empty()) request.setString(key, text);
+}
+
+}  // namespace
+
+Request AdminDALC::uploadXML(const Documents& documents) {
+  std::vector<ServerObject> batch;
+  for (const auto& [name, root] : documents) {
+    batch.push_back(ServerObject()
+                        .setString(EsConstants::XML_NAME, name)
+                        .setBytes(EsConstants::XML_DATA, compressed(root)));
+  }
+  return send(UPLOAD_XML, ServerObject().setObjects(EsConstants::XML_BATCH, std::move(batch)));
+}
+
+Request AdminDALC::createMailTemplate(std::string_view tag, int kind, int senderID,
+                                      std::string_view subject, std::string_view text,
+                                      std::string_view link, std::string_view imageAsset) {
+  ServerObject request;
+  request.setInteger(EsConstants::MESSAGE_TYPE, kind)
+      .setString(EsConstants::MESSAGE_SUBJECT, subject)
+      .setString(EsConstants::MESSAGE_TEXT, text)
+      .setInteger(EsConstants::MESSAGE_SENDER_ID, senderID);
+  setUnlessEmpty(request, EsConstants::MESSAGE_TEMPLATE_TAG, tag);
+  setUnlessEmpty(request, EsConstants::MESSAGE_GONOW_URL, link);
+  setUnlessEmpty(request, EsConstants::MESSAGE_IMAGE_ASSET, imageAsset);
+  return send(CREATE_MAIL_TEMPLATE, std::move(request));
+}
+
+Request AdminDALC::sendMailFromTemplate(std::int64_t templateID, const std::string& recipient,
+                                        const std::vector<Ref<ItemData>>& items) {
+  ServerObject request;
+  request.setLong(EsConstants::MESSAGE_TEMPLATE_ID, templateID)
+      .setStrings(EsConstants::MESSAGE_RECIPIENT, {recipient});
+  return send(SEND_MAIL_FROM_TEMPLATE, ItemData::listToEsObject(request, items));
+}

@@ -1,0 +1,187 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <initializer_list>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "es/ServerObject.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Dispatcher.h"
+
+// A reply or a push of the server, as the listeners of a data-access class get it.
+class DALCEvent : public Event {
+ public:
+  DALCEvent(Name type, const ServerObject& esob) : Event(type), esob(esob) {}
+  DALCEvent(Name type, ServerObject&& esob) = delete;
+
+  const ServerObject& esob;  // the whole message
+};
+
+class DataAccess;
+
+// A request that was just sent, for ask(). The answer never comes before the next turn of the loop.
+struct Request {
+  DataAccess* access;
+  int answer;  // the action code under which the server answers
+};
+
+// One action of a data-access class: its code, and what a message with that code raises, if
+// anything. Listeners name the action itself. `first` runs before the event.
+struct DALCAction {
+  constexpr DALCAction(int code) : code(code) {}
+  constexpr DALCAction(int code, Name event, void (*first)(const ServerObject&) = nullptr)
+      : code(code), event(event), first(first) {}
+
+  constexpr operator Name() const { return event.value(); }
+
+  int code;
+  std::optional<Name> event;
+  void (*first)(const ServerObject&) = nullptr;
+};
+
+// One feature's way to the server: its id and its table from action code to event.
+class DataAccess : public Dispatcher {
+ public:
+  DataAccess(int id, std::initializer_list<DALCAction> actions);
+
+  // The class with this id, or none.
+  static DataAccess* find(int id);
+
+  // What takes the finished requests; tests put their own here.
+  static inline void (*transport)(const ServerObject& request) = ServerPlugin::send;
+
+  // Adds the action code and the class's id.
+  Request send(int action, ServerObject request, int answer);
+  void parse(const ServerObject& message);
+  void raise(Name event, const ServerObject& esob);
+
+ private:
+  const int id_;
+  std::vector<DALCAction> actions_;
+};
+
+// The static face of a data-access class. One is declared like this:
+//
+//   class PetDALC : public DALC<PetDALC> {
+//    public:
+//     static constexpr DALCAction SAVE_SKIN{6, "SAVE_SKIN"}, TRAIN{14, "TRAIN"};
+//     static inline DataAccess access{ServerPlugin::PET_DALC, {SAVE_SKIN, TRAIN}};
+//
+//     static constexpr Sender<PetData> doTraining{TRAIN, EsConstants::PET_UID};
+//     static constexpr Sender<PetData, int> doSaveSkin{SAVE_SKIN, EsConstants::PET_UID,
+//                                                      EsConstants::PET_SKIN};
+//   };
+//   using PetDALCEvent = PetDALC;
+//
+// and used like this:
+//
+//   PetDALC::on(PetDALCEvent::TRAIN, this, &PetWindow::onTrain);
+//   ask(PetDALC::doTraining(pet), this, &PetWindow::onTrained);
+template <class T>
+class DALC {
+ public:
+  // As the functions of Dispatcher.
+  template <class... A>
+  static void on(Name event, A&&... listener) {
+    T::access.on(event, std::forward<A>(listener)...);
+  }
+  template <class... A>
+  static void once(Name event, A&&... listener) {
+    T::access.once(event, std::forward<A>(listener)...);
+  }
+  template <class... A>
+  static void off(Name event, A&&... listener) {
+    T::access.off(event, std::forward<A>(listener)...);
+  }
+
+  // Raises a local event that no server sent.
+  static void raise(Name event, const ServerObject& esob = {}) { T::access.raise(event, esob); }
+  // Takes a message as if the server had sent it.
+  static void parse(const ServerObject& message) { T::access.parse(message); }
+
+ protected:
+  static Request send(const DALCAction& action, ServerObject request = {}) {
+    return send(action, std::move(request), action);
+  }
+  // For the few requests that are answered under another action code.
+  static Request send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
+    return T::access.send(action.code, std::move(request), answer.code);
+  }
+
+  // A request that only carries its arguments: the action, then the key of each argument.
+  template <class... V>
+  class Sender {
+   public:
+    template <class... K>
+    constexpr Sender(const DALCAction& action, K... keys) : action_(action), keys_{keys...} {
+      static_assert(sizeof...(K) == sizeof...(V));
+    }
+
+    Request operator()(const V&... values) const {
+      ServerObject request;
+      [[maybe_unused]] auto key = keys_.begin();
+      (put(request, *key++, values), ...);
+      return send(action_, std::move(request));
+    }
+
+   private:
+    DALCAction action_;
+    std::array<std::string_view, sizeof...(V)> keys_;
+  };
+
+ private:
+  // A record is written as its number (-1 for none), or else as an object of its own.
+  template <class V>
+  static void put(ServerObject& to, std::string_view key, const V& value) {
+    if constexpr (std::is_same_v<V, int>)
+      to.setInteger(key, value);
+    else if constexpr (std::is_same_v<V, std::int64_t>)
+      to.setLong(key, value);
+    else if constexpr (std::is_same_v<V, double>)
+      to.setNumber(key, value);
+    else if constexpr (std::is_same_v<V, bool>)
+      to.setBoolean(key, value);
+    else if constexpr (std::is_same_v<V, std::string_view>)
+      to.setString(key, value);
+    else if constexpr (std::is_same_v<V, std::vector<int>>)
+      to.setIntegers(key, value);
+    else if constexpr (std::is_pointer_v<V>)
+      value ? put(to, key, *value) : put(to, key, -1);
+    else if constexpr (requires { value.uid(); })
+      to.setInteger(key, value.uid());
+    else if constexpr (requires { value.id(); })
+      to.setInteger(key, value.id());
+    else {
+      ServerObject object;
+      value.toEsObject(object);
+      to.setObject(key, object);
+    }
+  }
+};
+
+struct AskOptions {
+  bool loading = true;             // show the loading window until the answer is there
+  std::function<void()> failed{};  // runs after the error was shown
+};
+
+// Waits for the answer to a request. The oldest waiting request of its class and action takes it,
+// after the class's own listeners. An error is shown to the player; anything else goes to the
+// handler, which may take a DALCEvent&. Nothing runs once the owner is gone.
+void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
+template <class C, class B, class... E>
+void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options = {}) {
+  ask(request, static_cast<const Object*>(owner), Handler(owner, method), std::move(options));
+}
+
+// Set by the dialogs.
+struct AskHooks {
+  std::function<void(bool shown)> loading;
+  std::function<void(int code)> showErrorCode;
+};
+AskHooks& askHooks();
+
+// The connection is gone: no answer comes any more.
+void forgetRequests();

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+
+class EquipmentData;
+class GemRef;
+
+class EquipmentDALC : public DALC<EquipmentDALC> {
+ public:
+  static constexpr DALCAction SET_GEM_SLOT{1, "SET_GEM_SLOT"},
+      UPGRADE_QUALITY{2, "UPGRADE_QUALITY"};
+  static inline DataAccess access{ServerPlugin::EQUIPMENT_DALC, {SET_GEM_SLOT, UPGRADE_QUALITY}};
+
+  // Without a gem the slot is emptied.
+  static constexpr Sender<int, EquipmentData, const GemRef*> doSetGemSlot{
+      SET_GEM_SLOT, EsConstants::EQUIPMENT_GEM_SLOT, EsConstants::EQUIPMENT_UID,
+      EsConstants::EQUIPMENT_GEM_ID};
+  static constexpr Sender<EquipmentData, std::vector<int>> doUpgradeQuality{
+      UPGRADE_QUALITY, EsConstants::EQUIPMENT_UID, EsConstants::EQUIPMENT_UIDS};
+};
+
+using EquipmentDALCEvent = EquipmentDALC;

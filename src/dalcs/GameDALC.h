@@ -1,0 +1,38 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+
+class RevampedGuildRaidRef;
+
+class GameDALC : public DALC<GameDALC> {
+ public:
+  static constexpr DALCAction ENTER_BATTLE{0, "ENTER_BATTLE"}, NODE_BATTLE{1, "NODE_BATTLE"},
+      NOTIFICATION{2, "NOTIFICATION"}, XML_UPDATE{3, "XML_UPDATE"}, IDLE{4}, DISCONNECT{5},
+      RAID_BATTLE{6, "RAID_BATTLE"}, ORPHAN_REQUEST{7},
+      SILENT_NOTIFICATION{8, "SILENT_NOTIFICATION"};
+  static inline DataAccess access{
+      ServerPlugin::GAME_DALC,
+      {ENTER_BATTLE, NODE_BATTLE, NOTIFICATION, XML_UPDATE, RAID_BATTLE, SILENT_NOTIFICATION}};
+
+  static constexpr Sender<int, int, int> doNodeBattle{
+      NODE_BATTLE, EsConstants::ZONE_ID, EsConstants::ZONE_DIFFICULTY, EsConstants::ZONE_NODE_ID};
+  static constexpr Sender<> doIdle{IDLE};
+  static constexpr Sender<> doDisconnect{DISCONNECT};
+  static constexpr Sender<RevampedGuildRaidRef, int> doRaidBattle{
+      RAID_BATTLE, EsConstants::GUILD_ZONE_RAID_ID, EsConstants::GUILD_RAID_BATTLE_NODEID};
+  static void logOrphanBattleRequest(const ServerObject& request) {
+    orphanRequest(ServerPlugin::BATTLE_PLUGIN, request);
+  }
+  // Reports a request that could not be sent, of the class with this id.
+  static void orphanRequest(int origin, const ServerObject& request) {
+    const bool orphan = origin == ServerPlugin::GAME_DALC &&
+                        request.getInteger(EsConstants::ACTION_TYPE, -1) == ORPHAN_REQUEST.code;
+    if (orphan) return;
+    send(ORPHAN_REQUEST, ServerObject()
+                             .setInteger(EsConstants::ORPHAN_DALC, origin)
+                             .setObject(EsConstants::ORPHAN_ESOB, request));
+  }
+};
+
+using GameDALCEvent = GameDALC;

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+
+class JobDALC : public DALC<JobDALC> {
+  static inline bool nextJobRequested_ = false;
+
+ public:
+  static constexpr DALCAction UPDATE_PROGRESS{1, "UPDATE_PROGRESS"}, GET_LOOT{2, "GET_LOOT"},
+      LOAD_START_JOBS{3, "LOAD_START_JOBS"},
+      NEXT_JOB{4, "NEXT_JOB", [](const ServerObject&) { nextJobRequested_ = false; }},
+      DAILY_JOB_RESET{5, "DAILY_JOB_RESET"}, SEEN_JOB{6}, COMPLETE_JOB{7},
+      GET_QUESTLINE_LOOT{8, "GET_QUESTLINE_LOOT"}, JOB_SLIDEOUT{9, "JOB_SLIDEOUT"};
+  static inline DataAccess access{ServerPlugin::JOB_DALC,
+                                  {UPDATE_PROGRESS, GET_LOOT, LOAD_START_JOBS, NEXT_JOB,
+                                   DAILY_JOB_RESET, GET_QUESTLINE_LOOT, JOB_SLIDEOUT}};
+
+  static constexpr Sender<int> getLoot{GET_LOOT, EsConstants::JOB_ID};
+  // Asks once until the server names the next job.
+  static void getNextJob() {
+    if (!std::exchange(nextJobRequested_, true)) send(NEXT_JOB);
+  }
+  static constexpr Sender<> doDailyJobReset{DAILY_JOB_RESET};
+  static constexpr Sender<int> doSeenJob{SEEN_JOB, EsConstants::JOB_ID};
+  static constexpr Sender<int> doCompleteJob{COMPLETE_JOB, EsConstants::JOB_ID};
+  static constexpr Sender<int> getQuestlineLoot{GET_QUESTLINE_LOOT, EsConstants::QUESTLINE_ID};
+};
+
+using JobDALCEvent = JobDALC;

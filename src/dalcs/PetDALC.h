@@ -1,0 +1,60 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+
+class ConsumableRef;
+class EquipmentData;
+class PetData;
+class PetRef;
+
+// Experience for one of the player's pets.
+struct PetExp {
+  int uid, exp;
+};
+
+class PetDALC : public DALC<PetDALC> {
+ public:
+  static constexpr DALCAction PET_NAME{1, "PET_NAME"}, SAVE_TEAM{2, "SAVE_TEAM"}, SAVE_TEAM_NAME{3},
+      USE_CONSUMABLE{4, "USE_CONSUMABLE"}, SAVE_SKILL_SLOTS{5}, SAVE_SKIN{6, "SAVE_SKIN"},
+      USE_EXP{7, "USE_EXP"}, EXCHANGE_PETS{8, "EXCHANGE_PETS"}, UPGRADE_RANK{9, "UPGRADE_RANK"},
+      SET_EQUIPMENT_SLOT{11}, SUMMON{12, "SUMMON"}, SHARD_FUSE{13, "FUSION"}, TRAIN{14, "TRAIN"};
+  // Events that are named otherwise than their actions.
+  static constexpr DALCAction FUSION = SHARD_FUSE;
+  static inline DataAccess access{ServerPlugin::PET_DALC,
+                                  {PET_NAME, SAVE_TEAM, USE_CONSUMABLE, SAVE_SKIN, USE_EXP,
+                                   EXCHANGE_PETS, UPGRADE_RANK, SUMMON, SHARD_FUSE, TRAIN}};
+
+  static constexpr Sender<PetData, std::string_view> doPetName{PET_NAME, EsConstants::PET_UID,
+                                                               EsConstants::PET_NAME};
+  static constexpr Sender<int, std::vector<int>> doSaveTeam{SAVE_TEAM, EsConstants::TEAM_ID,
+                                                            EsConstants::TEAM_PET_UIDS};
+  static constexpr Sender<int, std::string_view> doSaveTeamName{
+      SAVE_TEAM_NAME, EsConstants::TEAM_ID, EsConstants::TEAM_NAME};
+  static constexpr Sender<ConsumableRef, PetData, int> doUseConsumable{
+      USE_CONSUMABLE, EsConstants::ITEM_ID, EsConstants::PET_UID, EsConstants::ITEM_QTY};
+  static constexpr Sender<PetData, std::vector<int>> doSaveSkillSlots{
+      SAVE_SKILL_SLOTS, EsConstants::PET_UID, EsConstants::PET_SKILL_SLOTS};
+  static constexpr Sender<PetData, int> doSaveSkin{SAVE_SKIN, EsConstants::PET_UID,
+                                                   EsConstants::PET_SKIN};
+  static Request doUseExpPets(const std::vector<PetExp>& list) {
+    std::vector<ServerObject> pets;
+    for (const PetExp& pet : list)
+      pets.push_back(ServerObject()
+                         .setInteger(EsConstants::PET_UID, pet.uid)
+                         .setInteger(EsConstants::PET_EXP, pet.exp));
+    return send(USE_EXP, ServerObject().setObjects(EsConstants::CHARACTER_PETS, std::move(pets)));
+  }
+  static Request doUseExpPet(int petUID, int exp) { return doUseExpPets({{petUID, exp}}); }
+  static constexpr Sender<std::vector<int>> doExchangePets{EXCHANGE_PETS, EsConstants::PET_UID};
+  static constexpr Sender<PetData> doUpgradeRank{UPGRADE_RANK, EsConstants::PET_UID};
+  // Without equipment the slot is emptied.
+  static constexpr Sender<int, PetData, const EquipmentData*> doSetEquipmentSlot{
+      SET_EQUIPMENT_SLOT, EsConstants::EQUIPMENT_SLOT, EsConstants::PET_UID,
+      EsConstants::EQUIPMENT_UID};
+  static constexpr Sender<PetRef> doSummon{SUMMON, EsConstants::PET_ID};
+  static constexpr Sender<PetData> doShardFuse{SHARD_FUSE, EsConstants::PET_UID};
+  static constexpr Sender<PetData> doTraining{TRAIN, EsConstants::PET_UID};
+};
+
+using PetDALCEvent = PetDALC;

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+
+class VideoOfferDALC : public DALC<VideoOfferDALC> {
+ public:
+  static constexpr DALCAction GET_VIDEO_OFFER_DATA{1, "GET_VIDEO_OFFER_DATA"},
+      DO_VIDEO_OFFER{2, "DO_VIDEO_OFFER"};
+  static inline DataAccess access{ServerPlugin::VIDEO_OFFER_DALC,
+                                  {GET_VIDEO_OFFER_DATA, DO_VIDEO_OFFER}};
+
+  static constexpr Sender<int> doGetVideoOfferData{GET_VIDEO_OFFER_DATA,
+                                                   EsConstants::VIDEO_OFFER_ID};
+  static constexpr Sender<int, std::string_view> doVideoOffer{
+      DO_VIDEO_OFFER, EsConstants::VIDEO_OFFER_ID, EsConstants::VIDEO_OFFER_GROUP_ID};
+};
+
+using VideoOfferDALCEvent = VideoOfferDALC;

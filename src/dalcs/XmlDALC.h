@@ -1,0 +1,14 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+
+class XmlDALC : public DALC<XmlDALC> {
+ public:
+  static constexpr DALCAction GET_XMLS{1, "GET_XMLS"};
+  static inline DataAccess access{ServerPlugin::XML_DALC, {GET_XMLS}};
+
+  static constexpr Sender<> doGetXMLs{GET_XMLS};
+};
+
+using XmlDALCEvent = XmlDALC;

@@ -1,0 +1,106 @@
+#include "plugins/ServerPlugin.h"
+
+#include <cmath>
+#include <optional>
+
+#include "dalcs/GameDALC.h"
+#include "es/EsConstants.h"
+#include "runtime/net/Hash.h"
+
+namespace {
+
+constexpr double TIMEOUT = 60000;
+
+struct State {
+  Ref<ServerConnection> engine = make<ServerConnection>();
+  Ref<Dispatcher> globalTimer = make<Dispatcher>();
+  Ref<Timer> timeout;
+  int platform = 0;
+  std::string hashSalt;
+  std::optional<double> date;  // the server's at the log-in
+  double dateSetAt = 0;        // on the loop's clock
+  std::string version;
+};
+
+State& state() {
+  static auto* state = new State;
+  return *state;
+}
+
+void onPluginMessage(const PluginMessageEvent& event) {
+  if (event.plugin != EsPlugins::SERVER_PLUGIN || event.roomLevel) return;
+  if (!event.parameters.has(EsConstants::DALC_ID)) return;
+  ServerPlugin::stopTimeoutTimer();
+  if (DataAccess* access = DataAccess::find(event.parameters.getInteger(EsConstants::DALC_ID)))
+    access->parse(event.parameters);
+}
+
+void onTimeout() {
+  GameDALC::doDisconnect();
+  ServerPlugin::disconnect();
+}
+
+}  // namespace
+
+void ServerPlugin::init(int platform, const std::string& hashSalt) {
+  state().platform = platform;
+  state().hashSalt = hashSalt;
+  engine().on(event::pluginMessage, nullptr,
+              [](PluginMessageEvent& event) { onPluginMessage(event); });
+  engine().on(event::connectionClosed, nullptr, forgetRequests);
+  Timer::every(1000, nullptr, [] { globalTimer().dispatch(event::timer); });
+}
+
+void ServerPlugin::connect(const std::string& settingsAddress) {
+  engine().connect(settingsAddress);
+}
+
+void ServerPlugin::login(const std::string& userName) {
+  const std::string_view platform = EsConstants::USER_PLATFORM;
+  engine().login(userName, ServerObject().setObject(
+                               platform, ServerObject().setInteger(platform, state().platform)));
+}
+
+void ServerPlugin::send(const ServerObject& request) {
+  engine().sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), request);
+}
+
+void ServerPlugin::disconnect() {
+  const bool connected = engine().connected();
+  engine().close();
+  if (!connected) engine().dispatch(event::unreachable);
+}
+
+void ServerPlugin::startTimeoutTimer() {
+  if (state().timeout)
+    state().timeout->restart();
+  else
+    state().timeout = Timer::once(TIMEOUT, nullptr, onTimeout);
+}
+
+void ServerPlugin::stopTimeoutTimer() {
+  if (state().timeout) state().timeout->stop();
+}
+
+double ServerPlugin::getDate() {
+  if (!state().date) return std::floor(Loop::wallClock());
+  return *state().date + std::floor(Loop::now() - state().dateSetAt);
+}
+
+void ServerPlugin::setDate(double date, const std::string& version) {
+  state().date = date;
+  state().dateSetAt = Loop::now();
+  state().version = version;
+}
+
+const std::string& ServerPlugin::getVersion() { return state().version; }
+
+Dispatcher& ServerPlugin::globalTimer() { return *state().globalTimer; }
+
+std::string ServerPlugin::generateHash(const std::string& text) {
+  return md5(text + state().hashSalt);
+}
+
+const Room* ServerPlugin::getRoom(int zoneId, int roomId) { return engine().room(zoneId, roomId); }
+void ServerPlugin::leaveRoom(int zoneId, int roomId) { engine().leaveRoom(zoneId, roomId); }
+ServerConnection& ServerPlugin::engine() { return *state().engine; }

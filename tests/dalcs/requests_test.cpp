@@ -1,0 +1,392 @@
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include "dalcs/AchievementDALC.h"
+#include "dalcs/AdminDALC.h"
+#include "dalcs/BattlefieldDALC.h"
+#include "dalcs/BundleDALC.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/ChatDALC.h"
+#include "dalcs/DormantEventDALC.h"
+#include "dalcs/EquipmentDALC.h"
+#include "dalcs/EventDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "dalcs/JobDALC.h"
+#include "dalcs/LeaderboardDALC.h"
+#include "dalcs/MailDALC.h"
+#include "dalcs/MerchantDALC.h"
+#include "dalcs/PetDALC.h"
+#include "dalcs/PvPDALC.h"
+#include "dalcs/RefreshStoreDALC.h"
+#include "dalcs/VideoOfferDALC.h"
+#include "dalcs/XmlDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/equipment/EquipmentData.h"
+
+namespace {
+
+std::vector<ServerObject> sent;
+
+class Requests : public testing::Test {
+ protected:
+  Requests() {
+    sent.clear();
+    DataAccess::transport = [](const ServerObject& request) { sent.push_back(request); };
+  }
+  ~Requests() override { DataAccess::transport = ServerPlugin::send; }
+};
+
+ServerObject message(int action) {
+  return ServerObject().setInteger(EsConstants::ACTION_TYPE, action);
+}
+
+TEST_F(Requests, HoldTheirKeysAndValues) {
+  const struct {
+    void (*send)();
+    const char* expected;
+  } cases[] = {
+      {[] { GameDALC::doNodeBattle(2, 1, 5); }, "{zon0: 2, zon4: 1, zon2: 5, act0: 1, dal0: 1}"},
+      {[] { GameDALC::doIdle(); }, "{act0: 4, dal0: 1}"},
+      {[] { XmlDALC::doGetXMLs(); }, "{act0: 1, dal0: 23}"},
+
+      {[] { CharacterDALC::doCustomize("Ann"); }, R"({cha1: "Ann", act0: 5, dal0: 2})"},
+      {[] { CharacterDALC::doUpdateTutorialStatus(1, 2, 3); },
+       "{rail0: 1, tut0: 2, tut3: 3, act0: 27, dal0: 2}"},
+      {[] {
+         CharacterDALC::doSetTeamPets(0, {7, 8});
+       },
+       "{tea0: 0, tea2: [7, 8], act0: 22, dal0: 2}"},
+      {[] { CharacterDALC::doSetTeamPets(3, {}, 10, 7); },
+       "{tea0: 3, tea2: [], eve1: 10, eve2: 7, act0: 22, dal0: 2}"},
+      {[] { CharacterDALC::getPriorNameChanges(70000); }, "{cha0: 70000, act0: 33, dal0: 2}"},
+      {[] {
+         CharacterDALC::doSendErrorReport({message(1), message(2)});
+       },
+       "{err1: [{act0: 1}, {act0: 2}], act0: 34, dal0: 2}"},
+
+      {[] { MerchantDALC::doBuyService(1, 2); }, "{ite1: 1, cur0: 2, ite3: 1, act0: 2, dal0: 3}"},
+      {[] { MerchantDALC::doBuyService(1, 2, 1, "Ann"); },
+       R"({ite1: 1, cur0: 2, ite3: 1, ser0: "Ann", act0: 2, dal0: 3})"},
+      {[] { BundleDALC::doValidatePurchase(12, "d"); },
+       "{pur01: ***, bun01: 12, act0: 3, dal0: 19}"},
+      {[] { BundleDALC::doPurchaseError("gems", 12, "gone", "d", "s"); },
+       R"({pur01: ***, pur02: ***, ite1: "gems", bun01: 12, pur03: "gone", act0: 4, dal0: 19})"},
+      {[] { BundleDALC::doStartIAP("gems", 12); },
+       R"({bun05: "gems", bun01: 12, act0: 7, dal0: 19})"},
+      {[] { RefreshStoreDALC::doPurchaseItem(1, 42, 3); },
+       "{rfs01: 1, rfi01: 42, rfi02: 3, act0: 3, dal0: 24}"},
+      {[] { VideoOfferDALC::doVideoOffer(4, "daily"); },
+       R"({vid00: 4, vid01: "daily", act0: 2, dal0: 25})"},
+
+      {[] { PetDALC::doUseExpPet(70, 150); }, "{cha12: [{pet3: 70, pet2: 150}], act0: 7, dal0: 8}"},
+      {[] {
+         PetDALC::doSaveTeam(1, {70, 0, 71});
+       },
+       "{tea0: 1, tea2: [70, 0, 71], act0: 2, dal0: 8}"},
+
+      {[] { JobDALC::doCompleteJob(18); }, "{job0: 18, act0: 7, dal0: 9}"},
+      {[] { JobDALC::getQuestlineLoot(3); }, "{que01: 3, act0: 8, dal0: 9}"},
+
+      {[] { GuildDALC::doLoadGuildList(); }, "{gui4: 1, gui5: 0, act0: 3, dal0: 11}"},
+      {[] { GuildDALC::doSearchGuild("owls"); }, R"({gui7: "owls", act0: 4, dal0: 11})"},
+      {[] { GuildDALC::doSearchGuild("owls", 1, 30, 2, 0, ""); },
+       R"({gui7: "owls", gui13: [1, 30], gui39: 2, gui40: 0, gui38: "", act0: 4, dal0: 11})"},
+      {[] {
+         GuildDALC::doSavePermissions({1}, {1, 2}, {});
+       },
+       "{gui20: [1], gui21: [1, 2], gui22: [], act0: 10, dal0: 11}"},
+      {[] { GuildDALC::doSaveAnnouncement("hi"); },
+       R"({gui42: 1, gui30: "hi", act0: 16, dal0: 11})"},
+      {[] { GuildDALC::doSaveRecruitmentStars(true, 2); },
+       "{gui42: 2, gui40: true, gui41: 2, act0: 16, dal0: 11}"},
+      {[] { GuildDALC::doUpgradeGuildBuilding(3, 4, 2147483647); },
+       "{gui33: 3, gui35: 4, gui34: 2147483647, act0: 18, dal0: 11}"},
+      {[] { GuildDALC::doBoostContribute(1, 2.5); }, "{gui57: 1, gui58: 2.5, act0: 31, dal0: 11}"},
+      {[] { GuildRaidDALC::doGiveHoldpointLoot(1, 2); },
+       "{ghl02: 1, ghc03: 2, act0: 10, dal0: 20}"},
+      {[] { GuildRaidDALC::doSummonRaid(6); }, "{guz02: 6, act0: 0, dal0: 20}"},
+
+      {[] { ChatDALC::doPrivateMessage("hi", 9); }, R"({chat0: "hi", cha0: 9, act0: 2, dal0: 5})"},
+      {[] { ChatDALC::doMute(9, 60, 1, "log"); },
+       R"({cha0: 9, cha53: 60, cha56: 1, chat4: "log", act0: 7, dal0: 5})"},
+      {[] { ChatDALC::doLoadOneToOneMessages(1, 9, "Ann"); },
+       R"({cha0: 1, mes02: 9, fre1: "Ann", act0: 12, dal0: 5})"},
+      {[] { FriendDALC::doFriendOnline(42); }, "{fre0: [42], act0: 14, dal0: 6}"},
+      {[] { FriendDALC::doSendGift(0, true); }, "{fre0: 0, fre5: true, act0: 10, dal0: 6}"},
+      {[] { MailDALC::doGuildInvite(9007199254740993, false); },
+       "{mes05: 9007199254740993, gui24: false, act0: 6, dal0: 18}"},
+
+      {[] { EventDALC::doEventEnter(10, 0); }, "{eve1: 10, act0: 1, dal0: 21}"},
+      {[] { EventDALC::doEventEnter(10, 3); }, "{eve1: 10, dd0: 3, act0: 1, dal0: 21}"},
+      {[] { EventDALC::doEventBattle(8, 0); }, "{eve1: 8, eve16: 0, act0: 4, dal0: 21}"},
+      {[] { EventDALC::doEventBattle(1); }, "{eve1: 1, act0: 4, dal0: 21}"},
+      {[] { EventDALC::doEventSaveTeam(8, 2, {}); },
+       "{eve1: 8, tea0: 2, tea2: [], act0: 7, dal0: 21}"},
+      {[] {
+         EventDALC::doEventCustomAction(8, 0, ServerObject().setInteger(EsConstants::PET_UID, 5));
+       },
+       "{pet3: 5, eve1: 8, eve20: 0, act0: 8, dal0: 21}"},
+      {[] { PvPDALC::doQueueEnter(); }, "{act0: 0, dal0: 10}"},
+      {[] { BattlefieldDALC::doRemoveCooldown(1, 2, 3); },
+       "{baf09: 1, pet0: 2, pet3: 3, act0: 11, dal0: 27}"},
+      {[] { LeaderboardDALC::doGetLeaderboard(8, 2, 9); },
+       "{eve1: 8, eve2: 2, cha0: 9, act0: 2, dal0: 7}"},
+      {[] { GvGDALC::doEventLoot(4); }, "{gvg0: 4, act0: 5, dal0: 12}"},
+      {[] {
+         PvEDALC::doEventEnter({1, 2});
+       },
+       "{cha12: [1, 2], act0: 0, dal0: 14}"},
+      {[] { FvFDALC::doEventEnter({}, 3); }, "{cha12: [], fvf6: 3, act0: 4, dal0: 15}"},
+      {[] { GvEDALC::doEventGuildRank(4); }, "{gve0: 4, act0: 3, dal0: 16}"},
+
+      {[] { AdminDALC::login("5f4d"); }, "{adm0: ***, act0: 1, dal0: 4}"},
+      {[] { AdminDALC::uploadXML({}); }, "{xml3: [], act0: 2, dal0: 4}"},
+      {[] { AdminDALC::disableBattles(true); }, "{bat38: true, act0: 6, dal0: 4}"},
+      {[] { AdminDALC::createMailTemplate("", 1, 0, "Hi", "all", "", ""); },
+       R"({mes14: 1, mes01: "Hi", mes03: "all", mes19: 0, act0: 12, dal0: 4})"},
+      {[] { AdminDALC::sendMailFromTemplate(9007199254740993, "p7", {}); },
+       R"({mes17: 9007199254740993, mes02: ["p7"], ite4: [], act0: 13, dal0: 4})"},
+  };
+  for (const auto& [send, expected] : cases) {
+    sent.clear();
+    send();
+    ASSERT_EQ(sent.size(), 1u) << expected;
+    EXPECT_EQ(sent.front().dump(), expected);
+  }
+}
+
+TEST_F(Requests, SomeSendNothing) {
+  EXPECT_EQ(AdminDALC::doInsertDummysForEvent(8, 1, 100, 0, 50), 1);
+  GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(GameDALC::ORPHAN_REQUEST.code));
+  EXPECT_TRUE(sent.empty());
+}
+
+TEST_F(Requests, UndeliveredOnesAreReportedWhole) {
+  GameDALC::logOrphanBattleRequest(message(7));
+  GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(1));
+  GameDALC::orphanRequest(ServerPlugin::PET_DALC, ServerObject());
+  ASSERT_EQ(sent.size(), 3u);
+  EXPECT_EQ(sent[0].dump(), "{dal1: -1, orp0: {act0: 7}, act0: 7, dal0: 1}");
+  EXPECT_EQ(sent[1].dump(), "{dal1: 1, orp0: {act0: 1}, act0: 7, dal0: 1}");
+  EXPECT_EQ(sent[2].dump(), "{dal1: 8, orp0: {}, act0: 7, dal0: 1}");
+}
+
+TEST_F(Requests, TheNextJobIsAskedForOnce) {
+  JobDALC::getNextJob();
+  JobDALC::getNextJob();
+  EXPECT_EQ(sent.size(), 1u);
+  JobDALC::parse(message(JobDALC::NEXT_JOB.code));
+  JobDALC::getNextJob();
+  EXPECT_EQ(sent.size(), 2u);
+  JobDALC::parse(message(JobDALC::NEXT_JOB.code));
+}
+
+TEST_F(Requests, UploadedDocumentsUnpackToTheirMarkup) {
+  pugi::xml_document document;
+  document.load_string("<pets><pet name='Mößbäck'/></pets>");
+  AdminDALC::uploadXML({{"PetBook.xml", document.document_element()}});
+  const ServerObject& file = sent.at(0).getObjects("xml3").at(0);
+  EXPECT_EQ(file.getString("xml1"), "PetBook.xml");
+
+  const ServerObject::Bytes& packed = file.getBytes("xml2");
+  std::string text(1000, 0);
+  uLongf size = text.size();
+  ASSERT_EQ(uncompress(reinterpret_cast<Bytef*>(text.data()), &size, packed.data(), packed.size()),
+            Z_OK);
+  text.resize(size);
+  EXPECT_EQ(text, "<pets><pet name=\"Mößbäck\"/></pets>");
+}
+
+TEST_F(Requests, NameRecordsByTheirNumbers) {
+  pugi::xml_document document;
+  document.load_string("<item id='4'/>");
+  const auto piece = make<EquipmentData>(
+      std::make_shared<EquipmentRef>(document.document_element()), /*uid=*/70, /*quality=*/0);
+  const GemRef gem(document.document_element());
+  EquipmentDALC::doSetGemSlot(1, *piece, &gem);
+  EquipmentDALC::doSetGemSlot(1, *piece, nullptr);
+  GuildDALC::doBuyGuildStoreItem(3, 2, *piece, ItemData(piece->itemRef(), 5));
+  ASSERT_EQ(sent.size(), 3u);
+  EXPECT_EQ(sent[0].dump(), "{equ5: 1, equ1: 70, equ6: 4, act0: 1, dal0: 17}");
+  EXPECT_EQ(sent[1].dump(), "{equ5: 1, equ1: 70, equ6: -1, act0: 1, dal0: 17}");
+  EXPECT_EQ(sent[2].dump(),
+            "{gui33: 3, gui44: 2, ite0: {ite1: 4, ite2: 11, ite3: 1}, "
+            "bun06: {ite1: 4, ite2: 11, ite3: 5}, act0: 23, dal0: 11}");
+}
+
+TEST_F(Requests, TellWhoPlays) {
+  Launch launch;
+  launch.platform = AppInfo::PLATFORM_STANDALONE;
+  launch.userID = "u1";
+  launch.userToken = "t";
+  launch.referID = "r";
+  AppInfo::init(launch);
+  CharacterDALC::doLoginPlatform();
+  CharacterDALC::doLoginPlatform("ad", false);
+  CharacterDALC::doLoginEmail("a@b.test", "hash");
+  CharacterDALC::doCreate("a@b.test", "secret", "staff");
+  CharacterDALC::doSelectPlatform("u2", "t2", 5, 9);
+  ASSERT_EQ(sent.size(), 5u);
+  EXPECT_EQ(
+      sent[0].dump(),
+      R"({use3: "u1", use4: ***, use2: 5, use6: 0, cha50: "r", cha51: "", act0: 1, dal0: 2})");
+  EXPECT_EQ(sent[1].getString("cha66"), "ad");
+  EXPECT_FALSE(sent[1].getBoolean("cha67"));
+  EXPECT_EQ(sent[2].dump(),
+            R"({use3: "u1", use4: ***, use2: 3, use6: 0, cha3: "a@b.test", cha2: ***, )"
+            R"(cha51: "", act0: 2, dal0: 2})");
+  EXPECT_EQ(sent[2].getString("cha2"), "hash");
+  EXPECT_EQ(sent[3].getString("cha2"), ServerPlugin::generateHash("secret"));
+  EXPECT_EQ(sent[3].getString("adm0"), "staff");
+  EXPECT_EQ(sent[4].dump(),
+            R"({use3: "u1", use4: ***, use2: 3, use6: 0, lin1: "u2", lin3: ***, lin0: 5, )"
+            R"(cha0: 9, act0: 16, dal0: 2})");
+}
+
+TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
+  for (const auto& [factor, multiple] : {std::pair{1.0, 1}, {0.33, 3}, {1.0 / 3, 3}, {0.025, 40}}) {
+    CharacterDALC::doSaveConfig(true, 2, false, factor);
+    EXPECT_EQ(sent.back().dump(), "{cha36: true, cha55: 2, cha58: false, cha39: " +
+                                      std::to_string(multiple) + ", act0: 7, dal0: 2}");
+  }
+}
+
+TEST_F(Requests, AZoneIsResetForSoManyHours) {
+  ServerPlugin::setDate(1'500'000'000'000, "1.0");
+  CharacterDALC::doResetZone(2, 1, 24);
+  EXPECT_EQ(sent.at(0).dump(), R"({zon0: 2, zon4: 1, zon6: "1500086400000", act0: 8, dal0: 2})");
+}
+
+TEST(Replies, RaiseTheirEvents) {
+  const struct {
+    int id, action;
+    const char* event;
+  } cases[] = {
+      {1, 0, "ENTER_BATTLE"},
+      {2, 34, "SEND_CLIENT_ERROR"},
+      {2, 39, "VORNCHAT_REFERRAL"},
+      {3, 4, "PURCHASE_ITEM"},
+      {4, 8, "SEND_MAIL"},
+      {5, 13, "TRANSLATE"},
+      {6, 10, "SENT_GIFTS"},
+      {6, 13, "CHECK_FRIEND_ACHIEVEMENTS"},
+      {7, 2, "GET_LEADERBOARD"},
+      {8, 13, "FUSION"},
+      {8, 14, "TRAIN"},
+      {9, 4, "NEXT_JOB"},
+      {10, 0, "QUEUE_ENTER"},
+      {11, 4, "LOAD_GUILDLIST"},
+      {11, 8, "LOAD_MEMBERLIST"},
+      {11, 32, "GUILD_DO_BOOST_SUMMON"},
+      {12, 9, "EVENT_LOOT_CHECK"},
+      {13, 1, "GET_REWARD"},
+      {14, 4, "EVENT_HIGHEST"},
+      {15, 0, "EVENT_DATA"},
+      {16, 1, "EVENT_BRACKET"},
+      {17, 2, "UPGRADE_QUALITY"},
+      {18, 6, "CLAIM_ITEMS"},
+      {19, 10, "STEAM_BUY"},
+      {20, 0, "GUILD_RAID_SUMMON"},
+      {20, 11, "GUILD_CAN_LOOT_HOLDPOINT"},
+      {21, 8, "EVENT_CUSTOM_ACTION"},
+      {23, 1, "GET_XMLS"},
+      {24, 2, "DO_REFRESH_STORE_PURCHASE"},
+      {25, 1, "GET_VIDEO_OFFER_DATA"},
+      {27, 12, "DO_BATTLE"},
+  };
+  for (const auto& [id, action, event] : cases) {
+    const ServerObject reply = message(action).setInteger(EsConstants::ACTION_ERROR, 8);
+    DataAccess* access = DataAccess::find(id);
+    ASSERT_TRUE(access) << id;
+    int heard = 0;
+    const Ref<Dispatcher> owner = make<Dispatcher>();
+    access->on(Name::of(event), owner, [&](DALCEvent& raised) { heard += &raised.esob == &reply; });
+    access->parse(reply);
+    EXPECT_EQ(heard, 1) << id << ' ' << event;
+  }
+}
+
+class Achievements : public testing::Test {
+ protected:
+  void push(int id, int progress) {
+    AchievementDALC::parse(
+        message(2).setObjects(EsConstants::ACHIEVEMENTS_UPDATED,
+                              {ServerObject()
+                                   .setInteger(EsConstants::ACHIEVEMENT_ID, id)
+                                   .setInteger(EsConstants::ACHIEVEMENT_PROGRESS, progress)}));
+  }
+  void listen() {
+    AchievementDALC::on(AchievementDALCEvent::UPDATE_ACHIEVEMENT, player, [this](DALCEvent& event) {
+      for (const ServerObject& update : event.esob.getObjects("ach3")) heard += update.dump();
+    });
+  }
+
+  Ref<Dispatcher> player = make<Dispatcher>();
+  std::string heard;
+};
+
+TEST_F(Achievements, EarlyProgressWaitsForThePlayer) {
+  push(1, 5);
+  push(2, 6);
+  listen();
+  AchievementDALC::checkPending();
+  AchievementDALC::checkPending();
+  push(2, 7);
+  EXPECT_EQ(heard, "{ach0: 1, ach1: 5}{ach0: 2, ach1: 6}{ach0: 2, ach1: 7}");
+}
+
+TEST_F(Achievements, EarlyProgressNeverReachesTheNextPlayer) {
+  push(1, 5);
+  ServerPlugin::engine().dispatch(event::connectionClosed);
+  push(2, 6);
+  CharacterDALC::parse(message(CharacterDALC::LOGOUT.code));
+  listen();
+  AchievementDALC::checkPending();
+  EXPECT_EQ(heard, "");
+}
+
+class Processor : public EventProcessor {
+ public:
+  void enterEvent(const Occurrence&, int challengeID) override {
+    challenge = challengeID;
+    EventDALC::once(EventDALCEvent::EVENT_ENTER, this, &Processor::onEntered);
+  }
+  void showEventLeaderboard(const Occurrence&, const EventPlayerInfo& standing) override {
+    shown = standing;
+  }
+  void onEntered() {
+    EventDALC::setEventProcessor(nullptr);
+    entered.push_back(challenge);
+  }
+
+  int challenge = 0;
+  static inline std::vector<int> entered;
+  static inline std::optional<EventPlayerInfo> shown;
+};
+
+TEST(EventProcessors, OnlyTheLastOneAnswers) {
+  EventDALC::chooseProcessor = [](const EventDALC::Occurrence&) -> Ref<EventProcessor> {
+    return make<Processor>();
+  };
+  EventDALC::handleEnter(nullptr, 1);
+  EventDALC::handleEnter(nullptr, 2);
+  EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
+  EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
+  EXPECT_EQ(Processor::entered, std::vector{2});
+
+  EventDALC::handleShowLeaderboard(nullptr, std::nullopt);
+  ASSERT_TRUE(Processor::shown);
+  EXPECT_EQ(Processor::shown->rank, 0);
+
+  EventDALC::handleEnter(nullptr, 3);
+  EventDALC::chooseProcessor = [](const EventDALC::Occurrence&) { return Ref<EventProcessor>(); };
+  EventDALC::handleEnter(nullptr, 4);
+  EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
+  EXPECT_EQ(Processor::entered, std::vector{2});
+  EventDALC::chooseProcessor = nullptr;
+}
+
+}  // namespace
