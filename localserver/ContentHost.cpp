@@ -1,0 +1,101 @@
+#include "localserver/ContentHost.h"
+
+#include <fstream>
+#include <httplib.h>
+#include <iterator>
+#include <librsvg/rsvg.h>
+#include <stdexcept>
+
+namespace localserver {
+
+namespace fs = std::filesystem;
+
+static std::string readFile(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+static const char* contentType(const fs::path& path) {
+  static const std::map<std::string, const char*> types = {
+      {".xml", "application/xml"}, {".txt", "text/plain"}, {".json", "application/json"},
+      {".png", "image/png"},       {".jpg", "image/jpeg"}, {".svg", "image/svg+xml"},
+      {".mp3", "audio/mpeg"},      {".ogg", "audio/ogg"}};
+  const auto type = types.find(path.extension());
+  return type == types.end() ? "application/octet-stream" : type->second;
+}
+
+ContentHost::ContentHost(const std::string& folder, int port,
+                         std::map<std::string, std::string> files)
+    : folder_(fs::weakly_canonical(folder)),
+      files_(std::move(files)),
+      server_(new httplib::Server) {
+  server_->set_keep_alive_max_count(1);  // else an idle client would hold a thread
+  server_->Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
+    std::string content;
+    if (load(request.path, content))
+      response.set_content(content, contentType(request.path));
+    else
+      response.status = 404;
+  });
+  if (port == 0)
+    port_ = server_->bind_to_any_port("127.0.0.1");
+  else if (server_->bind_to_port("127.0.0.1", port))
+    port_ = port;
+  if (port_ <= 0) throw std::runtime_error("the content port is taken");
+  thread_ = std::thread([this] { server_->listen_after_bind(); });
+}
+
+ContentHost::~ContentHost() {
+  while (!server_->is_running()) std::this_thread::yield();  // else it would miss the stop
+  server_->stop();
+  thread_.join();
+}
+
+bool ContentHost::load(const std::string& path, std::string& content) {
+  if (const auto file = files_.find(path); file != files_.end()) {
+    content = file->second;
+    return true;
+  }
+  // Links and ".." are resolved before the check, so nothing outside the folder is ever read.
+  const auto inFolder = [this](const fs::path& file) {
+    const fs::path resolved = fs::weakly_canonical(file);
+    return std::mismatch(folder_.begin(), folder_.end(), resolved.begin(), resolved.end()).first ==
+               folder_.end() &&
+           fs::is_regular_file(resolved);
+  };
+  if (path.find('\0') != std::string::npos) return false;
+  fs::path file = folder_ / fs::path(path).relative_path();
+  if (inFolder(file)) {
+    content = readFile(file);
+    return true;
+  }
+  const std::string extension = file.extension();
+  file.replace_extension(".svg");
+  if ((extension != ".png" && extension != ".jpg") || !inFolder(file)) return false;
+  content = drawing(file, extension == ".png" ? "png" : "jpeg");
+  return !content.empty();
+}
+
+std::string ContentHost::drawing(const fs::path& svg, const std::string& format) {
+  const std::lock_guard lock(mutex_);
+  Drawing& cached = drawings_[format + svg.string()];
+  const auto changed = fs::last_write_time(svg);
+  if (cached.changed == changed) return cached.content;
+
+  cached = {changed, {}};
+  if (RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr)) {
+    if (GdkPixbuf* pixels = rsvg_handle_get_pixbuf(handle)) {
+      char* data = nullptr;
+      gsize size = 0;
+      if (gdk_pixbuf_save_to_buffer(pixels, &data, &size, format.c_str(), nullptr, nullptr)) {
+        cached.content.assign(data, size);
+        g_free(data);
+      }
+      g_object_unref(pixels);
+    }
+    g_object_unref(handle);
+  }
+  return cached.content;
+}
+
+}  // namespace localserver

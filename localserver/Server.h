@@ -1,0 +1,143 @@
+#pragma once
+
+#include <asio/ip/tcp.hpp>
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+#include "localserver/Accounts.h"
+#include "localserver/ContentHost.h"
+#include "localserver/Settings.h"
+#include "localserver/StaticData.h"
+#include "runtime/net/MessageSocket.h"
+
+namespace localserver {
+
+class Server;
+class Session;
+
+// A request that is refused. The player sees the text of the error code.
+struct Refusal {
+  int code;
+};
+
+// The requests that the server answers. Each file of game/ declares its own at file scope:
+//
+//   static const Answers answers{{ServerPlugin::PET_DALC, 14, train}};
+//
+// A function gets the player's session and the request and returns what the reply holds, or nullptr
+// for no reply. It may throw a Refusal; then, as after any other exception, all its changes to
+// players and the world are taken back. A reply under another action code holds "act0" itself.
+class Answers {
+ public:
+  enum Access { PLAYER, ANYONE };  // ANYONE: also before the player's log-in
+  struct Row {
+    int dalc, action;
+    Json (*answer)(Session& session, const ServerObject& request);
+    Access access = PLAYER;
+  };
+
+  Answers(std::initializer_list<Row> rows);
+  static const Row* find(int dalc, int action);
+};
+
+// A place on the server where some players hear what others don't: a battle runs in one.
+class GameRoom : public Object {
+ public:
+  using Play = std::function<void(Session& session, const ServerObject& message)>;
+
+  GameRoom(int zone, int id, Play play) : zone(zone), id(id), play(std::move(play)) {}
+  void enter(Session& session);
+  void leave(Session& session);
+  // To everybody in the room, from the plugin that runs it.
+  void send(const Json& message);
+
+  const int zone, id;
+  const Play play;  // takes what a player sends to the room
+  std::vector<Session*> sessions;
+
+ private:
+  std::vector<std::string> userNames() const;
+};
+
+// One connected client.
+class Session : public Object {
+ public:
+  Session(Server& server, asio::ip::tcp::socket socket);
+
+  // Sends a message that nobody asked for. During a request it follows the reply.
+  void push(int dalc, int action, const Json& data = Json::object());
+  void enterGame(Player& player);
+  void leaveGame();
+  void close();
+
+  Server& server;
+  Player* player = nullptr;  // none before the player's log-in
+  bool staff = false;        // after the staff log-in
+
+ private:
+  friend class GameRoom;
+  friend class Server;
+
+  void onMessage(const ServerObject& message);
+  void handle(const ServerObject& message);
+  void logIn(const ServerObject& message);
+  void request(const ServerObject& request);
+  Json answer(int dalc, int action, const ServerObject& request);
+  void send(const std::string& plugin, const ServerObject& data, const GameRoom* room = nullptr);
+
+  Ref<MessageSocket> socket_;
+  bool connected_ = false;  // after the library's log-in
+};
+
+// The game server of one machine, with the host of its content.
+class Server : public Object {
+ public:
+  explicit Server(Settings settings);
+  ~Server() override;
+
+  int gamePort() const { return acceptor_.local_endpoint().port(); }
+  int contentPort() const { return content_.port(); }
+
+  // Makes something go wrong, or happen. Takes a line and gives one back, "ok" or what is wrong:
+  //   silence on|off            take requests, answer nothing
+  //   refuse CODE [DALC ACTION] answer the next request (of that kind) with this error code
+  //   drop                      close every connection
+  //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
+  std::string control(const std::string& line);
+
+  // Runs what changes players or the world, and saves that or, after an exception, takes it back.
+  // Answers and moves in rooms run like this by themselves; what a timer does has to ask for it.
+  void change(const std::function<void()>& work);
+
+  Ref<GameRoom> openRoom(GameRoom::Play play);
+  // A file of data/accounts: who starts with what.
+  Json readAccountFile(const std::string& name) const;
+
+  const Settings settings;
+  StaticData data;
+  Accounts accounts;
+  std::vector<Ref<Session>> sessions;
+  std::vector<Ref<GameRoom>> rooms;
+
+ private:
+  friend class Session;
+  struct PlannedRefusal {
+    int code = 0, dalc = 0, action = 0;  // dalc 0: whatever comes next
+  };
+
+  void accept();
+  void addStartingAccounts();
+  int attempt(const std::function<void()>& work);  // gives the error code
+  void sendPushes();
+
+  asio::ip::tcp::acceptor acceptor_;
+  ContentHost content_;
+  bool answering_ = false;  // pushes wait for the reply
+  std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
+  bool silent_ = false;
+  PlannedRefusal refusal_;
+};
+
+}  // namespace localserver

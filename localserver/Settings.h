@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+namespace localserver {
+
+struct Settings {
+  std::string folder;    // with content/, data/ and the settings file
+  std::string database;  // ":memory:" forgets everything at the end
+  int gamePort = 0;      // 0 picks a free one
+  int contentPort = 0;
+  std::string hashSalt;  // shared with the clients
+  std::string adminPassword;
+
+  // From "settings.json" in the folder; the database's path counts from there.
+  static Settings read(const std::string& folder);
+};
+
+}  // namespace localserver

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <nlohmann/json.hpp>
+
+#include "runtime/net/ServerObject.h"
+
+namespace localserver {
+
+// Players and replies are JSON objects with the keys of the wire, so that a stored value goes into
+// a message as it is.
+using Json = nlohmann::json;
+
+ServerObject toServerObject(const Json& object);
+
+// The form of dates in messages: UTC, such as "2024-05-31 18:00:00".
+std::string dateText(double milliseconds);
+
+}  // namespace localserver

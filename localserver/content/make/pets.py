@@ -1,0 +1,45 @@
+"""Draws the pets: their clips, their heads for lists, and the badges that stand for them."""
+
+import pets_common
+import pets_epic
+import pets_legendary
+import pets_rare
+import pets_uncommon
+from draw import save
+
+# The pets of each grade, and the colour of the grade.
+GRADES = (
+    (pets_common, "#b7c0d8"), (pets_uncommon, "#69d36b"), (pets_rare, "#5aa8ff"),
+    (pets_epic, "#c86bff"), (pets_legendary, "#ffb03a"),
+)
+
+
+def everybody():
+    """Each pet with the colour of its grade; higher grades are bigger."""
+    for grade, (module, color) in enumerate(GRADES):
+        for pet in module.PETS:
+            yield color, pet().fit(258 + 15 * grade, 310 + 12 * grade)
+
+
+def skins():
+    yield pets_common.mossback(frost=True).fit(258, 310)
+    yield pets_common.cindercub(royal=True).fit(258, 310)
+
+
+def draw(pet):
+    save("swfs/pets/%s.svg" % pet.link, pet.clip())
+    save("images/pets/thumbnail/%s.svg" % pet.link, pet.head(200))
+    save("images/pets/icon/%s.svg" % pet.link, pet.head(128, 0.86))
+
+
+def make():
+    for color, pet in everybody():
+        draw(pet)
+        for size in ("thumbnail", "icon"):
+            save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(128, color))
+    for pet in skins():
+        draw(pet)
+
+
+if __name__ == "__main__":
+    make()

@@ -1,0 +1,697 @@
+"""Draws the places: battle fields, the world map, banners and the backgrounds of pages."""
+
+import math
+import random
+
+import pets_common
+import pets_epic
+import pets_legendary
+import pets_rare
+import pets_uncommon
+from draw import Pen, dark, light, mix, num, pair, save
+from icons import Icon, chest, coin, emblem, shield, sword
+from parts import OUTLINES, at
+
+WHITE = "=#ffffff"
+
+
+class Scene(Pen):
+    """A landscape without outlines: paler with distance, calm where creatures stand."""
+
+    def __init__(self, width, height, seed=1, ink="#231540"):
+        super().__init__(ink, 0)
+        self.width, self.height = width, height
+        self.dice = random.Random(seed)
+
+    def write(self, path, width=None, height=None, view=None, wrap="%s"):
+        self.out = [wrap % "".join(self.out)]
+        save("images/%s.svg" % path, self.picture(width or self.width, height or self.height,
+                                                  view or "0 0 %d %d" % (self.width, self.height)))
+
+    def sky(self, *colors, to=None):
+        self.rect(0, 0, self.width, to or self.height, self.down(*colors))
+
+    def ridge(self, y, wave, fill, step=90, sharp=False, to=None):
+        """Hills or crags from edge to edge."""
+        points, x = [], -step
+        while x <= self.width + step:
+            points.append(pair(x, y + self.dice.uniform(-wave, wave)) + ("!" if sharp else ""))
+            x += step * self.dice.uniform(0.7, 1.3)
+        bottom = to or self.height
+        self.shape(" ".join(points) + " %s! %s!" % (pair(x, bottom), pair(-step, bottom)), fill)
+
+    def cloud(self, x, y, size, fill="=#ffffff", alpha=0.85):
+        self.shape(at("-100,14 -96,-8 -62,-14 -54,-40 -14,-46 8,-62 44,-50 58,-24 92,-18 102,6 84,20 0,22", x,
+                y, size / 100), fill, alpha=alpha)
+
+    def tree(self, x, y, high, color, bark="#6b4a3a"):
+        s = high / 100
+        self.shape(at("-7,0! -5,-40 -16,-58! 0,-50 14,-62! 6,-40 9,0!", x, y, s), "=" + bark)
+        for dx, dy, r, tone in ((-20, -62, 22, dark(color, 0.14)), (20, -60, 22, dark(color, 0.2)), (0, -78, 27,
+                color)):
+            self.oval(x + dx * s, y + dy * s, r * s, r * s * 0.9, tone)
+
+    def pine(self, x, y, high, color):
+        s = high / 100
+        self.shape(at("-5,0! -5,-20! 5,-20! 5,0!", x, y, s), "=#5a4036")
+        for i, (w, top) in enumerate(((32, -52), (26, -74), (18, -98))):
+            self.shape(at("-%d,%d! 0,%d! %d,%d! 0,%d" % (w, top + 40, top, w, top + 40, top + 46), x, y, s),
+                    "=" + dark(color, 0.16 - 0.08 * i))
+
+    def palm(self, x, y, high, lean=16):
+        s = high / 100
+        self.shape(at("-6,0! 0,-40 %d,-84! %d,-84! 8,-40 8,0!" % (lean - 4, lean + 4), x, y, s), "=#9a6b46")
+        for i, turn in enumerate((-128, 124, -100, 96, -68, 62, -32, 26)):
+            bend = 1 if turn > 0 else -1
+            self.shape(at("0,6! 14,-18 12,-44 -4,-62! 2,-40 0,-18", x + lean * s, y - 84 * s, s, turn, bend),
+                    "=" + ("#3f9a62", "#58bc72")[i // 2 % 2])
+        for dx in (-5, 5):
+            self.oval(x + (lean + dx) * s, y - 80 * s, 5 * s, None, "#8a5a3a")
+
+    def tuft(self, x, y, size, color):
+        for turn in (-26, 0, 24):
+            self.shape(at("-4,0! -2,-16 2,-30! 5,-14 4,0!", x, y, size / 30, turn), "=" + color)
+
+    def stone(self, x, y, size, color):
+        self.shape(at("-20,2! -16,-12! -2,-17! 14,-10! 20,2!", x, y, size / 20), self.down(light(color, 0.3),
+                color, dark(color, 0.2)))
+
+    def isle(self, x, y, wide, top, rock="#8a7088", tall=0.5):
+        """A floating isle; top is the colour of its ground."""
+        s = wide / 200
+        self.shape(at("-100,0! -84,34 -62,40! -50,74 -36,62! -12,%d 6,%d! 26,64 44,78! 58,42 82,36! 100,0!" % (tall * 200, tall * 220), x, y, s),
+                   self.down(rock, dark(rock, 0.45)))
+        for points in ("-60,6! -50,44! -40,8!", "-10,8! 2,70! 16,8!", "46,8! 56,48! 66,6!"):
+            self.shape(at(points, x, y, s), "=" + dark(rock, 0.3), alpha=0.5)
+        self.shape(at("-102,-2 -70,-20 0,-27 70,-20 102,-2 84,12 60,9 40,19 12,11 -12,20 -40,10 -66,18 -86,10",
+                x, y, s),
+                   self.down(light(top, 0.35), top, dark(top, 0.15)))
+
+    def ground(self, y, near, far, wave=8):
+        self.ridge(y, wave, self.down(far, near), 140)
+
+    def spots(self, count, top, bottom, draw, left=0, right=None):
+        """Calls draw(x, y, size) with places from the far to the near; the near are larger."""
+        places = sorted(
+            ((self.dice.uniform(left, right or self.width), self.dice.uniform(top, bottom)) for _ in range(count)),
+            key=lambda p: p[1],
+        )
+        for x, y in places:
+            draw(x, y, 0.55 + 0.75 * (y - top) / (bottom - top))
+
+    def beams(self, x, color, alpha=0.16):
+        for i, (lean, wide) in enumerate(((-260, 90), (-90, 60), (60, 110), (240, 70))):
+            ends = (x, x + 30, x + lean + wide * 2, self.height, x + lean, self.height)
+            self.shape("%d,-20! %d,-20! %d,%d! %d,%d!" % ends, self.down(color + "/0.9", color + "/0"), alpha=alpha)
+
+    def gleam(self, x, y, r, color, strength=0.8):
+        self.oval(x, y, r, None, self.halo(color, strength), rim=0)
+
+
+# -- battle fields ----------------------------------------------------------------------------------
+
+
+def forest(s):
+    s.sky("#7fd0f0", "#c8f0e8", "#fff3c8", to=420)
+    s.gleam(820, 130, 170, "#fff6c0", 0.9)
+    s.oval(820, 130, 44, None, "=#fffbe2")
+    for x, y, size in ((180, 110, 84), (520, 70, 60), (960, 210, 76), (360, 190, 50)):
+        s.cloud(x, y, size, alpha=0.7)
+    for x, y, wide in ((300, 200, 170), (640, 160, 110), (930, 250, 130)):
+        s.isle(x, y, wide, "#9fdcae", "#9fb8c8")
+        s.pine(x - wide * 0.2, y - wide * 0.08, wide * 0.4, "#8fcfae")
+        s.tree(x + wide * 0.16, y - wide * 0.08, wide * 0.34, "#a5dcae", "#8fa0a8")
+    s.ridge(310, 26, "=#a4dcb8", 120)
+    for x in range(-10, 1120, 46):
+        s.pine(x + s.dice.uniform(-10, 10), 348 + s.dice.uniform(-8, 8), s.dice.uniform(90, 140), "#74c09a")
+    s.ridge(346, 14, "=#7fce8c", 130)
+    for x in (40, 130, 216, 884, 968, 1060):
+        s.tree(x, 396 + s.dice.uniform(-8, 8), s.dice.uniform(170, 230), "#57b45c")
+    s.ground(384, "#4f9c42", "#a2dc6a")
+    s.shape("470,382 600,378 660,430 820,520 980,720! 160,720! 300,520 430,430", s.down("#f3dca0", "#d8b070"),
+            alpha=0.75)
+    s.spots(26, 400, 680, lambda x, y, k: s.oval(x, y, 60 * k, 12 * k, "=#3f8c3c", alpha=0.16))
+    s.spots(46, 396, 690, lambda x, y, k: s.tuft(x, y, 24 * k, mix("#3f9440", "#9ee06a", s.dice.random())))
+    s.spots(9, 410, 680, lambda x, y, k: s.stone(x, y, 20 * k, "#a8a6b4"))
+
+    def flower(x, y, k):
+        color = s.dice.choice(("#ffffff", "#ff9fc8", "#ffe070", "#b8a0ff"))
+        for turn in range(0, 360, 90):
+            s.oval(x + 4 * k * math.cos(math.radians(turn)), y + 3 * k * math.sin(math.radians(turn)), 3.6 * k,
+                    None, "=" + color)
+        s.oval(x, y, 2.4 * k, None, "=#ffb92e")
+
+    s.spots(34, 400, 690, flower)
+    s.beams(820, "#fff6c0")
+    for x, turn in ((-10, 34), (60, 12), (1110, -34), (1040, -12)):
+        for i in range(4):
+            s.shape(at("0,0! -26,-60 -16,-130 0,-170! 16,-120 22,-50", x, 730, 1 - 0.12 * i,
+                    turn + i * 16 - 24), "=" + ("#2f7a3e" if i % 2 else "#3c8f48"))
+
+
+def ember(s):
+    s.sky("#2a1238", "#7a2440", "#e8603a", "#ffb45a", to=430)
+    s.gleam(560, 150, 260, "#ff8a3a", 0.8)
+    s.shape("300,400! 440,230! 506,150! 530,160! 560,146! 600,158! 620,150! 690,240! 830,400!",
+            s.down("#7a3048", "#4a1c3a"))
+    s.shape("506,150! 530,160! 560,146! 600,158! 620,150! 606,190! 596,176! 584,240! 566,184! 552,300! 538,190! 520,200!", s.down("#fff0a0", "#ff9a2e", "#ff5a2e"))
+    for i, (x, y, size) in enumerate(((560, 100, 70), (610, 60, 90), (520, 40, 80), (690, 34, 100))):
+        s.cloud(x, y, size, "=#4a2440", 0.55)
+    s.ridge(330, 44, "=#5c2542", 70, True)
+    s.ridge(372, 30, "=#451c38", 80, True)
+    for x, high in ((60, 190), (150, 120), (960, 150), (1050, 220)):
+        s.shape(at("-40,0! -30,-50! -12,-96! 4,-100! 14,-60! 36,0!", x, 420, high / 100), s.down("#6a3450", "#3a1a34"))
+        s.shape(at("-4,0! -8,-30! 2,-52! 0,-30! 8,0!", x, 420, high / 100), "=#ff8a2e", alpha=0.7)
+    s.ground(402, "#3a1c30", "#8a4450")
+    s.shape("0,430! 200,424 420,440 700,424 1100,436! 1100,450! 700,440 420,456 200,440 0,448!",
+            s.down("#fff0a0", "#ff8a2e", "#e8402a"))
+
+    def crack(x, y, k):
+        points = "%s! %s! %s! %s!" % (pair(x, y), pair(x + 34 * k, y + 8 * k), pair(x + 58 * k, y + 2 * k),
+                pair(x + 96 * k, y + 14 * k))
+        s.line(points, 9 * k, "#ff5a2e", 0.28)
+        s.line(points, 3.4 * k, "#ffb04a", 0.85)
+
+    s.spots(20, 470, 690, crack)
+    s.spots(18, 466, 690, lambda x, y, k: s.oval(x, y, 56 * k, 10 * k, "=#1f0e20", alpha=0.22))
+    s.spots(12, 466, 690, lambda x, y, k: s.stone(x, y, 22 * k, "#6a4058"))
+    s.shape("0,700! 0,640 70,652 160,700!", s.down("#ffd84a", "#ff6a2e"))
+    s.shape("1100,700! 1100,626 1010,646 930,700!", s.down("#ffd84a", "#ff6a2e"))
+    for _ in range(42):
+        x, y, r = s.dice.uniform(0, 1100), s.dice.uniform(40, 640), s.dice.uniform(1.5, 4)
+        s.oval(x, y, r, None, "=" + s.dice.choice(("#ffd84a", "#ff9a2e", "#ff6a3a")), alpha=0.8)
+
+
+def tide(s):
+    s.sky("#4aa8e8", "#a8e0f4", "#fff0d0", to=360)
+    s.gleam(250, 170, 190, "#fff0b0", 0.9)
+    s.oval(250, 170, 46, None, "=#fffae0")
+    for x, y, size in ((520, 90, 100), (840, 140, 76), (90, 80, 66), (1010, 70, 88)):
+        s.cloud(x, y, size)
+    s.isle(900, 236, 150, "#9fe0b8", "#8fb0c8")
+    s.rect(0, 326, 1100, 140, s.down("#2f9ad8", "#59d0e0"))
+    s.shape("640,344! 700,290! 760,270! 860,276! 930,300! 1110,320! 1110,352!", s.down("#8fb88a", "#5a8a78"))
+    s.shape("786,276! 794,150! 826,150! 834,276!", s.down("#ffffff", "#e8dce0"))
+    s.shape("790,222! 792,192! 828,192! 830,222!", "=#e85a4a")
+    s.shape("788,150! 832,150! 826,124! 794,124!", "=#ffe27a")
+    s.shape("784,126! 836,126! 810,98!", "=#c8443e")
+    s.shape("794,136! 400,70! 400,190! 794,144!", s.gradient("linear", ((0, "#fff6b0/0"), (1, "#fff6b0/0.75")), ""))
+    for _ in range(46):
+        x, y = s.dice.uniform(0, 1100), s.dice.uniform(346, 420)
+        s.oval(x, y, s.dice.uniform(12, 34), 2, "=#ffffff", alpha=0.4)
+    s.shape("0,418 140,408 300,424 480,408 660,424 840,410 1100,422! 1100,460! 0,460!", "=#ffffff", alpha=0.85)
+    s.ground(428, "#e0b070", "#ffe9b8")
+    s.shape("0,430 160,424 330,438 520,424 720,438 900,426 1100,436! 1100,452 900,442 700,454 500,442 300,454 140,442 0,450!", "=#7fdce4", alpha=0.5)
+    s.spots(26, 470, 690, lambda x, y, k: s.oval(x, y, 70 * k, 7 * k, "=#c89858", alpha=0.25))
+    s.spots(7, 480, 690, lambda x, y, k: s.stone(x, y, 20 * k, "#b8a8a8"))
+
+    def shell(x, y, k):
+        color = s.dice.choice(("#ffb0c0", "#fff0e0", "#ffc890"))
+        s.shape(at("0,8! -16,-2 -10,-16 0,-19 10,-16 16,-2", x, y, k), color)
+        for lean in (-7, 0, 7):
+            s.line("%s %s" % (pair(x, y + 6 * k), pair(x + lean * k, y - 14 * k)), 1.6 * k, dark(color, 0.25))
+
+    s.spots(10, 480, 680, shell)
+
+    def starfish(x, y, k):
+        s.star(x, y, 14 * k, "#ff8a5a", 5, 0.45, s.dice.uniform(0, 70))
+
+    s.spots(5, 480, 680, starfish)
+    for x, high, lean in ((40, 330, 18), (130, 240, 26), (1070, 350, -22), (985, 230, -12)):
+        s.palm(x, 500, high, lean)
+    for x, tone in ((-10, "#ff7a8a"), (60, "#ffa05a"), (1050, "#b07af0"), (1110, "#ff7a8a")):
+        for turn in (-34, -8, 20):
+            s.shape(at("-12,0! -14,-40 -26,-66 -10,-72 0,-48 12,-80 24,-72 14,-40 12,0!", x, 716, 1, turn), "=" + tone)
+
+
+def arena(s):
+    s.sky("#3a4aa8", "#8a7ad0", "#ffb89a", to=360)
+    for x, y, size in ((200, 70, 90), (780, 50, 110), (1000, 110, 70)):
+        s.cloud(x, y, size, "=#ffe4dc", 0.6)
+    s.shape("-10,120! 140,96 550,70 960,96 1110,120! 1110,420! -10,420!", s.down("#d0a888", "#8a6480"))
+    for x in range(0, 1101, 100):
+        y = 112 - 42 * (1 - ((x - 550) / 550) ** 2)
+        s.shape("%d,%d! %d,%d! %d,%d! %d,%d!" % (x - 12, y - 34, x + 12, y - 34, x + 15, y + 60, x - 15,
+                y + 60), "=#e8c8a0")
+        s.shape("%d,%d! %d,%d! %d,%d! %d,%d! %d,%d!" % (x + 4, y - 84, x + 46, y - 76, x + 34, y - 64, x + 46,
+                y - 52, x + 4, y - 56), "=" + ("#e8503e" if x % 200 else "#ffc23c"))
+        s.rect(x, y - 88, 4, 56, "=#6a4a5a")
+    tones = ("#ff9a7a", "#ffd070", "#8fd0f0", "#c8a0f0", "#a8e08a", "#f0e0d0")
+    for row in range(4):
+        base = 176 + row * 46
+        s.shape("-10,%d 270,%d 550,%d 830,%d 1110,%d! 1110,%d! -10,%d!" % (base, base - 16, base - 24,
+                base - 16, base, base + 70, base + 70), "=" + mix("#7a5478", "#5a3c68", row / 3))
+        for x in range(8 + (row % 2) * 17, 1100, 34):
+            y = base - 24 * (1 - ((x - 550) / 550) ** 2) + s.dice.uniform(-3, 3)
+            tone = mix(s.dice.choice(tones), "#6a4a78", 0.42 - 0.08 * row)
+            s.oval(x, y - 9, 9, None, "=" + tone)
+            s.shape("%d,%d! %d,%d %d,%d %d,%d!" % (x - 14, y + 16, x - 10, y - 1, x + 10, y - 1, x + 14,
+                    y + 16), "=" + dark(tone, 0.18))
+    s.shape("-10,372 270,350 550,342 830,350 1110,372! 1110,440! -10,440!", s.down("#f0d0a0", "#b88868"))
+    for x in range(50, 1100, 125):
+        y = 366 - 26 * (1 - ((x - 550) / 550) ** 2)
+        s.shape("%d,%d! %d,%d! %d,%d! %d,%d! %d,%d!" % (x - 20, y, x + 20, y, x + 20, y + 44, x, y + 58, x - 20,
+                y + 44), "=" + ("#4a6ad0" if (x // 125) % 2 else "#d84a4a"))
+        s.star(x, y + 22, 12, "=#ffd870")
+    s.ground(418, "#c88a58", "#f8d8a0", 3)
+    for rx, ry, width in ((450, 116, 10), (300, 74, 6)):
+        s.oval(550, 556, rx, ry, None, rim=width, ink="#fff0d0", alpha=0.4)
+    s.star(550, 556, 116, "=#fff0d0", 8, 0.5, alpha=0.16)
+    s.spots(30, 430, 690, lambda x, y, k: s.oval(x, y, 46 * k, 6 * k, "=#a86a40", alpha=0.18))
+    s.spots(10, 440, 690, lambda x, y, k: s.stone(x, y, 11 * k, "#c8a080"))
+    for x in (40, 1060):
+        s.shape("%d,700! %d,520! %d,500! %d,500! %d,520! %d,700!" % (x - 44, x - 34, x - 44, x + 44, x + 34,
+                x + 44), s.down("#e8c8a0", "#8a6070"))
+        s.gleam(x, 470, 90, "#ffb03a", 0.8)
+        s.shape(at(OUTLINES["flame"], x, 502, 0.84), s.down("#ffe27a", "#ff8a2e", "#e8503e"))
+
+
+def court(s):
+    s.sky("#0f3a6a", "#1f6a98", "#3aa8b0")
+    s.gleam(550, 60, 420, "#b8fff0", 0.5)
+    s.beams(540, "#d8fff0", 0.28)
+    s.ridge(330, 30, "=#1f6088", 90)
+    for x, high, broken in ((120, 250, 0), (250, 210, 1), (380, 190, 0), (720, 190, 0), (850, 210, 0), (980, 250, 1)):
+        w, top = high * 0.11, 414 - high
+        s.shape("%d,414! %d,%d! %d,%d! %d,%d! %d,414!" % (x - w, x - w, top + (30 if broken else 0), x,
+                top + (8 if broken else 0), x + w, top, x + w), s.down("#8fd0d0", "#3a7a98"))
+        for dx in (-0.45, 0.1, 0.6):
+            s.line("%d,%d! %d,410!" % (x + w * dx, top + 26, x + w * dx), 3, "#2f6a88", 0.6)
+        s.rect(x - w * 1.4, 404, w * 2.8, 16, "=#6ab0b8", 3)
+        if not broken:
+            s.rect(x - w * 1.4, top - 12, w * 2.8, 16, "=#a8e0d8", 3)
+    s.shape("330,230! 550,150! 770,230! 770,210! 550,128! 330,210!", s.down("#b8ece0", "#5aa0a8"))
+    s.rect(330, 212, 440, 16, "=#8fd0c8")
+    s.shape("470,414! 478,290! 500,250 550,236 600,250 622,290! 630,414!", "=#14405e")
+    s.gleam(550, 330, 90, "#7dfcff", 0.6)
+    s.shape("500,414! 506,330! 520,286! 550,270! 580,286! 594,330! 600,414!", s.down("#ffd870", "#b87a3a"))
+    s.shape("518,396! 522,330! 550,306! 578,330! 582,396!", "=#8a3a6a")
+    s.star(550, 292, 12, "=#7dfcff", 4, 0.5)
+    s.ground(410, "#2a6a88", "#7ac8c0", 2)
+    for i in range(7):
+        y = 424 + i * i * 6 + i * 8
+        s.line("0,%d! 1100,%d!" % (y, y), 2 + i * 0.5, "#2a6a88", 0.5)
+    for x in range(-600, 1701, 130):
+        s.line("%d,414! %d,700!" % (550 + (x - 550) * 0.5, x), 2.4, "#2a6a88", 0.4)
+    s.shape("476,414! 624,414! 790,700! 310,700!", s.down("#c04a7a", "#7a2a62"), alpha=0.75)
+    s.line("484,414! 334,700!", 5, "#ffd870", 0.8)
+    s.line("616,414! 766,700!", 5, "#ffd870", 0.8)
+
+    def weed(x, y, k):
+        color = s.dice.choice(("#3fae7a", "#2f8f78", "#6ac06a"))
+        for lean in (-12, 4, 16):
+            s.shape(at("-5,0! -14,-40 4,-70 -4,-116! 14,-70 2,-40 7,0!", x + lean * k, y, k, lean * 0.6),
+                    "=" + color, alpha=0.9)
+
+    for x, y, k in ((30, 470, 1), (1070, 470, 1.1), (-6, 700, 1.9), (70, 710, 1.3), (1110, 700, 2), (1020, 712, 1.3)):
+        weed(x, y, k)
+    for _ in range(36):
+        x, y, r = s.dice.uniform(0, 1100), s.dice.uniform(30, 640), s.dice.uniform(3, 11)
+        s.oval(x, y, r, None, "=#c8fff8", alpha=0.22)
+        s.oval(x - r * 0.3, y - r * 0.3, r * 0.3, None, WHITE, alpha=0.6)
+
+
+FIELDS = {"forest": forest, "ember": ember, "tide": tide, "arena": arena, "court": court}
+
+
+def field(name):
+    s = Scene(1100, 700, 11)
+    FIELDS[name](s)
+    return s
+
+
+def battles():
+    for name in FIELDS:
+        field(name).write("battle/" + name)
+    for i, name in enumerate(("forest", "ember", "tide")):
+        field(name).write("zones/starlevel%d" % (i + 1), 600, 360, "130 90 840 504")
+    s = field("forest")
+    s.write("jobs/background/quest", 600, 360, "250 120 600 360")
+    s = field("arena")
+    s.write("battlefield/maps/map1")
+
+
+# -- the world map ----------------------------------------------------------------------------------
+
+PLACES = ((390, 450, 520), (900, 400, 460), (1420, 450, 500))
+
+
+def verdant(s, x, y, w):
+    k = w / 500
+    s.isle(x, y, w, "#7fd05a", "#a08068")
+    s.shape(at("60,-50 90,-20 70,4 96,26 92,52! 70,52! 74,28 50,6 66,-18 48,-44", x, y, k), s.down("#c8f4ff",
+            "#5ac0f0"))
+    s.shape(at("70,50! 92,50! 90,150 80,190 70,150", x, y, k), s.down("#c8f4ff", "#ffffff/0.1"))
+    for dx, dy, h in ((-180, -14, 88), (-140, -30, 110), (-96, -16, 84), (-30, -38, 104), (20, -40, 90), (130,
+            -30, 104), (172, -14, 84)):
+        (s.tree if dx % 4 else s.pine)(x + dx * k, y + dy * k, h * k, "#4fae54")
+    for dx, dy, c in ((-60, 10, "#e8604a"), (-4, 4, "#ffb03a"), (-110, 22, "#5a8ad0")):
+        px, py = x + dx * k, y + dy * k
+        s.shape(at("-18,0! -18,-22! 18,-22! 18,0!", px, py, k), "=#fff0d0")
+        s.shape(at("-24,-20! 0,-46! 24,-20!", px, py, k), "=" + c)
+        s.shape(at("-5,0! -5,-13 5,-13 5,0!", px, py, k), "=#7a4a3a")
+
+
+def hollow(s, x, y, w):
+    k = w / 500
+    s.isle(x, y, w, "#b86a4a", "#5a3448")
+    s.gleam(x, y - 150 * k, 120 * k, "#ff8a3a", 0.7)
+    s.shape(at("-130,0! -70,-90! -34,-160! 30,-160! 66,-96! 130,0! 0,14", x, y, k), s.down("#8a4a58", "#5a2a44"))
+    s.shape(at("-34,-160! 30,-160! 18,-110! 10,-124! 4,-40! -8,-110! -20,-80! -22,-130!", x, y, k),
+            s.down("#fff0a0", "#ff8a2e"))
+    s.shape(at("-10,-44 14,-10 -6,12 30,40! 54,40! 18,8 34,-14 8,-44", x, y, k), s.down("#ffb03a", "#ff5a2e"))
+    s.shape(at("30,38! 56,38! 50,120 42,150 34,110", x, y, k), s.down("#ffb03a", "#ff5a2e/0.1"))
+    s.cloud(x + 10 * k, y - 196 * k, 66 * k, "=#6a4458", 0.7)
+    for dx, dy, h in ((-170, 2, 66), (-150, -10, 90), (156, -8, 84), (182, 2, 58)):
+        s.shape(at("-18,0! -14,-50! 0,-100! 12,-50! 18,0!", x + dx * k, y + dy * k, h / 100 * k),
+                s.down("#a85a5a", "#5a2a44"))
+
+
+def watch(s, x, y, w):
+    k = w / 500
+    s.isle(x, y, w, "#f0d898", "#7f92a8")
+    s.shape(at("-190,0 -120,-26 -20,-28 20,-6 -10,18 -60,10 -130,18", x, y, k), s.down("#8ff0f0", "#2fa0d8"))
+    s.shape(at("-90,12! -50,12! -54,110 -70,170 -86,110", x, y, k), s.down("#8ff0f0", "#ffffff/0.1"))
+    s.shape(at("60,0! 66,-150! 114,-150! 120,0!", x, y, k), s.down("#ffffff", "#d8d8e8"))
+    for top in (-116, -56):
+        s.shape(at("63,%d! 117,%d! 118,%d! 62,%d!" % (top, top, top + 26, top + 26), x, y, k), "=#e85a4a")
+    s.shape(at("62,-150! 118,-150! 110,-182! 70,-182!", x, y, k), "=#ffe27a")
+    s.gleam(x + 90 * k, y - 166 * k, 76 * k, "#fff0a0", 0.8)
+    s.shape(at("56,-180! 124,-180! 90,-214!", x, y, k), "=#3a5ab0")
+    for dx, h in ((170, 100), (-176, 90), (24, 74)):
+        s.palm(x + dx * k, y - 8 * k, h * k, 14 if dx > 0 else -12)
+    s.shape(at("-130,-12! -70,-12! -80,4! -120,4!", x, y, k), "=#a8643a")
+    s.shape(at("-98,-14! -98,-62! -66,-20!", x, y, k), WHITE)
+
+
+ISLES = (verdant, hollow, watch)
+
+
+def world():
+    s = Scene(1800, 800, 5)
+    s.sky("#4a7ad8", "#8fc0f0", "#ffe0d0", "#ffc8b8")
+    s.gleam(900, 640, 700, "#fff0d0", 0.6)
+    for x, y, size in ((150, 120, 130), (560, 90, 100), (1180, 110, 140), (1650, 150, 120), (880, 60, 80)):
+        s.cloud(x, y, size, alpha=0.6)
+    for x, y, w in ((650, 180, 110), (1170, 230, 100), (120, 250, 90), (1700, 290, 100)):
+        s.isle(x, y, w, "#a8dcc0", "#9aa8cc")
+        s.tree(x, y - w * 0.08, w * 0.4, "#9fd0b8", "#8a98b0")
+    for draw, place in zip(ISLES, PLACES):
+        draw(s, *place)
+    for a, b in (((610, 470), (715, 430)), ((1095, 430), (1205, 470))):
+        s.line("%s %s %s" % (pair(*a), pair((a[0] + b[0]) / 2, max(a[1], b[1]) + 22), pair(*b)), 14, "#6a4a3a")
+        s.line("%s %s %s" % (pair(*a), pair((a[0] + b[0]) / 2, max(a[1], b[1]) + 22), pair(*b)), 8, "#d8a86a",
+                dash="7 6")
+    for i in range(34):
+        x = s.dice.uniform(-60, 1860)
+        s.cloud(x, 690 + s.dice.uniform(-30, 90), s.dice.uniform(90, 190), alpha=0.8)
+    s.write("zones/world")
+
+    # What hides a zone until it opens, in the places of the world map.
+    for i, (x, y, w) in enumerate(PLACES):
+        s = Scene(1800, 800, 20 + i)
+        veil = "#39477e"
+        ISLES[i](s, x, y, w)
+        picture = "".join(s.out)
+        s.out = ['<filter id="dusk"><feColorMatrix values=".12 .2 .08 0 .1 .12 .2 .1 0 .13 .14 .24 .14 0 .26 0 0 0 1 0"/></filter>'
+                 '<g filter="url(#dusk)">%s</g>' % picture]
+        k = w / 500
+        for dx, dy, size in ((-180, -70, 90), (150, -90, 96), (-60, -130, 92), (60, -60, 110), (-120, 10, 110),
+                (120, 20, 116), (0, 50, 120), (-210, 40, 80), (214, 44, 84)):
+            s.cloud(x + dx * k, y + dy * k, size * k, s.down("#dfe6ff", light(veil, 0.45)), 0.82)
+        s.write("zones/zone%d" % (i + 1))
+        s = Scene(240, 240, 3)
+        s.sky("#5a8ae0", "#ffe0d0")
+        s.cloud(50, 50, 40, alpha=0.7)
+        s.cloud(190, 80, 34, alpha=0.6)
+        ISLES[i](s, 120, 138, 210)
+        s.write("zones/thumbnail/zone%d" % (i + 1))
+    s = Scene(240, 240, 3)
+    s.sky("#5a8ae0", "#ffe0d0")
+    for draw, x, y in ((hollow, 120, 86), (verdant, 66, 160), (watch, 176, 162)):
+        draw(s, x, y, 110)
+    s.write("zones/thumbnail/world")
+    field("court").write("zones/thumbnail/guildzone1", 240, 240, "330 130 440 440")
+
+
+# -- pictures with creatures ------------------------------------------------------------------------
+
+
+def place(s, figure, x, y, size, flip=False, prefix="a"):
+    """Stands a creature in a scene; its paints get names of their own."""
+    figure.parts = [p for p in figure.parts if p.name != "flare"]
+    body = "".join('<g transform="translate(%s %s)">%s</g>' % (num(p.x), num(p.y),
+            "".join(p.out)) for p in figure.parts)
+    text = figure.definitions() + '<g stroke-width="5" stroke-linejoin="round" stroke-linecap="round">%s</g>' % body
+    text = text.replace('id="g', 'id="%sg' % prefix).replace("url(#g", "url(#%sg" % prefix)
+    s.raw('<g transform="translate(%s %s) scale(%s %s)">%s</g>' % (num(x), num(y),
+            "%.3g" % (-size if flip else size), "%.3g" % size, text))
+
+
+def loading():
+    """An old print: friends on a clearing."""
+    s = field("forest")
+    crowd = (
+        (pets_epic.bramblord, 300, 500, 0.62, False), (pets_rare.hushowl, 820, 500, 0.6, True),
+        (pets_legendary.aurorix, 560, 420, 0.62, False), (pets_common.mossback, 400, 560, 0.66, False),
+        (pets_uncommon.staticat, 700, 560, 0.62, True), (pets_common.cindercub, 540, 590, 0.66, False),
+    )
+    for i, (pet, x, y, size, flip) in enumerate(crowd):
+        place(s, pet(), x, y, size, flip, "abcdef"[i])
+    sepia = ('<filter id="sepia" x="0" y="0" width="1" height="1"><feColorMatrix values="'
+             '.33 .52 .14 0 .05 .27 .44 .12 0 .03 .19 .31 .09 0 .01 0 0 0 1 0"/></filter><g filter="url(#sepia)">%s</g>')
+    s.out = [sepia % "".join(s.out)]
+    s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#3a2008/0"), (0.6, "#3a2008/0.1"), (1, "#2a1404/0.85")), ""))
+    s.write("tutorial/loadingsepia", view="90 60 920 586")
+
+
+def talks():
+    """Whole figures for conversations."""
+    for pet in (pets_epic.bramblord, pets_epic.blazewarden, pets_epic.tidesage, pets_legendary.voidmaw):
+        figure = pet()
+        left, top, right, _ = figure.extent()
+        s = Scene(400, 400)
+        size = min(372 / (right - left), 372 / -top)
+        place(s, figure, 200 - (left + right) / 2 * size, 390, size)
+        s.write("dialog/" + figure.link)
+    s = Scene(400, 400, ink="#2a1a3c")
+    s.rim = 6
+    guide(s)
+    s.write("dialog/guide")
+
+
+def guide(s):
+    """The keeper who shows newcomers around, seen to the waist."""
+    coat, hair, skin, scarf = "#2f9a8a", "#e8743a", "#ffd0a4", "#ffc23c"
+    s.shape("96,420! 92,330 120,282 170,262 230,260 282,280 314,330 316,420!", coat)
+    s.shape("176,262! 222,262! 232,420! 166,420!", "#fff0d8")
+    s.line("166,270 158,420", 6)
+    s.line("234,270 246,420", 6)
+    for y in (318, 360):
+        s.oval(148, y, 7, None, scarf, rim=4)
+        s.oval(262, y, 7, None, scarf, rim=4)
+    s.shape("90,190 76,110 130,52 206,42 282,66 312,130 304,214 330,262 290,270 250,262 150,268 96,276 70,258", hair)
+    s.shape("122,150 130,96 200,80 268,100 286,156 276,214 238,248 200,254 156,240 128,202", skin)
+    s.shape("112,166 104,104 150,62 220,58 280,84 298,140! 270,116 246,104! 236,128 204,120! 186,140 158,134! 138,150 124,176!", hair)
+    s.shape("84,122! 92,66 150,22 216,18 284,44 316,104! 286,92 200,78 120,94!", coat)
+    s.shape("82,124 120,92 200,76 288,92 326,108 300,122 200,102 118,118", scarf)
+    s.raw('<g transform="translate(214 52)">')
+    s.oval(0, 8, 13, 10, WHITE, rim=4)
+    for x, y in ((-15, -6), (-5, -15), (7, -15), (17, -6)):
+        s.oval(x, y, 5, 6, WHITE, rim=3)
+    s.raw("</g>")
+    s.eyes(214, 178, 25, 74, "#2f8a5a", "kind", skin)
+    s.line("162,142 178,134 196,138", 7)
+    s.line("236,138 252,133 264,140", 7)
+    s.line("216,200 222,206 214,209", 5)
+    s.shape("194,220! 218,226 244,217! 238,238 218,244 202,236", "=#8a2a3a", 5)
+    s.oval(220, 238, 12, 5, "=#ff8a8a", rim=0)
+    for x in (156, 262):
+        s.oval(x, 212, 16, 9, s.halo("#ff6f6f", 0.7), rim=0)
+    s.shape("126,262 200,246 276,262 290,284 240,296 160,296 112,284", scarf)
+    s.shape("236,288! 292,292 318,350! 286,342 274,364! 248,330", scarf)
+    s.shape("84,330 60,372 90,420! 128,420! 116,350", coat)
+
+
+# -- banners, tiles and seasons ---------------------------------------------------------------------
+
+
+def burst(s, x, y, r, color, alpha=0.3, count=16):
+    for i in range(count):
+        a, b = (2 * math.pi * (i + t) / count for t in (0, 0.5))
+        s.shape("%s! %s! %s!" % (pair(x, y), pair(x + r * math.cos(a), y + r * math.sin(a)),
+                pair(x + r * math.cos(b), y + r * math.sin(b))),
+                "=" + color, 0, alpha=alpha)
+
+
+def tiles():
+    looks = {
+        "tilecommonsummon": ("#8fd0ff", "#3a7ad0", "#24407e"), "tileroyalsummon": ("#ffe08a", "#e8803a", "#8a2a5a"),
+        "GrabbagBG1": ("#b8f0a0", "#4aa86a", "#1f5a5e"), "GrabbagBG2": ("#d8b0ff", "#8a4ad0", "#3a1f7a"),
+        "GrabbagBG3": ("#ffb0b8", "#d84a6a", "#6a1f5a"),
+    }
+    for name, (top, middle, low) in looks.items():
+        s = Scene(280, 400, 9)
+        s.sky(top, middle, low)
+        burst(s, 140, 180, 360, "#ffffff", 0.12)
+        s.gleam(140, 180, 150, "#ffffff", 0.55)
+        s.oval(140, 306, 104, 22, "=" + dark(low, 0.3), alpha=0.5)
+        s.oval(140, 298, 92, 18, s.down(light(top, 0.3), middle))
+        for _ in range(14):
+            s.star(s.dice.uniform(14, 266), s.dice.uniform(14, 380), s.dice.uniform(4, 10), WHITE, 4, 0.34, alpha=0.7)
+        if name == "tileroyalsummon":
+            for x in (0, 280):
+                s.shape(at("0,0! 60,0! 40,80 54,180 16,290 0,300!", x, 0, 1, 0, 1 if x == 0 else -1),
+                        s.down("#d8404a", "#8a1f4a"))
+                s.line(at("60,0 40,80 54,180 16,290", x, 0, 1, 0, 1 if x == 0 else -1), 5, "#ffc23c")
+        s.write("grabbag/background/" + name)
+
+
+def banners():
+    def banner(path, name, left, right, flip=True, wide=540, view=None, extra=None):
+        s = field(name)
+        s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#ffffff/0.25"), (0.5, "#ffffff/0"), (1, "#140a2a/0.6")), ""))
+        if left:
+            place(s, left(), 390, 560, 0.78, False, "a")
+            place(s, right(), 710, 560, 0.78, flip, "b")
+        if extra:
+            extra(s)
+        s.write(path, wide, wide * 0.5, view or "230 250 640 320")
+
+    def clash(s):
+        s.rim, s.ink = 5, "#231540"
+        s.star(550, 430, 70, s.down("#fff6b0", "#ffb02e", "#ff6a2e"), 9, 0.56)
+        s.raw('<g transform="translate(550 430)">')
+        sword(s, -26, 30, 1.25, 42)
+        sword(s, 26, 30, 1.25, -42)
+        s.raw("</g>")
+
+    banner("events/banners/orbenixbanner", "arena", pets_epic.warhoof, pets_epic.riftcoil, extra=clash)
+    banner("events/banners/boss_orbenixbanner", "ember", pets_legendary.omegear, pets_legendary.voidmaw, extra=clash)
+    banner("events/banners/event1", "tide", pets_common.dribblefin, pets_rare.gloomgill, extra=clash)
+    banner("events/banners/event2", "court", pets_rare.hushowl, pets_epic.duskstag, extra=clash)
+
+    s = Scene(600, 285, 4)
+    s.sky("#7a4ae0", "#d84aa0", "#ff9a5a")
+    burst(s, 300, 170, 420, "#fff0b0", 0.2, 20)
+    s.gleam(300, 150, 210, "#fff6c8", 0.8)
+    place(s, pets_legendary.aurorix(), 130, 262, 0.72, False, "a")
+    place(s, pets_legendary.titanbloom(), 474, 262, 0.68, True, "b")
+    s.rim, s.ink = 5, "#231540"
+    s.raw('<g transform="translate(300 178) scale(1.3)">')
+    chest(s, "#ffc23c", "#e0483e", None, "#7fe0ff")
+    s.raw("</g>")
+    for x, y in ((232, 244), (368, 246), (300, 256), (262, 258), (338, 260)):
+        coin(s, x, y, 15)
+    s.write("shop/banners/sale1")
+    for name, color in (("red", "#e8443e"), ("blue", "#3a7ae8")):
+        s = Scene(280, 60, ink="#231540")
+        s.rim = 4
+        s.shape("4,14! 40,14! 40,56! 4,56! 18,35!", dark(color, 0.3))
+        s.shape("276,14! 240,14! 240,56! 276,56! 262,35!", dark(color, 0.3))
+        s.shape("26,5! 254,5! 254,46! 26,46!", s.down(light(color, 0.35), color))
+        s.rect(34, 9, 212, 8, WHITE, 4, alpha=0.25)
+        s.write("shop/banners/ribbon/" + name)
+
+
+def village(s, winter):
+    """The square where festivals are held."""
+    snow = "#eef6ff"
+    s.sky(*(("#2a3a7a", "#6a8ad0", "#d8e4ff") if winter else ("#3a62c8", "#8fc0f0", "#ffe6c0")), to=330)
+    s.gleam(620, 110, 150, "#fff6d0", 0.8)
+    s.oval(620, 110, 34, None, "=#fffbe6")
+    for x, y, size in ((130, 80, 80), (400, 60, 70), (760, 150, 60)):
+        s.cloud(x, y, size, alpha=0.7)
+    s.isle(250, 150, 110, snow if winter else "#a8dcb0", "#9aa8cc")
+    s.ridge(268, 18, "=" + ("#b8cce8" if winter else "#9ad8a0"), 100)
+    for x in range(0, 820, 48):
+        s.pine(x, 306 + s.dice.uniform(-8, 8), s.dice.uniform(70, 110), "#c8dcf0" if winter else "#5fb07a")
+    s.ground(300, "#b0c8e8" if winter else "#6fb84f", snow if winter else "#b8e07a", 6)
+    s.shape("330,306 470,302 560,400 700,490! 100,490! 240,400", "=" + ("#d0e0f4" if winter else "#f0d8a0"), alpha=0.8)
+    for x, y, size, color in ((110, 372, 1.25, "#e8504a"), (262, 332, 0.86, "#4a8ae0"), (540, 332, 0.86,
+            "#ffb03a"), (694, 372, 1.25, "#8a5ae0")):
+        s.shape(at("-54,0! -48,-56! 48,-56! 54,0!", x, y, size), "=#fff0dc")
+        for i in range(-2, 3):
+            s.shape(at("%d,0! %d,-56! %d,-56! %d,0!" % (i * 22 - 5, i * 20 - 5, i * 20 + 5, i * 22 + 5), x, y,
+                    size), "=" + color)
+        s.shape(at("-62,-52! 0,-112! 62,-52! 42,-44 20,-52! 0,-44 -20,-52! -42,-44", x, y, size),
+                s.down(light(color, 0.3), color, dark(color, 0.2)))
+        s.shape(at("-12,0! -12,-34 12,-34 12,0!", x, y, size), "=#4a2a48")
+        if winter:
+            s.shape(at("-44,-70! 0,-113! 44,-70! 28,-76 14,-68 0,-78 -14,-68 -28,-76", x, y, size), "=#ffffff")
+    for y, sag in ((232, 44), (258, 40)):
+        for i in range(21):
+            x = i * 40
+            px = y + sag * math.sin(math.pi * (i % 10) / 10)
+            s.shape("%s! %s! %s!" % (pair(x - 12, px), pair(x + 12, px), pair(x, px + 24)), "=" + ("#ff6a5a",
+                    "#ffd84a", "#6ac0ff", "#8fe07a")[i % 4])
+    s.spots(26, 330, 470, lambda x, y, k: s.tuft(x, y, 18 * k, "#ffffff" if winter else "#5aa844"))
+    if winter:
+        for _ in range(70):
+            s.oval(s.dice.uniform(0, 800), s.dice.uniform(0, 480), s.dice.uniform(1.5, 4.5), None, WHITE, alpha=0.85)
+
+
+def seasons():
+    for season in ("normal", "winter"):
+        winter = season == "winter"
+        s = Scene(800, 480, 6)
+        village(s, winter)
+        s.write("seasonal/%s/events" % season)
+
+        def card(name, draw, color):
+            s = Scene(300, 180, 8)
+            s.sky(*((light(color, 0.65), "#8aa8e0", "#5a78c0") if winter else (light(color, 0.55), color,
+                    dark(color, 0.35))))
+            burst(s, 150, 96, 220, "#ffffff", 0.12)
+            s.ridge(142, 5, "=" + ("#f4faff" if winter else "#6fbf52"), 60)
+            s.oval(150, 150, 76, 9, "=#1a1040", alpha=0.25)
+            if name != "story":
+                s.rim, s.ink = 5, "#231540"
+            s.raw('<g transform="translate(150 92)">')
+            draw(s)
+            s.raw("</g>")
+            for _ in range(26 if winter else 0):
+                s.oval(s.dice.uniform(0, 300), s.dice.uniform(0, 180), s.dice.uniform(1.5, 4), None, WHITE,
+                        rim=0, alpha=0.9)
+            s.write("seasonal/%s/%s" % (season, name))
+
+        card("story", lambda s: verdant(s, 0, 0, 190), "#5aa8f0")
+        card("guild", lambda s: (shield(s, 0, 0, 1.05, "#4a6ae0"), emblem(s, "mundane", 0, 0, 0.9)), "#4a8ad0")
+        card("event", lambda s: (sword(s, -26, 30, 1.2, 42), sword(s, 26, 30, 1.2, -42), s.star(0, -54, 20,
+                "#ffc23c")), "#e8803a")
+        card("market", lambda s: chest(s, "#b0703c", "#ffc23c"), "#a86ad8")
+
+        # The background of the home page as a clip: its clouds drift.
+        s = Scene(800, 480, 6)
+        village(s, winter)
+        clip = (
+            '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 800 480" data-frames="300" data-labels="idle:1">%s%s'
+            '<g id="cloudnear" transform="translate(160 130)" data-keys="1 x=0; 150 x=90; 300 x=0">%s</g>'
+            '<g id="cloudfar" transform="translate(560 60)" data-keys="1 x=0; 150 x=-70; 300 x=0">%s</g></svg>\n'
+        )
+        body, s.out = "".join(s.out), []
+        s.cloud(0, 0, 90, alpha=0.8)
+        near, s.out = "".join(s.out), []
+        s.cloud(0, 0, 60, alpha=0.7)
+        save("images/seasonal/%s/homepage.svg" % season, clip % (s.definitions(), body, near, "".join(s.out)))
+
+
+def emblem_of_game():
+    """The picture that stands for the game outside of it."""
+    s = Icon()
+    s.rect(-62, -62, 124, 124, s.down("#5ac0ff", "#5a5ae0", "#3a1f8a"), 26)
+    s.raw('<clipPath id="round"><rect x="-59" y="-59" width="118" height="118" rx="23"/></clipPath><g clip-path="url(#round)">')
+    burst(s, 0, 10, 90, "#ffffff", 0.16)
+    place(s, pets_common.cindercub(), -5, 104, 0.6, False, "a")
+    s.raw("</g>")
+    s.rect(-60, -60, 120, 120, None, 24, 4, "#ffc84a")
+    save("../Icon.svg", s.picture(512, 512, "-64 -64 128 128"))
+
+
+def make():
+    for draw in (battles, world, loading, talks, tiles, banners, seasons, emblem_of_game):
+        draw()
+
+
+if __name__ == "__main__":
+    make()

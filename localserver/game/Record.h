@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string_view>
+
+#include "localserver/Server.h"
+
+namespace localserver {
+
+// What a new player has: data/accounts/newcomer.json with these changes.
+Json newPlayer(const Server& server, int id, const Json& changes = Json::object());
+
+// The reply to a log-in: everything about the player.
+Json playerRecord(const Server& server, Player& player);
+
+// What grows by a point each so many milliseconds, up to a maximum.
+struct Refill {
+  std::string_view amount, clock;  // the player's keys
+  const char *maximum, *interval;  // the names in VariableBook.xml
+  int error;                       // when there is not enough
+};
+extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
+
+// Adds the points that are due, takes `spent` of them and gives the two keys for the reply.
+Json refill(const Server& server, Player& player, const Refill& refill, int spent = 0);
+
+}  // namespace localserver

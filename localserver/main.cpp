@@ -1,0 +1,69 @@
+#include <asio/posix/stream_descriptor.hpp>
+#include <asio/read_until.hpp>
+#include <asio/signal_set.hpp>
+#include <chrono>
+#include <cstdio>
+#include <iostream>
+#include <unistd.h>
+
+#include "localserver/Server.h"
+#include "runtime/core/Loop.h"
+
+using namespace localserver;
+
+// Options, in place of what settings.json says: --database FILE, --game-port N, --content-port N.
+// Prints "ready GAMEPORT CONTENTPORT" and then takes the lines of Server::control on standard
+// input.
+
+static Settings readOptions(const std::vector<std::string>& words) {
+  Settings settings = Settings::read(SERVER_FOLDER);
+  for (std::size_t i = 0; i < words.size(); i += 2) {
+    const std::string value = i + 1 < words.size() ? words[i + 1] : "";
+    if (words[i] == "--database")
+      settings.database = value;
+    else if (words[i] == "--game-port")
+      settings.gamePort = std::stoi(value);
+    else if (words[i] == "--content-port")
+      settings.contentPort = std::stoi(value);
+    else
+      throw std::runtime_error("unknown option " + words[i]);
+  }
+  return settings;
+}
+
+static void readCommands(asio::posix::stream_descriptor& input, std::string& buffer,
+                         Server& server) {
+  asio::async_read_until(input, asio::dynamic_buffer(buffer, 1'000'000), '\n',
+                         [&](const asio::error_code& error, std::size_t size) {
+                           if (error) return;  // without commands the server just goes on
+                           std::cout << server.control(buffer.substr(0, size - 1)) << std::endl;
+                           buffer.erase(0, size);
+                           readCommands(input, buffer, server);
+                         });
+}
+
+int main(int count, char** texts) try {
+  const auto server = make<Server>(readOptions({texts + 1, texts + count}));
+  std::cout << "ready " << server->gamePort() << " " << server->contentPort() << std::endl;
+
+  asio::posix::stream_descriptor input(Network::context(), dup(STDIN_FILENO));
+  std::string buffer;
+  readCommands(input, buffer, *server);
+
+  bool ended = false;
+  asio::signal_set signals(Network::context(), SIGINT, SIGTERM);
+  signals.async_wait([&](const asio::error_code&, int) { ended = true; });
+
+  using Clock = std::chrono::steady_clock;
+  auto last = Clock::now();
+  while (!ended) {
+    Network::wait(Loop::idle());
+    const auto now = Clock::now();
+    Loop::step(std::chrono::duration<double, std::milli>(now - last).count());
+    last = now;
+  }
+  return 0;
+} catch (const std::exception& error) {
+  std::cerr << "localserver: " << error.what() << "\n";
+  return 1;
+}

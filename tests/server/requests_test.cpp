@@ -1,0 +1,165 @@
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+#include "runtime/net/Hash.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+using testing::ElementsAre, testing::IsEmpty, testing::Test;
+
+namespace {
+
+int prepared = 0;
+
+// Stands for the class of the static data, whose one request the server answers without a log-in.
+class SampleDALC : public DALC<SampleDALC> {
+ public:
+  static constexpr DALCAction GET{1, "GET", [](const ServerObject&) { ++prepared; }}, UNHEARD{2};
+  static inline DataAccess access{ServerPlugin::XML_DALC, {GET, UNHEARD}};
+  static constexpr Sender<> get{GET};
+};
+
+struct Screen : Object {
+  void onReply(DALCEvent& event) { replies.push_back(event.esob.getInteger("n", 0)); }
+  std::vector<int> replies;
+};
+
+ServerObject reply(int n, const DALCAction& action = SampleDALC::GET) {
+  return ServerObject().setInteger(ACTION_TYPE, action.code).setInteger("n", n);
+}
+
+// Everything runs on the one channel of the program, so each test begins and ends a session.
+struct RequestsTest : Test {
+  static void SetUpTestSuite() {
+    ServerPlugin::init(7, "salt");
+    ServerPlugin::engine().on(event::connectionClosed, nullptr, [] { heard.push_back("closed"); });
+    ServerPlugin::engine().on(event::unreachable, nullptr, [] { heard.push_back("unreachable"); });
+    askHooks() = {.loading = [](bool on) { heard.push_back(on ? "loading" : "loaded"); },
+                  .showErrorCode = [](int code) { heard.push_back(std::to_string(code)); }};
+  }
+  void SetUp() override {
+    ServerPlugin::connect(contentAddress(*server) + "ServerWeb.xml");
+    ASSERT_TRUE(until([] { return ServerPlugin::engine().connected(); }));
+    ServerPlugin::login("Login");
+    ASSERT_TRUE(settled());
+  }
+  void TearDown() override {
+    ServerPlugin::stopTimeoutTimer();
+    if (ServerPlugin::engine().connected()) ServerPlugin::disconnect();
+    heard.clear();
+  }
+  static bool settled() {
+    return until([] { return !ServerPlugin::engine().busy(); });
+  }
+
+  static inline std::vector<std::string> heard;
+  Ref<Server> server = make<Server>(testSettings());
+  Ref<Screen> screen = make<Screen>();
+};
+
+}  // namespace
+
+TEST_F(RequestsTest, AnAnswerReachesTheListenersAndTheOneWhoAsked) {
+  int events = 0;
+  SampleDALC::on(SampleDALC::GET, screen,
+                 [&](DALCEvent& event) { events += event.esob.has(XMLS); });
+  prepared = 0;
+  ask(SampleDALC::get(), screen, [&](DALCEvent& event) {
+    EXPECT_EQ(events, 1);  // the listeners come first
+    heard.push_back(event.esob.has(XMLS) ? "answer" : "nothing");
+  });
+  EXPECT_THAT(heard, ElementsAre("loading"));
+  EXPECT_TRUE(settled());
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "answer"));
+  EXPECT_EQ(prepared, 1);
+}
+
+TEST_F(RequestsTest, ARefusalIsShownAndNotHandled) {
+  server->control("refuse 151");
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+      {.loading = false, .failed = [] { heard.push_back("failed"); }});
+  EXPECT_TRUE(settled());
+  EXPECT_THAT(heard, ElementsAre("151", "failed"));
+  EXPECT_THAT(screen->replies, IsEmpty());
+}
+
+TEST_F(RequestsTest, EachAnswerGoesToTheOldestRequestOfItsKind) {
+  const auto second = make<Screen>();
+  auto closed = make<Screen>();
+  ask({&SampleDALC::access, 1}, screen.get(), &Screen::onReply);
+  ask({&SampleDALC::access, 1}, closed.get(), &Screen::onReply);
+  ask({&SampleDALC::access, 2}, second.get(), &Screen::onReply);
+  ask({&SampleDALC::access, 1}, second.get(), &Screen::onReply);
+  closed = nullptr;
+  for (int n : {10, 11, 12, 13}) SampleDALC::parse(reply(n));
+  SampleDALC::parse(reply(20, SampleDALC::UNHEARD));
+  EXPECT_THAT(screen->replies, ElementsAre(10));
+  EXPECT_THAT(second->replies, ElementsAre(12, 20));
+  // The loading window stays as long as anybody waits.
+  EXPECT_THAT(heard, ElementsAre("loading", "loading", "loading", "loading", "loaded"));
+}
+
+TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+  ServerPlugin::disconnect();
+  EXPECT_THAT(heard, ElementsAre("loading", "closed"));
+  SampleDALC::get();
+  EXPECT_FALSE(ServerPlugin::engine().busy());
+  SampleDALC::parse(reply(1));  // belongs to nobody any more
+  EXPECT_THAT(screen->replies, IsEmpty());
+  ServerPlugin::disconnect();
+  EXPECT_EQ(heard.back(), "unreachable");
+}
+
+TEST_F(RequestsTest, ASilentMinuteEndsTheSession) {
+  server->control("silence on");
+  ServerPlugin::startTimeoutTimer();
+  Loop::step(50'000);
+  ServerPlugin::startTimeoutTimer();
+  Loop::step(59'999);
+  EXPECT_TRUE(ServerPlugin::engine().connected());
+  server->control("silence off");
+  Loop::step(1);
+  EXPECT_THAT(heard, ElementsAre("closed"));
+  EXPECT_TRUE(until([&] { return server->sessions.empty(); }));
+  Loop::step(120'000);
+  EXPECT_THAT(heard, ElementsAre("closed"));
+}
+
+TEST_F(RequestsTest, AnyMessageButABattlesStopsTheTimeOut) {
+  int messages = 0;
+  ServerPlugin::engine().on(event::pluginMessage, screen, [&] { ++messages; });
+  server->sessions.at(0)->enterGame(server->accounts.players.at(1));
+
+  ServerPlugin::startTimeoutTimer();
+  server->control("push 22 1");  // even one for a class that does not exist
+  ASSERT_TRUE(until([&] { return messages == 1; }));
+  Loop::step(60'000);
+  EXPECT_TRUE(ServerPlugin::engine().connected());
+
+  ServerPlugin::startTimeoutTimer();
+  const Ref<GameRoom> room = server->openRoom({});
+  room->enter(*server->sessions.at(0));
+  room->send({{DALC_ID, ServerPlugin::XML_DALC}});
+  ASSERT_TRUE(until([&] { return messages == 2; }));
+  Loop::step(60'000);
+  EXPECT_FALSE(ServerPlugin::engine().connected());
+}
+
+TEST_F(RequestsTest, KeepsTheServersClock) {
+  const double date = 1'700'000'000'000;
+  ServerPlugin::setDate(date, "1.1");
+  Loop::step(1500);
+  Loop::setWallClock(5);
+  EXPECT_EQ(ServerPlugin::getDate(), date + 1500);
+  EXPECT_EQ(ServerPlugin::getVersion(), "1.1");
+
+  int seconds = 0;
+  ServerPlugin::globalTimer().on(event::timer, screen, [&] { ++seconds; });
+  Loop::step(10'000);
+  EXPECT_EQ(seconds, 10);
+}
+
+TEST_F(RequestsTest, HashesWithTheSalt) {
+  EXPECT_EQ(md5(""), "d41d8cd98f00b204e9800998ecf8427e");
+  EXPECT_EQ(ServerPlugin::generateHash("pets"), md5("petssalt"));
+}

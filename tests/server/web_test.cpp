@@ -1,0 +1,189 @@
+#include <filesystem>
+#include <fstream>
+#include <httplib.h>
+
+#include "runtime/net/WebRequest.h"
+#include "tests/server/Playground.h"
+
+using testing::HasSubstr, testing::StartsWith, testing::TempDir, testing::Test;
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string read(const fs::path& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void write(const fs::path& path, const std::string& text) { std::ofstream(path) << text; }
+
+// A web server that answers as told, on a thread of its own.
+struct WebTest : Test {
+  WebTest() {
+    web.Post("/echo", [](const httplib::Request& request, httplib::Response& response) {
+      response.set_content(request.get_header_value("Content-Type") + "|" +
+                               request.get_header_value("X-Key") + "|" + request.body,
+                           "text/plain");
+    });
+    web.Get("/missing", [](const httplib::Request&, httplib::Response& response) {
+      response.status = 404;
+      response.set_content("no such thing", "text/plain");
+    });
+    web.Get("/large", [](const httplib::Request&, httplib::Response& response) {
+      response.set_content(std::string(300'000, 'x'), "text/plain");
+    });
+    web.Get("/file", [](const httplib::Request&, httplib::Response& response) {
+      response.set_redirect("file:///etc/passwd");
+    });
+    web.Get("/never", [this](const httplib::Request&, httplib::Response&) {
+      while (!over) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    });
+    web.set_keep_alive_max_count(1);
+    address = "http://127.0.0.1:" + std::to_string(web.bind_to_any_port("127.0.0.1"));
+    thread = std::thread([this] { web.listen_after_bind(); });
+  }
+  ~WebTest() override {
+    over = true;
+    while (!web.is_running()) std::this_thread::yield();
+    web.stop();
+    thread.join();
+  }
+
+  WebRequest::Done keep() {
+    return [this](const WebReply& given) {
+      reply = given;
+      ++replies;
+    };
+  }
+  const WebReply& answer() {
+    replies = 0;
+    EXPECT_TRUE(until([this] { return replies > 0; }));
+    return reply;
+  }
+
+  std::atomic<bool> over = false;
+  httplib::Server web;
+  std::string address;
+  std::thread thread;
+  WebReply reply;
+  int replies = 0;
+};
+
+struct Owner : Object {};
+
+}  // namespace
+
+TEST_F(WebTest, SendsFormsAndJson) {
+  WebRequest::post(address + "/echo", {{"name", "Größe & co"}, {"id", "1"}}, nullptr, keep());
+  EXPECT_EQ(answer().body,
+            "application/x-www-form-urlencoded||name=Gr%C3%B6%C3%9Fe%20%26%20co&id=1");
+  WebRequest::postJson(address + "/echo", "{}", nullptr, keep(), {.headers = {{"X-Key", "a b"}}});
+  EXPECT_EQ(answer().body, "application/json|a b|{}");
+}
+
+TEST_F(WebTest, GivesTheBodyOfAnErrorToo) {
+  WebRequest::get(address + "/missing", nullptr, keep());
+  EXPECT_FALSE(answer().ok());
+  EXPECT_EQ(reply.status, 404);
+  EXPECT_EQ(reply.body, "no such thing");
+}
+
+TEST_F(WebTest, TellsTheProgressAndKeepsToTheLimit) {
+  double loaded = 0, expected = 0;
+  WebRequest::get(address + "/large", nullptr, keep(), {.progress = [&](double a, double b) {
+                    EXPECT_GT(a, loaded);
+                    loaded = a;
+                    expected = b;
+                  }});
+  EXPECT_TRUE(answer().ok());
+  EXPECT_EQ(loaded, 300'000);
+  EXPECT_EQ(expected, 300'000);
+  WebRequest::get(address + "/large", nullptr, keep(), {.maxSize = 299'999});
+  EXPECT_FALSE(answer().ok());
+}
+
+TEST_F(WebTest, OnlyTheWebIsReached) {
+  for (const std::string url :
+       {"file:///etc/passwd", "ftp://127.0.0.1/", "", "etc/passwd", "http://127.0.0.1:1/"}) {
+    WebRequest::get(url, nullptr, keep());
+    EXPECT_FALSE(answer().ok()) << url;
+    EXPECT_EQ(reply.body, "");
+  }
+  WebRequest::get(address + "/file", nullptr, keep());
+  EXPECT_FALSE(answer().ok());
+  EXPECT_EQ(reply.body, "");
+  WebRequest::postJson(address + "/echo", "{}", nullptr, keep(),
+                       {.headers = {{"X-Key", "a\r\nX-Other: b"}}});
+  EXPECT_FALSE(answer().ok());
+}
+
+TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
+  WebRequest::get(address + "/never", nullptr, keep(), {.timeout = 5});
+  auto owner = make<Owner>();
+  WebRequest::get(address + "/large", owner, keep());
+  owner = nullptr;
+  WebRequest::get(address + "/large", nullptr, keep())->cancel();
+  Loop::step(4999);
+  EXPECT_EQ(replies, 0);
+  EXPECT_EQ(WebRequest::running(), 1);
+  Loop::step(1);
+  EXPECT_EQ(replies, 1);
+  EXPECT_FALSE(reply.ok());
+}
+
+TEST_F(WebTest, ProbesWhetherAServerAnswers) {
+  std::string heard;
+  const auto hear = [&](bool reachable) { heard += reachable ? 'y' : 'n'; };
+  probeAddress(address + "/large", nullptr, hear);
+  EXPECT_TRUE(until([&] { return heard == "y"; }));
+  probeAddress("http://127.0.0.1:1/", nullptr, hear);
+  EXPECT_TRUE(until([&] { return heard == "yn"; }));
+}
+
+TEST(OpenAddress, HandsWebAddressesOverAsTheyAre) {
+  const fs::path folder = fs::path(TempDir()) / "browser";
+  fs::create_directories(folder);
+  fs::remove(folder / "opened");
+  write(folder / "xdg-open", "#!/bin/sh\nprintf '%s' \"$1\" > '" + (folder / "part").string() +
+                                 "'\nmv '" + (folder / "part").string() + "' '" +
+                                 (folder / "opened").string() + "'\n");
+  fs::permissions(folder / "xdg-open", fs::perms::owner_all);
+  const std::string path = getenv("PATH");
+  setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+  const std::string url = "https://example.org/$(touch%20x);`id`?a='b'&c=\"d\"";
+  EXPECT_TRUE(openAddress(url));
+  EXPECT_TRUE(until([&] { return fs::exists(folder / "opened"); }));
+  EXPECT_EQ(read(folder / "opened"), url);
+  for (const char* other : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", ""})
+    EXPECT_FALSE(openAddress(other)) << other;
+  setenv("PATH", path.c_str(), 1);
+}
+
+TEST(ContentHost, ServesItsFolderAndNothingElse) {
+  const fs::path top = fs::path(TempDir()) / "host";
+  fs::remove_all(top);
+  fs::create_directories(top / "content/images");
+  write(top / "secret.txt", "secret");
+  write(top / "content/images/a.txt", "text");
+  write(top / "content/images/pet.svg",
+        "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
+        "fill='red'/></svg>");
+  write(top / "content/images/broken.svg", "no drawing");
+  fs::create_symlink(top / "secret.txt", top / "content/link.txt");
+
+  ContentHost host(top / "content", 0, {{"/Server.xml", "<server/>"}});
+  httplib::Client client("127.0.0.1", host.port());
+  const auto get = [&](const std::string& path) {
+    const auto result = client.Get(path);
+    return result && result->status == 200 ? result->body : "nothing";
+  };
+  EXPECT_EQ(get("/images/a.txt?v=7"), "text");
+  EXPECT_EQ(get("/Server.xml"), "<server/>");
+  EXPECT_THAT(get("/images/pet.svg"), HasSubstr("<rect"));
+  EXPECT_THAT(get("/images/pet.png"), StartsWith("\x89PNG"));
+  EXPECT_THAT(get("/images/pet.jpg"), StartsWith("\xff\xd8\xff"));
+  for (const char* path : {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt",
+                           "//etc/passwd", "/link.txt", "/images", "/", "/images/none.png",
+                           "/images/broken.png", "/images/a.txt%00.png", "/..%2fsecret.txt"})
+    EXPECT_EQ(get(path), "nothing") << path;
+}
