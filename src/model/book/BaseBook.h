@@ -5,9 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "Project.h"
 #include "model/xml/XMLBook.h"
 #include "model/xml/XMLReader.h"
+
+// Project::warn(), for records that know nothing of sessions.
+void warnStaff(const std::string& text);
 
 // A catalogue record: made when the static data is read, never changed, and kept by whoever still
 // shows it when a later log-in brings new data. Records are compared by identity.
@@ -21,10 +23,20 @@ class IdTable {
   static constexpr int maxId = 100'000;
 
   void clear() { records_.clear(); }
+  // Replaces all records by one for each element, in order, so that one can already look up those
+  // before it. `first` goes to the constructors before the element.
+  template <class... A>
+  void build(const XMLReader::Elements& elements, const A&... first) {
+    clear();
+    for (const pugi::xml_node& element : elements) {
+      auto record = std::make_shared<const T>(first..., element);
+      put(record->id(), record);
+    }
+  }
   // A later record replaces an earlier one of the same number.
   bool put(int id, Record<T> record) {
     if (id < 0 || id > maxId) {
-      Project::warn("Record with the impossible id " + std::to_string(id) + " left out");
+      warnStaff("Record with the impossible id " + std::to_string(id) + " left out");
       return false;
     }
     if (id >= size()) records_.resize(id + 1);

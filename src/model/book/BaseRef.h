@@ -22,9 +22,10 @@ class BaseRef {
         loadLocal_(loadLocal) {}
   virtual ~BaseRef() = default;
 
-  // A new display object of the picture; none when the record has no picture.
-  virtual Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
-  virtual Ref<DisplayAsset> getIconAsset(bool center = false) const;
+  // A new display object of the picture; none when the record has no picture. A record that takes
+  // its pictures from elsewhere overrides thumbnail(), icon() and loadLocal().
+  Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
+  Ref<DisplayAsset> getIconAsset(bool center = false) const;
 
   virtual int id() const { return id_; }
   virtual std::string name() const { return name_; }

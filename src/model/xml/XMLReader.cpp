@@ -46,21 +46,40 @@ bool flag(const pugi::xml_node& element, const char* name, bool fallback) {
   return *found ? getBoolean(found) : fallback;
 }
 
-std::vector<std::string> texts(const pugi::xml_node& element, const char* name) {
-  const std::string all = value(element, name);
+std::vector<std::string> split(std::string_view list) {
   std::vector<std::string> parts;
   for (std::size_t from = 0;;) {
-    const std::size_t comma = all.find(',', from);
-    parts.push_back(all.substr(from, comma - from));
-    if (comma == all.npos) return parts;
+    const std::size_t comma = list.find(',', from);
+    parts.emplace_back(list.substr(from, comma - from));
+    if (comma == list.npos) return parts;
     from = comma + 1;
   }
+}
+
+std::vector<std::string> texts(const pugi::xml_node& element, const char* name) {
+  return split(value(element, name));
 }
 
 std::vector<int> integers(const pugi::xml_node& element, const char* name) {
   std::vector<int> numbers;
   for (const std::string& part : texts(element, name)) numbers.push_back(toInt(part));
   return numbers;
+}
+
+std::vector<int> ids(const pugi::xml_node& element, const char* name) {
+  return has(element, name) ? integers(element, name) : std::vector<int>();
+}
+
+Elements elements(const pugi::xml_node& parent, const char* name) {
+  const auto children = parent.children(name);
+  return {children.begin(), children.end()};
+}
+
+Elements elements(const pugi::xml_node& parent, const char* group, const char* name) {
+  Elements found;
+  for (const pugi::xml_node& child : parent.children(group))
+    for (const pugi::xml_node& element : child.children(name)) found.push_back(element);
+  return found;
 }
 
 }  // namespace XMLReader

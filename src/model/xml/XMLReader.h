@@ -18,8 +18,17 @@ std::string text(const pugi::xml_node& element, const char* name, std::string_vi
 int integer(const pugi::xml_node& element, const char* name, int fallback = 0);
 double real(const pugi::xml_node& element, const char* name, double fallback = 0);
 bool flag(const pugi::xml_node& element, const char* name, bool fallback = false);
-// Split at commas, blanks kept; an absent or empty text gives one empty text (one 0).
+// The texts between the commas, blanks kept.
+std::vector<std::string> split(std::string_view list);
+// A value that is a list. An absent one gives one empty text (one 0).
 std::vector<std::string> texts(const pugi::xml_node& element, const char* name);
 std::vector<int> integers(const pugi::xml_node& element, const char* name);
+// The same for the numbers of other records: an absent list is empty.
+std::vector<int> ids(const pugi::xml_node& element, const char* name);
+
+using Elements = std::vector<pugi::xml_node>;
+// The child elements of this name in document order: all, or those within every `group` child.
+Elements elements(const pugi::xml_node& parent, const char* name);
+Elements elements(const pugi::xml_node& parent, const char* group, const char* name);
 
 }  // namespace XMLReader

@@ -1,0 +1,5 @@
+#include "model/book/BaseBook.h"
+
+#include "Project.h"
+
+void warnStaff(const std::string& text) { Project::warn(text); }

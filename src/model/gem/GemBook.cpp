@@ -1,0 +1,53 @@
+#include "model/gem/GemBook.h"
+
+#include <algorithm>
+
+#include "model/assets/AssetURL.h"
+#include "model/equipment/EquipmentBook.h"
+
+using namespace XMLReader;
+
+namespace {
+
+// Half of each, channel by channel, cut to whole numbers.
+Color mix(Color a, Color b) { return (a & b) + (((a ^ b) & 0xFEFEFEFE) >> 1); }
+
+}  // namespace
+
+GemSubtypeRef::GemSubtypeRef(int id, const pugi::xml_node& subtype)
+    : LinkedRef(id, subtype, {AssetURL::GEM_SUBTYPE_THUMBNAIL, AssetURL::GEM_SUBTYPE_ICON}) {}
+
+GemRef::GemRef(const pugi::xml_node& item)
+    : ItemRef(ITEM_TYPE_GEM, item, {AssetURL::GEM_THUMBNAIL, AssetURL::GEM_ICON}),
+      stats_(item),
+      subtypes_(GemBook::getSubtypeList(texts(item, "subtypes"))) {
+  for (const pugi::xml_node& equipment : item.children("equipment")) {
+    GemEquipTypesRef& override = equipTypes_.emplace_back();
+    for (const std::string& key : texts(equipment, "types"))
+      override.types.push_back(EquipmentRef::getType(key));
+    override.stats.loadXML(equipment);
+  }
+}
+
+const PetBonusStats& GemRef::getStatsForEquipType(int equipmentType) const {
+  for (const GemEquipTypesRef& override : equipTypes_)
+    if (std::ranges::count(override.types, equipmentType)) return override.stats;
+  return stats_;
+}
+
+Color GemRef::getItemColor() const {
+  switch (subtypes_.size()) {
+    case 1:
+      return subtypes_[0]->colorUint();
+    case 2:
+      return mix(subtypes_[0]->colorUint(), subtypes_[1]->colorUint());
+    default:
+      return ItemRef::getItemColor();
+  }
+}
+
+void GemBook::init() {
+  const pugi::xml_node root = XMLBook::needXML("GemBook.xml");
+  subtypes_.build(elements(root, "subtypes", "subtype"));
+  build(elements(root, "items", "item"));
+}

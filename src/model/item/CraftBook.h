@@ -1,0 +1,25 @@
+#pragma once
+
+#include "model/item/ItemData.h"
+
+// A recipe: what goes in and what comes out.
+class CraftRef {
+ public:
+  explicit CraftRef(const pugi::xml_node& craft);
+
+  int id() const { return id_; }
+  const ItemList& items() const { return items_; }
+  const Ref<ItemData>& result() const { return result_; }
+  // Whether the player holds the ingredients and may take the result.
+  bool isCraftable() const;
+
+ private:
+  int id_;
+  ItemList items_;
+  Ref<ItemData> result_;
+};
+
+class CraftBook : public Catalogue<CraftRef> {
+ public:
+  static void init();
+};

@@ -1,0 +1,24 @@
+#include "model/item/CurrencyBook.h"
+
+#include "model/assets/AssetURL.h"
+
+using namespace XMLReader;
+
+CurrencyRef::CurrencyRef(const pugi::xml_node& currency)
+    : ItemRef(ITEM_TYPE_CURRENCY, currency,
+              {AssetURL::CURRENCY_THUMBNAIL, AssetURL::CURRENCY_ICON}) {}
+
+std::string CurrencyRef::getCurrencyName(int id) {
+  const Record<CurrencyRef> currency = CurrencyBook::lookup(id);
+  return currency ? currency->name() : BLANK;
+}
+
+void CurrencyBook::init() {
+  build(elements(XMLBook::needXML("CurrencyBook.xml"), "currencies", "currency"));
+}
+
+Record<CurrencyRef> CurrencyBook::lookupByName(std::string_view name) {
+  for (const Record<CurrencyRef>& currency : records_)
+    if (currency && sameIgnoringCase(currency->name(), name)) return currency;
+  return nullptr;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "model/item/ItemRef.h"
+
+class CurrencyRef : public ItemRef {
+ public:
+  enum {
+    CURRENCY_GOLD = 1,
+    CURRENCY_CREDITS = 2,
+    CURRENCY_BPS = 3,
+    CURRENCY_EXP = 4,
+    CURRENCY_ENERGY = 5,
+    CURRENCY_WHEELSPIN = 6,
+    CURRENCY_TOKENS = 7,
+    CURRENCY_TICKETS = 8,
+    CURRENCY_GUILD_RESOURCES = 9,
+    CURRENCY_FUSION_DUST = 10,
+    CURRENCY_BATTLEFIELD_TOKEN = 11
+  };
+
+  explicit CurrencyRef(const pugi::xml_node& currency);
+
+  static std::string getCurrencyName(int id);
+};
+
+class CurrencyBook : public Catalogue<CurrencyRef> {
+ public:
+  static void init();
+  // The first with this display name, in any letter case.
+  static Record<CurrencyRef> lookupByName(std::string_view name);
+};

@@ -1,0 +1,74 @@
+#include "model/item/ElementalBoostBook.h"
+
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "es/ServerObject.h"
+#include "model/assets/AssetURL.h"
+#include "model/rarity/RarityBook.h"
+#include "plugins/ServerPlugin.h"
+
+using namespace XMLReader;
+
+namespace {
+
+// In the order of the battle types, from 1 on.
+constexpr std::string_view battleTypes[] = {
+    "node",      "pvp",   "pvplive",    "gvg",          "pve",     "fvf",        "gve",
+    "guildraid", "arena", "arenaguild", "dailydungeon", "bosspvp", "battlefield"};
+// Campaign, guild raid and daily dungeon: nobody competes there.
+constexpr int usualTypes[] = {1, 8, 11};
+
+// Exact: a blank in front of a key makes it another.
+int battleType(std::string_view key) {
+  const auto found = std::ranges::find(battleTypes, key);
+  return found == std::end(battleTypes) ? 0 : static_cast<int>(found - battleTypes) + 1;
+}
+
+}  // namespace
+
+ElementalBoostRef::ElementalBoostRef(const pugi::xml_node& boost)
+    : ItemRef(ITEM_TYPE_ELEMENTAL_BOOST,
+              BaseRef(integer(boost, "id"), text(boost, "name"), text(boost, "desc"),
+                      std::string(AssetURL::ELEMENTAL_BOOST_THUMBNAIL) + text(boost, "thumbnail"),
+                      std::string(AssetURL::ELEMENTAL_BOOST_ICON) + text(boost, "icon")),
+              RarityBook::lookup("1star")),
+      type_(text(boost, "type")),
+      perc_(real(boost, "perc")),
+      duration_(integer(boost, "duration")) {
+  if (has(boost, "battleTypeRestrictions"))
+    for (const std::string& key : texts(boost, "battleTypeRestrictions"))
+      battleTypes_.push_back(battleType(key));
+  else
+    battleTypes_.assign(std::begin(usualTypes), std::end(usualTypes));
+}
+
+bool ElementalBoostRef::isValidForBattle(int battleType) const {
+  return std::ranges::count(battleTypes_, battleType) > 0;
+}
+
+void ElementalBoostBook::init() {
+  build(elements(XMLBook::getXML("ElementalBoostBook.xml"), "boosts", "boost"));
+}
+
+double ElementalBoostData::getSecondsRemaining() const {
+  return (expiration_ - ServerPlugin::getDate()) / 1000;
+}
+
+int ElementalBoostData::compareExpire(const ElementalBoostData& a, const ElementalBoostData& b) {
+  return (a.expiration_ < b.expiration_) - (a.expiration_ > b.expiration_);
+}
+
+std::vector<ElementalBoostData> ElementalBoostData::listFromEsObject(const ServerObject& object) {
+  std::vector<ElementalBoostData> list;
+  if (!object.has(EsConstants::ELEMENTAL_BOOSTS)) return list;
+  for (const ServerObject& entry : object.getObjects(EsConstants::ELEMENTAL_BOOSTS)) {
+    const int id = entry.getInteger(EsConstants::ELEMENTAL_BOOST_REF_ID);
+    const double expiration = entry.getNumber(EsConstants::ELEMENTAL_BOOST_MILLISECONDS);
+    if (Record<ElementalBoostRef> record = ElementalBoostBook::lookup(id))
+      list.emplace_back(std::move(record), expiration);
+    else
+      ItemRef::warnMissing(id, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST);
+  }
+  return list;
+}

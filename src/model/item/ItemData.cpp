@@ -1,0 +1,113 @@
+#include "model/item/ItemData.h"
+
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "model/character/Character.h"
+#include "model/equipment/EquipmentData.h"
+#include "model/item/ItemBook.h"
+#include "model/pet/PetData.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Events.h"
+
+namespace {
+
+// The quality of pieces that the static data names, as a part of the highest.
+constexpr double shownQuality = 0.8;
+
+Record<ItemRef> find(int id, int itemType) {
+  Record<ItemRef> item = ItemBook::lookup(id, itemType);
+  if (!item) ItemRef::warnMissing(id, itemType);
+  return item;
+}
+
+}  // namespace
+
+void ItemData::setQty(int qty) {
+  qty_ = qty;
+  dispatch(event::change);
+}
+
+void ItemData::setSkin(int skin) {
+  skin_ = skin;
+  dispatch(event::change);
+}
+
+Ref<ItemData> ItemData::fromXml(const pugi::xml_node& element) {
+  const int type = ItemRef::getItemType(XMLReader::text(element, "type"));
+  const Record<ItemRef> item = find(XMLReader::integer(element, "id"), type);
+  if (!item) return nullptr;
+  if (type == ItemRef::ITEM_TYPE_EQUIPMENT) {
+    const auto equipment = std::static_pointer_cast<const EquipmentRef>(item);
+    return make<EquipmentData>(equipment, 0, toInt(equipment->maxQuality() * shownQuality));
+  }
+  return make<ItemData>(item, XMLReader::integer(element, "qty", 1),
+                        XMLReader::integer(element, "skin"));
+}
+
+ItemList ItemData::fromXMLList(const XMLReader::Elements& elements) {
+  ItemList items;
+  for (const pugi::xml_node& element : elements)
+    if (Ref<ItemData> item = fromXml(element)) items.push_back(std::move(item));
+  return items;
+}
+
+Ref<ItemData> ItemData::fromEsObject(const ServerObject& object) {
+  if (!object.has(EsConstants::ITEM_ID)) return nullptr;
+  const int id = object.getInteger(EsConstants::ITEM_ID);
+  const int type = object.getInteger(EsConstants::ITEM_TYPE);
+  const int qty = object.getInteger(EsConstants::ITEM_QTY);
+  const int skin = object.getInteger(EsConstants::PET_SKIN, 0);
+
+  Ref<ItemData> item;
+  if (type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT) {
+    // With the player's own pieces, so that a change to one shows on the pet that wears it.
+    const Character* player = Character::current();
+    item = PetData::fromEsObject(object, player ? &player->equipment() : nullptr);
+  } else if (type == ItemRef::ITEM_TYPE_EQUIPMENT) {
+    item = EquipmentData::fromEsObject(object);
+  } else if (Record<ItemRef> record = find(id, type)) {
+    return make<ItemData>(std::move(record), qty, skin);
+  }
+  if (!item) return nullptr;
+  item->setQty(qty);
+  if (skin > 0) item->setSkin(skin);
+  return item;
+}
+
+std::optional<ItemList> ItemData::listFromEsObject(const ServerObject& object) {
+  if (!object.has(EsConstants::ITEM_LIST)) return std::nullopt;
+  ItemList items;
+  for (const ServerObject& entry : object.getObjects(EsConstants::ITEM_LIST))
+    if (Ref<ItemData> item = fromEsObject(entry)) items.push_back(std::move(item));
+  return items;
+}
+
+ServerObject& ItemData::toEsObject(ServerObject& object) const {
+  return object.setInteger(EsConstants::ITEM_ID, itemID())
+      .setInteger(EsConstants::ITEM_TYPE, itemType())
+      .setInteger(EsConstants::ITEM_QTY, qty_);
+}
+
+ServerObject& ItemData::listToEsObject(ServerObject& object, const ItemList& items) {
+  std::vector<ServerObject> entries(items.size());
+  for (std::size_t i = 0; i < items.size(); ++i) items[i]->toEsObject(entries[i]);
+  return object.setObjects(EsConstants::ITEM_LIST, std::move(entries));
+}
+
+ItemList ItemData::condenseItems(const ItemList& items) {
+  ItemList condensed;
+  for (const Ref<ItemData>& item : items) {
+    const auto first = std::ranges::find_if(
+        condensed, [&](const auto& entry) { return entry->is(*item->itemRef()); });
+    if (first == condensed.end())
+      condensed.push_back(item);
+    else
+      (*first)->setQty(toInt(double((*first)->qty()) + item->qty()));
+  }
+  return condensed;
+}
+
+bool ItemData::containsItemType(const ItemList& items, int itemType) {
+  return std::ranges::any_of(items, [=](const auto& item) { return item->itemType() == itemType; });
+}

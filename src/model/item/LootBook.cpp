@@ -1,0 +1,35 @@
+#include "model/item/LootBook.h"
+
+#include <algorithm>
+
+using namespace XMLReader;
+
+LootRef::LootRef(int id, const pugi::xml_node& table)
+    : BaseRef(id, text(table, "link")),
+      loot_(ItemData::fromXMLList(elements(table, "loot", "item"))) {}
+
+bool LootRef::isItemInVector(const ItemRef& item, const ItemList& items) {
+  return std::ranges::any_of(items, [&](const Ref<ItemData>& other) {
+    return other->is(item) || other->itemRef()->name() == item.name();
+  });
+}
+
+// Without the file nothing shows what it can drop.
+void LootBook::init() {
+  tables_.clear();
+  for (const pugi::xml_node& table : elements(XMLBook::getXML("LootBook.xml"), "table"))
+    tables_.push_back(std::make_shared<const LootRef>(tables_.size(), table));
+}
+
+Record<LootRef> LootBook::getLootByName(std::string_view name) {
+  for (const Record<LootRef>& table : tables_)
+    if (table->name() == name) return table;
+  return nullptr;
+}
+
+std::vector<Record<LootRef>> LootBook::parseString(std::string_view names) {
+  std::vector<Record<LootRef>> found;
+  for (const std::string& name : split(names))
+    if (Record<LootRef> table = getLootByName(name)) found.push_back(std::move(table));
+  return found;
+}

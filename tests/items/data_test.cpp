@@ -1,0 +1,113 @@
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <sstream>
+
+#include "Project.h"
+#include "model/equipment/EquipmentSetBook.h"
+#include "model/gem/GemBook.h"
+#include "model/item/ConsumableBook.h"
+#include "model/item/CraftBook.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ElementalBoostBook.h"
+#include "model/item/GrabBagBook.h"
+#include "model/item/ItemBook.h"
+#include "model/item/LootBook.h"
+#include "model/item/MaterialBook.h"
+#include "model/item/ServiceBook.h"
+#include "model/item/ShardBook.h"
+#include "model/item/SkinBook.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/rarity/RarityBook.h"
+
+namespace {
+
+template <class Book>
+void load(const std::string& name) {
+  std::stringstream text;
+  text << std::ifstream(SOURCE_DIR "/localserver/data/" + name).rdbuf();
+  XMLBook::addXML(name, text.str());
+  Book::init();
+}
+
+// Links that name nothing are dropped without a word, so the lists would come out shorter.
+std::size_t links(const char* file, const char* attribute, int id) {
+  for (const pugi::xml_node& item : XMLReader::elements(XMLBook::getXML(file), "items", "item"))
+    if (XMLReader::integer(item, "id") == id) return XMLReader::texts(item, attribute).size();
+  return 0;
+}
+
+// The host serves a drawing X.svg under the name X.png as well.
+void expectPictures(const BaseRef& record) {
+  for (const std::string& path : {record.thumbnail(), record.icon()}) {
+    std::filesystem::path file = SOURCE_DIR "/localserver/content/" + path;
+    EXPECT_TRUE(!path.empty() && std::filesystem::exists(file.replace_extension("svg")))
+        << record.name() << ": " << path;
+  }
+}
+
+template <class Records>
+void expectAllPictures(const Records& records) {
+  for (const auto& record : records)
+    if (record) expectPictures(*record);
+}
+
+TEST(LocalData, NamesOnlyWhatExists) {
+  Project::WARNINGS.clear();
+  load<RarityBook>("RarityBook.xml");
+  load<PetTypeBook>("PetTypeBook.xml");
+  load<GemBook>("GemBook.xml");
+  load<EquipmentBook>("EquipmentBook.xml");
+  load<EquipmentSetBook>("EquipmentSetBook.xml");
+  load<MaterialBook>("MaterialBook.xml");
+  load<CurrencyBook>("CurrencyBook.xml");
+  load<PetBook>("PetBook.xml");
+  ShardBook::init();
+  load<ServiceBook>("ServiceBook.xml");
+  load<ConsumableBook>("ConsumableBook.xml");
+  load<SkinBook>("SkinBook.xml");
+  load<ElementalBoostBook>("ElementalBoostBook.xml");
+  load<TimedModifierBook>("TimedModifierBook.xml");
+  load<LootBook>("LootBook.xml");
+  load<GrabBagBook>("GrabBagBook.xml");
+  load<CraftBook>("CraftBook.xml");
+  EXPECT_THAT(Project::WARNINGS, testing::IsEmpty());
+
+  expectAllPictures(RarityBook::rarities());
+  expectAllPictures(PetTypeBook::types());
+  expectAllPictures(EquipmentSetBook::records());
+  expectAllPictures(ServiceBook::records());
+  expectAllPictures(ElementalBoostBook::records());
+  expectAllPictures(GemBook::subtypes());
+  expectAllPictures(EquipmentBook::subtypes());
+  for (const Record<ItemRef>& item : ItemBook::getAllItems()) {
+    EXPECT_TRUE(item->rarityRef()) << item->name();
+    if (item->itemType() != ItemRef::ITEM_TYPE_PET) expectPictures(*item);
+  }
+  for (const Record<GemRef>& gem : GemBook::records())
+    if (gem) {
+      EXPECT_EQ(gem->subtypes().size(), links("GemBook.xml", "subtypes", gem->id())) << gem->name();
+    }
+  for (const Record<EquipmentRef>& piece : EquipmentBook::records())
+    if (piece) {
+      EXPECT_TRUE(piece->equipmentSubtype()) << piece->name();
+      EXPECT_EQ(piece->slots().size(), links("EquipmentBook.xml", "slots", piece->id()))
+          << piece->name();
+    }
+  for (const Record<EquipmentSetRef>& set : EquipmentSetBook::records())
+    if (set) {
+      EXPECT_EQ(set->equipment().size(), 6u) << set->name();
+    }
+  for (const Record<SkinRef>& skin : SkinBook::records())
+    if (skin) {
+      EXPECT_TRUE(PetBook::lookup(skin->petId())) << skin->name();
+    }
+  for (const Record<ElementalBoostRef>& boost : ElementalBoostBook::records())
+    if (boost) {
+      EXPECT_TRUE(PetTypeBook::getTypeRef(boost->type())) << boost->name();
+    }
+}
+
+}  // namespace
