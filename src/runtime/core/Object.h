@@ -127,7 +127,8 @@ class Weak {
  public:
   Weak() = default;
   Weak(T* object) : life_(object) {}
-  Weak(const Ref<T>& object) : life_(object.get()) {}
+  template <std::derived_from<T> U>
+  Weak(const Ref<U>& object) : life_(static_cast<T*>(object.get())) {}
 
   T* get() const { return static_cast<T*>(life_.object()); }
   T* operator->() const { return get(); }

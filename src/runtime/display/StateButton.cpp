@@ -1,5 +1,7 @@
 #include "runtime/display/StateButton.h"
 
+#include <cmath>
+
 StateButton::StateButton() {
   handCursor = true;
   on(event::over, this, [this] { show(over); });
@@ -23,6 +25,16 @@ std::vector<Sprite*> StateButton::states() const {
     if (looks_[state]) found.push_back(looks_[state]);
   }
   return found;
+}
+
+void StateButton::setWidth(double width) {
+  if (!stretch) return Sprite::setWidth(width);
+  stretch(width / std::fabs(scaleX()), height() / std::fabs(scaleY()));
+}
+
+void StateButton::setHeight(double height) {
+  if (!stretch) return Sprite::setHeight(height);
+  stretch(width() / std::fabs(scaleX()), height / std::fabs(scaleY()));
 }
 
 void StateButton::show(State state) {

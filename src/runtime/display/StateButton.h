@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "runtime/display/Sprite.h"
 
 class TextField;
@@ -18,6 +20,11 @@ class StateButton : public Sprite {
   // The states that are there and can be seen: up, down, over.
   std::vector<Sprite*> states() const;
   State shown() const { return shown_; }
+
+  // Gives the looks another size without distorting the captions. A button without it is scaled.
+  std::function<void(double width, double height)> stretch;
+  void setWidth(double width) override;
+  void setHeight(double height) override;
 
  protected:
   Rect contentBounds() const override;

@@ -242,6 +242,7 @@ void TextField::setFormat(const TextFormat& wanted) {
   const auto pass = [&](auto member) {
     if (format.*member != impl_->format.*member) changed |= impl_->restyle(member, format.*member);
   };
+  if (format.size != impl_->format.size) shrunkBy = 0;
   pass(&TextFormat::font);
   pass(&TextFormat::size);
   pass(&TextFormat::color);
@@ -254,6 +255,7 @@ void TextField::setFormat(const TextFormat& wanted) {
 }
 
 void TextField::setTextSize(double size) {
+  shrunkBy = 0;
   if (impl_->restyle(&TextFormat::size, usableSize(size))) layOut();
 }
 

@@ -37,6 +37,8 @@ class TextField : public DisplayObject {
   const TextFormat& format() const;
   void setFormat(const TextFormat& format);
   void setTextSize(double size);
+  // By how much the text was made smaller to fit its box. Setting another size forgets it.
+  double shrunkBy = 0;
   void setTextColor(Color color);
   void setEffect(std::optional<TextEffect> effect);
   const std::optional<TextEffect>& effect() const;

@@ -19,14 +19,21 @@ fs::path Files::resource(std::string_view name) {
   throw std::runtime_error("a file of the program is missing: " + std::string(name));
 }
 
+static fs::path folder(const char* variable) {
+  const char* value = std::getenv(variable);
+  return value ? value : "";
+}
+
 fs::path Files::storage(std::string_view name) {
-  const auto folder = [](const char* variable) {
-    const char* value = std::getenv(variable);
-    return fs::path(value ? value : "");
-  };
   fs::path data = folder("XDG_DATA_HOME");
   if (!data.is_absolute()) data = folder("HOME") / ".local/share";
   return data / "droskans" / name;
+}
+
+fs::path Files::userPictures() {
+  std::error_code error;
+  const fs::path pictures = folder("HOME") / "Pictures";
+  return fs::is_directory(pictures, error) ? pictures : folder("HOME");
 }
 
 std::string Files::read(const fs::path& path) {

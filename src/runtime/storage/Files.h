@@ -13,6 +13,9 @@ class Files {
   // The place of a file that the game keeps for this user. It need not exist.
   static std::filesystem::path storage(std::string_view name);
 
+  // The folder in which this user keeps pictures.
+  static std::filesystem::path userPictures();
+
   static std::string read(const std::filesystem::path& path);  // throws when it can't be read
   // Whatever happens meanwhile, the old file or the new one is there whole. Makes missing folders;
   // throws when the file can't be written.

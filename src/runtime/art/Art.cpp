@@ -1,0 +1,118 @@
+#include "runtime/art/Art.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <stdexcept>
+#include <unordered_map>
+
+#include "runtime/art/Symbol.h"
+#include "runtime/storage/Files.h"
+
+namespace {
+
+struct Entry {
+  std::filesystem::path file;
+  std::shared_ptr<const Symbol> symbol = {};  // once it was read
+  bool reading = false;
+};
+
+using Entries = std::map<std::string, Entry, std::less<>>;
+
+Entries findFiles() {
+  Entries found;
+  const auto folder = Files::resource("art/fonts").parent_path();
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+    const std::filesystem::path& path = file.path();
+    if (path.extension() == ".svg") found.try_emplace(path.stem().string(), Entry{path});
+  }
+  return found;
+}
+
+Entries& entries() {
+  static auto* all = new Entries(findFiles());
+  return *all;
+}
+
+// A stretchable button takes every size as it was drawn for.
+void teachSizes(Sprite& sprite, const std::shared_ptr<const Symbol>& symbol) {
+  auto* button = dynamic_cast<StateButton*>(&sprite);
+  if (!button || !symbol->group.slice) return;
+  button->stretch = [button, symbol](double width, double height) {
+    symbol->group.stretch(*button, width, height);
+  };
+}
+
+std::unordered_map<std::string, std::function<Ref<Sprite>()>>& classes() {
+  static std::unordered_map<std::string, std::function<Ref<Sprite>()>> all;
+  return all;
+}
+
+}  // namespace
+
+void Symbol::add(const std::filesystem::path& file) {
+  entries().insert_or_assign(file.stem().string(), Entry{file});
+}
+
+std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
+  const auto found = entries().find(name);
+  if (found == entries().end())
+    throw std::runtime_error("there is no artwork \"" + std::string(name) + "\"");
+  Entry& entry = found->second;
+  if (entry.symbol) return entry.symbol;
+  try {
+    if (std::exchange(entry.reading, true)) throw std::runtime_error("it holds itself");
+    entry.symbol = read(Files::read(entry.file), Svg::Source::builtIn);
+  } catch (const std::exception& error) {
+    entry.reading = false;
+    throw std::runtime_error("artwork " + found->first + ": " + error.what());
+  }
+  entry.reading = false;
+  return entry.symbol;
+}
+
+void Art::fill(Sprite& sprite, std::string_view symbol) {
+  if (sprite.name.empty()) sprite.name = symbol;
+  const auto drawn = Symbol::named(symbol);
+  drawn->group.fill(sprite);
+  teachSizes(sprite, drawn);
+}
+
+Ref<Sprite> Art::create(std::string_view symbol) {
+  const auto found = classes().find(std::string(symbol));
+  if (found != classes().end() && found->second) return found->second();
+  const auto drawn = Symbol::named(symbol);
+  const Ref<Sprite> sprite = drawn->group.create();
+  sprite->name = symbol;
+  teachSizes(*sprite, drawn);
+  return sprite;
+}
+
+void Art::define(std::string_view symbol, std::function<Ref<Sprite>()> create) {
+  classes().insert_or_assign(std::string(symbol), std::move(create));
+}
+
+void Art::stretch(Sprite& sprite, std::string_view symbol, double width, double height) {
+  Symbol::named(symbol)->group.stretch(sprite, width, height);
+}
+
+Ref<Sprite> Art::read(std::string_view svg) {
+  // Copies of one clip share its drawings.
+  constexpr std::size_t kept = 32;
+  static std::vector<std::pair<std::string, std::shared_ptr<const Symbol>>> recent;
+  auto found = std::find_if(recent.begin(), recent.end(),
+                            [&](const auto& entry) { return entry.first == svg; });
+  if (found == recent.end()) {
+    auto symbol = Symbol::read(svg, Svg::Source::foreign);
+    if (recent.size() == kept) recent.pop_back();
+    found = recent.emplace(recent.end(), svg, std::move(symbol));
+  }
+  std::rotate(recent.begin(), found, found + 1);
+  return recent.front().second->group.create();
+}
+
+std::vector<std::string> Art::symbols() {
+  std::vector<std::string> names;
+  for (const auto& [name, entry] : entries()) names.push_back(name);
+  return names;
+}

@@ -1,0 +1,220 @@
+#include "runtime/art/Drawing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fontconfig/fontconfig.h>
+#include <librsvg/rsvg.h>
+#include <memory>
+#include <stdexcept>
+#include <unordered_map>
+
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/storage/Files.h"
+
+namespace {
+
+constexpr double mapSize = 128;  // pixels along the longer side
+constexpr double maxSide = 4096, maxArea = 24e6;
+
+// Together they may take this much; beyond it, those that were not shown lately are forgotten.
+constexpr std::size_t budget = 160 << 20;
+constexpr double lately = 2000;
+
+struct Rasters {
+  std::list<Drawing::Raster> list;  // the last used first
+  std::size_t bytes = 0;
+};
+
+Rasters& rasters() {
+  static auto* all = new Rasters;  // drawings may outlive static objects
+  return *all;
+}
+
+std::size_t bytes(const Pixels& pixels) {
+  return std::size_t{4} * pixels.width() * pixels.height();
+}
+
+struct Release {
+  void operator()(RsvgHandle* handle) const { g_object_unref(handle); }
+  void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
+  void operator()(cairo_t* context) const { cairo_destroy(context); }
+  void operator()(GError* error) const { g_error_free(error); }
+};
+template <class T>
+using Owned = std::unique_ptr<T, Release>;
+
+[[noreturn]] void fail(GError* error) {
+  const Owned<GError> owned(error);
+  throw std::runtime_error(std::string("artwork: ") + (error ? error->message : "can't be drawn"));
+}
+
+Owned<RsvgHandle> open(const std::string& svg) {
+  // Texts in drawings use the game's fonts, which are not those of the machine.
+  [[maybe_unused]] static const bool fonts = FcConfigAppFontAddDir(
+      nullptr, reinterpret_cast<const FcChar8*>(Files::resource("art/fonts").c_str()));
+  GError* error = nullptr;
+  // Without the address of a file, the library refuses to load anything that the text refers to.
+  Owned<RsvgHandle> handle(
+      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error));
+  if (!handle) fail(error);
+  return handle;
+}
+
+RawPicture draw(std::string svg, const Rect& area, int width, int height) {
+  const std::string box = decimal(area.x) + " " + decimal(area.y) + " " + decimal(area.width) +
+                          " " + decimal(area.height);
+  svg.insert(4, " preserveAspectRatio=\"none\" viewBox=\"" + box + "\"");
+  const auto handle = open(svg);
+  RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
+  const Owned<cairo_surface_t> surface(
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.data.data()),
+                                          CAIRO_FORMAT_ARGB32, width, height, 4 * width));
+  const Owned<cairo_t> context(cairo_create(surface.get()));
+  const RsvgRectangle viewport{0, 0, double(width), double(height)};
+  GError* error = nullptr;
+  if (!rsvg_handle_render_document(handle.get(), context.get(), &viewport, &error)) fail(error);
+  cairo_surface_flush(surface.get());
+  return picture;
+}
+
+// A small picture of the area, and where in it something is drawn.
+struct Map {
+  Rect area;
+  int width, height;
+  std::vector<bool> drawn;
+  Rect extent{};
+
+  Map(const std::string& svg, const Rect& area) : area(area) {
+    const double scale = mapSize / std::max(area.width, area.height);
+    width = std::max(1, int(std::ceil(area.width * scale)));
+    height = std::max(1, int(std::ceil(area.height * scale)));
+    const RawPicture picture = draw(svg, area, width, height);
+    const double unitX = area.width / width, unitY = area.height / height;
+    drawn.resize(std::size_t(width) * height);
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) {
+        const std::size_t at = std::size_t(y) * width + x;
+        if (picture.data[at] >> 24 < 3) continue;
+        drawn[at] = true;
+        extent = extent.united({area.x + x * unitX, area.y + y * unitY, unitX, unitY});
+      }
+    }
+  }
+  double step() const { return area.width / width; }
+};
+
+std::string withoutFilters(std::string svg) {
+  for (auto at = svg.find(" filter="); at != svg.npos; at = svg.find(" filter=", at))
+    svg[at + 1] = 'x';  // no attribute that means anything
+  return svg;
+}
+
+}  // namespace
+
+std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
+  static auto& all = *new std::unordered_map<std::string_view, std::weak_ptr<const Drawing>>;
+  if (const auto known = all.find(svg); known != all.end()) return known->second.lock();
+  const std::shared_ptr<const Drawing> drawing(new Drawing(std::move(svg)),
+                                               [](const Drawing* last) {
+                                                 all.erase(last->svg_);
+                                                 delete last;
+                                               });
+  all.emplace(drawing->svg_, drawing);
+  return drawing;
+}
+
+std::shared_ptr<const Drawing> Drawing::single(std::string svg) {
+  return std::shared_ptr<const Drawing>(new Drawing(std::move(svg)));
+}
+
+Drawing::~Drawing() {
+  for (const auto& raster : rasters_) {
+    rasters().bytes -= bytes(*raster->pixels);
+    rasters().list.erase(raster);
+  }
+}
+
+void Drawing::measure() const {
+  if (measured_) return;
+  measured_ = true;
+  const std::string shape = withoutFilters(svg_);
+  const auto handle = open(shape);
+  const RsvgRectangle viewport{0, 0, 1, 1};
+  RsvgRectangle ink{};
+  GError* error = nullptr;
+  if (!rsvg_handle_get_geometry_for_layer(handle.get(), nullptr, &viewport, &ink, nullptr, &error))
+    fail(error);
+  constexpr double farthest = 1e6;
+  const Rect box{ink.x, ink.y, ink.width, ink.height};
+  if (!(std::max(std::fabs(box.x), std::fabs(box.y)) < farthest &&
+        std::max(box.width, box.height) < farthest))
+    throw std::runtime_error("artwork: a drawing has no end");
+  if (box.empty()) return;
+  box_ = box;
+
+  // The library's box is exact for plain shapes, but too large for turned and clipped ones.
+  Map map(shape, box_);
+  if (!map.extent.empty()) {
+    const double tolerance = 1.5 * map.step();
+    const auto tight = [&](double exact, double seen) {
+      return std::fabs(exact - seen) <= tolerance ? exact : seen;
+    };
+    const double left = tight(box.x, map.extent.x), top = tight(box.y, map.extent.y);
+    const Rect tighter{left, top, tight(box.right(), map.extent.right()) - left,
+                       tight(box.bottom(), map.extent.bottom()) - top};
+    if (tighter != box) map = Map(shape, box_ = tighter);
+  }
+  mapWidth_ = map.width;
+  mapHeight_ = map.height;
+  map_ = std::move(map.drawn);
+
+  area_ = box_;
+  if (shape == svg_) return;
+  const Map shadows(svg_, box_.grown(std::max(30.0, 0.25 * std::max(box_.width, box_.height))));
+  area_ = box_.united(shadows.extent.grown(shadows.step()));
+}
+
+const Rect& Drawing::box() const {
+  measure();
+  return box_;
+}
+
+bool Drawing::covers(Point point) const {
+  if (!box().contains(point) || map_.empty()) return false;
+  const int x = int((point.x - box_.x) / box_.width * mapWidth_);
+  const int y = int((point.y - box_.y) / box_.height * mapHeight_);
+  return map_[std::size_t(std::min(y, mapHeight_ - 1)) * mapWidth_ + std::min(x, mapWidth_ - 1)];
+}
+
+const Drawing::Raster* Drawing::raster(double wantedScale) const {
+  measure();
+  if (svg_.empty() || area_.empty() || !(wantedScale > 0)) return nullptr;
+  auto& [list, total] = rasters();
+  const double now = Loop::now();
+  for (const auto& raster : rasters_) {
+    if (raster->wantedScale != wantedScale) continue;
+    raster->used = now;
+    list.splice(list.begin(), list, raster);
+    return &*raster;
+  }
+  const double scale = std::min({wantedScale, maxSide / area_.width, maxSide / area_.height,
+                                 std::sqrt(maxArea / (area_.width * area_.height))});
+  // Whole pixels from the origin, so that lines which are sharp there are sharp in the raster, and
+  // an empty one around them for soft edges when it is turned.
+  const double left = std::floor(area_.x * scale) - 1, top = std::floor(area_.y * scale) - 1;
+  const int width = int(std::ceil(area_.right() * scale) - left) + 1;
+  const int height = int(std::ceil(area_.bottom() * scale) - top) + 1;
+  const Rect area{left / scale, top / scale, width / scale, height / scale};
+  list.push_front(
+      {this, wantedScale, make<Pixels>(draw(svg_, area, width, height)), area, scale, now});
+  rasters_.push_back(list.begin());
+  total += bytes(*list.front().pixels);
+  while (total > budget && list.back().used < now - lately) {
+    const auto last = std::prev(list.end());
+    total -= bytes(*last->pixels);
+    std::erase(last->owner->rasters_, last);
+    list.erase(last);
+  }
+  return &list.front();
+}

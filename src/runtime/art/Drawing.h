@@ -1,0 +1,51 @@
+#pragma once
+
+#include <list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "runtime/core/Geometry.h"
+#include "runtime/render/Pixels.h"
+
+// A drawn piece of artwork that all its pictures share. It is measured when somebody first asks,
+// and rasterised for each scale at which it is shown.
+class Drawing {
+ public:
+  // Draws a whole SVG document. The same text gives the same drawing.
+  static std::shared_ptr<const Drawing> shared(std::string svg);
+  // A drawing that nobody else has, so that any thread may make and measure it.
+  static std::shared_ptr<const Drawing> single(std::string svg);
+
+  // A box in which nothing is drawn.
+  explicit Drawing(const Rect& box) : box_(box), area_(box), measured_(true) {}
+  Drawing(const Drawing&) = delete;
+  ~Drawing();
+
+  // Around the shape, without what filters add, such as shadows.
+  const Rect& box() const;
+  // Whether the shape is drawn there, to about a hundredth of its size.
+  bool covers(Point point) const;
+
+  struct Raster {
+    const Drawing* owner;
+    double wantedScale;
+    Ref<Pixels> pixels;
+    Rect area;     // what the pixels show
+    double scale;  // pixels for each unit: less than wanted when it would grow too large
+    double used;   // when it was last asked for
+  };
+  // None when nothing is drawn.
+  const Raster* raster(double scale) const;
+
+ private:
+  explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
+  void measure() const;
+
+  std::string svg_;
+  mutable Rect box_, area_;  // the area has room for shadows
+  mutable bool measured_ = false;
+  mutable int mapWidth_ = 0, mapHeight_ = 0;
+  mutable std::vector<bool> map_;  // where the shape is drawn
+  mutable std::vector<std::list<Raster>::iterator> rasters_;
+};

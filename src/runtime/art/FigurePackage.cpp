@@ -1,0 +1,201 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <nlohmann/json.hpp>
+#include <stdexcept>
+#include <zip.h>
+
+#include "runtime/art/Figure.h"
+
+// A package is a zip archive. Its entry "manifest" names the others:
+//
+//   {"atlas": "atlas", "json": "skeleton", "image": ["kraken.png"]}
+//
+// The atlas tells where the parts lie on the pages, in pixels from the top left corner:
+//
+//   {"kraken.png": {"head": [x, y, width, height], …}}
+//
+// The skeleton measures in units of the display, downwards, and turns clockwise in degrees. A bone
+// stands in its parent, which is named before it; what it leaves out is as in "root" here. Slots
+// are drawn in their order, each stretching a part over a box in the coordinates of its bone.
+//
+//   {"box": [x, y, width, height],
+//    "bones": [{"name": "root", "x": 0, "y": 0, "rotation": 0, "scaleX": 1, "scaleY": 1, "alpha":
+//    1},
+//              {"name": "head", "parent": "root", "y": -80}],
+//    "slots": [{"bone": "head", "part": "head", "box": [x, y, width, height]}],
+//    "animations": {"Idle": {"duration": 2, "bones": {"head": {"y": [[0, 0, "soft"], [1, -6],
+//    …]}}}}}
+//
+// Keys are [seconds, change] in order of time. A change of place or rotation is added to that at
+// rest, one of scale or alpha is multiplied with it. On the way to the next key the value moves
+// steadily, or with a third word "soft" at both ends, or it stays and then "jump"s.
+
+namespace {
+
+using Json = nlohmann::json;
+
+constexpr std::size_t maxBones = 500, maxSlots = 500, maxKeys = 100000, maxPages = 8;
+constexpr std::size_t maxEntry = 16 << 20, maxPixels = 32 << 20;
+
+[[noreturn]] void refuse(const std::string& what) { throw std::runtime_error("figure: " + what); }
+
+class Archive {
+ public:
+  explicit Archive(std::string_view bytes) {
+    zip_source_t* source = zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr);
+    zip_ = source ? zip_open_from_source(source, ZIP_RDONLY, nullptr) : nullptr;
+    if (zip_) return;
+    if (source) zip_source_free(source);
+    refuse("no archive");
+  }
+  ~Archive() { zip_discard(zip_); }
+  Archive(const Archive&) = delete;
+
+  std::string entry(const std::string& name) const {
+    zip_stat_t stat;
+    if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
+      refuse("no entry " + name);
+    if (stat.size > maxEntry) refuse(name + " is too large");
+    std::string content(stat.size, '\0');
+    zip_file_t* file = zip_fopen_index(zip_, stat.index, 0);
+    const zip_int64_t read = file ? zip_fread(file, content.data(), content.size()) : -1;
+    if (file) zip_fclose(file);
+    if (read != static_cast<zip_int64_t>(content.size())) refuse(name + " is damaged");
+    return content;
+  }
+
+ private:
+  zip_t* zip_;
+};
+
+double number(const Json& value) {
+  const double number = value.get<double>();
+  if (!(std::fabs(number) <= 1e5)) refuse("a number is out of range");
+  return number;
+}
+
+double number(const Json& object, const char* name, double otherwise) {
+  const auto found = object.find(name);
+  return found == object.end() ? otherwise : number(*found);
+}
+
+Rect rectangle(const Json& value) {
+  const Rect rect{number(value.at(0)), number(value.at(1)), number(value.at(2)),
+                  number(value.at(3))};
+  if (rect.empty()) refuse("an empty box");
+  return rect;
+}
+
+struct Property {
+  const char* name;
+  double rest;
+};
+constexpr Property properties[Skeleton::valuesPerBone] = {
+    {"x", 0}, {"y", 0}, {"rotation", 0}, {"scaleX", 1}, {"scaleY", 1}, {"alpha", 1}};
+
+class Reader {
+ public:
+  explicit Reader(std::string_view bytes) : archive_(bytes) {}
+
+  FigurePackage read() {
+    const Json manifest = Json::parse(archive_.entry("manifest"));
+    readPages(manifest.at("image"), Json::parse(archive_.entry(manifest.at("atlas"))));
+    const Json data = Json::parse(archive_.entry(manifest.at("json")));
+    skeleton_->box = rectangle(data.at("box"));
+    for (const Json& bone : data.at("bones")) readBone(bone);
+    for (const Json& slot : data.at("slots")) readSlot(slot);
+    for (const auto& [name, animation] : data.at("animations").items())
+      readAnimation(name, animation);
+    return {skeleton_, std::move(pages_)};
+  }
+
+ private:
+  struct Part {
+    int page;
+    Rect box;
+  };
+
+  void readPages(const Json& names, const Json& atlas) {
+    if (names.size() > maxPages) refuse("too many pages");
+    std::size_t pixels = 0;
+    for (const std::string name : names) {
+      const std::string file = archive_.entry(name);
+      pages_.push_back(
+          RawPicture::decode({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}));
+      const RawPicture& page = pages_.back();
+      pixels += page.data.size();
+      if (pixels > maxPixels) refuse("the pages are too large");
+      const Rect whole{0, 0, double(page.width), double(page.height)};
+      for (const auto& [part, box] : atlas.at(name).items()) {
+        const Rect area = rectangle(box);
+        if (area.intersection(whole) != area) refuse(part + " lies outside its page");
+        parts_[part] = {static_cast<int>(pages_.size()) - 1, area};
+      }
+    }
+  }
+
+  void readBone(const Json& bone) {
+    if (bones_.size() == maxBones) refuse("too many bones");
+    const auto parent = bone.find("parent");
+    skeleton_->parents.push_back(parent == bone.end() ? -1 : bones_.at(*parent));
+    const int index = static_cast<int>(bones_.size());
+    if (!bones_.emplace(bone.at("name"), index).second) refuse("two bones of one name");
+    for (const Property& property : properties)
+      skeleton_->rest.push_back(number(bone, property.name, property.rest));
+  }
+
+  void readSlot(const Json& slot) {
+    if (skeleton_->slots.size() == maxSlots) refuse("too many slots");
+    const Part& part = parts_.at(slot.at("part"));
+    skeleton_->slots.push_back(
+        {bones_.at(slot.at("bone")), part.page, part.box, rectangle(slot.at("box"))});
+  }
+
+  void readAnimation(const std::string& name, const Json& data) {
+    Skeleton::Animation animation{name, number(data.at("duration")), {}};
+    if (!(animation.duration > 0)) refuse(name + " has no duration");
+    for (const auto& [bone, changes] : data.at("bones").items()) {
+      for (const auto& [what, keys] : changes.items()) {
+        const auto property = std::ranges::find(properties, what, &Property::name);
+        if (property == std::end(properties)) refuse("nothing can change " + what);
+        const int value = bones_.at(bone) * Skeleton::valuesPerBone +
+                          static_cast<int>(property - std::begin(properties));
+        animation.channels.push_back({value, readKeys(keys, value, property->rest != 0)});
+      }
+    }
+    skeleton_->animations.push_back(std::move(animation));
+  }
+
+  std::vector<Skeleton::Key> readKeys(const Json& list, int value, bool isFactor) {
+    std::vector<Skeleton::Key> keys;
+    for (const Json& entry : list) {
+      if (++keys_ > maxKeys) refuse("too many keys");
+      const double rest = skeleton_->rest[value], change = number(entry.at(1));
+      Skeleton::Key key{number(entry.at(0)), isFactor ? rest * change : rest + change,
+                        Timeline::Move::steady};
+      if (!keys.empty() && !(key.time > keys.back().time)) refuse("keys need rising times");
+      const std::string move = entry.size() > 2 ? entry.at(2).get<std::string>() : "";
+      if (move == "soft")
+        key.move = Timeline::Move::eased;
+      else if (move == "jump")
+        key.move = Timeline::Move::jump;
+      else if (!move.empty())
+        refuse("no way to move: " + move);
+      keys.push_back(key);
+    }
+    if (keys.empty()) refuse("a change without keys");
+    return keys;
+  }
+
+  const Archive archive_;
+  std::vector<RawPicture> pages_;
+  std::map<std::string, Part> parts_;
+  std::map<std::string, int> bones_;
+  const std::shared_ptr<Skeleton> skeleton_ = std::make_shared<Skeleton>();
+  std::size_t keys_ = 0;
+};
+
+}  // namespace
+
+FigurePackage FigurePackage::read(std::string_view bytes) { return Reader(bytes).read(); }

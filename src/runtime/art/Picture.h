@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "runtime/art/Drawing.h"
+#include "runtime/art/Slice.h"
+#include "runtime/display/Sprite.h"
+
+// Shows a drawing below its children. A named one takes the pointer where something is drawn.
+// Scenery, which has no name, leaves it to its parent.
+class Picture : public Sprite {
+ public:
+  enum class Role { named, scenery };
+
+  Picture(std::shared_ptr<const Drawing> drawing, Role role, std::optional<Slice> slice = {});
+
+ protected:
+  void draw(Painter& painter) const override;
+  Rect contentBounds() const override;
+  bool covers(Point local) const override;
+  DisplayObject* pointerTarget(Point local, bool& solid) override;
+
+ private:
+  void drawSliced(Painter& painter, const Drawing::Raster& raster, Point stretch) const;
+  bool drawnAt(Point local) const;
+  Point stretch() const;
+
+  std::shared_ptr<const Drawing> drawing_;
+  Role role_;
+  std::optional<Slice> slice_;
+};

@@ -1,0 +1,335 @@
+#include "runtime/art/Svg.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <sstream>
+#include <stdexcept>
+
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+
+using svg::refuse;
+
+namespace {
+
+constexpr std::size_t maxText = 4 << 20;
+constexpr int maxElements = 20000;
+constexpr int maxDepth = 40;
+// How many elements it may take to draw all, counted again wherever one is used again.
+constexpr int maxCost = 100000;
+
+constexpr std::array allowed{"svg",
+                             "g",
+                             "defs",
+                             "path",
+                             "rect",
+                             "circle",
+                             "ellipse",
+                             "line",
+                             "polyline",
+                             "polygon",
+                             "text",
+                             "tspan",
+                             "linearGradient",
+                             "radialGradient",
+                             "stop",
+                             "clipPath",
+                             "mask",
+                             "use",
+                             "filter",
+                             "feGaussianBlur",
+                             "feOffset",
+                             "feMerge",
+                             "feMergeNode",
+                             "feFlood",
+                             "feComposite",
+                             "feBlend",
+                             "feFuncA",
+                             "feFuncR",
+                             "feFuncG",
+                             "feFuncB",
+                             "symbol",
+                             "feColorMatrix",
+                             "feComponentTransfer"};
+constexpr std::array allowedBuiltIn{"image", "pattern"};
+constexpr std::array dropped{"title", "desc", "metadata"};
+
+// What places an element in its surroundings, and not what it looks like.
+constexpr std::array placement{"transform", "opacity", "visibility", "display"};
+
+template <std::size_t N>
+bool contains(const std::array<const char*, N>& names, std::string_view name) {
+  return std::find(names.begin(), names.end(), name) != names.end();
+}
+
+std::string_view trimmed(std::string_view text) {
+  const auto from = text.find_first_not_of(" \t\r\n");
+  if (from == text.npos) return {};
+  return text.substr(from, text.find_last_not_of(" \t\r\n") - from + 1);
+}
+
+bool isReference(std::string_view attribute) {
+  return attribute == "href" || attribute == "xlink:href";
+}
+
+// Calls with every id that the element's own attributes refer to.
+template <class F>
+void eachReference(const pugi::xml_node& element, F&& call) {
+  for (const pugi::xml_attribute& attribute : element.attributes()) {
+    const std::string_view value = attribute.value();
+    if (isReference(attribute.name())) {
+      if (value.starts_with('#')) call(std::string(value.substr(1)));
+      continue;
+    }
+    for (std::size_t at = value.find("url("); at != value.npos; at = value.find("url(", at + 1)) {
+      const auto id = value.find('#', at);
+      const auto end = value.find_first_of("\"') ", id);
+      if (end != value.npos) call(std::string(value.substr(id + 1, end - id - 1)));
+    }
+  }
+}
+
+std::vector<double> numbersIn(std::string_view text) {
+  std::vector<double> found;
+  while (true) {
+    const auto from = text.find_first_not_of(" \t\r\n,");
+    if (from == text.npos) return found;
+    text.remove_prefix(from);
+    const auto end = std::min(text.find_first_of(" \t\r\n,"), text.size());
+    found.push_back(toNumber(text.substr(0, end)));
+    if (!std::isfinite(found.back())) refuse("\"" + std::string(text) + "\" is no number");
+    text.remove_prefix(end);
+  }
+}
+
+}  // namespace
+
+Svg::Svg(std::string_view text, Source source) : source_(source) {
+  if (text.size() > maxText) refuse("the text is too long");
+  const auto result = document_.load_buffer(
+      text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_doctype);
+  if (!result) refuse(std::string("no readable text: ") + result.description());
+  for (const pugi::xml_node& node : document_) {
+    if (node.type() == pugi::node_doctype && std::string_view(node.value()).find('[') != text.npos)
+      refuse("entities are not read");
+  }
+  root_ = document_.document_element();
+  if (std::string_view(root_.name()) != "svg") refuse("no svg element");
+  clean(root_, 0);
+  cost(root_);
+}
+
+void Svg::clean(const pugi::xml_node& element, int depth) {
+  if (depth > maxDepth) refuse("nested too deeply");
+  if (++elements_ > maxElements) refuse("too many elements");
+  cleanAttributes(element);
+  for (pugi::xml_node child = element.first_child(), next; child; child = next) {
+    next = child.next_sibling();
+    const std::string_view name = child.name();
+    if (child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) continue;
+    if (child.type() != pugi::node_element || name.find(':') != name.npos ||
+        contains(dropped, name)) {
+      pugi::xml_node(element).remove_child(child);
+      continue;
+    }
+    if (!contains(allowed, name) && !(source_ == Source::builtIn && contains(allowedBuiltIn, name)))
+      refuse("<" + std::string(name) + "> has no place in it");
+    clean(child, depth + 1);
+  }
+}
+
+void Svg::cleanAttributes(pugi::xml_node element) {
+  if (const pugi::xml_attribute style = element.attribute("style")) {
+    std::string_view rest = style.value();
+    while (!rest.empty()) {
+      const auto end = std::min(rest.find(';'), rest.size());
+      const std::string_view property = rest.substr(0, end);
+      rest.remove_prefix(std::min(end + 1, rest.size()));
+      const auto colon = property.find(':');
+      if (colon == property.npos) continue;
+      const std::string name(trimmed(property.substr(0, colon)));
+      element.remove_attribute(name.c_str());
+      element.append_attribute(name.c_str())
+          .set_value(std::string(trimmed(property.substr(colon + 1))).c_str());
+    }
+    element.remove_attribute("style");
+  }
+  for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
+    next = at.next_attribute();
+    const std::string_view name = at.name();
+    const std::string value = lowerCase(at.value());
+    if (name.find(':') != name.npos && name != "xlink:href") {
+      element.remove_attribute(at);
+      continue;
+    }
+    const bool image = std::string_view(element.name()) == "image";
+    if (isReference(name) && !value.starts_with('#') && !image) refuse("it refers to another file");
+    for (auto url = value.find("url("); url != value.npos; url = value.find("url(", url + 1)) {
+      const auto target = value.find_first_not_of("\"' ", url + 4);
+      const bool inside = target != value.npos && value[target] == '#';
+      // Written in small letters, the reference is found again by eachReference.
+      if (!inside || at.value()[url] != 'u') refuse("it refers to another file");
+    }
+    if (value.find('\\') != value.npos) refuse("an attribute holds a backslash");
+    if (name == "stroke-dasharray" && source_ == Source::foreign) element.remove_attribute(at);
+  }
+  if (const std::string id = element.attribute("id").value(); !id.empty()) {
+    if (!ids_.emplace(id, element).second) refuse("two elements have the id \"" + id + "\"");
+  }
+}
+
+int Svg::cost(const pugi::xml_node& element) {
+  constexpr int counting = -1;
+  const auto [known, isNew] = costs_.emplace(element.hash_value(), counting);
+  if (!isNew) {
+    if (known->second == counting) refuse("an element draws itself");
+    return known->second;
+  }
+  int sum = 1;
+  const auto add = [&](const pugi::xml_node& other) {
+    sum += cost(other);
+    if (sum > maxCost) refuse("it takes too much to draw");
+  };
+  for (const pugi::xml_node& child : element.children()) {
+    if (child.type() == pugi::node_element) add(child);
+  }
+  eachReference(element, [&](const std::string& id) {
+    if (const auto target = ids_.find(id); target != ids_.end()) add(target->second);
+  });
+  return costs_[element.hash_value()] = sum;
+}
+
+void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const {
+  eachReference(element, [&](const std::string& id) {
+    const auto target = ids_.find(id);
+    if (target == ids_.end()) refuse("nothing has the id \"" + id + "\"");
+    if (std::find(found.begin(), found.end(), target->second) != found.end()) return;
+    found.push_back(target->second);
+    addReferences(target->second, found);
+  });
+  for (const pugi::xml_node& child : element.children()) {
+    if (child.type() == pugi::node_element) addReferences(child, found);
+  }
+}
+
+std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
+                        const pugi::xml_node& coordinates, Point origin) const {
+  pugi::xml_document cut;
+  pugi::xml_node top = cut.append_child("svg");
+  top.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
+  top.append_attribute("xmlns:xlink") = "http://www.w3.org/1999/xlink";
+  pugi::xml_node defs = top.append_child("defs");
+  std::vector<pugi::xml_node> references;
+  if (origin != Point{}) {
+    top = top.append_child("g");
+    top.append_attribute("transform") =
+        ("translate(" + decimal(-origin.x) + " " + decimal(-origin.y) + ")").c_str();
+  }
+  for (const pugi::xml_node& element : elements) {
+    std::vector<pugi::xml_node> around;
+    for (pugi::xml_node at = element.parent(); at != document_; at = at.parent())
+      around.push_back(at);
+    pugi::xml_node place = top;
+    bool outside = true;  // where only the style counts, not the placement
+    for (auto at = around.rbegin(); at != around.rend(); ++at) {
+      place = place.append_child("g");
+      for (const pugi::xml_attribute& attribute : at->attributes()) {
+        if (!outside || !contains(placement, attribute.name())) place.append_copy(attribute);
+      }
+      addReferences(place, references);
+      if (*at == coordinates) outside = false;
+    }
+    pugi::xml_node copy = place.append_copy(element);
+    if (outside) {
+      for (const char* attribute : placement) copy.remove_attribute(attribute);
+    }
+    addReferences(copy, references);
+  }
+  for (const pugi::xml_node& reference : references) defs.append_copy(reference);
+  std::ostringstream text;
+  cut.print(text, "", pugi::format_raw | pugi::format_no_declaration);
+  return text.str();
+}
+
+namespace svg {
+
+void refuse(const std::string& what) { throw std::runtime_error(what); }
+
+std::string_view nameOf(const pugi::xml_node& element) {
+  if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();
+  const std::string_view id = element.attribute("id").value(), kind = element.name();
+  const bool automatic = id.size() > kind.size() && id.starts_with(kind) &&
+                         id.find_first_not_of("0123456789-", kind.size()) == id.npos;
+  return automatic ? std::string_view() : id;
+}
+
+double number(const pugi::xml_node& element, const char* attribute, double fallback) {
+  const pugi::xml_attribute found = element.attribute(attribute);
+  if (!found) return fallback;
+  std::string_view text = found.value();
+  if (text.ends_with("px")) text.remove_suffix(2);
+  const double value = toNumber(text);
+  if (text.empty() || !(std::fabs(value) <= 1e6))
+    refuse(std::string(attribute) + "=\"" + found.value() + "\" is no fitting number");
+  return value;
+}
+
+std::vector<double> numbers(const pugi::xml_node& element, const char* attribute,
+                            std::size_t wanted) {
+  std::vector<double> found = numbersIn(element.attribute(attribute).value());
+  if (found.size() != wanted)
+    refuse(std::string(attribute) + " needs " + std::to_string(wanted) + " numbers");
+  return found;
+}
+
+Matrix transform(const pugi::xml_node& element) {
+  Matrix all;
+  std::string_view rest = element.attribute("transform").value();
+  while (!(rest = trimmed(rest)).empty()) {
+    const auto open = rest.find('('), close = rest.find(')');
+    if (open == rest.npos || close == rest.npos || close < open) refuse("a broken transform");
+    const std::string_view name = trimmed(rest.substr(0, open));
+    std::vector<double> n = numbersIn(rest.substr(open + 1, close - open - 1));
+    const std::size_t given = n.size();
+    n.resize(6);
+    Matrix step;
+    if (name == "translate" && (given == 1 || given == 2)) {
+      step = Matrix::translation(n[0], n[1]);
+    } else if (name == "scale" && (given == 1 || given == 2)) {
+      step = Matrix::scaling(n[0], given == 2 ? n[1] : n[0]);
+    } else if (name == "rotate" && (given == 1 || given == 3)) {
+      step = Matrix::translation(-n[1], -n[2])
+                 .then(Matrix::rotation(n[0] * std::numbers::pi / 180))
+                 .then(Matrix::translation(n[1], n[2]));
+    } else if (name == "matrix" && given == 6) {
+      step = {n[0], n[1], n[2], n[3], n[4], n[5]};
+    } else {
+      refuse("the transform \"" + std::string(name) + "\" is not read here");
+    }
+    all = step.then(all);
+    rest.remove_prefix(close + 1);
+    if (rest.starts_with(',')) rest.remove_prefix(1);
+  }
+  return all;
+}
+
+std::string_view inherited(pugi::xml_node element, const char* attribute) {
+  while (element && !element.attribute(attribute)) element = element.parent();
+  return element.attribute(attribute).value();
+}
+
+Color color(std::string_view text) {
+  text = trimmed(text);
+  if (text == "white") return 0xFFFFFF;
+  if (text == "black") return 0;
+  const bool hex = text.starts_with('#') && (text.size() == 4 || text.size() == 7) &&
+                   text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
+  if (!hex) refuse("\"" + std::string(text) + "\" is no colour for a text");
+  std::string digits;
+  for (char digit : text.substr(1)) digits.append(text.size() == 4 ? 2 : 1, digit);
+  return static_cast<Color>(std::stoul(digits, nullptr, 16));
+}
+
+}  // namespace svg

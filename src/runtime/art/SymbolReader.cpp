@@ -1,0 +1,454 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "runtime/art/Art.h"
+#include "runtime/art/Picture.h"
+#include "runtime/art/Symbol.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/TextField.h"
+
+using svg::refuse;
+
+namespace {
+
+constexpr int maxParts = 2000;
+constexpr int maxFrames = 10000;
+constexpr double maxForeignArea = 8e6;  // of all pictures together, in square units
+
+std::string_view text(const pugi::xml_node& element, const char* attribute) {
+  return element.attribute(attribute).value();
+}
+
+std::string inQuotes(std::string_view text) { return "\"" + std::string(text) + "\""; }
+
+bool isDrawn(const pugi::xml_node& node) {
+  static constexpr std::array kinds{"g",    "path", "rect",     "circle",  "ellipse", "text",
+                                    "line", "use",  "polyline", "polygon", "image"};
+  return std::find(kinds.begin(), kinds.end(), std::string_view(node.name())) != kinds.end();
+}
+
+bool isPart(const pugi::xml_node& element) {
+  return !svg::nameOf(element).empty() || std::string_view(element.name()) == "image";
+}
+
+bool holdsParts(const pugi::xml_node& element) {
+  const auto children = element.children();
+  return std::any_of(children.begin(), children.end(), [](const pugi::xml_node& child) {
+    return isDrawn(child) && (isPart(child) || holdsParts(child));
+  });
+}
+
+void place(Part& part, const Matrix& m) {
+  const double determinant = m.a * m.d - m.b * m.c;
+  const double mirrored = determinant < 0 && m.a < 0 ? -1 : 1;
+  part.x = m.tx;
+  part.y = m.ty;
+  part.scaleX = mirrored * std::hypot(m.a, m.b);
+  part.scaleY = part.scaleX ? determinant / part.scaleX : 0;
+  part.rotation = std::atan2(mirrored * m.b, mirrored * m.a) * 180 / std::numbers::pi;
+  if (std::fabs(m.a * m.c + m.b * m.d) > 1e-3 * std::fabs(part.scaleX * part.scaleY))
+    refuse(inQuotes(part.name) + " is skewed");
+}
+
+// Where the registration point of a box lies.
+Point originOf(const pugi::xml_node& element, const Rect& box, Point otherwise) {
+  const std::string_view where = text(element, "data-origin");
+  if (where == "center") return box.center();
+  if (where == "corner") return {box.x, box.y};
+  if (!where.empty()) refuse("data-origin is center or corner");
+  return otherwise;
+}
+
+// The lines of a text. A tspan with a place of its own begins a new one.
+std::string sampleOf(const pugi::xml_node& element) {
+  std::string all;
+  for (const pugi::xml_node& child : element.children()) {
+    if (child.type() == pugi::node_element) {
+      if (child.attribute("x") && !all.empty()) all += '\n';
+      all += sampleOf(child);
+      continue;
+    }
+    for (char c : std::string_view(child.value())) {
+      const bool blank = c == ' ' || c == '\n' || c == '\r' || c == '\t';
+      if (!blank)
+        all += c;
+      else if (!all.empty() && all.back() != ' ' && all.back() != '\n')
+        all += ' ';
+    }
+  }
+  return all;
+}
+
+// What a text element says about its field.
+struct TextLook {
+  TextFormat format;
+  Rect box;
+  std::string sample;
+  std::optional<TextEffect> effect;
+  TextField::AutoSize autoSize = TextField::AutoSize::none;
+  bool wrap = false, input = false;
+
+  explicit TextLook(const pugi::xml_node& element);
+  Ref<DisplayObject> create() const;
+};
+
+TextLook::TextLook(const pugi::xml_node& element) : sample(sampleOf(element)) {
+  const std::string_view family = svg::inherited(element, "font-family");
+  const std::string_view weight = svg::inherited(element, "font-weight");
+  const auto has = [&](const char* name) { return family.find(name) != family.npos; };
+  if (!has("Lilita One") && !has("Nunito")) refuse("there is no font " + inQuotes(family));
+  format.font = has("Lilita One") ? "Lilita One" : "Nunito";
+  format.bold = has("ExtraBold") || weight == "bold" || toInt(weight) >= 700;
+  pugi::xml_node sized = element;
+  while (sized && !sized.attribute("font-size")) sized = sized.parent();
+  format.size = svg::number(sized, "font-size");
+  if (!(format.size >= 1 && format.size <= 500)) refuse("a text needs a font-size");
+  const std::string_view fill = svg::inherited(element, "fill");
+  format.color = fill.empty() ? 0 : svg::color(fill);
+
+  const std::string_view look = text(element, "data-effect");
+  if (look == "shadow")
+    effect = TextEffect::shadow();
+  else if (look == "outline")
+    effect = TextEffect::outline();
+  else if (!look.empty())
+    refuse("there is no effect " + inQuotes(look));
+  const std::string_view sizing = text(element, "data-auto");
+  if (sizing == "left")
+    autoSize = TextField::AutoSize::left;
+  else if (sizing == "center")
+    autoSize = TextField::AutoSize::center;
+  else if (sizing == "right")
+    autoSize = TextField::AutoSize::right;
+  else if (!sizing.empty())
+    refuse("data-auto is left, center or right");
+  wrap = text(element, "data-wrap") == "true";
+  input = text(element, "data-input") == "true";
+
+  const std::string_view anchor = svg::inherited(element, "text-anchor");
+  const double before = anchor == "middle" ? 0.5 : anchor == "end" ? 1 : 0;
+  format.align = before == 0 ? TextAlign::left : before == 1 ? TextAlign::right : TextAlign::center;
+  const double width = svg::number(element, "data-width", 100);
+  const auto breaks = std::count(sample.begin(), sample.end(), '\n');
+  const double lines = format.lineHeight() + breaks * (format.lineHeight() + format.leading);
+  box = {svg::number(element, "x") - before * width, svg::number(element, "y") - format.baseline(),
+         width, svg::number(element, "data-height", lines)};
+}
+
+Ref<DisplayObject> TextLook::create() const {
+  const auto field = make<TextField>(box.width, box.height);
+  field->setFormat(format);
+  field->setEffect(effect);
+  field->setMultiline(wrap || sample.find('\n') != sample.npos);
+  field->setWordWrap(wrap);
+  field->setEditable(input);
+  field->setText(sample);
+  field->setAutoSize(autoSize);
+  return field;
+}
+
+// The movement of one child, told as changes of how it is drawn.
+Timeline::Track readTrack(const Part& part, std::string_view keys) {
+  Timeline::Track track{part.name, {}};
+  double x = 0, y = 0, turn = 0, sx = 1, sy = 1, alpha = 1;
+  bool visible = !part.hidden;
+  while (!keys.empty()) {
+    const auto end = std::min(keys.find(';'), keys.size());
+    std::string_view words = keys.substr(0, end);
+    keys.remove_prefix(std::min(end + 1, keys.size()));
+    Timeline::Key key{.frame = 0};
+    for (bool first = true;; first = false) {
+      const auto from = words.find_first_not_of(" \t\r\n");
+      if (from == words.npos) break;
+      words.remove_prefix(from);
+      const std::string_view word = words.substr(0, words.find_first_of(" \t\r\n"));
+      words.remove_prefix(word.size());
+      const auto equals = word.find('=');
+      const std::string_view name = word.substr(0, equals);
+      const double value = toNumber(equals == word.npos ? word : word.substr(equals + 1));
+      if (first) {
+        const bool marked = word.ends_with('!') || word.ends_with('~');
+        key.frame = toNumber(marked ? word.substr(0, word.size() - 1) : word);
+        if (word.ends_with('!')) key.move = Timeline::Move::jump;
+        if (word.ends_with('~')) key.move = Timeline::Move::eased;
+        const double before = track.keys.empty() ? 0 : track.keys.back().frame;
+        if (!(key.frame > before)) refuse("keys need rising frames: " + inQuotes(word));
+      } else if (word == "hide" || word == "show") {
+        visible = word == "show";
+      } else if (!std::isfinite(value)) {
+        refuse("no key: " + inQuotes(word));
+      } else if (name == "x") {
+        x = value;
+      } else if (name == "y") {
+        y = value;
+      } else if (name == "r") {
+        turn = value;
+      } else if (name == "s") {
+        sx = sy = value;
+      } else if (name == "sx") {
+        sx = value;
+      } else if (name == "sy") {
+        sy = value;
+      } else if (name == "a") {
+        alpha = value;
+      } else {
+        refuse("no key: " + inQuotes(word));
+      }
+    }
+    if (!key.frame) continue;
+    key.x = part.x + x;
+    key.y = part.y + y;
+    key.rotation = part.rotation + turn;
+    key.scaleX = part.scaleX * sx;
+    key.scaleY = part.scaleY * sy;
+    key.alpha = part.alpha * alpha;
+    key.visible = visible;
+    track.keys.push_back(key);
+  }
+  return track;
+}
+
+void setCaption(Sprite& object, const std::string& caption) {
+  if (const auto* button = dynamic_cast<StateButton*>(&object)) {
+    for (Sprite* state : button->states()) setCaption(*state, caption);
+    return;
+  }
+  for (int i = 0; i < object.count(); ++i) {
+    if (auto* field = dynamic_cast<TextField*>(object.at(i))) return field->setText(caption);
+  }
+}
+
+// Reads the elements of a symbol into the parts to make.
+class Reader {
+ public:
+  Reader(std::string_view text, Svg::Source source) : svg_(text, source), source_(source) {}
+
+  std::shared_ptr<const Symbol> read();
+
+ private:
+  // What nameless groups around an element do to it.
+  struct Around {
+    Matrix matrix;
+    double alpha = 1;
+  };
+
+  void readGroup(Group& group, const pugi::xml_node& element);
+  void readChildren(Group& group, const pugi::xml_node& coordinates, const pugi::xml_node& element,
+                    const Around& around);
+  Part readPart(const Group& group, const pugi::xml_node& element, const Around& around);
+  void readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix);
+  void readText(Part& part, const pugi::xml_node& element, const Matrix& matrix);
+  void readPlaceholder(Part& part, const pugi::xml_node& element, const Matrix& matrix);
+  void readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix);
+  void addScenery(Group& group, const pugi::xml_node& coordinates);
+  std::shared_ptr<const Drawing> drawing(std::string svg);
+
+  Svg svg_;
+  Svg::Source source_;
+  std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
+  int parts_ = 0;
+  double area_ = 0;
+};
+
+Slice sliceOf(const pugi::xml_node& element, const Rect& box, int levels) {
+  const std::vector<double> strips = svg::numbers(element, "data-slice", 4);
+  if (strips[0] + strips[2] > box.width || strips[1] + strips[3] > box.height)
+    refuse("the strips of data-slice don't fit in");
+  return {box, strips[0], strips[1], strips[2], strips[3], levels};
+}
+
+std::shared_ptr<const Symbol> Reader::read() {
+  auto symbol = std::make_shared<Symbol>();
+  const std::vector<double> box = svg::numbers(svg_.root(), "viewBox", 4);
+  symbol->box = {box[0], box[1], box[2], box[3]};
+  if (symbol->box.empty()) refuse("the viewBox is empty");
+  if (svg_.root().attribute("data-slice"))
+    symbol->group.slice = sliceOf(svg_.root(), symbol->box, 1);
+  readGroup(symbol->group, svg_.root());
+  return symbol;
+}
+
+void Reader::readGroup(Group& group, const pugi::xml_node& element) {
+  const std::string_view kind = text(element, "data-kind");
+  if (kind == "button")
+    group.kind = Group::Kind::button;
+  else if (!kind.empty())
+    refuse("there is no kind " + inQuotes(kind));
+  if (element.attribute("data-frames")) {
+    group.kind = Group::Kind::clip;
+    group.timeline = std::make_shared<Timeline>();
+    Timeline& timeline = *group.timeline;
+    timeline.frames = toInt(svg::number(element, "data-frames"));
+    if (timeline.frames < 1 || timeline.frames > maxFrames) refuse("data-frames is out of range");
+    std::string_view labels = text(element, "data-labels");
+    while (!labels.empty()) {
+      const auto end = std::min(labels.find(' '), labels.size());
+      const std::string_view label = labels.substr(0, end);
+      labels.remove_prefix(std::min(end + 1, labels.size()));
+      if (label.empty()) continue;
+      const auto colon = label.find(':');
+      const int frame = colon == label.npos ? 0 : toInt(label.substr(colon + 1));
+      const int before = timeline.labels.empty() ? 0 : timeline.labels.back().frame;
+      if (frame <= before || frame > timeline.frames)
+        refuse("no fitting label: " + inQuotes(label));
+      timeline.labels.push_back({std::string(label.substr(0, colon)), frame});
+    }
+  }
+  readChildren(group, element, element, {});
+  addScenery(group, element);
+}
+
+void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
+                          const pugi::xml_node& element, const Around& around) {
+  for (const char* effect : {"filter", "clip-path", "mask"}) {
+    if (element.attribute(effect)) refuse(std::string(effect) + " around elements with names");
+  }
+  for (const pugi::xml_node& child : element.children()) {
+    if (!isDrawn(child)) continue;
+    if (isPart(child)) {
+      addScenery(group, coordinates);
+      group.parts.push_back(readPart(group, child, around));
+    } else if (holdsParts(child)) {
+      readChildren(group, coordinates, child,
+                   {svg::transform(child).then(around.matrix),
+                    svg::number(child, "opacity", 1) * around.alpha});
+    } else {
+      scenery_.push_back(child);
+    }
+  }
+}
+
+Part Reader::readPart(const Group& group, const pugi::xml_node& element, const Around& around) {
+  if (++parts_ > maxParts) refuse("too many parts");
+  Part part;
+  part.name = svg::nameOf(element);
+  part.alpha = svg::number(element, "opacity", 1) * around.alpha;
+  part.hidden = text(element, "data-hidden") == "true" || text(element, "display") == "none" ||
+                text(element, "visibility") == "hidden";
+  const Matrix matrix = svg::transform(element).then(around.matrix);
+  const std::string_view kind = element.name();
+  const bool isState = group.kind == Group::Kind::button;
+  if (isState && !(kind == "g" && Group::stateNamed(part.name)))
+    refuse("a button holds nothing but its states, not " + inQuotes(part.name));
+
+  if (kind == "image") {
+    readImage(part, element, matrix);
+  } else if (kind == "text") {
+    readText(part, element, matrix);
+  } else if (text(element, "data-kind") == "placeholder") {
+    readPlaceholder(part, element, matrix);
+  } else if (isState || (kind == "g" && holdsParts(element))) {
+    const auto inner = std::make_shared<Group>();
+    if (isState && group.slice) {
+      inner->slice = group.slice;
+      ++inner->slice->levels;
+    }
+    readGroup(*inner, element);
+    part.group = inner;
+    part.make = [inner] { return inner->create(); };
+    place(part, matrix);
+  } else {
+    readPicture(part, element, matrix);
+  }
+
+  if (element.attribute("data-keys")) {
+    if (!group.timeline)
+      refuse(inQuotes(part.name) + " has keys, but nothing around it has frames");
+    group.timeline->tracks.push_back(readTrack(part, text(element, "data-keys")));
+  }
+  return part;
+}
+
+void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
+  std::string_view file = text(element, "href");
+  if (file.empty()) file = text(element, "xlink:href");
+  if (!file.ends_with(".svg")) refuse("an image shows another symbol, not " + inQuotes(file));
+  file.remove_suffix(4);
+  const std::string name(file.substr(file.rfind('/') + 1));
+  const auto symbol = Symbol::named(name);
+  const Rect& drawn = symbol->box;
+  const Rect box{svg::number(element, "x"), svg::number(element, "y"),
+                 svg::number(element, "width", drawn.width),
+                 svg::number(element, "height", drawn.height)};
+  if (box.empty()) refuse("an image without size");
+  const bool stretched = symbol->group.slice.has_value();
+  double scaleX = box.width / drawn.width, scaleY = box.height / drawn.height;
+  if (!stretched && text(element, "preserveAspectRatio") != "none")
+    scaleX = scaleY = std::min(scaleX, scaleY);
+  const Point origin{box.center().x - drawn.center().x * scaleX,
+                     box.center().y - drawn.center().y * scaleY};
+  place(part, (stretched ? Matrix() : Matrix::scaling(scaleX, scaleY))
+                  .then(Matrix::translation(origin.x, origin.y))
+                  .then(matrix));
+  if (stretched) part.edges = matrix.apply(box);
+  part.make = [name, symbol, box, stretched, caption = std::string(text(element, "data-text"))] {
+    const Ref<Sprite> object = Art::create(name);
+    if (!caption.empty()) setCaption(*object, caption);
+    if (stretched) symbol->group.stretch(*object, box.width, box.height);
+    return object;
+  };
+}
+
+void Reader::readText(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
+  const auto look = std::make_shared<TextLook>(element);
+  place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
+  part.edges = matrix.apply(look->box);
+  part.keepsHeight = !look->wrap;
+  part.make = [look] { return look->create(); };
+}
+
+void Reader::readPlaceholder(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
+  const Rect box{svg::number(element, "x"), svg::number(element, "y"),
+                 svg::number(element, "width"), svg::number(element, "height")};
+  const Point origin = originOf(element, box, {box.x, box.y});
+  const auto empty =
+      std::make_shared<Drawing>(Rect{box.x - origin.x, box.y - origin.y, box.width, box.height});
+  place(part, Matrix::translation(origin.x, origin.y).then(matrix));
+  part.edges = matrix.apply(box);
+  part.make = [empty] { return make<Picture>(empty, Picture::Role::named); };
+}
+
+void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
+  std::shared_ptr<const Drawing> drawn = drawing(svg_.cutOut({element}, element));
+  Point origin;
+  if (element.attribute("data-origin")) {
+    origin = originOf(element, drawn->box(), {});
+    drawn = drawing(svg_.cutOut({element}, element, origin));
+  }
+  place(part, Matrix::translation(origin.x, origin.y).then(matrix));
+  std::optional<Slice> slice;
+  if (element.attribute("data-slice")) {
+    slice = sliceOf(element, drawn->box(), 0);
+    const Rect& box = drawn->box();
+    part.edges = matrix.apply(Rect{box.x + origin.x, box.y + origin.y, box.width, box.height});
+  }
+  part.make = [drawn, slice] { return make<Picture>(drawn, Picture::Role::named, slice); };
+}
+
+// The nameless elements since the last part become one picture.
+void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
+  if (scenery_.empty()) return;
+  if (group.kind == Group::Kind::button) refuse("a button holds nothing but its states");
+  Part part;
+  part.make = [drawn = drawing(svg_.cutOut(scenery_, coordinates)), slice = group.slice] {
+    return make<Picture>(drawn, Picture::Role::scenery, slice);
+  };
+  group.parts.push_back(std::move(part));
+  scenery_.clear();
+}
+
+std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
+  if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
+  const auto drawn = Drawing::single(std::move(svg));
+  area_ += drawn->box().width * drawn->box().height;
+  if (!(area_ <= maxForeignArea)) refuse("the pictures are too large");
+  return drawn;
+}
+
+}  // namespace
+
+std::shared_ptr<const Symbol> Symbol::read(std::string_view svg, Svg::Source source) {
+  return Reader(svg, source).read();
+}

@@ -1,0 +1,65 @@
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+
+#include "runtime/art/Art.h"
+#include "runtime/display/Clip.h"
+
+namespace fs = std::filesystem;
+
+static Ref<Sprite> read(const fs::path& file) {
+  std::ostringstream text;
+  text << std::ifstream(file, std::ios::binary).rdbuf();
+  return Art::read(text.view());
+}
+
+// The font library keeps its settings until the end.
+extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\n";
+}
+
+static const fs::path clips = SOURCE_DIR "/localserver/content/zembo_assets/swfs";
+
+TEST(ContentClips, AllCanBeRead) {
+  int count = 0;
+  for (const auto& entry : fs::recursive_directory_iterator(clips)) {
+    if (entry.path().extension() != ".svg") continue;
+    SCOPED_TRACE(entry.path());
+    Ref<Sprite> sprite;
+    ASSERT_NO_THROW(sprite = read(entry.path()));
+    EXPECT_TRUE(dynamic_cast<Clip*>(sprite.get()));
+    ++count;
+  }
+  EXPECT_GT(count, 40);
+}
+
+// The program plays these parts of a pet by name, and goes from each to each.
+TEST(ContentClips, PetsRestBetweenTheirMoves) {
+  for (const auto& entry : fs::directory_iterator(clips / "pets")) {
+    const std::string name = entry.path().stem();
+    if (!entry.is_regular_file() || name.starts_with("death_")) continue;
+    SCOPED_TRACE(name);
+    const Ref<Sprite> sprite = read(entry.path());
+    auto& clip = dynamic_cast<Clip&>(*sprite);
+    clip.stop();
+    const Rect resting = clip.bounds();
+    EXPECT_GT(resting.height, 180);
+    EXPECT_LT(resting.height, 420);
+    EXPECT_NEAR(resting.bottom(), 8, 14);
+
+    std::vector<int> ends{clip.frames()};
+    for (const char* label : {"idle", "attack", "crit", "hit"}) {
+      const int begin = clip.frameOf(label);
+      ASSERT_GT(begin, 0) << label;
+      ends.push_back(begin);
+      if (begin > 1) ends.push_back(begin - 1);
+    }
+    for (const int frame : ends) {
+      clip.goStop(frame);
+      EXPECT_NEAR(clip.bounds().x, resting.x, 1) << frame;
+      EXPECT_NEAR(clip.bounds().width, resting.width, 1) << frame;
+      EXPECT_NEAR(clip.bounds().height, resting.height, 1) << frame;
+    }
+  }
+}

@@ -1,0 +1,114 @@
+#include <gmock/gmock.h>
+#include <random>
+
+#include "runtime/art/Art.h"
+#include "runtime/art/Drawing.h"
+#include "runtime/display/Clip.h"
+
+using testing::HasSubstr;
+
+static std::string svg(const std::string& body, const std::string& root = "") {
+  return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+         "viewBox='0 0 100 100' " +
+         root + ">" + body + "</svg>";
+}
+
+static std::string repeated(const std::string& text, int times) {
+  std::string all;
+  while (times-- > 0) all += text;
+  return all;
+}
+
+TEST(ForeignArtwork, IsRefusedForAReason) {
+  std::string tenfold = "<g id='use0'><rect width='1' height='1'/></g>";
+  for (int i = 1; i < 9; ++i) {
+    const std::string use = "<use xlink:href='#use" + std::to_string(i - 1) + "'/>";
+    tenfold += "<g id='use" + std::to_string(i) + "'>" + repeated(use, 10) + "</g>";
+  }
+  const std::pair<std::string, const char*> cases[] = {
+      {"", "no readable text"},
+      {"<svg viewBox='0 0 1 1'><g>", "no readable text"},
+      {"<html/>", "no svg element"},
+      {"<svg/>", "viewBox"},
+      {"<!DOCTYPE svg [<!ENTITY a 'b'>]>" + svg("&a;"), "entities"},
+      {svg("<script>1</script>"), "script"},
+      {svg("<style>@import 'x.css'</style>"), "style"},
+      {svg("<foreignObject/>"), "foreignObject"},
+      {svg("<image href='ui/StoneTile.svg'/>"), "image"},
+      {svg("<filter id='f'><feImage href='x.png'/></filter>"), "feImage"},
+      {svg("<use xlink:href='file:///etc/passwd#a'/>"), "another file"},
+      {svg("<rect fill='url(http://a/b.svg#c)'/>"), "another file"},
+      {svg("<rect style='fill : URL(#c)'/>"), "another file"},
+      {svg("<rect fill='u\\72l(b.svg#c)'/>"), "backslash"},
+      {svg("<rect width='9' height='9' fill='url(#nothing)'/>"), "nothing has the id"},
+      {svg("<g id='a'><use xlink:href='#a'/></g>"), "draws itself"},
+      {svg("<defs>" + tenfold + "</defs><use xlink:href='#use8'/>"), "too much to draw"},
+      {svg(repeated("<g>", 60) + repeated("</g>", 60)), "nested too deeply"},
+      {svg(repeated("<g/>", 30000)), "too many elements"},
+      {svg(repeated(" ", 5 << 20)), "too long"},
+      {svg("<rect id='a'/><rect id='a'/>"), "two elements"},
+      {svg("<rect id='a' width='1e5' height='1e5'/>"), "too large"},
+      {svg("", "data-frames='1e9'"), "data-frames"},
+      {svg("", "data-frames='9' data-labels='a:5 b:3'"), "label"},
+      {svg("<g id='a' data-keys='5 x=1; 3 x=2'/>", "data-frames='9'"), "rising frames"},
+      {svg("<g id='a' data-keys='5 x=nan'/>", "data-frames='9'"), "no key"},
+      {svg("<text id='a' font-family='Nunito' font-size='1e9'/>"), "font-size"},
+      {svg("<rect id='a' transform='matrix(1 0 1 1 0 0)'/>"), "skewed"},
+      {svg("<rect id='a'/>", "data-kind='button'"), "states"},
+      {svg("<rect width='5' height='5'/>", "data-kind='button'"), "states"},
+  };
+  for (const auto& [text, reason] : cases) {
+    SCOPED_TRACE(text.substr(0, 200));
+    try {
+      Art::read(text);
+      ADD_FAILURE() << "it was read, though: " << reason;
+    } catch (const std::runtime_error& error) {
+      EXPECT_THAT(error.what(), HasSubstr(reason));
+    }
+  }
+}
+
+// Even a text that came past the checks can't make the drawing library open a file.
+TEST(ForeignArtwork, LoadsNothing) {
+  const std::string picture = SOURCE_DIR "/art/Preloader.svg";
+  for (const std::string& address : {picture, "file://" + picture}) {
+    const auto drawing = Drawing::shared(
+        "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>"
+        "<image xlink:href='" +
+        address +
+        "' width='50' height='50'/>"
+        "<use xlink:href='" +
+        address + "#rim'/><rect width='9' height='9'/></svg>");
+    EXPECT_EQ(drawing->box(), (Rect{0, 0, 9, 9}));
+  }
+}
+
+// Whatever a download did to it: it is read or refused, and it plays.
+TEST(ForeignArtwork, SurvivesDamage) {
+  const std::string whole = svg(R"svg(
+    <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
+    <g id="arm" transform="translate(3 4) rotate(5)" data-keys="1 x=0; 5~ y=3 hide">
+      <path d="M0 0C1 2 3 4 5 6Z" fill="url(#g)" opacity=".5"/></g>
+    <text id="t" x="5" y="9" font-family="Nunito" font-size="9">Hi</text>)svg",
+                                "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
+  std::mt19937 random(5);
+  const std::string bytes = "\"'<>&;#-0189.eE=/ \xFF" + std::string(1, '\0');
+  int readable = 0;
+  for (int round = 0; round < 400; ++round) {
+    std::string text = whole;
+    for (unsigned i = 0; i <= random() % 3; ++i) {
+      if (random() % 4)
+        text[random() % text.size()] = bytes[random() % bytes.size()];
+      else
+        text.erase(random() % text.size(), random() % 20);
+    }
+    try {
+      const Ref<Sprite> sprite = Art::read(text);
+      if (auto* clip = dynamic_cast<Clip*>(sprite.get())) clip->goStop(6);
+      sprite->width();
+      ++readable;
+    } catch (const std::runtime_error&) {
+    }
+  }
+  EXPECT_GT(readable, 20);
+}

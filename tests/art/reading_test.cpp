@@ -1,0 +1,240 @@
+#include <gmock/gmock.h>
+
+#include "runtime/art/Art.h"
+#include "runtime/art/Drawing.h"
+#include "runtime/art/Picture.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/StateButton.h"
+#include "runtime/display/TextField.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+static Ref<Sprite> read(const std::string& body, const std::string& root = "") {
+  return Art::read("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100' " + root + ">" +
+                   body + "</svg>");
+}
+
+static std::vector<std::string> names(const Sprite& sprite) {
+  std::vector<std::string> found;
+  for (int i = 0; i < sprite.count(); ++i) found.push_back(sprite.at(i)->name);
+  return found;
+}
+
+// The colour that the object shows at a point of its own coordinates, 0xAARRGGBB.
+static std::uint32_t colorAt(const Sprite& object, double x, double y) {
+  const auto frame = make<Sprite>();
+  frame->graphics().fill(0, 0);
+  frame->graphics().rect(-200, -200, 800, 800);
+  frame->add(Ref<DisplayObject>(const_cast<Sprite*>(&object)));
+  return frame->snapshot()->at(int(x + 200), int(y + 200));
+}
+
+TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
+  const auto symbol = read(R"svg(
+    <defs><linearGradient id="unused"/></defs>
+    <rect width="9" height="9"/><circle r="5"/>
+    <g id="icon"><path d="M0 0H9V9Z"/><path id="path12" d="M0 0H9V9Z"/></g>
+    <g><rect width="5" height="5"/><g id="panel"><rect id="a" width="4" height="4"/></g></g>
+    <rect data-name="twin" id="other" width="9" height="9"/>)svg");
+  EXPECT_THAT(names(*symbol), ElementsAre("", "icon", "", "panel", "twin"));
+  EXPECT_TRUE(symbol->child<Picture>("icon").empty());
+  EXPECT_THAT(names(symbol->child<Sprite>("panel")), ElementsAre("a"));
+}
+
+TEST(Reading, TransformsPlaceChildren) {
+  const auto symbol = read(R"svg(
+    <g transform="translate(100 0) scale(2)" opacity=".5">
+      <rect id="a" transform="translate(10 5) rotate(90)" opacity=".5" width="8" height="4"/>
+      <rect id="mirrored" transform="scale(-1 1)" width="8" height="4"/></g>
+    <rect id="middle" data-origin="center" x="20" y="30" width="8" height="4"/>
+    <rect id="place" data-kind="placeholder" x="20" y="30" width="8" height="4"/>
+    <rect id="hidden" data-hidden="true" width="8" height="4"/>)svg");
+  const DisplayObject& a = symbol->child("a");
+  EXPECT_EQ(a.position(), (Point{120, 10}));
+  EXPECT_EQ(a.rotation(), 90);
+  EXPECT_EQ(a.scaleX(), 2);
+  EXPECT_EQ(a.alpha(), 0.25);
+  EXPECT_EQ(symbol->child("mirrored").scaleX(), -2);
+  EXPECT_EQ(symbol->child("mirrored").rotation(), 0);
+  EXPECT_EQ(symbol->child("middle").position(), (Point{24, 32}));
+  EXPECT_EQ(symbol->child("middle").bounds(), (Rect{-4, -2, 8, 4}));
+  EXPECT_EQ(symbol->child("place").position(), (Point{20, 30}));
+  EXPECT_EQ(symbol->child("place").width(), 8);
+  EXPECT_FALSE(symbol->child("hidden").visible());
+}
+
+TEST(Reading, TextsStandWhereTheyAreDrawn) {
+  const auto symbol = read(R"svg(
+    <g font-family="Lilita One" font-size="20" fill="#FC0" text-anchor="middle">
+      <text id="title" x="50" y="40" data-width="80" data-effect="shadow">PET
+        ROSTER</text></g>
+    <text id="body" x="5" y="60" font-family="Nunito" font-weight="800" font-size="15" fill="white"
+      data-width="90" data-height="50" data-wrap="true" data-input="true"><tspan x="5">One</tspan>
+      <tspan x="5" dy="15">two</tspan></text>)svg");
+  const auto& title = symbol->child<TextField>("title");
+  EXPECT_EQ(title.text(), "PET ROSTER");
+  EXPECT_EQ(title.format().font, "Lilita One");
+  EXPECT_EQ(title.format().color, 0xFFCC00u);
+  EXPECT_EQ(title.format().align, TextAlign::center);
+  EXPECT_TRUE(title.effect());
+  EXPECT_EQ(title.x(), 10);
+  EXPECT_DOUBLE_EQ(title.y() + title.format().baseline(), 40);
+  EXPECT_EQ(title.width(), 80);
+  const auto& body = symbol->child<TextField>("body");
+  EXPECT_EQ(body.lineCount(), 2);
+  EXPECT_TRUE(body.format().bold && body.wordWrap() && body.editable() && !body.effect());
+  EXPECT_EQ(body.height(), 50);
+}
+
+TEST(Reading, ButtonsHaveTheirStates) {
+  const auto symbol = read(R"svg(
+    <g id="up"><rect width="60" height="20"/><text id="text" font-family="Nunito" font-size="9" data-width="50"/></g>
+    <g id="hitArea"><rect width="80" height="80"/></g>)svg",
+                           "data-kind='button'");
+  const auto& button = dynamic_cast<StateButton&>(*symbol);
+  EXPECT_THAT(names(*button.state(StateButton::up)), ElementsAre("", "text"));
+  EXPECT_EQ(button.width(), 60);
+  EXPECT_TRUE(button.hit({70, 70}, true));
+}
+
+TEST(Reading, ClipsMoveTheirChildren) {
+  const auto symbol = read(R"svg(
+    <g id="arm" transform="translate(10 0)" opacity=".5"
+      data-keys="1; 11 x=10 r=90 s=2 a=0; 13! x=20 a=1; 17~ x=0; 21 x=8 hide"><circle r="5"/></g>)svg",
+                           "data-frames='30' data-labels='idle:1 attack:12'");
+  auto& clip = dynamic_cast<Clip&>(*symbol);
+  const DisplayObject& arm = clip.child("arm");
+  const auto xAt = [&](int frame) {
+    clip.goStop(frame);
+    return arm.x();
+  };
+  EXPECT_EQ(clip.frames(), 30);
+  EXPECT_EQ(clip.frameOf("attack"), 12);
+  EXPECT_EQ(xAt(1), 10);
+  EXPECT_EQ(xAt(6), 15);
+  EXPECT_EQ(arm.rotation(), 45);
+  EXPECT_EQ(arm.alpha(), 0.25);
+  EXPECT_EQ(arm.scaleX(), 1.5);
+  EXPECT_EQ(xAt(16), 30);  // until it jumps
+  EXPECT_EQ(arm.rotation(), 90);
+  EXPECT_EQ(xAt(17), 10);
+  EXPECT_LT(xAt(18), 12);  // starts softly
+  EXPECT_EQ(xAt(19), 14);
+  EXPECT_TRUE(arm.visible());
+  EXPECT_EQ(xAt(25), 18);
+  EXPECT_FALSE(arm.visible());
+}
+
+// Red edges of 10 units around a blue middle, with a caption and a knob at the right edge.
+static const std::string panel = R"svg(
+    <rect width="100" height="100" fill="#f00"/><rect x="10" y="10" width="80" height="80" fill="#00f"/>
+    <text id="caption" x="50" y="60" font-family="Nunito" font-size="10" text-anchor="middle" data-width="80"/>
+    <g id="knob" transform="translate(95 50)"><circle r="2"/></g>)svg";
+static const std::string sliced = "data-slice='10 10 10 10'";
+constexpr std::uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
+
+TEST(Stretching, KeepsTheEdgesAtEverySize) {
+  const auto symbol = read(panel, sliced);
+  symbol->setSize(300, 40);
+  EXPECT_EQ(symbol->width(), 300);
+  EXPECT_EQ(symbol->height(), 40);
+  for (double x : {0.0, 9.0, 290.0, 299.0}) EXPECT_EQ(colorAt(*symbol, x, 14), red) << x;
+  for (double x : {11.0, 150.0, 288.0}) EXPECT_EQ(colorAt(*symbol, x, 14), blue) << x;
+  EXPECT_EQ(colorAt(*symbol, 150, 9), red);
+  EXPECT_EQ(colorAt(*symbol, 150, 11), blue);
+  // Without room for both edges they share it.
+  symbol->setWidth(10);
+  EXPECT_EQ(colorAt(*symbol, 2, 14), red);
+  EXPECT_EQ(colorAt(*symbol, 8, 14), red);
+}
+
+TEST(Stretching, WorksForOnePicture) {
+  const auto symbol =
+      read("<g id='bar' data-slice='10 0 10 0'>" + panel.substr(0, panel.find("<text")) + "</g>");
+  symbol->child("bar").setWidth(200);
+  EXPECT_EQ(colorAt(*symbol, 9, 50), red);
+  EXPECT_EQ(colorAt(*symbol, 100, 50), blue);
+  EXPECT_EQ(colorAt(*symbol, 189, 50), blue);
+}
+
+TEST(Stretching, MovesWhatStandsInsideWithoutScalingIt) {
+  const auto button = Art::create("StandardBlueButton");
+  Art::stretch(*button, "StandardBlueButton", 240, 60);
+  EXPECT_EQ(button->scaleX(), 1);
+  EXPECT_NEAR(button->width(), 240, 1e-6);
+  EXPECT_NEAR(button->height(), 60, 1e-6);
+  const auto& up = *dynamic_cast<StateButton&>(*button).state(StateButton::up);
+  const auto& text = up.child<TextField>("text");
+  EXPECT_EQ(text.width(), 230);
+  EXPECT_NEAR(text.x(), -115, 1e-6);
+  EXPECT_EQ(text.scaleX(), 1);
+}
+
+TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForTheShadow) {
+  const auto symbol = read(R"svg(
+    <defs><filter id="f" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="3"/>
+      <feOffset dy="8"/><feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge></filter></defs>
+    <g id="shape" filter="url(#f)"><rect x="10" y="10" width="40" height="20" fill="red"/></g>
+    <g id="turned"><rect width="40" height="40" transform="rotate(45)"/></g>)svg");
+  EXPECT_EQ(symbol->child("shape").bounds(), (Rect{10, 10, 40, 20}));
+  EXPECT_GT(colorAt(*symbol, 30, 36) >> 24, 60u);
+  EXPECT_NEAR(symbol->child("turned").width(), 56.6, 1);
+}
+
+TEST(Pictures, TakeThePointerWhereTheyAreDrawn) {
+  const auto stage = make<Stage>(300, 300);
+  const auto symbol = read(R"svg(
+    <circle cx="50" cy="50" r="50"/><g id="knob"><circle cx="150" cy="50" r="50"/></g>)svg");
+  stage->add(symbol);
+  std::vector<std::string> clicked;
+  const auto clickAt = [&](double x, double y) {
+    std::string target = "none";
+    symbol->on(event::click, stage, [&](MouseEvent& event) {
+      target = event.target == symbol.get() ? "symbol" : "knob";
+    });
+    stage->movePointer({x, y});
+    stage->pressPointer();
+    stage->releasePointer();
+    symbol->off(event::click, stage);
+    return target;
+  };
+  EXPECT_EQ(clickAt(50, 50), "symbol");
+  EXPECT_EQ(clickAt(5, 5), "none");
+  EXPECT_EQ(clickAt(150, 50), "knob");
+  EXPECT_EQ(clickAt(195, 5), "none");
+}
+
+TEST(Pictures, CopiesShareWhatIsDrawn) {
+  const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle r='9'/></svg>";
+  const auto drawing = Drawing::shared(svg);
+  EXPECT_EQ(Drawing::shared(svg), drawing);
+  const auto* raster = drawing->raster(1.5);
+  ASSERT_TRUE(raster);
+  EXPECT_EQ(drawing->raster(1.5), raster);
+  const Ref<Pixels> small = raster->pixels;
+  EXPECT_GT(drawing->raster(3)->pixels->width(), 1.8 * small->width());
+  EXPECT_EQ(drawing->raster(1.5)->pixels, small);
+}
+
+// A class stands for its symbol wherever others show it.
+TEST(Classes, AreMadeInsideOtherSymbols) {
+  struct LoadingCircle : Clip {
+    LoadingCircle() { Art::fill(*this, "LoadingCircle"); }
+  };
+  Art::define<LoadingCircle>("LoadingCircle");
+  const auto loader = Art::create("ImageLoader");
+  Art::define("LoadingCircle", nullptr);
+  auto& circle = loader->child<LoadingCircle>("loadingCircle");
+  EXPECT_EQ(circle.name, "loadingCircle");
+  EXPECT_GT(circle.frames(), 1);
+  EXPECT_GT(circle.count(), 0);
+}
+
+TEST(Classes, MustBeOfTheirSymbolsKind) {
+  EXPECT_THROW(Art::fill(*make<Sprite>(), "CloseButton"), std::logic_error);
+  EXPECT_THROW(Art::fill(*make<Sprite>(), "LoadingCircle"), std::logic_error);
+  EXPECT_THROW(Art::create("NoSuchThing"), std::runtime_error);
+}

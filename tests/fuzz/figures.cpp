@@ -1,0 +1,27 @@
+#include <stdexcept>
+
+#include "runtime/art/Figure.h"
+#include "runtime/core/Loop.h"
+#include "tests/assets/Package.h"
+
+// The bones and movements of a figure whose other entries are sound: they are refused, or they
+// play.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  static const std::string page = [] {
+    const auto file = make<Pixels>(8, 8)->encodePng();
+    return std::string(file.begin(), file.end());
+  }();
+  try {
+    const auto figure = make<Figure>(make<Figure::Model>(FigurePackage::read(
+        packed({{"manifest", R"({"atlas": "parts", "json": "bones", "image": ["page.png"]})"},
+                {"parts", R"({"page.png": {"square": [2, 2, 4, 4]}})"},
+                {"bones", {reinterpret_cast<const char*>(data), size}},
+                {"page.png", page}}))));
+    figure->play("Idle", true);
+    figure->hit({5, 5}, true);
+    Loop::step(100);
+    figure->hit({5, 5}, true);
+  } catch (const std::exception&) {
+  }
+  return 0;
+}
