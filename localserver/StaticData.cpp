@@ -1,14 +1,53 @@
 #include "localserver/StaticData.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 #include <zlib.h>
 
 #include "es/EsConstants.h"
+#include "runtime/core/Loop.h"
 
 namespace localserver {
+
+// Days are counted from 1970.
+static constexpr int secondsOfDay = 86'400;
+
+static int today() { return static_cast<int>(Loop::wallClock() / 1000 / secondsOfDay); }
+
+static int readDay(const char* date) {
+  std::tm fields{};
+  strptime(date, "%Y-%m-%d", &fields);
+  return static_cast<int>(timegm(&fields) / secondsOfDay);
+}
+
+static std::string moveDate(const std::string& date, int days) {
+  const std::time_t moved = std::time_t(readDay(date.c_str()) + days) * secondsOfDay;
+  char day[16] = "";
+  std::strftime(day, sizeof day, "%Y-%m-%d", std::gmtime(&moved));
+  return day + date.substr(std::min<std::size_t>(date.size(), 10));
+}
+
+static void repeat(pugi::xml_node element) {
+  const int period = std::max(1, element.attribute("repeat").as_int());
+  element.remove_attribute("repeat");
+  const int first = readDay(element.attribute("startDate").value());
+  const int present = (today() - first) / period * period;
+  for (int days : {present - period, present, present + period}) {
+    pugi::xml_node time = element.parent().insert_copy_before(element, element);
+    time.remove_attribute("id");
+    time.prepend_attribute("id") = first + days;
+    for (const char* name : {"startDate", "endDate"}) {
+      pugi::xml_attribute date = time.attribute(name);
+      date = moveDate(date.value(), days).c_str();
+    }
+  }
+  element.parent().remove_child(element);
+}
 
 StaticData::StaticData(const std::string& folder) {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
@@ -23,13 +62,31 @@ void StaticData::put(const std::string& name, const std::string& text) {
   if (const auto result = file.document.load_string(text.c_str()); !result)
     std::fprintf(stderr, "%s, byte %td: %s\n", name.c_str(), result.offset, result.description());
 
-  uLongf size = compressBound(text.size());
+  std::string sent = text;
+  const auto repeated = file.document.select_nodes("//*[@repeat and @startDate]");
+  file.text = repeated.empty() ? "" : text;
+  if (!repeated.empty()) {
+    for (const pugi::xpath_node& element : repeated) repeat(element.node());
+    std::ostringstream changed;
+    file.document.save(changed);
+    sent = changed.str();
+  }
+
+  uLongf size = compressBound(sent.size());
   file.packed.resize(size);
-  compress(file.packed.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
+  compress(file.packed.data(), &size, reinterpret_cast<const Bytef*>(sent.data()), sent.size());
   file.packed.resize(size);
 }
 
-Json StaticData::batch() const {
+void StaticData::renew() {
+  if (day_ == today()) return;
+  day_ = today();
+  for (const auto& [name, file] : files_)
+    if (!file.text.empty()) put(name, std::string(file.text));
+}
+
+Json StaticData::batch() {
+  renew();
   Json list = Json::array();
   for (const auto& [name, file] : files_)
     list.push_back({{EsConstants::XML_NAME, name}, {EsConstants::XML_DATA, file.packed}});

@@ -570,20 +570,30 @@ def banners():
     banner("events/banners/boss_orbenixbanner", "ember", pets_legendary.omegear, pets_legendary.voidmaw, extra=clash)
     banner("events/banners/event1", "tide", pets_common.dribblefin, pets_rare.gloomgill, extra=clash)
     banner("events/banners/event2", "court", pets_rare.hushowl, pets_epic.duskstag, extra=clash)
+    banner("events/banners/event3", "forest", pets_rare.fernfox, pets_rare.duneblade, extra=clash)
+    banner("events/banners/event4", "ember", pets_rare.cragmane, pets_epic.ironmaw, extra=clash)
 
-    s = Scene(600, 285, 4)
-    s.sky("#7a4ae0", "#d84aa0", "#ff9a5a")
-    burst(s, 300, 170, 420, "#fff0b0", 0.2, 20)
-    s.gleam(300, 150, 210, "#fff6c8", 0.8)
-    place(s, pets_legendary.aurorix(), 130, 262, 0.72, False, "a")
-    place(s, pets_legendary.titanbloom(), 474, 262, 0.68, True, "b")
-    s.rim, s.ink = 5, "#231540"
-    s.raw('<g transform="translate(300 178) scale(1.3)">')
-    chest(s, "#ffc23c", "#e0483e", None, "#7fe0ff")
-    s.raw("</g>")
-    for x, y in ((232, 244), (368, 246), (300, 256), (262, 258), (338, 260)):
-        coin(s, x, y, 15)
-    s.write("shop/banners/sale1")
+    def offer(name, sky, left, right, box):
+        s = Scene(600, 285, 4)
+        s.sky(*sky)
+        burst(s, 300, 170, 420, "#fff0b0", 0.2, 20)
+        s.gleam(300, 150, 210, "#fff6c8", 0.8)
+        place(s, left[0](), 130, 262, left[1], False, "a")
+        place(s, right[0](), 474, 262, right[1], True, "b")
+        s.rim, s.ink = 5, "#231540"
+        s.raw('<g transform="translate(300 178) scale(1.3)">')
+        chest(s, *box)
+        s.raw("</g>")
+        for x, y in ((232, 244), (368, 246), (300, 256), (262, 258), (338, 260)):
+            coin(s, x, y, 15)
+        s.write("shop/banners/" + name)
+
+    offer("sale1", ("#7a4ae0", "#d84aa0", "#ff9a5a"), (pets_legendary.aurorix, 0.72),
+          (pets_legendary.titanbloom, 0.68), ("#ffc23c", "#e0483e", None, "#7fe0ff"))
+    offer("sale2", ("#2a8ad0", "#5ad0c8", "#c8f08a"), (pets_common.mossback, 0.68),
+          (pets_uncommon.cogsnout, 0.68), ("#a8683a", "#5aa832", None, "#ffc23c"))
+    offer("starter1", ("#3a3ab8", "#8a5ae8", "#ffb0d8"), (pets_rare.fernfox, 0.7),
+          (pets_rare.hushowl, 0.7), ("#7a8ae8", "#ffc23c", None, "#ff7a9a"))
     for name, color in (("red", "#e8443e"), ("blue", "#3a7ae8")):
         s = Scene(280, 60, ink="#231540")
         s.rim = 4

@@ -52,3 +52,29 @@ class IdTable {
  private:
   std::vector<Record<T>> records_;
 };
+
+// Records in the order of their file. Of several with the same number the first is found.
+template <class T>
+class RecordList {
+ public:
+  void clear() { records_.clear(); }
+  // As that of an IdTable.
+  template <class... A>
+  void build(const XMLReader::Elements& elements, const A&... first) {
+    clear();
+    for (const pugi::xml_node& element : elements)
+      add(std::make_shared<const T>(first..., element));
+  }
+  void add(Record<T> record) { records_.push_back(std::move(record)); }
+  Record<T> lookup(int id) const {
+    for (const Record<T>& record : records_)
+      if (record->id() == id) return record;
+    return nullptr;
+  }
+  int size() const { return static_cast<int>(records_.size()); }
+  auto begin() const { return records_.begin(); }
+  auto end() const { return records_.end(); }
+
+ private:
+  std::vector<Record<T>> records_;
+};

@@ -24,18 +24,19 @@ BaseRef readRef(int id, const pugi::xml_node& element, const PictureFolders& fol
                 std::string_view blank = "");
 
 // The face of a catalogue that keeps its records by the number that each gives itself. A book
-// derives from it and adds its init(), mostly one line: build(XMLReader::elements(…)).
-template <class T>
+// derives from it and adds its init(), mostly one line: build(XMLReader::elements(…)). The table may
+// be a RecordList instead.
+template <class T, class Table = IdTable<T>>
 class Catalogue {
  public:
   static Record<T> lookup(int id) { return records_.lookup(id); }
   static int size() { return records_.size(); }  // the highest number + 1
-  static const IdTable<T>& records() { return records_; }
+  static const Table& records() { return records_; }
 
  protected:
   static void build(const XMLReader::Elements& elements) { records_.build(elements); }
 
-  static inline IdTable<T> records_;
+  static inline Table records_;
 };
 
 // Records that are numbered by their place in the file and named by their link.

@@ -70,6 +70,12 @@ std::vector<int> ids(const pugi::xml_node& element, const char* name) {
   return has(element, name) ? integers(element, name) : std::vector<int>();
 }
 
+Point point(const pugi::xml_node& element, const char* name) {
+  std::vector<std::string> parts = texts(element, name);
+  parts.resize(2);
+  return {toNumber(parts[0]), toNumber(parts[1])};
+}
+
 Elements elements(const pugi::xml_node& parent, const char* name) {
   const auto children = parent.children(name);
   return {children.begin(), children.end()};

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "runtime/core/Geometry.h"
+
 // Values of the static data. Each is an attribute of an element or, where it has none of that name,
 // the text of its first child element of that name. Absent and empty count alike.
 namespace XMLReader {
@@ -25,6 +27,8 @@ std::vector<std::string> texts(const pugi::xml_node& element, const char* name);
 std::vector<int> integers(const pugi::xml_node& element, const char* name);
 // The same for the numbers of other records: an absent list is empty.
 std::vector<int> ids(const pugi::xml_node& element, const char* name);
+// "x,y"; 0 for what is missing.
+Point point(const pugi::xml_node& element, const char* name);
 
 using Elements = std::vector<pugi::xml_node>;
 // The child elements of this name in document order: all, or those within every `group` child.

@@ -1,0 +1,60 @@
+#include "model/achievements/AchievementBook.h"
+
+#include <algorithm>
+
+#include "model/assets/AssetURL.h"
+#include "utility/Format.h"
+
+using namespace XMLReader;
+
+namespace {
+
+// Puts the amount in the place of the first "#". A second one ends the text.
+std::string describe(const std::string& text, int amount) {
+  const std::size_t mark = text.find('#');
+  if (mark == text.npos) return text;
+  const std::string rest = text.substr(mark + 1);
+  return text.substr(0, mark) + Util::numberFormat(amount) + rest.substr(0, rest.find('#'));
+}
+
+AchieveRankData readRank(const pugi::xml_node& rank, const std::string& text) {
+  const int amount = integer(rank, "amtNeeded"), least = integer(rank, "min");
+  return {.id = integer(rank, "id"),
+          .desc = describe(text, least > 0 ? least : amount),
+          .amtNeeded = amount,
+          .rewards = ItemData::fromXMLList(elements(rank, "rewards", "item")),
+          .minRank = least,
+          .maxRank = integer(rank, "max")};
+}
+
+}  // namespace
+
+AchievementRef::AchievementRef(const pugi::xml_node& achievement)
+    : BaseRef(integer(achievement, "id"), text(achievement, "name"), "",
+              picturePath(achievement, "thumbnail", AssetURL::ACHIEVEMENT_THUMBNAIL),
+              picturePath(achievement, "icon", AssetURL::ACHIEVEMENT_ICON),
+              flag(achievement, "loadLocal")),
+      viewID_(integer(achievement, "viewID", id())),
+      objective_(integer(achievement, "objective")),
+      target_(getTarget(text(achievement, "target"))),
+      googleID_(text(achievement, "achGoogle")),
+      iosID_(text(achievement, "achiOS")),
+      steamID_(text(achievement, "achSteam")) {
+  for (const pugi::xml_node& rank : elements(achievement, "ranks", "rank"))
+    ranks_.push_back(readRank(rank, text(achievement, "desc")));
+}
+
+const AchieveRankData* AchievementRef::getRankByID(int rank) const {
+  const auto found = std::ranges::find(ranks_, rank, &AchieveRankData::id);
+  return found == ranks_.end() ? nullptr : &*found;
+}
+
+int AchievementRef::getTarget(std::string_view keyword) {
+  if (keyword == "pet") return TARGET_PET;
+  if (keyword == "item") return TARGET_ITEM;
+  return keyword == "uniquepet" ? TARGET_UNIQUE_PET : TARGET_NONE;
+}
+
+void AchievementBook::init() {
+  build(elements(XMLBook::needXML("AchievementBook.xml"), "achievements", "achievement"));
+}

@@ -1,0 +1,80 @@
+#include "model/achievements/Achievements.h"
+
+#include "es/EsConstants.h"
+#include "model/achievements/AchievementBook.h"
+#include "utility/Format.h"
+
+using namespace EsConstants;
+
+Ref<AchievementData> AchievementData::fromEsObject(const ServerObject& object) {
+  return make<AchievementData>(object.getInteger(ACHIEVEMENT_ID),
+                               object.getInteger(ACHIEVEMENT_PROGRESS),
+                               object.getInteger(ACHIEVEMENT_RANK));
+}
+
+Record<AchievementRef> AchievementData::achievementRef() const {
+  return AchievementBook::lookup(id_);
+}
+
+int AchievementData::viewID() const {
+  const Record<AchievementRef> achievement = achievementRef();
+  return achievement ? achievement->viewID() : id_;
+}
+
+bool AchievementData::isComplete() const {
+  const Record<AchievementRef> achievement = achievementRef();
+  return achievement && rank_ == achievement->getMaxRank();
+}
+
+std::string AchievementData::getRankNumerals() const {
+  return rank_ >= 1 && rank_ <= 5 ? Util::intToRoman(rank_) : "";
+}
+
+Achievements::List Achievements::achievesFromEsObject(const ServerObject& answer) {
+  List list;
+  for (const ServerObject& achieve : answer.getObjects(CHARACTER_ACHIEVEMENTS))
+    list.push_back(AchievementData::fromEsObject(achieve));
+  return list;
+}
+
+Achievements::List Achievements::select(bool complete) const {
+  List list;
+  for (const Ref<AchievementData>& achieve : achieves_)
+    if (achieve->achievementRef() && achieve->isComplete() == complete) list.push_back(achieve);
+  return list;
+}
+
+Ref<AchievementData> Achievements::getAchievement(int id) const {
+  for (const Ref<AchievementData>& achieve : achieves_)
+    if (achieve->id() == id) return achieve;
+  return nullptr;
+}
+
+Ref<AchievementData> Achievements::find(const std::string& (AchievementRef::*name)() const,
+                                        std::string_view id) const {
+  for (const Ref<AchievementData>& achieve : achieves_) {
+    const Record<AchievementRef> achievement = achieve->achievementRef();
+    if (achievement && (achievement.get()->*name)() == id) return achieve;
+  }
+  return nullptr;
+}
+
+Ref<AchievementData> Achievements::getAchieveByGoogID(std::string_view id) const {
+  return find(&AchievementRef::googAchieveID, id);
+}
+
+Ref<AchievementData> Achievements::getAchieveByiOSID(std::string_view id) const {
+  return find(&AchievementRef::iosAchieveID, id);
+}
+
+Ref<AchievementData> Achievements::getAchieveBySteamD(std::string_view id) const {
+  return find(&AchievementRef::steamAchieveID, id);
+}
+
+void Achievements::updateAchievementProgress(const AchievementData& news) {
+  for (const Ref<AchievementData>& achieve : achieves_)
+    if (achieve->id() == news.id()) {
+      achieve->setProgress(news.progress());
+      achieve->setRank(news.rank());
+    }
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <vector>
+
+#include "es/ServerObject.h"
+#include "model/book/BaseBook.h"
+#include "runtime/core/Object.h"
+
+class AchievementRef;
+
+// The player's progress on one achievement.
+class AchievementData : public Object {
+ public:
+  AchievementData(int id, int progress, int rank) : id_(id), progress_(progress), rank_(rank) {}
+  static Ref<AchievementData> fromEsObject(const ServerObject& object);
+
+  int id() const { return id_; }
+  int progress() const { return progress_; }
+  void setProgress(int progress) { progress_ = progress; }
+  int rank() const { return rank_; }  // how many ranks are reached
+  void setRank(int rank) { rank_ = rank; }
+
+  Record<AchievementRef> achievementRef() const;  // none for one that the catalogue lacks
+  int viewID() const;
+  bool isComplete() const;
+  std::string getRankNumerals() const;  // "IV"; empty below the first rank and above the fifth
+
+ private:
+  int id_, progress_, rank_;
+};
+
+class Achievements {
+ public:
+  using List = std::vector<Ref<AchievementData>>;
+
+  explicit Achievements(List achieves) : achieves_(std::move(achieves)) {}
+  static List achievesFromEsObject(const ServerObject& answer);
+
+  const List& allCurrentAchieves() const { return achieves_; }
+  List currAchievements() const { return select(false); }  // still to be completed
+  List completeAchievements() const { return select(true); }
+
+  // The first that fits, or none. The stores' names are those of AchievementRef.
+  Ref<AchievementData> getAchievement(int id) const;
+  Ref<AchievementData> getAchieveByGoogID(std::string_view id) const;
+  Ref<AchievementData> getAchieveByiOSID(std::string_view id) const;
+  Ref<AchievementData> getAchieveBySteamD(std::string_view id) const;
+
+  // Changes nothing for an achievement that the player does not have.
+  void updateAchievementProgress(const AchievementData& news);
+
+ private:
+  List select(bool complete) const;
+  Ref<AchievementData> find(const std::string& (AchievementRef::*name)() const,
+                            std::string_view id) const;
+
+  List achieves_;
+};

@@ -1,0 +1,144 @@
+#include "model/app/AppInfo.h"
+
+#include <pugixml.hpp>
+#include <stdexcept>
+
+#include "model/utility/SaveState.h"
+#include "model/xml/XMLReader.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "runtime/storage/Files.h"
+#include "utility/Format.h"
+#include "utility/Random.h"
+
+namespace {
+
+AppInfo::Parameters settings;
+
+struct Platform {
+  const char *type, *name;
+};
+constexpr Platform platforms[] = {{"local", "Local"},
+                                  {"android", "Android"},
+                                  {"ios", "iOS"},
+                                  {"standalone", "Standalone"},
+                                  {"kongregate", "Kongregate"},
+                                  {"facebook", "Facebook"},
+                                  {"armorgames", "ArmorGames"},
+                                  {"steam", "Steam"}};
+
+}  // namespace
+
+AppInfo::Parameters AppInfo::readArguments(int count, const char* const* arguments) {
+  Parameters parameters;
+  for (int i = 1; i < count; ++i) {
+    const std::string argument = arguments[i];
+    const std::size_t equals = argument.find('=');
+    if (equals == 0 || equals == argument.npos)
+      throw std::invalid_argument("Launch parameters are given as name=value, not as " + argument);
+    parameters[argument.substr(0, equals)] = argument.substr(equals + 1);
+  }
+  return parameters;
+}
+
+void AppInfo::loadSettings() { readSettings(Files::read(Files::resource("settings.xml"))); }
+
+void AppInfo::readSettings(std::string_view xml) {
+  pugi::xml_document document;
+  if (!document.load_buffer(xml.data(), xml.size()))
+    throw std::runtime_error("The settings can't be read");
+  settings.clear();
+  for (const pugi::xml_node& setting : document.document_element())
+    settings[setting.name()] = setting.child_value();
+}
+
+std::string AppInfo::setting(std::string_view name) {
+  const auto found = settings.find(name);
+  return found == settings.end() ? "" : found->second;
+}
+
+void AppInfo::launch(const Parameters& parameters, std::string_view system) {
+  const auto parameter = [&](const char* name) {
+    const auto found = parameters.find(name);
+    return found != parameters.end() && !found->second.empty() ? found->second : setting(name);
+  };
+  Launch launch{.serverUrl = parameter("serverUrl"),
+                .contentUrl = parameter("contentUrl"),
+                .phpUrl = parameter("phpUrl"),
+                .swfVersion = parameter("swfVersion"),
+                .platform = toInt(parameter("platform")),
+                .userID = parameter("userID"),
+                .userToken = parameter("userToken"),
+                .userEmail = parameter("userEmail"),
+                .userName = parameter("userName"),
+                .kongAPIURL = parameter("kongAPIPath"),
+                .referID = parameter("refer"),
+                .rereferID = parameter("rerefer"),
+                .live = XMLReader::getBoolean(parameter("live"))};
+
+  if (launch.platform != PLATFORM_LOCAL) {
+    if (launch.serverUrl.empty()) launch.serverUrl = WEB_URL();
+  } else if (system == "Android" || system == "iOS") {
+    launch.platform = system == "iOS" ? PLATFORM_IOS : PLATFORM_ANDROID;
+    launch.userID = getMobileID();
+    launch.serverUrl = launch.contentUrl = WEB_URL();
+    launch.phpUrl = PHP_URL();
+    launch.live = true;
+  } else {
+    launch.userID = "0";
+  }
+  init(launch);
+}
+
+std::string AppInfo::userID() {
+  const std::string player = isWeb() || !gamesServicePlayerID ? "" : gamesServicePlayerID();
+  return player.empty() ? launch_.userID : player;
+}
+
+std::string AppInfo::getMobileID() { return deviceID ? deviceID() : ""; }
+
+bool AppInfo::canFacebookShare() {
+  return platform() == PLATFORM_STANDALONE || platform() == PLATFORM_FACEBOOK;
+}
+
+int AppInfo::getPlatformType(std::string_view type) {
+  for (const Platform& platform : platforms)
+    if (sameIgnoringCase(type, platform.type)) return static_cast<int>(&platform - platforms);
+  return PLATFORM_LOCAL;
+}
+
+std::vector<int> AppInfo::getPlatformTypes(std::string_view types) {
+  std::vector<int> codes;
+  for (const std::string& type : XMLReader::split(types)) codes.push_back(getPlatformType(type));
+  return codes;
+}
+
+std::string AppInfo::getPlatformName(int platform) {
+  const bool known = platform >= 0 && platform < static_cast<int>(std::size(platforms));
+  return known ? platforms[platform].name : "";
+}
+
+std::string AppInfo::getLocalID(SaveState& saveState) {
+  std::string id = saveState.loadString("local_uid");
+  if (!id.empty()) return id;
+  // The last nine digits of the time without the zeros at their end.
+  id = Util::addLeadingZeroes(toInt(std::fmod(Loop::wallClock(), 1e9)), 9);
+  id.erase(id.find_last_not_of('0') + 1);
+  id += "-" + std::to_string(Util::randomInt(0, 999));
+  saveState.save("local_uid", id);
+  return id;
+}
+
+std::string AppInfo::FB_REDIRECT_URL() {
+  return setting("fbWebUrl") + "connect/login_success.html";
+}
+
+std::string AppInfo::FB_LOGIN_URL() {
+  return setting("fbWebUrl") + "v2.9/dialog/oauth?client_id=" + FB_APP_ID() +
+         "&redirect_uri=" + FB_REDIRECT_URL() + "&response_type=token";
+}
+
+std::string AppInfo::FB_GRAPH_BUSINESS_URL() {
+  return setting("fbGraphUrl") + "v2.9/me?fields=token_for_business&access_token=";
+}

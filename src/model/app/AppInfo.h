@@ -1,0 +1,124 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Droskans.h"
+
+// What the launch parameters come to.
+struct Launch {
+  std::string serverUrl{}, contentUrl{}, phpUrl{};  // the last two end in "/"
+  std::string swfVersion{};                         // tag of the build that was launched
+  int platform = 0;
+  std::string userID{}, userToken{}, userEmail{}, userName{};  // as the platform gives them
+  std::string kongAPIURL{};
+  std::string referID{}, rereferID{};
+  bool live = false;
+};
+
+// How this run was launched, and the settings of the deployment.
+class AppInfo {
+ public:
+  enum {
+    PLATFORM_LOCAL,
+    PLATFORM_ANDROID,
+    PLATFORM_IOS,
+    PLATFORM_STANDALONE,
+    PLATFORM_KONGREGATE,
+    PLATFORM_FACEBOOK,
+    PLATFORM_ARMOR_GAMES,
+    PLATFORM_STEAM
+  };
+
+  using Parameters = std::map<std::string, std::string, std::less<>>;
+
+  // The command line: arguments of the form name=value, such as
+  // contentUrl=http://127.0.0.1:9000/. Throws for any other.
+  static Parameters readArguments(int count, const char* const* arguments);
+  // Reads settings.xml, beside the program or above it. It may hold launch parameters too.
+  static void loadSettings();
+  static void readSettings(std::string_view xml);
+  // Fills in what the parameters leave open and stores the result. `system` is what this runs on,
+  // as the platform names it.
+  static void launch(const Parameters& parameters, std::string_view system);
+
+  static void init(const Launch& launch) { launch_ = launch; }
+  static const Launch& launch() { return launch_; }
+
+  static const std::string& serverUrl() { return launch_.serverUrl; }
+  static const std::string& contentUrl() { return launch_.contentUrl; }
+  static const std::string& phpUrl() { return launch_.phpUrl; }
+  static const std::string& swfVersion() { return launch_.swfVersion; }
+  static int platform() { return launch_.platform; }
+  static std::string userID();
+  static const std::string& userToken() { return launch_.userToken; }
+  static const std::string& userEmail() { return launch_.userEmail; }
+  static const std::string& userName() { return launch_.userName; }
+  static const std::string& kongAPIURL() { return launch_.kongAPIURL; }
+  static const std::string& referID() { return launch_.referID; }
+  static const std::string& rereferID() { return launch_.rereferID; }
+  static bool live() { return launch_.live; }
+
+  // The game server that was chosen on the title screen.
+  static int serverID() { return serverID_; }
+  static void setServerID(int id) { serverID_ = id; }
+
+  static bool isMobile() { return platform() == PLATFORM_ANDROID || platform() == PLATFORM_IOS; }
+  static bool isDesktop() { return platform() == PLATFORM_STEAM; }
+  static bool isWeb() { return !isMobile() && !isDesktop(); }  // the local platform too
+  static bool canFacebookShare();
+
+  static int getPlatformType(std::string_view type);  // in any letter case; local for others
+  static std::vector<int> getPlatformTypes(std::string_view types);  // separated by commas alone
+  static std::string getPlatformName(int platform);                  // empty for no platform
+
+  static std::string getVersion() { return "1.2.4"; }
+  // An id made on this device, and kept.
+  static std::string getLocalID(SaveState& saveState = Droskans::SAVE_STATE());
+  static std::string getMobileID();  // empty where the platform gives none
+
+  // Set by the services that know them; each gives an empty text when it has none.
+  static inline std::function<std::string()> gamesServicePlayerID, deviceID;
+
+  static std::string getVersionURL() { return contentUrl() + "Version.xml"; }
+  static std::string getSwfVersionURL() { return contentUrl() + "swf_version.txt"; }
+  static std::string getServerURL() {
+    return contentUrl() + (isWeb() ? "ServerWeb.xml" : "Server.xml");
+  }
+  static std::string getServerListURL() { return contentUrl() + "ServerList.xml"; }
+  static std::string getSupportFAQURL() { return contentUrl() + "SupportFAQ.xml"; }
+  static std::string getIconURL() { return contentUrl() + "Icon.png"; }
+  static std::string getSupportURL() { return phpUrl() + "support/support.php"; }
+  static std::string getBraintreeURL() { return phpUrl() + "braintree/purchase.php"; }
+
+  // Settings of the deployment; empty where it has none.
+  static std::string GAME_NAME() { return setting("gameName"); }
+  static std::string WEB_URL() { return setting("contentUrl"); }
+  static std::string PHP_URL() { return setting("phpUrl"); }
+  static std::string LOCAL_URL() { return ""; }  // installed files are read by their path
+  static std::string FORUM_URL() { return setting("forumUrl"); }
+  static std::string TOS_URL() { return FORUM_URL() + "terms"; }
+  static std::string SUPPORT_URL() { return FORUM_URL() + "contact-us"; }
+  static std::string SUPPORT_EMAIL() { return setting("supportEmail"); }
+  static std::string ANDROID_APP_URL() { return setting("androidAppUrl"); }
+  static std::string IOS_APP_URL() { return setting("iosAppUrl"); }
+  static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
+  static std::string FB_URL() { return setting("fbUrl"); }
+  static std::string FB_APP_ID() { return setting("fbAppId"); }
+  static std::string FB_APP_PAGE_ID() { return setting("fbAppPageId"); }
+  static std::string FB_FAN_PAGE_URL() { return setting("fbFanPageUrl"); }
+  static std::string FB_REDIRECT_URL();
+  static std::string FB_LOGIN_URL();
+  static std::string FB_GRAPH_BUSINESS_URL();
+  // Goes into the hashes of passwords; the game server has the same.
+  static std::string SECRET_HEX() { return setting("hashSalt"); }
+
+ private:
+  static std::string setting(std::string_view name);
+
+  static inline Launch launch_;
+  static inline int serverID_ = 0;
+};

@@ -1,0 +1,134 @@
+#include "model/dialog/DialogBook.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "model/app/AppInfo.h"
+#include "model/assets/AssetLoader.h"
+#include "model/assets/AssetURL.h"
+#include "model/audio/AudioRef.h"
+#include "model/character/Character.h"
+#include "runtime/core/Text.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/Events.h"
+#include "utility/Effects.h"
+
+using namespace XMLReader;
+
+namespace {
+
+constexpr std::string_view positions[] = {"left", "right", "center"};
+
+// How the player is told to press something.
+std::optional<std::string> usualValue(std::string_view mark) {
+  constexpr struct {
+    std::string_view mark, mobile, desktop, web;
+  } words[] = {{"click", "tap", "click", "click"},
+               {"Click", "Tap", "Click", "Click"},
+               {"clicking", "tapping", "clicking", "clicking"},
+               {"CLICK_AND_HOLD", "TOUCH AND HOLD", "RIGHT CLICK", "CLICK AND HOLD"}};
+  for (const auto& word : words)
+    if (word.mark == mark)
+      return std::string(AppInfo::isMobile()    ? word.mobile
+                         : AppInfo::isDesktop() ? word.desktop
+                                                : word.web);
+  const Character* player = Character::current();
+  if (mark == "character_name" && player) return player->name();
+  return std::nullopt;
+}
+
+// Lets a background play once, and then `next` in its place if there is one.
+void playOnce(SWFAsset& background, const Ref<Asset>& next) {
+  Clip* clip = background.clip();
+  if (!clip) return;
+  if (!next)
+    clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
+                  [&background] { Util::fadeScreenToColor(&background, 1, 0, true); });
+  clip->onFrame(clip->frames(), &background, [&background, clip, next] {
+    clip->stopAll();
+    if (!next) return;
+    clip->setVisible(false);
+    background.add(next);
+  });
+}
+
+}  // namespace
+
+DialogFrameRef::DialogFrameRef(int index, const pugi::xml_node& frame)
+    : index(index),
+      text(frame.child_value()),
+      name(XMLReader::text(frame, "name")),
+      position(getPosition(XMLReader::text(frame, "position"))),
+      portrait(flag(frame, "portrait")),
+      image(XMLReader::text(frame, "image")),
+      bg(XMLReader::text(frame, "bg")),
+      loop(XMLReader::text(frame, "loop")),
+      stop(flag(frame, "stop")),
+      loadLocal(flag(frame, "loadLocal")),
+      gameAnalyticsEvent(XMLReader::text(frame, "deltadnaEvent")),
+      sfx(XMLReader::text(frame, "sfx")) {}
+
+std::string DialogFrameRef::formattedText(const Mappings& mappings) const {
+  std::string result;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
+    if (end != text.npos) {
+      const std::string_view mark = std::string_view(text).substr(at + 1, end - at - 1);
+      const auto given = mappings.find(mark);
+      if (const auto value = given == mappings.end() ? usualValue(mark) : given->second) {
+        result += *value;
+        at = end + 1;
+        continue;
+      }
+    }
+    if (text[at] != '\t') result += text[at];
+    ++at;
+  }
+  return result;
+}
+
+int DialogFrameRef::getPosition(std::string_view word) { return indexOfWord(positions, word) + 1; }
+
+Ref<DisplayAsset> DialogFrameRef::getImageAsset(bool center) const {
+  return AssetLoader::getDisplayAsset(image.empty() ? "" : AssetURL::DIALOG_IMAGE + image, center,
+                                      loadLocal);
+}
+
+Ref<Asset> DialogFrameRef::getBGAsset() const {
+  constexpr AssetLoader::Folders folders{AssetURL::DIALOG_BG_IMAGE, AssetURL::DIALOG_BG_SWF};
+  const Ref<Asset> background = AssetLoader::getAsset(folders, bg, true, loadLocal);
+  const Ref<Asset> next = AssetLoader::getAsset(folders, loop, true, loadLocal);
+  if (auto* clip = dynamic_cast<SWFAsset*>(background.get()); clip && (stop || next))
+    clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
+  return background;
+}
+
+Ref<SoundRef> DialogFrameRef::getSoundRef() const {
+  return sfx.empty() ? nullptr : make<SoundRef>(sfx, sfx, 1, true);
+}
+
+DialogRef::DialogRef(const pugi::xml_node& dialog) : link_(lowerCase(text(dialog, "link"))) {
+  for (const pugi::xml_node& frame : elements(dialog, "frames", "frame"))
+    frames_.emplace_back(static_cast<int>(frames_.size()), frame);
+}
+
+const DialogFrameRef* DialogRef::getFrame(int index) const {
+  return index >= 0 && index < static_cast<int>(frames_.size()) ? &frames_[index] : nullptr;
+}
+
+void DialogBook::init() {
+  for (const pugi::xml_node& element :
+       elements(XMLBook::getXML("DialogBook.xml"), "dialogs", "dialog")) {
+    const auto dialog = std::make_shared<const DialogRef>(element);
+    dialogs_[dialog->link()] = dialog;
+  }
+}
+
+Record<DialogRef> DialogBook::lookup(std::string_view link) {
+  const auto dialog = dialogs_.find(lowerCase(link));
+  return dialog == dialogs_.end() ? nullptr : dialog->second;
+}
+
+void DialogBook::clearShownDialogs() {
+  for (const auto& [link, dialog] : dialogs_) dialog->setShown(false);
+}

@@ -1,0 +1,206 @@
+#include "model/dialog/DialogManager.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "model/error/ErrorCode.h"
+#include "model/lang/LangBook.h"
+#include "runtime/display/Stage.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/dialog/LoadingWindow.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/game/GameContainer.h"
+#include "utility/Captions.h"
+#include "utility/Effects.h"
+#include "utility/Layout.h"
+
+namespace {
+
+// Owns the manager's listeners on a window, so that they can be dropped together.
+struct Watcher : Object {};
+Watcher& watcher() {
+  static auto* watcher = new Watcher;
+  return *watcher;
+}
+
+Ref<LoadingWindow>& loadingWindow() {
+  static auto* window = new Ref<LoadingWindow>;
+  return *window;
+}
+
+void stopWatching(DisplayObject* window) {
+  window->off(event::removed, &watcher());
+  window->off(BasicWindow::START_TWEEN, &watcher());
+}
+
+void raise(DisplayObject* object) {
+  if (object->parent()) object->parent()->setIndex(object, object->parent()->count());
+}
+
+}  // namespace
+
+std::vector<DialogManager::Entry>& DialogManager::entries() {
+  static auto* entries = new std::vector<Entry>;
+  return *entries;
+}
+
+void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent, bool force,
+                               int layer) {
+  if (!window || (Droskans::DISCONNECTED() && !force)) return;
+  Droskans::CONTAINER()->addToLayer(window, layer < 0 ? GameContainer::LAYER_DIALOG : layer);
+  entries().push_back({window, parent});
+  if (parent) parent->setVisible(false);
+  DisplayObject* shown = window;
+  window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
+  window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });
+  if (loadingWindow()) raise(loadingWindow());
+}
+
+void DialogManager::onClosing(DisplayObject* window) {
+  window->off(BasicWindow::START_TWEEN, &watcher());
+  const auto entry = std::find_if(entries().begin(), entries().end(),
+                                  [&](const Entry& each) { return each.window == window; });
+  if (entry == entries().end() || !entry->parent) return;
+  DisplayObject* parent = entry->parent.get();
+  parent->setVisible(true);
+  if (dynamic_cast<BasicWindow*>(parent))
+    Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
+}
+
+void DialogManager::onRemoved(DisplayObject* window) {
+  const Ref<DisplayObject> keep = window;
+  stopWatching(window);
+  std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
+  // A text field of the closed window must not go on hearing keys.
+  if (entries().empty() && Droskans::STAGE()) Droskans::STAGE()->setFocus(nullptr);
+}
+
+DisplayObject* DialogManager::getLastDialog() {
+  return entries().empty() ? nullptr : entries().back().window.get();
+}
+
+DisplayObject* DialogManager::getLastParent() {
+  return entries().empty() ? nullptr : entries().back().parent.get();
+}
+
+void DialogManager::clearDialogs(bool includeLoading,
+                                 const std::function<bool(DisplayObject*)>& keep) {
+  KeepAlive alive;
+  const auto closing = std::exchange(entries(), {});
+  for (const Entry& entry : closing) {
+    stopWatching(entry.window);
+    const bool loading = dynamic_cast<LoadingWindow*>(entry.window.get()) != nullptr;
+    if ((loading && !includeLoading) || (keep && keep(entry.window))) continue;
+    Util::removeObject(entry.window);
+    if (entry.parent) entry.parent->setVisible(true);
+  }
+  if (includeLoading) hideLoading();
+}
+
+void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
+  if (loadingWindow()) {
+    if (armTimeout) loadingWindow()->setTimeout();
+    raise(loadingWindow());
+    return;
+  }
+  // Refused while disconnected: it must not count as shown afterwards.
+  if (Droskans::DISCONNECTED()) return;
+  const auto window = make<LoadingWindow>(armTimeout);
+  showDialog(window, nullptr, false, GameContainer::LAYER_LOADING);
+  loadingWindow() = window;
+  if (fadeIn) Util::tweenIn(window);
+}
+
+void DialogManager::hideLoading(bool fadeOut) {
+  const Ref<LoadingWindow> window = std::exchange(loadingWindow(), nullptr);
+  if (!window) return;
+  if (fadeOut)
+    Util::tweenOut(window);
+  else
+    window->remove();
+}
+
+bool DialogManager::isLoading() { return static_cast<bool>(loadingWindow()); }
+
+// A message about what happens in the chat must not hide below it.
+int DialogManager::messageLayer() {
+  return Droskans::CONTAINER()->getLayer(GameContainer::LAYER_CHAT).empty()
+             ? GameContainer::LAYER_DIALOG
+             : GameContainer::LAYER_CHAT;
+}
+
+void DialogManager::showError(const std::string& text, bool closeApp, bool force) {
+  showDialog(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
+                                        LangBook::lookupString("general", "error"), text,
+                                        std::any{}, closeApp),
+             nullptr, force, messageLayer());
+}
+
+void DialogManager::showMessage(const std::string& title, const std::string& text) {
+  showDialog(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, text), nullptr, false,
+             messageLayer());
+}
+
+Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std::string& text,
+                                             const Object* owner, std::function<void()> yes) {
+  const auto question = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, text);
+  question->on(DialogEvent::DIALOG_YES, owner, std::move(yes));
+  showDialog(question, nullptr, false, messageLayer());
+  return question;
+}
+
+Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp, int layer) {
+  if (code == ErrorCode::PET_LIMIT) return {};
+  // What the dialog's main button does besides closing it, and its caption where it is not the
+  // usual one.
+  struct Remedy {
+    int code;
+    RevampedDialogWindow::Type type;
+    const char* caption;
+    void (*act)();
+  };
+  constexpr auto message = RevampedDialogWindow::TYPE_OK;
+  constexpr auto question = RevampedDialogWindow::TYPE_YES_NO;
+  static const Remedy remedies[] = {
+      {ErrorCode::VERSION, message, "Update",
+       [] {
+         showPlatform();
+         Droskans::close();
+       }},
+      {ErrorCode::SWF_VERSION, message, "Refresh", Droskans::close},
+      {ErrorCode::INVALID_SERVER, message, "Close", Droskans::close},
+      {ErrorCode::INSUFFICIENT_FUNDS, question, "Yes", purchaseCredits},
+      {ErrorCode::NOT_ENOUGH_ENERGY, question, "Yes", purchaseResources},
+      {ErrorCode::NOT_ENOUGH_TOKENS, question, "Yes", purchaseResources},
+      {ErrorCode::NOT_ENOUGH_GOLD, question, "Yes", purchaseResources},
+      {ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS, question, "Yes", purchaseResources},
+  };
+  const auto remedy = std::find_if(std::begin(remedies), std::end(remedies),
+                                   [&](const Remedy& each) { return each.code == code; });
+  const bool known = remedy != std::end(remedies);
+  const auto dialog = make<RevampedDialogWindow>(
+      known ? remedy->type : message, LangBook::lookupString("general", "error"),
+      ErrorCode::getErrorMessage(code), std::any{}, closeApp);
+  if (known) {
+    const bool asks = remedy->type == question;
+    Util::setButtonText(asks ? dialog->yesBtn() : dialog->okBtn(), remedy->caption);
+    dialog->on(asks ? DialogEvent::DIALOG_YES : DialogEvent::DIALOG_CLOSE, nullptr, remedy->act);
+  }
+  showDialog(dialog, nullptr, false, layer < 0 ? messageLayer() : layer);
+  return dialog;
+}
+
+DialogManager::Openers& DialogManager::openers() {
+  static auto* openers = new Openers;
+  return *openers;
+}
+
+void DialogManager::openShopPage(int tab) {
+  if (openers().shop) openers().shop(tab);
+}
+
+void DialogManager::showPlatform() {
+  if (AppInfo::platform() == AppInfo::PLATFORM_ANDROID) openAddress(AppInfo::ANDROID_APP_URL());
+  if (AppInfo::platform() == AppInfo::PLATFORM_IOS) openAddress(AppInfo::IOS_APP_URL());
+}

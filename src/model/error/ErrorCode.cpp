@@ -1,0 +1,106 @@
+#include "model/error/ErrorCode.h"
+
+#include <utility>
+
+#include "model/app/AppInfo.h"
+#include "model/event/EventRef.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ServiceBook.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/core/Text.h"
+
+namespace {
+
+// The key of the message: the name of the code, but for a few.
+std::string getKey(int code) {
+  switch (code) {
+    case ErrorCode::UNABLE_TO_ENCODE:
+    case ErrorCode::MALFORMED_URL_FOR_TRANSLATION:
+    case ErrorCode::IO_EXCEPTION_IN_TRANSLATION:
+    case ErrorCode::TRANSLATION_URL_GET_FAILED:
+      return "translation_failed";
+    case ErrorCode::NO_VALID_RAID_UPGRADE:
+      return "no_raid_upgrade";
+    case ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS:
+      return "insufficient_battlefield_token";
+    case ErrorCode::ERROR_CLAIMING_DAILY_REWARD:
+    case ErrorCode::NO_CURRENT_BOSS_PVP_EVENT:
+    case ErrorCode::NO_GUILD_BOOST:
+      return "";
+  }
+#define NAME(name, number) \
+  case number:             \
+    return lowerCase(#name);
+  switch (code) { ERROR_CODES(NAME) }
+#undef NAME
+  return "";
+}
+
+// What the message names.
+std::string getSubject(int code) {
+  switch (code) {
+    case ErrorCode::INVALID_PET:
+    case ErrorCode::MIN_CAPACITY:
+    case ErrorCode::NOT_ENOUGH_TEAM_PETS:
+    case ErrorCode::MAX_PET_LEVEL:
+    case ErrorCode::PET_ON_OFFENSE_TEAM:
+    case ErrorCode::PET_ON_DEFENSE_TEAM:
+    case ErrorCode::DOESNT_NEED_CONSUMABLE:
+    case ErrorCode::ALREADY_EQUIPPED:
+    case ErrorCode::CANNOT_EQUIP:
+      return ItemRef::getItemName(ItemRef::ITEM_TYPE_PET);
+    case ErrorCode::MAX_CAPACITY:
+    case ErrorCode::PET_ON_TEAM:
+    case ErrorCode::PET_LIMIT:
+      return ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET);
+    case ErrorCode::INVALID_GEM_SLOT:
+      return ItemRef::getItemName(ItemRef::ITEM_TYPE_GEM);
+    case ErrorCode::INVALID_GEM_COUNT:
+      return ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_GEM);
+    case ErrorCode::EQUIPMENT_MAX_QUALITY:
+      return ItemRef::getItemName(ItemRef::ITEM_TYPE_EQUIPMENT);
+    case ErrorCode::GVG_EVENT_ACTIVE:
+    case ErrorCode::GVG_EVENT_INACTIVE:
+    case ErrorCode::GVG_EVENT_UPDATING:
+    case ErrorCode::GVG_NO_BRACKET:
+    case ErrorCode::ALREADY_LOOTED_GVG_EVENT:
+      return EventRef::getEventName(EventRef::EVENT_TYPE_GVG);
+    case ErrorCode::NO_CURRENT_PVE_EVENT:
+    case ErrorCode::ALREADY_LOOTED_PVE_EVENT:
+      return EventRef::getEventName(EventRef::EVENT_TYPE_PVE);
+    case ErrorCode::NO_CURRENT_FVF_EVENT:
+    case ErrorCode::ALREADY_LOOTED_FVF_EVENT:
+      return EventRef::getEventName(EventRef::EVENT_TYPE_FVF);
+    case ErrorCode::GVE_EVENT_ACTIVE:
+    case ErrorCode::GVE_EVENT_INACTIVE:
+    case ErrorCode::GVE_EVENT_UPDATING:
+    case ErrorCode::GVE_NO_BRACKET:
+    case ErrorCode::ALREADY_LOOTED_GVE_EVENT:
+    case ErrorCode::NO_CURRENT_GVE_EVENT:
+      return EventRef::getEventName(EventRef::EVENT_TYPE_GVE);
+    case ErrorCode::NO_CURRENT_ARENA_EVENT:
+      return EventRef::getEventName(EventRef::EVENT_TYPE_ARENA);
+    case ErrorCode::NO_CURRENT_DAILYDUNGEON_EVENT:
+      return EventRef::getEventName(EventRef::EVENT_TYPE_DAILY_DUNGEON);
+    case ErrorCode::NOT_ENOUGH_TOKENS:
+      return ServiceRef::getServiceName(ServiceRef::SERVICE_TYPE_TOKENS);
+    case ErrorCode::NOT_ENOUGH_GOLD:
+      return lowerCase(CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_GOLD));
+    case ErrorCode::NOT_ENOUGH_GUILD_RESOURCES:
+      return lowerCase(CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_GUILD_RESOURCES));
+    case ErrorCode::TEAMS_MAX:
+      return std::to_string(VariableBook::teamsMax());
+    case ErrorCode::SWF_VERSION:
+      return AppInfo::GAME_NAME();
+  }
+  return "";
+}
+
+}  // namespace
+
+std::string ErrorCode::getErrorMessage(int code) {
+  const std::string second =
+      code == DOESNT_NEED_CONSUMABLE ? ItemRef::getItemName(ItemRef::ITEM_TYPE_CONSUMABLE) : "";
+  return LangBook::lookupString("general", getKey(code), getSubject(code), second);
+}

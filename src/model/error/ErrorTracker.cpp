@@ -1,0 +1,86 @@
+#include "model/error/ErrorTracker.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+#include <typeinfo>
+
+#include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
+#include "runtime/core/Errors.h"
+
+namespace {
+
+// How many errors make up each report. After the last nothing more is sent in this run.
+constexpr int thresholds[] = {1, 2, 3, 5, 10, 25, 25, 50, 50};
+constexpr int maxCharacters = 1950;
+
+// The first so many characters, counted in 16-bit units as the server counts them.
+std::string cut(const std::string& text) {
+  int units = 0;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const auto byte = static_cast<unsigned char>(text[i]);
+    if ((byte & 0xC0) == 0x80) continue;
+    units += byte >= 0xF0 ? 2 : 1;
+    if (units > maxCharacters) return text.substr(0, i);
+  }
+  return text;
+}
+
+}  // namespace
+
+ErrorLog::ErrorLog(Type type, const std::string& error, const std::string& context)
+    : type_(type), error_(cut(error)), context_(cut(context)) {}
+
+bool ErrorLog::matches(const ErrorLog& other) const {
+  return type_ == other.type_ && error_ == other.error_ && context_ == other.context_;
+}
+
+ServerObject ErrorLog::toEsObject() const {
+  ServerObject object;
+  object.setInteger(EsConstants::ERR_LOG_TYPE, type_);
+  if (!error_.empty()) object.setString(EsConstants::ERR_LOG_STACK_TRACE, error_);
+  if (!context_.empty()) object.setString(EsConstants::ERR_LOG_CONTEXT, context_);
+  object.setInteger(EsConstants::ERR_LOG_COUNT, count_);
+  return object;
+}
+
+void ErrorTracker::start() {
+  catchErrors([this](const std::exception& error) { trackError(error); });
+}
+
+void ErrorTracker::trackError(const std::exception& error) {
+  std::fprintf(stderr, "error: %s\n", error.what());
+  track({ErrorLog::STACK_TRACE, std::string(typeid(error).name()) + ": " + error.what(), ""});
+}
+
+void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context) {
+  track({type, "", context});
+}
+
+void ErrorTracker::track(const ErrorLog& log) {
+  if (reports_ == std::size(thresholds)) return;
+  ++total_;
+  ++unsentTotal_;
+  const auto same = std::find_if(unsent_.begin(), unsent_.end(),
+                                 [&](const ErrorLog& each) { return each.matches(log); });
+  if (same == unsent_.end())
+    unsent_.push_back(log);
+  else
+    same->addCount();
+  // While the client is disconnected the batch keeps growing.
+  if (unsentTotal_ < thresholds[reports_] || Droskans::DISCONNECTED()) return;
+  sendBatch();
+  if (++reports_ < std::size(thresholds)) return;
+  unsent_.emplace_back(ErrorLog::CLIENT_ERROR_OVERFLOW, "",
+                       "The client has hit the max limit of bug reports per session. Reports = " +
+                           std::to_string(total_));
+  sendBatch();
+}
+
+void ErrorTracker::sendBatch() {
+  std::vector<ServerObject> report;
+  for (const ErrorLog& each : std::exchange(unsent_, {})) report.push_back(each.toEsObject());
+  unsentTotal_ = 0;
+  CharacterDALC::doSendErrorReport(std::move(report));
+}

@@ -1,0 +1,78 @@
+#include "model/filter/Filter.h"
+
+#include <algorithm>
+
+#include "model/xml/XMLBook.h"
+#include "runtime/core/Text.h"
+
+void FilterBook::init() {
+  words_.clear();
+  allow_.clear();
+  for (const pugi::xml_node& element : XMLBook::getXML("FilterBook.xml")) {
+    const std::string word = element.child_value();
+    if (word.empty()) continue;  // would stand everywhere
+    if (element.name() == std::string_view("allow")) allow_.push_back(word);
+    if (element.name() != std::string_view("word")) continue;
+    const auto characters =
+        std::count_if(word.begin(), word.end(), [](char byte) { return (byte & 0xC0) != 0x80; });
+    words_.push_back({word, std::string(characters, '*')});
+  }
+}
+
+bool FilterBook::allowWord(std::string_view text) {
+  return std::any_of(allow_.begin(), allow_.end(),
+                     [text](const std::string& word) { return sameIgnoringCase(word, text); });
+}
+
+namespace {
+
+constexpr std::size_t LONGEST = 1000;  // letters that can be a word on one side of a place
+constexpr int MOST_PLACES = 1000;      // at which one word is looked at in a text
+
+bool isLetter(char c) { return lowerCase(c) >= 'a' && lowerCase(c) <= 'z'; }
+
+// The run of letters around a place in the text; empty for one too long to be a word.
+std::string_view getWord(std::string_view text, std::size_t at) {
+  std::size_t begin = at, end = at + 1;
+  if (isLetter(text[at]))
+    while (begin > 0 && isLetter(text[begin - 1]) && at - begin < LONGEST) --begin;
+  else
+    ++begin;
+  while (end < text.size() && isLetter(text[end]) && end - at < LONGEST) ++end;
+  const bool tooLong = at + 1 - begin > LONGEST || end - at >= LONGEST;
+  return tooLong ? "" : text.substr(begin, end - begin);
+}
+
+// The next place where the word stands outside the allowed ones.
+std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
+                        int& places) {
+  while (places-- > 0) {
+    const auto found = std::search(text.begin() + from, text.end(), word.begin(), word.end(),
+                                   [](char a, char b) { return lowerCase(a) == lowerCase(b); });
+    if (found == text.end()) break;
+    const std::size_t at = found - text.begin();
+    if (!FilterBook::allowWord(getWord(text, at))) return at;
+    from = at + word.size();
+  }
+  return text.npos;
+}
+
+}  // namespace
+
+std::string Filter::filter(std::string text) {
+  for (const auto& [word, stars] : FilterBook::words()) {
+    int places = MOST_PLACES;
+    for (std::size_t at = findBlocked(text, word, 0, places); at != text.npos;
+         at = findBlocked(text, word, at + stars.size(), places))
+      text.replace(at, word.size(), stars);
+  }
+  return text;
+}
+
+bool Filter::allow(const std::string& text) {
+  return std::all_of(FilterBook::words().begin(), FilterBook::words().end(),
+                     [&text](const FilterRef& blocked) {
+                       int places = MOST_PLACES;
+                       return findBlocked(text, blocked.word, 0, places) == text.npos;
+                     });
+}

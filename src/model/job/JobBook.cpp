@@ -1,0 +1,77 @@
+#include "model/job/JobBook.h"
+
+#include <algorithm>
+
+#include "model/assets/AssetURL.h"
+#include "model/job/Jobs.h"
+
+using namespace XMLReader;
+
+namespace {
+
+bool contains(const std::vector<int>& jobs, int job) { return std::ranges::count(jobs, job) > 0; }
+
+}  // namespace
+
+QuestlineRef::QuestlineRef(const pugi::xml_node& questline)
+    : BaseRef(integer(questline, "id"), text(questline, "name"), "",
+              picturePath(questline, "thumbnail", AssetURL::JOB_THUMBNAIL),
+              picturePath(questline, "icon", AssetURL::JOB_ICON)),
+      IRewards(ItemData::fromXMLList(elements(questline, "rewards", "item"))),
+      jobs_(JobBook::jobIDsFromXMLList(elements(questline, "job"))) {}
+
+int QuestlineRef::getProgress(const Jobs& jobs) const {
+  return static_cast<int>(
+      std::ranges::count_if(jobs_, [&](int job) { return contains(jobs.completeJobs(), job); }));
+}
+
+double QuestlineRef::getPercentageCompletion(const Jobs& jobs) const {
+  return jobs_.empty() ? 0 : static_cast<double>(getProgress(jobs)) / jobs_.size();
+}
+
+std::shared_ptr<JobData> QuestlineRef::getMostRecentActiveJobData(const Jobs& jobs) const {
+  for (auto job = jobs_.rbegin(); job != jobs_.rend(); ++job)
+    if (auto active = jobs.getActiveJob(*job)) return active;
+  return nullptr;
+}
+
+Record<JobRef> QuestlineRef::getNextJobRef(const Jobs& jobs) const {
+  for (int job : jobs_)
+    if (!contains(jobs.completeJobs(), job) && !jobs.getActiveJob(job)) return JobBook::lookup(job);
+  return nullptr;
+}
+
+Record<JobRef> QuestlineRef::getLastJobRef() const {
+  return jobs_.empty() ? nullptr : JobBook::lookup(jobs_.back());
+}
+
+void JobBook::init() {
+  const pugi::xml_node book = XMLBook::needXML("JobBook.xml");
+  build(elements(book, "jobs", "job"));
+  daily_.clear();
+  for (const pugi::xml_node& jobs : elements(book, "jobs", "dailyJobs"))
+    std::ranges::copy(jobIDsFromXMLList(elements(jobs, "job")), std::back_inserter(daily_));
+  questlines_.clear();
+  for (const pugi::xml_node& questline : elements(book, "questlines", "questline"))
+    questlines_.push_back(std::make_shared<const QuestlineRef>(questline));
+}
+
+bool JobBook::isDaily(int job) { return contains(daily_, job); }
+
+Record<QuestlineRef> JobBook::getQuestLineForJob(int job) {
+  for (const Record<QuestlineRef>& questline : questlines_)
+    if (contains(questline->jobs(), job)) return questline;
+  return nullptr;
+}
+
+Record<QuestlineRef> JobBook::getQuestLineByID(int id) {
+  for (const Record<QuestlineRef>& questline : questlines_)
+    if (questline->id() == id) return questline;
+  return nullptr;
+}
+
+std::vector<int> JobBook::jobIDsFromXMLList(const Elements& elements) {
+  std::vector<int> jobs;
+  for (const pugi::xml_node& job : elements) jobs.push_back(integer(job, "id"));
+  return jobs;
+}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <functional>
+
+#include "model/item/ItemData.h"
+
+class DialogRef;
+class PetTypeRef;
+
+// What is given once something is done.
+class IRewards {
+ public:
+  explicit IRewards(ItemList rewards = {}) : rewards_(std::move(rewards)) {}
+
+  const ItemList& getRewards() const { return rewards_; }
+  void setRewards(ItemList rewards) { rewards_ = std::move(rewards); }
+
+ private:
+  ItemList rewards_;
+};
+
+// Something for the player to do: a quest, a step of a questline or a daily task. The server counts
+// the progress; here the objective and its target only tell where the job can be done.
+class JobRef : public BaseRef, public IRewards {
+ public:
+  enum Objective {
+    OBJ_NONE,
+    OBJ_DEFEAT,
+    OBJ_LEVEL,
+    OBJ_FEED,
+    OBJ_PLINKO,
+    OBJ_CRAFT,
+    OBJ_OBTAIN,
+    OBJ_FIGHT,
+    OBJ_EQUIP,
+    OBJ_UPGRADE,
+    OBJ_REFER,
+    OBJ_FRIEND,
+    OBJ_TRAIN,
+    OBJ_FUSION,
+    OBJ_SPEND,
+    OBJ_FACEBOOK,
+    OBJ_EQUIP_OR_UPGRADE
+  };
+  enum Target {
+    TARGET_NONE,
+    TARGET_SELF,
+    TARGET_PET,
+    TARGET_NODE,
+    TARGET_PVP,
+    TARGET_GUILD,
+    TARGET_ENCHANT,
+    TARGET_NODE_IN_ZONE,
+    TARGET_TEAM_TYPE,
+    TARGET_TEAM_HAS_TYPE,
+    TARGET_JOB_ID,
+    TARGET_TOTAL_STARS,
+    TARGET_STAR_REWARDS,
+    TARGET_CURRENCY,
+    TARGET_BUNDLE,
+    TARGET_RAID,
+    TARGET_BUILDING,
+    TARGET_STORY_GUILD,
+    TARGET_FB_LOGIN,
+    TARGET_FB_LIKE,
+    TARGET_RAID_OR_HOLDPOINT
+  };
+
+  explicit JobRef(const pugi::xml_node& job);
+
+  // The numbers that data files name by these words, in any letter case; 0 for other words.
+  static int getObjective(std::string_view name);
+  static int getTarget(std::string_view name);
+  static bool isJobABattle(const JobRef& job) { return job.objective() == OBJ_DEFEAT; }
+  static bool isJobATrainEquipOrFuse(const JobRef& job);
+  // The daily task that is done by finishing all the others.
+  static int getCompleteAllTasksJobID();
+
+  const std::string& lore() const { return lore_; }
+  const std::string& background() const { return background_; }
+  int objective() const { return objective_; }
+  int count() const { return count_; }  // the progress that completes it
+  int target() const { return target_; }
+  int zoneID() const { return zoneID_; }
+  int nodeID() const { return nodeID_; }
+  int difficulty() const { return difficulty_; }  // as ZoneDifficultyRef has them, -1 for any
+  int petID() const { return petID_; }
+  int bundleID() const { return bundleID_; }
+  int buildingID() const { return buildingID_; }
+  const Record<PetTypeRef>& petType() const { return petType_; }
+  const Record<DialogRef>& startDialog() const { return startDialog_; }
+  const Record<DialogRef>& completeDialog() const { return completeDialog_; }
+  const std::vector<int>& jobsRequired() const { return jobsRequired_; }
+
+  Ref<DisplayAsset> getBackgroundAsset(bool center = false) const;
+
+  // Takes the player to where the job can be done. The main screen sets how.
+  static inline std::function<void(const JobRef&)> navigator;
+  void gotoObjective() const {
+    if (navigator) navigator(*this);
+  }
+
+ protected:
+  // A hint that leads somewhere as a job does: only the attributes that say where are read.
+  JobRef(BaseRef base, const pugi::xml_node& hint, int count);
+
+ private:
+  int objective_, count_, target_;
+  int zoneID_, nodeID_, difficulty_, petID_, bundleID_, buildingID_;
+  std::string lore_, background_;
+  Record<PetTypeRef> petType_;
+  Record<DialogRef> startDialog_, completeDialog_;
+  std::vector<int> jobsRequired_;
+};

@@ -1,0 +1,100 @@
+#include "model/job/Jobs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "model/app/AppInfo.h"
+#include "model/job/JobBook.h"
+#include "runtime/core/Numbers.h"
+#include "utility/Dates.h"
+
+using namespace EsConstants;
+
+namespace {
+
+// "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016". The zone counts for nothing: both are
+// local time.
+double readCreateDate(std::string date) {
+  constexpr std::size_t timeEnd = 19, zone = 4;
+  if (date.size() > timeEnd) {
+    const bool startsWithYear = !std::isnan(toNumber(date.substr(0, 4)));
+    date.erase(timeEnd, startsWithYear ? date.npos : zone);
+  }
+  return Util::parseDate(date);
+}
+
+}  // namespace
+
+std::shared_ptr<JobData> JobData::fromEsObject(const ServerObject& object) {
+  return std::make_shared<JobData>(
+      JobData{.id = object.getInteger(JOB_ID),
+              .progress = object.getInteger(JOB_PROGRESS),
+              .createDate = readCreateDate(object.getString(JOB_CREATE_DATE, "")),
+              .isLooted = object.getBoolean(JOB_ISLOOTED),
+              .beenSeen = object.getBoolean(JOB_BEEN_SEEN),
+              .isActive = object.getBoolean(JOB_IS_ACTIVE)});
+}
+
+Record<JobRef> JobData::jobRef() const { return JobBook::lookup(id); }
+
+bool JobData::isComplete() const {
+  const Record<JobRef> job = jobRef();
+  return job && progress >= job->count();
+}
+
+Jobs::Active Jobs::activeJobsFromEsObject(const ServerObject& object) {
+  const bool social = !AppInfo::isWeb() && !AppInfo::isDesktop();
+  Active jobs;
+  for (const ServerObject& entry : object.getObjects(CHARACTER_JOBS_ACTIVE)) {
+    auto job = JobData::fromEsObject(entry);
+    const Record<JobRef> record = job->jobRef();
+    if (social || !record || record->objective() != JobRef::OBJ_FACEBOOK)
+      jobs.push_back(std::move(job));
+  }
+  return jobs;
+}
+
+std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
+  return object.getIntegers(CHARACTER_JOBS_COMPLETE);
+}
+
+std::shared_ptr<JobData> Jobs::getActiveJob(int id) const {
+  const auto job = std::ranges::find(activeJobs_, id, &JobData::id);
+  return job == activeJobs_.end() ? nullptr : *job;
+}
+
+int Jobs::getActiveJobCount() const {
+  return static_cast<int>(std::ranges::count_if(activeJobs_, [](const auto& job) {
+    return !JobBook::isDaily(job->id) && !job->isComplete();
+  }));
+}
+
+bool Jobs::isJobComplete(int id) const {
+  const auto active = getActiveJob(id);
+  return std::ranges::count(completeJobs_, id) > 0 || (active && active->isComplete());
+}
+
+bool Jobs::isJobSeen(int id) const {
+  const auto active = getActiveJob(id);
+  return std::ranges::count(completeJobs_, id) > 0 || (active && active->beenSeen);
+}
+
+void Jobs::updateActiveJobProgress(const JobData& news) {
+  for (const auto& job : activeJobs_)
+    if (job->id == news.id) job->progress = news.progress;
+}
+
+std::shared_ptr<QuestlineData> QuestlineData::fromEsObject(const ServerObject& object) {
+  if (!object.has(QUESTLINE_ID)) return nullptr;
+  return std::make_shared<QuestlineData>(
+      QuestlineData{object.getInteger(QUESTLINE_ID), object.getBoolean(QUESTLINE_ISLOOTED)});
+}
+
+Record<QuestlineRef> QuestlineData::questlineRef() const { return JobBook::getQuestLineByID(id); }
+
+bool QuestlineData::isComplete(const Jobs& jobs) const {
+  const Record<QuestlineRef> questline = questlineRef();
+  return questline && !questline->jobs().empty() &&
+         std::ranges::all_of(questline->jobs(), [&](int job) { return jobs.isJobComplete(job); });
+}

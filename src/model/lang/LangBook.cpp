@@ -1,0 +1,62 @@
+#include "model/lang/LangBook.h"
+
+#include <map>
+#include <pugixml.hpp>
+#include <stdexcept>
+
+#include "runtime/storage/Files.h"
+
+namespace {
+
+using Texts = std::map<std::string, std::string, std::less<>>;
+
+std::map<std::string, Texts, std::less<>> categories;
+
+// Where the next placeholder begins: a brace, one digit and a brace.
+std::size_t findPlaceholder(const std::string& text, std::size_t from) {
+  for (std::size_t at = text.find('{', from); at != text.npos; at = text.find('{', at + 1)) {
+    if (at + 2 < text.size() && text[at + 1] >= '0' && text[at + 1] <= '9' && text[at + 2] == '}')
+      return at;
+  }
+  return text.npos;
+}
+
+void replaceAll(std::string& text, const std::string& part, const std::string& by) {
+  for (std::size_t at = text.find(part); at != text.npos; at = text.find(part, at + by.size()))
+    text.replace(at, part.size(), by);
+}
+
+}  // namespace
+
+void LangBook::init() { read(Files::read(Files::resource("art/texts/lang.xml"))); }
+
+void LangBook::read(std::string_view xml) {
+  pugi::xml_document document;
+  if (!document.load_buffer(xml.data(), xml.size()))
+    throw std::runtime_error("The file of the texts can't be read");
+  categories.clear();
+  for (const pugi::xml_node& category : document.document_element().child("langs")) {
+    Texts texts;
+    for (const pugi::xml_node& lang : category.children("lang"))
+      texts[lang.attribute("name").value()] = lang.attribute("text").value();
+    categories[category.name()] = std::move(texts);
+  }
+}
+
+std::string LangBook::fill(std::string_view category, std::string_view key,
+                           const std::vector<std::string>& values) {
+  const auto texts = categories.find(category);
+  if (texts == categories.end()) return "";
+  const auto found = texts->second.find(key);
+  if (found == texts->second.end()) return "";
+
+  const std::string& text = found->second;
+  std::string filled = text;
+  std::size_t next = 0;
+  for (std::size_t at = findPlaceholder(text, 0); at != text.npos;
+       at = findPlaceholder(text, at + 3)) {
+    replaceAll(filled, text.substr(at, 3), next < values.size() ? values[next] : "");
+    ++next;
+  }
+  return filled;
+}

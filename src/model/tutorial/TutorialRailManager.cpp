@@ -1,0 +1,73 @@
+#include "model/tutorial/TutorialRailManager.h"
+
+#include "dalcs/CharacterDALC.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+
+using namespace EsConstants;
+
+TutorialRailManager::TutorialRailManager(const ServerObject& answer)
+    : rails_(TUTORIAL_STORY_GUILD_RAIL + 1) {
+  for (const ServerObject& state : answer.getObjects(TUTORIAL_ALL_RAILS)) {
+    if (state.empty()) continue;
+    const int rail = state.getInteger(RAIL_ID);
+    if (rail >= TUTORIAL_RAIL && rail <= TUTORIAL_STORY_GUILD_RAIL)
+      rails_[rail] = std::make_unique<TutorialRail>(state);
+  }
+
+  std::vector<ServerObject> info;
+  for (const auto& rail : rails_)
+    if (rail) info.push_back(rail->toEsob());
+  CharacterDALC::doSendRailInfo(ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(info)));
+  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this,
+                    &TutorialRailManager::onTutorialStepCompleted);
+}
+
+bool TutorialRailManager::homePageUnlocked() const {
+  if (tutorialComplete()) return true;
+  const TutorialRail* rail = getRail(BATTLE_THREE_TRIGGERED_RAIL);
+  return rail->getStepByStepID(TutorialRail::BACK_HOME_STEP_ID)->isCompleted;
+}
+
+bool TutorialRailManager::isRailCompleted(int rail) const {
+  return !getRail(rail) || getRail(rail)->isCompleted();
+}
+
+TutorialRail* TutorialRailManager::getRail(int rail) const {
+  return rail >= 0 && rail < static_cast<int>(rails_.size()) ? rails_[rail].get() : nullptr;
+}
+
+TutorialRail* TutorialRailManager::getActiveRail() const {
+  for (const auto& rail : rails_)
+    if (rail && !rail->isCompleted()) return rail.get();
+  return nullptr;
+}
+
+bool TutorialRailManager::loadNextStep(const Zones& progress) {
+  TutorialRail* rail = getActiveRail();
+  if (!rail) return false;
+  if (rail->railID() == BATTLE_THREE_TRIGGERED_RAIL) {
+    const Ref<ZoneData> zone =
+        progress.getZoneData(TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
+    if (!zone || zone->getNodeCompleteCount(TutorialRail::BATTLE_THREE) < 1) {
+      if (TutorialRail::services.showQuestPage) TutorialRail::services.showQuestPage();
+      return true;
+    }
+  }
+  return rail->loadNextStep();
+}
+
+void TutorialRailManager::continueTutorialRail(DisplayObject* screen) {
+  TutorialRail* rail = getActiveRail();
+  if (rail && rail->hasStepFor(screen)) rail->doNextStep(screen);
+}
+
+void TutorialRailManager::onTutorialStepCompleted(DALCEvent& news) {
+  const ServerObject& esob = news.esob;
+  TutorialRail* rail = esob.has(RAIL_ID) ? getRail(esob.getInteger(RAIL_ID)) : nullptr;
+  if (!rail) return;
+  if (esob.has(TUTORIAL_STEP))
+    rail->onStepCompleted(esob.getInteger(TUTORIAL_STEP));
+  else if (esob.has(TUTORIAL_IS_COMPLETED))
+    rail->onCompleted();
+}

@@ -1,0 +1,41 @@
+#include "model/utility/Queue.h"
+
+#include "runtime/core/Errors.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Events.h"
+
+Queue::Queue(std::deque<QueueObject> steps) : movementQueue_(std::move(steps)) { startMovement(); }
+
+void Queue::insert(QueueObject step, bool start) {
+  movementQueue_.push_back(std::move(step));
+  if (start) startMovement();
+}
+
+void Queue::startMovement() {
+  const KeepAlive keep;  // a step may end the very screen that it belongs to
+  const Weak<Queue> held(this);
+  while (!movementInProgress_ && !paused_ && !isEmpty()) {
+    movementInProgress_ = true;
+    const QueueObject step = std::move(movementQueue_.front());
+    movementQueue_.pop_front();
+    guarded(step.func);
+    if (!held) return;
+    if (step.duration > 0) return Loop::later(step.duration, this, [this] { endStep(); });
+    movementInProgress_ = false;
+    if (isEmpty()) return dispatch(event::complete);
+  }
+}
+
+void Queue::endStep() {
+  movementInProgress_ = false;
+  if (isEmpty())
+    dispatch(event::complete);
+  else
+    startMovement();
+}
+
+void Queue::setPaused(bool paused) {
+  if (paused == paused_) return;
+  paused_ = paused;
+  if (!paused) startMovement();
+}

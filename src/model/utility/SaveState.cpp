@@ -1,0 +1,162 @@
+#include "model/utility/SaveState.h"
+
+#include <algorithm>
+
+#include "model/app/AppInfo.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/device/Credentials.h"
+#include "runtime/storage/Files.h"
+#include "runtime/storage/KeyValueStore.h"
+
+namespace {
+
+using Value = KeyValueStore::Value;
+
+// The spelling is that of every file written so far.
+constexpr const char* GUILD_ZONE_DIFFICULTIES = "GUIlD_ZONE_DIFFICULTIES";
+
+// Lists are indexed by ids of the server's; an impossible one must not blow up the file.
+constexpr int MAX_INDEX = 10'000;
+
+double toReal(const Value& value) {
+  if (value.is_boolean()) return value.get<bool>();
+  if (value.is_number()) return value.get<double>();
+  return value.is_string() ? toNumber(value.get_ref<const std::string&>()) : 0;
+}
+
+bool toBoolean(const Value& value) {
+  if (value.is_string()) return !value.get_ref<const std::string&>().empty();
+  return value.is_structured() || (toReal(value) != 0 && !std::isnan(toReal(value)));
+}
+
+std::vector<bool> toBooleans(const Value& list) {
+  std::vector<bool> flags;
+  if (list.is_array())
+    for (const Value& value : list) flags.push_back(toBoolean(value));
+  return flags;
+}
+
+}  // namespace
+
+SaveState::SaveState(const std::string& file) : store_(std::make_unique<KeyValueStore>(file)) {}
+SaveState::~SaveState() = default;
+
+std::string SaveState::defaultFile() { return Files::storage("zembo/local"); }
+
+bool SaveState::has(std::string_view key) const { return store_->has(key); }
+
+bool SaveState::load(std::string_view key, bool fallback) const {
+  const Value value = store_->get(key);
+  return value.is_null() ? fallback : toBoolean(value);
+}
+
+int SaveState::load(std::string_view key, int fallback) const {
+  return toInt(load(key, static_cast<double>(fallback)));
+}
+
+double SaveState::load(std::string_view key, double fallback) const {
+  const Value value = store_->get(key);
+  return value.is_null() ? fallback : toReal(value);
+}
+
+std::string SaveState::loadString(std::string_view key) const {
+  const Value value = store_->get(key);
+  if (value.is_string()) return value;
+  if (value.is_structured() || !toBoolean(value)) return "";
+  return value.is_boolean() ? "true" : decimal(toReal(value));
+}
+
+std::vector<int> SaveState::loadIntegers(std::string_view key) const {
+  std::vector<int> numbers;
+  const Value list = store_->get(key);
+  if (list.is_array())
+    for (const Value& value : list) numbers.push_back(toInt(toReal(value)));
+  return numbers;
+}
+
+void SaveState::save(std::string_view key, bool value) { store_->set(key, value); }
+void SaveState::save(std::string_view key, int value) { store_->set(key, value); }
+void SaveState::save(std::string_view key, double value) { store_->set(key, value); }
+void SaveState::save(std::string_view key, const std::string& value) { store_->set(key, value); }
+void SaveState::save(std::string_view key, const std::vector<int>& value) {
+  store_->set(key, value);
+}
+
+std::string SaveState::loadPassword(const std::string& key) {
+  // A password in the clear can only come from an old file: it moves to where it belongs.
+  const std::string old = loadString(key);
+  if (old.empty()) return Credentials::load(key);
+  savePassword(key, old);
+  return old;
+}
+
+void SaveState::savePassword(const std::string& key, const std::string& password) {
+  Credentials::save(key, password);
+  store_->remove(key);
+}
+
+std::string SaveState::graphics() const {
+  const std::string quality = loadString("GRAPHICS_NEW");
+  if (!quality.empty()) return quality;
+  return AppInfo::isWeb() ? "medium" : "low";
+}
+
+void SaveState::setGraphics(const std::string& quality) {
+  if (quality == "low" || quality == "medium" || quality == "best") save("GRAPHICS_NEW", quality);
+}
+
+std::vector<bool> SaveState::disabledSlots() const {
+  return toBooleans(store_->get("DISABLED_SLOTS"));
+}
+
+void SaveState::setDisabledSlots(const std::vector<bool>& slots) {
+  store_->set("DISABLED_SLOTS", slots);
+}
+
+void SaveState::setDisabledSlot(int slot, bool disabled) {
+  if (slot < 0 || slot > MAX_INDEX) return;
+  std::vector<bool> slots = disabledSlots();
+  if (slot >= static_cast<int>(slots.size())) slots.resize(slot + 1);
+  slots[slot] = disabled;
+  setDisabledSlots(slots);
+}
+
+bool SaveState::slotIsDisabled(int slot) const {
+  const std::vector<bool> slots = disabledSlots();
+  return slot >= 0 && slot < static_cast<int>(slots.size()) && slots[slot];
+}
+
+int SaveState::loadAt(std::string_view key, int index, int filler) const {
+  const std::vector<int> list = loadIntegers(key);
+  return index >= 0 && index < static_cast<int>(list.size()) ? list[index] : filler;
+}
+
+void SaveState::saveAt(std::string_view key, int index, int value, int filler) {
+  if (index < 0 || index > MAX_INDEX) return;
+  std::vector<int> list = loadIntegers(key);
+  if (index >= static_cast<int>(list.size())) list.resize(index + 1, filler);
+  list[index] = value;
+  save(key, list);
+}
+
+int SaveState::getGuildZoneDifficulty(int zone) const {
+  return loadAt(GUILD_ZONE_DIFFICULTIES, zone, 0);
+}
+
+void SaveState::setGuildZoneDifficulty(int zone, int difficulty) {
+  saveAt(GUILD_ZONE_DIFFICULTIES, zone, difficulty, 0);
+}
+
+int SaveState::getChallengeDifficulty(int event) const {
+  return loadAt("CHALLENGE_DIFFICULTIES", event, 1);
+}
+
+void SaveState::setChallengeDifficulty(int event, int difficulty) {
+  saveAt("CHALLENGE_DIFFICULTIES", event, difficulty, 1);
+}
+
+void SaveState::addSeenBundles(int bundle) {
+  std::vector<int> seen = getSeenBundles();
+  if (std::find(seen.begin(), seen.end(), bundle) == seen.end()) seen.push_back(bundle);
+  save("BUNDLES", seen);
+}

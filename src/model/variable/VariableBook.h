@@ -1,0 +1,132 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "model/xml/XMLReader.h"
+
+using VariableReader = std::function<void(const pugi::xml_node& variables)>;
+std::vector<VariableReader>& variableReaders();
+
+// One value of the variable book: read as VariableBook::energyMax(). Before the static data is
+// there it is 0, empty or false.
+template <class T>
+class Variable {
+ public:
+  explicit Variable(const char* name) {
+    variableReaders().push_back([this, name](const pugi::xml_node& variables) {
+      if constexpr (std::is_same_v<T, int>)
+        value_ = XMLReader::integer(variables, name);
+      else if constexpr (std::is_same_v<T, double>)
+        value_ = XMLReader::real(variables, name);
+      else if constexpr (std::is_same_v<T, bool>)
+        value_ = XMLReader::flag(variables, name);
+      else if constexpr (std::is_same_v<T, std::string>)
+        value_ = XMLReader::text(variables, name);
+      else if constexpr (std::is_same_v<T, std::vector<int>>)
+        value_ = XMLReader::integers(variables, name);
+      else
+        value_ = XMLReader::texts(variables, name);
+    });
+  }
+  Variable(const Variable&) = delete;
+
+  const T& operator()() const { return value_; }
+
+ private:
+  T value_{};
+};
+
+// The values by which the server tunes the game.
+class VariableBook {
+  using Integers = std::vector<int>;
+  using Texts = std::vector<std::string>;
+
+ public:
+  static void init();
+
+  // Refilling currencies; cooldowns are milliseconds for each point.
+  static inline Variable<int> energyMax{"energyMax"}, energyCooldown{"energyCooldown"};
+  static inline Variable<int> tokenMax{"tokenMax"}, tokenCooldown{"tokenCooldown"};
+  static inline Variable<int> ticketMax{"ticketMax"}, ticketCooldown{"ticketCooldown"};
+  static int bossTicketMax();  // that of the tickets unless the server says otherwise
+  static inline Variable<int> pvpEventBattleTickets{"pvpEventBattleTickets"};
+  static inline Variable<int> lowEnergy{"lowEnergy"};
+
+  // Pets and teams
+  static inline Variable<int> petTeamSize{"petTeamSize"}, teamsMax{"teamsMax"};
+  static inline Variable<int> petDuplicateMax{"petDuplicateMax"};  // copies of one pet
+  static inline Variable<double> petStatBonusMaxMult{"petStatBonusMaxMult"};
+  static inline Variable<int> skillSlots{"skillSlots"};
+
+  // Equipment upgrades: what a consumed piece adds is its quality times the multiplier, within the
+  // bounds; each step of quality costs gold.
+  static inline Variable<double> equipmentUpgradeMult{"equipmentUpgradeMult"};
+  static inline Variable<double> equipmentUpgradeBonusMult{"equipmentUpgradeBonusMult"};
+  static inline Variable<int> equipmentUpgradeValueMin{"equipmentUpgradeValueMin"};
+  static inline Variable<int> equipmentUpgradeValueMax{"equipmentUpgradeValueMax"};
+  static inline Variable<int> upgradeCost{"upgradeCost"};
+
+  // Content
+  static inline Variable<std::string> loadingTag{"loadingTag"};  // a new one renews all content
+  static std::string season();                                   // as Seasonal names them
+
+  // Guilds, friends and chat
+  static inline Variable<int> guildInitialChars{"guildInitialChars"};
+  static inline Variable<int> guildCreateCost{"guildCreateCost"};
+  static inline Variable<Integers> guildRecruitmentStars{"guildRecruitmentStars"};
+  static int getGuildRecruitmentStars(int index);
+  static int guildRecruitmentStarsCount();
+  static inline Variable<int> maxGuildAnnouncement{"maxGuildAnnouncement"};
+  static inline Variable<int> friendsMax{"friendsMax"};
+  static inline Variable<bool> chatEnabled{"chatEnabled"};
+  static inline Variable<std::string> chatAgeConfirm{"chatAgeConfirm"};  // questions; may be empty
+  static inline Variable<std::string> chatAgeDoubleConfirm{"chatAgeDoubleConfirm"};
+  static inline Variable<std::string> chatTermsOfService{"chatTermsOfService"};
+  static inline Variable<Texts> chatChannels{"chatChannels"};
+  static inline Variable<Integers> chatMuteSeconds{"chatMuteSeconds"};
+  static inline Variable<Texts> chatMuteReasons{"chatMuteReasons"};
+  static std::string getChatMuteReason(int index);
+
+  // Records of other catalogues with a part to play
+  static inline Variable<int> notificationBundleID{"notificationBundleID"};    // the daily free bag
+  static inline Variable<int> completeAllTasksJobID{"completeAllTasksJobID"};  // of the daily tasks
+  static inline Variable<int> rateGameZoneComplete{"rateGameZoneComplete"};
+  static inline Variable<int> autoPlayUnlock{"autoPlayUnlock"};  // a node's number
+  static inline Variable<Integers> notificationRetentionSeconds{"notificationRetentionSeconds"};
+
+  // Arena and fusion-dust store
+  static inline Variable<int> arenaPetCooldoownCost{"arenaPetCooldoownCost"};
+  static inline Variable<Integers> arenaRepickCost{"arenaRepickCost"};
+  static int getArenaRepickCost(int repicks);
+  static inline Variable<Texts> arenaBackgroundPool{"arenaBackgroundPool"};
+  static inline Variable<int> fusionDustShopSlots{"fusionDustShopSlots"};
+  static inline Variable<Integers> fusionDustRefreshCosts{"fusionDustRefreshCost"};
+
+  // Battle
+  static double battleSpeed();  // the factor on every time: 0.5 at double speed
+  static inline Variable<double> waveDelay{"waveDelay"};                       // seconds
+  static inline Variable<int> battleTimeoutConstant{"battleTimeoutConstant"};  // seconds; 0 is none
+  static inline Variable<int> battleReviveCost{"battleReviveCost"};
+  static inline Variable<std::string> battleDefendName{"battleDefendName"};
+  static inline Variable<std::string> battleDefendFX{"battleDefendFX"};
+  static inline Variable<int> attackSpeed{"attackSpeed"};    // distance a second
+  static inline Variable<int> attackOffset{"attackOffset"};  // how far before the target it ends
+  static inline Variable<int> attackJumpInFrames{"attackJumpInFrames"};
+  static inline Variable<int> attackJumpOutFrames{"attackJumpOutFrames"};
+  static inline Variable<int> attackReadyFrames{"attackReadyFrames"};
+  // Where a side stands: gaps to the edge and the middle of the screen, and both heights from the
+  // bottom.
+  static inline Variable<int> battleBoundsOffsetSide{"battleBoundsOffsetSide"};
+  static inline Variable<int> battleBoundsOffsetCenter{"battleBoundsOffsetCenter"};
+  static inline Variable<int> battleBoundsOffsetTop{"battleBoundsOffsetTop"};
+  static inline Variable<int> battleBoundsOffsetBottom{"battleBoundsOffsetBottom"};
+  static inline Variable<bool> battleBoundsVisible{"battleBoundsVisible"};
+  static inline Variable<bool> battleHitboxVisible{"battleHitboxVisible"};
+
+ private:
+  static inline Variable<std::string> bossTickets{"bossTicketMax"};
+  static inline Variable<std::string> seasonName{"season"};
+  static inline Variable<double> speed{"battleSpeed"};
+};

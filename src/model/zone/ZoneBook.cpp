@@ -1,0 +1,207 @@
+#include "model/zone/ZoneBook.h"
+
+#include <algorithm>
+
+#include "model/assets/AssetLoader.h"
+#include "model/assets/AssetURL.h"
+#include "model/dialog/DialogBook.h"
+#include "runtime/core/Numbers.h"
+#include "utility/Conversions.h"
+
+using namespace XMLReader;
+
+namespace {
+
+constexpr std::string_view typeNames[] = {"Story", "Hard", "Heroic"};
+
+constexpr AssetLoader::Folders mapFolders{AssetURL::ZONE_IMAGE, AssetURL::ZONE_SWF};
+
+// The looks of a zone stand in the list of all zones, its texts in its own file.
+BaseRef readZone(const pugi::xml_node& entry, const pugi::xml_node& zone) {
+  const BaseRef looks = readRef(integer(entry, "id"), entry, {AssetURL::ZONE_THUMBNAIL, {}});
+  return BaseRef(looks.id(), text(zone, "name"), text(zone, "desc"), looks.thumbnail(), "",
+                 looks.loadLocal());
+}
+
+}  // namespace
+
+ZoneNodeBattleRef::ZoneNodeBattleRef(const ZoneNodeRef& node, int index,
+                                     const pugi::xml_node& battle)
+    : BattleRef(battle),
+      index_(index),
+      zoneID_(node.zoneID()),
+      difficulty_(node.difficulty()),
+      nodeID_(node.id()),
+      desc_(text(battle, "desc")),
+      thumbnail_(picturePath(battle, "thumbnail", AssetURL::DIALOG_IMAGE)),
+      loadLocal_(flag(battle, "loadLocal")),
+      health_(std::max(0, integer(battle, "health"))),
+      dialogEnter_(DialogBook::lookup(text(battle, "dialogEnter"))),
+      dialogVictory_(DialogBook::lookup(text(battle, "dialogVictory"))),
+      dialogDefeat_(DialogBook::lookup(text(battle, "dialogDefeat"))),
+      restrictions_(BattleRestriction::parseXML(battle)),
+      enterEvent_(text(battle, "deltadnaEnterEvent")),
+      completeEvent_(text(battle, "deltadnaCompleteEvent")) {}
+
+Record<ZoneDifficultyRef> ZoneNodeBattleRef::zoneDifficultyRef() const {
+  return ZoneBook::lookupDifficulty(zoneID_, difficulty_);
+}
+
+Record<ZoneNodeRef> ZoneNodeBattleRef::nodeRef() const {
+  const Record<ZoneDifficultyRef> difficulty = zoneDifficultyRef();
+  return difficulty ? difficulty->getNode(nodeID_) : nullptr;
+}
+
+Ref<DisplayAsset> ZoneNodeBattleRef::getThumbnailAsset(bool center) const {
+  return AssetLoader::getDisplayAsset(thumbnail_, center, loadLocal_);
+}
+
+ZoneNodeRef::ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node)
+    : BaseRef(readRef(integer(node, "id"), node, {})),
+      zoneID_(zoneID),
+      difficulty_(difficulty),
+      energy_(integer(node, "energy")),
+      exp_(integer(node, "exp")),
+      asset_(text(node, "asset")),
+      battleBG_(text(node, "battleBG")),
+      completeZone_(flag(node, "completeZone")),
+      requiredNodes_(ids(node, "requiredNodes")),
+      unlockNodes_(ids(node, "unlockNodes")),
+      lockNodes_(ids(node, "lockNodes")),
+      selectEvent_(text(node, "deltadnaSelectEvent")),
+      lossEvent_(text(node, "deltadnaLossEvent")),
+      concedeEvent_(text(node, "deltadnaConcedeEvent")) {
+  double health = 0;
+  for (const pugi::xml_node& battle : elements(node, "battles", "battle")) {
+    if (has(battle, "loot")) {
+      for (std::string& table : texts(battle, "loot"))
+        if (!std::ranges::count(loot_, table)) loot_.push_back(std::move(table));
+    }
+    battles_.push_back(std::make_shared<const ZoneNodeBattleRef>(
+        *this, static_cast<int>(battles_.size()), battle));
+    health += battles_.back()->health();
+  }
+  totalHealth_ = std::max(1, toInt(health));
+}
+
+bool ZoneNodeRef::hasLockNode(int node) const { return std::ranges::count(lockNodes_, node) > 0; }
+
+Record<ZoneDifficultyRef> ZoneNodeRef::zoneDifficultyRef() const {
+  return ZoneBook::lookupDifficulty(zoneID_, difficulty_);
+}
+
+Record<ZoneNodeBattleRef> ZoneNodeRef::getBattleRef(int index) const {
+  return index >= 0 && index < static_cast<int>(battles_.size()) ? battles_[index] : nullptr;
+}
+
+Record<ZoneNodeBattleRef> ZoneNodeRef::getCurrentBattleRef(int completeCount) const {
+  double reached = 0;
+  for (const Record<ZoneNodeBattleRef>& battle : battles_) {
+    reached += battle->health();
+    if (completeCount < reached || battle->health() == 0) return battle;
+  }
+  return nullptr;
+}
+
+bool ZoneNodeRef::isBossNode() const {
+  return std::ranges::any_of(battles_, [](const auto& battle) {
+    return std::ranges::any_of(battle->pets(), &ZoneNodePetRef::isBoss);
+  });
+}
+
+Ref<Asset> ZoneNodeRef::getAsset(bool center) const {
+  return AssetLoader::getAsset({AssetURL::ZONE_NODE_IMAGE, AssetURL::ZONE_NODE_SWF}, asset_, center,
+                               loadLocal());
+}
+
+Ref<Asset> ZoneNodeRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, loadLocal()); }
+
+ZoneDifficultyRef::ZoneDifficultyRef(int zoneID, const pugi::xml_node& difficulty)
+    : zoneID_(zoneID),
+      type_(getType(text(difficulty, "type"))),
+      resetTimer_(real(difficulty, "resetTimer")) {
+  for (const std::string& keyword : texts(difficulty, "requiredDifficulties"))
+    if (!keyword.empty()) requiredDifficulties_.push_back(getType(keyword));
+  nodes_.build(elements(difficulty, "nodes", "node"), zoneID, type_);
+}
+
+Record<ZoneRef> ZoneDifficultyRef::zoneRef() const { return ZoneBook::lookup(zoneID_); }
+
+Record<ZoneNodeRef> ZoneDifficultyRef::getCompleteNode() const {
+  for (const Record<ZoneNodeRef>& node : nodes_)
+    if (node && node->completeZone()) return node;
+  return nullptr;
+}
+
+int ZoneDifficultyRef::getNodeSize() const {
+  return static_cast<int>(std::ranges::count_if(nodes_, [](const auto& node) { return !!node; }));
+}
+
+int ZoneDifficultyRef::getType(std::string_view keyword) {
+  if (sameIgnoringCase(keyword, "any")) return TYPE_ANY;
+  return std::max<int>(TYPE_STORY, indexOfWord(typeNames, keyword));
+}
+
+std::string ZoneDifficultyRef::getTypeName(int type) {
+  return type >= TYPE_STORY && type <= TYPE_HEROIC ? std::string(typeNames[type]) : "";
+}
+
+ZoneRef::ZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
+    : BaseRef(readZone(entry, zone)),
+      xPos_(integer(entry, "xPos")),
+      yPos_(integer(entry, "yPos")),
+      layer_(integer(entry, "layer")),
+      hitbox_(Util::getHitboxFromXML(entry, Rect{-70, -70, 140, 140})),
+      asset_(text(entry, "asset")),
+      starLevelAsset_(text(entry, "starLevelBKG")),
+      requiredZones_(ids(entry, "requiredZones")),
+      locked_(flag(entry, "locked")),
+      starter_(flag(entry, "starter")) {
+  for (const pugi::xml_node& element : elements(zone, "difficulty")) {
+    auto difficulty = std::make_shared<const ZoneDifficultyRef>(id(), element);
+    difficulties_.put(difficulty->type(), difficulty);
+  }
+}
+
+Ref<Asset> ZoneRef::getAsset(bool center) const {
+  return AssetLoader::getAsset(mapFolders, asset_, center, loadLocal());
+}
+
+Ref<Asset> ZoneRef::getSparkleAsset() const {
+  return AssetLoader::getAsset(mapFolders, "zonestars.svg", true, loadLocal());
+}
+
+ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
+    : BaseRef(readRef(0, world, {AssetURL::ZONE_THUMBNAIL, {}})),
+      asset_(text(world, "asset")),
+      width_(integer(world, "width")),
+      height_(integer(world, "height")) {}
+
+Ref<Asset> ZoneWorldRef::getAsset(bool center) const {
+  return AssetLoader::getAsset(mapFolders, asset_, center, loadLocal());
+}
+
+void ZoneBook::init() {
+  const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
+  world_ = nullptr;
+  records_.clear();
+  for (const pugi::xml_node& world : elements(book, "world"))
+    world_ = std::make_shared<const ZoneWorldRef>(world);
+  for (const pugi::xml_node& entry : elements(book, "zones", "zone")) {
+    const Elements zones = elements(XMLBook::getXML(text(entry, "xml")), "zone");
+    if (zones.empty()) warnStaff("The zone file " + text(entry, "xml") + " is missing");
+    for (const pugi::xml_node& zone : zones)
+      records_.put(integer(entry, "id"), std::make_shared<const ZoneRef>(entry, zone));
+  }
+}
+
+Record<ZoneDifficultyRef> ZoneBook::lookupDifficulty(int zoneID, int type) {
+  const Record<ZoneRef> zone = lookup(zoneID);
+  return zone ? zone->getDifficulty(type) : nullptr;
+}
+
+Record<ZoneRef> ZoneBook::getStarterZone() {
+  for (const Record<ZoneRef>& zone : records_)
+    if (zone && zone->starter()) return zone;
+  return nullptr;
+}

@@ -1,0 +1,135 @@
+#include "model/zone/Zones.h"
+
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/display/Events.h"
+
+using namespace EsConstants;
+
+namespace {
+
+int valueAt(const std::vector<int>& values, int node, int missing) {
+  return node >= 0 && node < static_cast<int>(values.size()) ? values[node] : missing;
+}
+
+void setValueAt(std::vector<int>& values, int node, int value, int missing) {
+  if (node < 0 || node > IdTable<ZoneNodeRef>::maxId) return;
+  if (node >= static_cast<int>(values.size())) values.resize(node + 1, missing);
+  values[node] = value;
+}
+
+}  // namespace
+
+ZoneData::ZoneData(const ZoneDifficultyRef& difficulty)
+    : zoneID_(difficulty.zoneID()), difficulty_(difficulty.type()) {}
+
+ZoneData::ZoneData(const ServerObject& object)
+    : zoneID_(object.getInteger(ZONE_ID)),
+      difficulty_(object.getInteger(ZONE_DIFFICULTY)),
+      completes_(object.getInteger(ZONE_COMPLETES)),
+      resetStamp_(object.getNumber(ZONE_RESET_STAMP)),
+      nodeCompletes_(object.getIntegers(ZONE_NODE_COMPLETES)),
+      stars_(object.getIntegers(ZONE_STARS)) {}
+
+Record<ZoneDifficultyRef> ZoneData::zoneDifficultyRef() const {
+  return ZoneBook::lookupDifficulty(zoneID_, difficulty_);
+}
+
+void ZoneData::setCompletes(int completes) {
+  completes_ = completes;
+  dispatch(event::change);
+}
+
+int ZoneData::getNodeCompleteCount(int node) const { return valueAt(nodeCompletes_, node, 0); }
+
+void ZoneData::setNodeCompleteCount(int node, int count) {
+  setValueAt(nodeCompletes_, node, count, 0);
+  dispatch(event::change);
+}
+
+bool ZoneData::getIfOneNodeIsComplete() const {
+  return std::ranges::any_of(nodeCompletes_, [](int count) { return count > 0; });
+}
+
+void ZoneData::clearNodes() {
+  nodeCompletes_.clear();
+  dispatch(event::change);
+}
+
+int ZoneData::getStarsForNode(int node) const { return valueAt(stars_, node, noDataExists); }
+
+void ZoneData::setStarsForNode(int node, int stars) {
+  setValueAt(stars_, node, stars, noDataExists);
+  if (starsChanged) starsChanged();
+}
+
+int ZoneData::getStarCount() const {
+  int count = 0;
+  for (int stars : stars_) count += std::clamp(stars, 0, maxStarsAllowedOnLevel);
+  return count;
+}
+
+Ref<ZoneData> Zones::getZoneData(int zoneID, int difficulty) const {
+  for (const Ref<ZoneData>& zone : zones_)
+    if (zone->zoneID() == zoneID && zone->difficulty() == difficulty) return zone;
+  return nullptr;
+}
+
+void Zones::addZoneData(const Ref<ZoneData>& zone) {
+  if (!getZoneData(zone->zoneID(), zone->difficulty())) zones_.push_back(zone);
+}
+
+int Zones::getStarCount() const {
+  int count = 0;
+  for (const Ref<ZoneData>& zone : zones_) count += zone->getStarCount();
+  return count;
+}
+
+int Zones::getStarCountByZoneAndDifficulty(int zoneID, int difficulty) const {
+  const Ref<ZoneData> zone = getZoneData(zoneID, difficulty);
+  return zone ? zone->getStarCount() : 0;
+}
+
+bool Zones::wasCompleted(int zoneID, int difficulty) const {
+  const Ref<ZoneData> zone = getZoneData(zoneID, difficulty);
+  return zone && zone->completes() > 0;
+}
+
+bool Zones::zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const {
+  const Record<ZoneRef> zone = difficulty ? difficulty->zoneRef() : nullptr;
+  if (!zone || zone->locked()) return false;
+  return std::ranges::all_of(
+             zone->requiredZones(),
+             [&](int id) { return wasCompleted(id, ZoneDifficultyRef::TYPE_STORY); }) &&
+         std::ranges::all_of(difficulty->requiredDifficulties(),
+                             [&](int type) { return wasCompleted(zone->id(), type); });
+}
+
+bool Zones::zoneIsCompleted(const Record<ZoneDifficultyRef>& difficulty) const {
+  return difficulty && nodeIsCompleted(difficulty->getCompleteNode());
+}
+
+bool Zones::nodeIsCompleted(const Record<ZoneNodeRef>& node) const {
+  const Ref<ZoneData> zone = node ? getZoneData(node->zoneID(), node->difficulty()) : nullptr;
+  return zone && zone->getNodeCompleteCount(node->id()) >= node->totalHealth();
+}
+
+bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {
+  const Record<ZoneDifficultyRef> difficulty = node ? node->zoneDifficultyRef() : nullptr;
+  if (!difficulty || difficulty->zoneRef()->locked()) return false;
+
+  for (int id : node->requiredNodes()) {
+    const Record<ZoneNodeRef> required = difficulty->getNode(id);
+    if (required && !nodeIsCompleted(required)) return false;
+  }
+  if (const Ref<ZoneData> zone = getZoneData(node->zoneID(), node->difficulty())) {
+    for (const Record<ZoneNodeRef>& other : difficulty->nodes())
+      if (other && other->hasLockNode(node->id()) && zone->getNodeCompleteCount(other->id()) > 0)
+        return false;
+  }
+  return node->unlockNodes().empty() || std::ranges::any_of(node->unlockNodes(), [&](int id) {
+           return nodeIsCompleted(difficulty->getNode(id));
+         });
+}

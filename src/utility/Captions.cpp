@@ -1,0 +1,185 @@
+#include "utility/Captions.h"
+
+#include <cmath>
+#include <memory>
+#include <optional>
+
+#include "ui/assets/ImageLoader.h"
+#include "utility/Effects.h"
+#include "utility/Format.h"
+#include "utility/Layout.h"
+
+namespace Util {
+namespace {
+constexpr double smallestText = 6;
+}
+
+std::string upperCase(std::string_view text) {
+  std::string upper;
+  upper.reserve(text.size());
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const unsigned char c = text[i];
+    if (c >= 'a' && c <= 'z') {
+      upper += static_cast<char>(c - 32);
+    } else if (c == 0xC3 && i + 1 < text.size()) {  // the accented letters of western languages
+      const unsigned char next = text[++i];
+      upper += static_cast<char>(c);
+      upper += static_cast<char>(next >= 0xA0 && next != 0xB7 && next != 0xBF ? next - 32 : next);
+    } else {
+      upper += static_cast<char>(c);
+    }
+  }
+  return upper;
+}
+
+TextField* getTextField(const Sprite* container) {
+  for (int i = 0; container && i < container->count(); ++i) {
+    if (auto* field = dynamic_cast<TextField*>(container->at(i))) return field;
+  }
+  return nullptr;
+}
+
+std::string getButtonText(const StateButton& button) {
+  for (const Sprite* state : button.states()) {
+    if (const TextField* field = getTextField(state)) return field->text();
+  }
+  return {};
+}
+
+void setButtonText(StateButton& button, std::string_view text) {
+  for (const Sprite* state : button.states()) {
+    TextField* field = getTextField(state);
+    if (!field) continue;
+    field->setText(upperCase(text));
+    resizeText(*field);
+  }
+}
+
+void setButtonColor(StateButton& button, Color color) {
+  for (const Sprite* state : button.states()) {
+    if (!state->empty()) addColor(state->at(0), 1, color);
+  }
+}
+
+void removeButtonColor(StateButton& button) {
+  for (const Sprite* state : button.states()) {
+    if (!state->empty()) state->at(0)->setColor({});
+  }
+}
+
+void disableButton(DisplayObject* object, bool darken) {
+  if (!object) return;
+  object->setAlpha(0.6);
+  object->mouseEnabled = false;
+  if (darken) adjustColor(object, 0.3);
+}
+
+void enableButton(DisplayObject* object, bool enabled) {
+  if (!enabled) return disableButton(object);
+  if (!object) return;
+  object->setAlpha(1);
+  object->mouseEnabled = true;
+  adjustColor(object, 0);
+}
+
+void disableButtons(const Sprite* container) {
+  for (int i = 0; i < container->count(); ++i)
+    if (auto* button = dynamic_cast<StateButton*>(container->at(i))) disableButton(button);
+}
+
+void enableButtons(const Sprite* container) {
+  for (int i = 0; i < container->count(); ++i)
+    if (auto* button = dynamic_cast<StateButton*>(container->at(i))) enableButton(button);
+}
+
+void setTab(DisplayObject* tab, bool current) {
+  adjustColor(tab, current ? 0 : 0.35);
+  tab->mouseEnabled = !current;
+}
+
+void resizeText(TextField& field, double margin) {
+  const double full = field.format().size + field.shrunkBy, middle = field.y() - field.shrunkBy / 2;
+  field.setTextSize(full);
+  while (field.textWidth() + margin > field.width() && field.format().size > smallestText)
+    field.setTextSize(std::max(smallestText, std::ceil(field.format().size) - 1));
+  field.shrunkBy = full - field.format().size;
+  field.setY(middle + field.shrunkBy / 2);
+}
+
+void verticalAlignTextfield(TextField& field, std::string_view html) {
+  const double middle = field.y() + field.height() / 2;
+  field.setHtmlText(html);
+  field.setHeight(field.textHeight());
+  field.setY(middle - field.height() / 2);
+}
+
+void setIconText(TextField& field, std::string_view html, const std::string& icon) {
+  Sprite& holder = *field.parent();
+  const std::string name = field.name + "Icon";
+  removeObject(holder.find(name));
+  // Blanks keep a place free, so that icon and text stay aligned as one line.
+  constexpr double place = 1.6;  // times the size of the text
+  field.setText(" ");
+  const double blanks =
+      icon.empty() ? 0 : std::ceil(place * field.format().size / field.textWidth());
+  field.setHtmlText(std::string(static_cast<std::size_t>(blanks), ' ').append(html));
+  resizeText(field);
+  if (icon.empty()) return;
+  const Rect blank = *field.characterBounds(0);
+  const double size = 0.9 * blanks * blank.width;
+  const auto loader = make<ImageLoader>(icon, size, size);
+  loader->name = name;
+  loader->setPosition(field.x() + blank.x + size / 2, field.y() + blank.center().y);
+  loader->mouseEnabled = loader->mouseChildren = false;
+  holder.add(loader);
+}
+
+void setButtonCost(StateButton& button, double cost, const std::string& icon,
+                   std::string_view zeroText) {
+  for (const Sprite* state : button.states()) {
+    TextField* field = getTextField(state);
+    if (!field) continue;
+    if (cost == 0)
+      setIconText(*field, upperCase(zeroText), "");
+    else
+      setIconText(*field, numberFormat(cost), icon);
+  }
+}
+
+void addPressFeedback(DisplayObject* object, const PressFeedback& feedback, DisplayObject* skin) {
+  struct Resting {
+    double scaleX, scaleY;
+    Point position;
+  };
+  DisplayObject* target = skin ? skin : object;
+  const auto resting = std::make_shared<std::optional<Resting>>();
+  const auto press = [=] {
+    if (*resting) return;
+    *resting = {target->scaleX(), target->scaleY(), target->position()};
+    const Point middle = target->matrix().apply(target->bounds().center());
+    target->setScaleX(target->scaleX() * feedback.scale);
+    target->setScaleY(target->scaleY() * feedback.scale);
+    const Point moved = target->matrix().apply(target->bounds().center());
+    target->setPosition(target->x() + middle.x - moved.x, target->y() + middle.y - moved.y);
+  };
+  const auto release = [=] {
+    if (!*resting) return;
+    target->setScaleX((*resting)->scaleX);
+    target->setScaleY((*resting)->scaleY);
+    target->setPosition((*resting)->position);
+    resting->reset();
+  };
+  object->on(event::over, target, [=] { offsetColorTransform(target, feedback.over); });
+  object->on(event::press, target, [=] {
+    press();
+    offsetColorTransform(target, feedback.down);
+  });
+  for (Name type : {event::release, event::out}) {
+    object->on(type, target, [=] {
+      release();
+      offsetColorTransform(target, 0);
+    });
+  }
+}
+
+}  // namespace Util

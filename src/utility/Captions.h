@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "runtime/display/Sprite.h"
+#include "runtime/display/StateButton.h"
+#include "runtime/display/TextField.h"
+
+// Captions, the looks of buttons and tabs, and fitting texts into their boxes.
+namespace Util {
+
+// The characters that input fields accept.
+inline constexpr const char *NAME_RESTRICTIONS = "a-zA-Z0-9\\-_",
+                            *GUILD_NAME_RESTRICTIONS = "a-zA-Z0-9\\-_ ",
+                            *INITIAL_RESTRICTIONS = "a-zA-Z0-9", *NUMBER_RESTRICTIONS = "0-9",
+                            *EMAIL_RESTRICTIONS = "a-zA-Z0-9\\-_.@!#$%&'*+/=?\\^{}|~`";
+
+std::string upperCase(std::string_view text);
+
+// The container's own first text field, or none.
+TextField* getTextField(const Sprite* container);
+
+std::string getButtonText(const StateButton& button);
+// Writes the caption in capitals, shrunk until it fits.
+void setButtonText(StateButton& button, std::string_view text);
+// Makes the caption a price with the icon of what it is paid in, a content path. What costs nothing
+// reads as the text for that.
+void setButtonCost(StateButton& button, double cost, const std::string& icon,
+                   std::string_view zeroText = "FREE");
+// Paints the artwork in one flat colour.
+void setButtonColor(StateButton& button, Color color);
+void removeButtonColor(StateButton& button);
+
+// Dimmed and deaf, or as usual again.
+void disableButton(DisplayObject* object, bool darken = true);
+void enableButton(DisplayObject* object, bool enabled = true);
+void disableButtons(const Sprite* container);
+void enableButtons(const Sprite* container);
+// The current tab is bright and can't be pressed.
+void setTab(DisplayObject* tab, bool current = true);
+
+// Shrinks the text point by point until it fits its field with the margin, down to a size that can
+// still be read. A text that was shrunk before grows back as far as there is room.
+void resizeText(TextField& field, double margin = 21);
+// Sets the text with its lines around the middle of the field, which becomes as high as they are.
+void verticalAlignTextfield(TextField& field, std::string_view html);
+
+// Sets the text with an icon before it, which takes the place of the one before. The icon is a
+// content path; an empty one shows none. The field has to stand in a container.
+void setIconText(TextField& field, std::string_view html, const std::string& icon);
+
+// How an object answers the pointer: brighter under it, darker and smaller while pressed, by
+// offsets of its colour.
+struct PressFeedback {
+  double over = 15, down = -15, scale = 0.97;
+};
+// The object that changes can be a part of the one that takes the pointer.
+void addPressFeedback(DisplayObject* object, const PressFeedback& feedback = {},
+                      DisplayObject* skin = nullptr);
+
+}  // namespace Util

@@ -1,0 +1,220 @@
+#include "utility/Dates.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <limits>
+#include <optional>
+
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "utility/Format.h"
+
+namespace Util {
+namespace {
+
+constexpr double NO_DATE = std::numeric_limits<double>::quiet_NaN();
+constexpr double DAY = 86'400'000;
+constexpr std::array monthNameArray{"January",   "February", "March",    "April",
+                                    "May",       "June",     "July",     "August",
+                                    "September", "October",  "November", "December"};
+
+constexpr std::array dayNames{"Sunday",   "Monday", "Tuesday", "Wednesday",
+                              "Thursday", "Friday", "Saturday"};
+
+// Which name the word is, in whole or by its first letters; -1 for none.
+template <class Names>
+int findName(const Names& names, std::string_view word) {
+  for (std::size_t i = 0; word.size() >= 3 && i < names.size(); ++i)
+    if (sameIgnoringCase(std::string_view(names[i]).substr(0, word.size()), word))
+      return static_cast<int>(i);
+  return -1;
+}
+
+double shifted(double date, int std::tm::*field, int amount) {
+  if (amount == 0) return date;
+  std::tm fields = localFields(date);
+  fields.*field = toInt(static_cast<double>(fields.*field) + amount);
+  return fromLocalFields(fields) + date - std::floor(date / 1000) * 1000;
+}
+
+// Seconds east of Greenwich: "Z", "GMT", "+0100", "UTC-07:00", "PDT".
+std::optional<int> readZone(std::string_view text) {
+  constexpr struct {
+    std::string_view name;
+    int hours;
+  } zones[] = {{"", 0},     {"Z", 0},    {"EDT", -4}, {"EST", -5}, {"CDT", -5},
+               {"CST", -6}, {"MDT", -6}, {"MST", -7}, {"PDT", -7}, {"PST", -8}};
+  if (text.starts_with("GMT") || text.starts_with("UTC")) text.remove_prefix(3);
+  for (const auto& [name, hours] : zones)
+    if (text == name) return hours * 3600;
+
+  std::string digits(text);
+  std::erase(digits, ':');
+  int hours = 0, minutes = 0, end = 0;
+  char sign[2] = "";
+  const bool read =
+      std::sscanf(digits.c_str(), "%1[+-]%2d%2d%n", sign, &hours, &minutes, &end) == 3;
+  if (!read || end != static_cast<int>(digits.size())) return std::nullopt;
+  return (*sign == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
+}
+
+// Puts the words of a date together, whatever their order.
+class DateReader {
+ public:
+  bool read(const std::string& word) {
+    return readDay(word) || readTime(word) || readNumber(word) || readName(word) || setZone(word);
+  }
+
+  double date() const {
+    const bool possible = year_ >= 1000 && month_ >= 1 && month_ <= 12 && day_ >= 1 && day_ <= 31 &&
+                          hour_ >= 0 && hour_ <= 24 && minute_ >= 0 && minute_ < 60 &&
+                          second_ >= 0 && second_ <= 60;
+    if (!possible) return NO_DATE;
+    std::tm fields{};
+    fields.tm_year = year_ - 1900;
+    fields.tm_mon = month_ - 1;
+    fields.tm_mday = day_;
+    fields.tm_hour = hour_;
+    fields.tm_min = minute_;
+    fields.tm_sec = static_cast<int>(second_);
+    const double milliseconds = std::floor((second_ - fields.tm_sec) * 1000 + 0.5);
+    const double date = zone_ ? (timegm(&fields) - *zone_) * 1000.0 : fromLocalFields(fields);
+    return date + milliseconds;
+  }
+
+ private:
+  bool readDay(const std::string& word) {
+    int first = 0, second = 0, third = 0, end = 0;
+    if (std::sscanf(word.c_str(), "%4d%*1[/-]%2d%*1[/-]%4d%n", &first, &second, &third, &end) != 3)
+      return false;
+    const bool yearFirst = first > 31;
+    year_ = yearFirst ? first : third;
+    month_ = yearFirst ? second : first;
+    day_ = yearFirst ? third : second;
+    return end == static_cast<int>(word.size());
+  }
+
+  bool readTime(const std::string& word) {
+    int hour = 0, minute = 0, end = 0;
+    if (std::sscanf(word.c_str(), "%2d:%2d%n", &hour, &minute, &end) != 2) return false;
+    hour_ = hour;
+    minute_ = minute;
+    std::size_t rest = end;
+    if (word[end] == ':') {
+      rest = std::min(word.find_first_not_of("0123456789.", end + 1), word.size());
+      second_ = toNumber(word.substr(end + 1, rest - end - 1));
+    }
+    return rest == word.size() || setZone(word.substr(rest));
+  }
+
+  bool readNumber(const std::string& word) {
+    if (word.find_first_not_of("0123456789") != word.npos) return false;
+    (word.size() > 2 ? year_ : day_) = toInt(word);
+    return true;
+  }
+
+  bool readName(const std::string& word) {
+    if (word == "AM" || word == "PM") {
+      hour_ = hour_ % 12 + (word == "PM" ? 12 : 0);
+      return true;
+    }
+    const int month = findName(monthNameArray, word);
+    if (month >= 0) month_ = month + 1;
+    return month >= 0 || findName(dayNames, word) >= 0;
+  }
+
+  bool setZone(const std::string& word) {
+    zone_ = readZone(word);
+    return zone_.has_value();
+  }
+
+  int year_ = 0, month_ = 0, day_ = 0, hour_ = 0, minute_ = 0;
+  double second_ = 0;
+  std::optional<int> zone_;
+};
+
+}  // namespace
+
+std::tm localFields(double date) {
+  std::tm fields{};
+  const std::time_t seconds = toInt64(std::floor(date / 1000));
+  localtime_r(&seconds, &fields);
+  return fields;
+}
+
+double fromLocalFields(std::tm fields) {
+  fields.tm_isdst = -1;
+  fields.tm_wday = -1;
+  const std::time_t seconds = std::mktime(&fields);
+  return fields.tm_wday < 0 ? NO_DATE : seconds * 1000.0;  // it is set when the date exists
+}
+
+double dateToNumber() { return ServerPlugin::getDate(); }
+
+double dateToFutureNumber(int days, int hours, int minutes, int seconds) {
+  double date = shifted(dateToNumber(), &std::tm::tm_mday, days);
+  date = shifted(date, &std::tm::tm_hour, hours);
+  date = shifted(date, &std::tm::tm_min, minutes);
+  return shifted(date, &std::tm::tm_sec, seconds);
+}
+
+bool numDaysPassed(double date, int days) { return dateToFutureNumber(-days, 0, 0, 0) >= date; }
+
+std::string getServerTimestamp() {
+  const std::tm now = localFields(dateToNumber());
+  return doubleDigitFormat(now.tm_hour) + ":" + doubleDigitFormat(now.tm_min) + ":" +
+         doubleDigitFormat(now.tm_sec);
+}
+
+double parseDate(std::string_view text) {
+  DateReader reader;
+  std::string word;
+  for (std::size_t i = 0; i <= text.size(); ++i) {
+    const char c = i < text.size() ? text[i] : ' ';
+    const bool timeFollows = c == 'T' && !word.empty() && word.back() >= '0' && word.back() <= '9';
+    if (c != ' ' && c != ',' && !timeFollows) {
+      word += c;
+    } else if (!word.empty()) {
+      if (!reader.read(word)) return NO_DATE;
+      word.clear();
+    }
+  }
+  return reader.date();
+}
+
+double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }
+
+double createUTCDate(int days) {
+  std::tm day{};
+  const std::tm today = localFields(dateToNumber());
+  day.tm_year = today.tm_year;
+  day.tm_mon = today.tm_mon;
+  day.tm_mday = today.tm_mday + days;
+  return timegm(&day) * 1000.0;
+}
+
+int secondsToMidnight() {
+  const double now = dateToNumber();
+  return toInt((DAY - (now - std::floor(now / DAY) * DAY)) / 1000);
+}
+
+int getDayOfYear(double date) { return localFields(date).tm_yday + 1; }
+
+std::string getMonthName(int month) {
+  return month >= 0 && month < 12 ? monthNameArray[month] : "";
+}
+
+int getMonthValue(std::string_view text) {
+  const std::string lower = lowerCase(text);
+  for (int month = 0; month < 12; ++month)
+    if (lower.find(lowerCase(std::string_view(monthNameArray[month], 3))) != lower.npos)
+      return month;
+  return -1;
+}
+
+int getNextMonthValue(int month) { return month + 1 >= 12 ? 0 : month + 1; }
+
+}  // namespace Util

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <ctime>
+#include <string>
+#include <string_view>
+
+// Dates are milliseconds since 1970; not-a-number is no date. "Now" is the server's clock, and the
+// calendar is that of the device's time zone.
+namespace Util {
+
+double dateToNumber();  // now
+double dateToFutureNumber(int days, int hours, int minutes, int seconds);
+// Whether at least so many days lie between the date and now.
+bool numDaysPassed(double date, int days);
+std::string getServerTimestamp();  // 09:05:07
+
+// Reads the usual forms: "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z", "3/21/2016 14:05",
+// "Mon Mar 21 14:05:09 PDT 2016", "Mon, 21 Mar 2016 14:05:09 GMT+0100". Without a zone the text is
+// local time. Anything else gives no date.
+double parseDate(std::string_view text);
+
+// A date whose local time reads as the given one's time in UTC: what a date that came as a text
+// without its zone is compared with.
+double localizeDate(double date);
+// 00:00 UTC of the local calendar day so many days from today.
+double createUTCDate(int days);
+int secondsToMidnight();        // to the next 00:00 UTC
+int getDayOfYear(double date);  // 1 for 1 January
+
+// The fields of a date in local time, and back; fields may overflow into the next ones.
+std::tm localFields(double date);
+double fromLocalFields(std::tm fields);
+
+// Months count from 0.
+std::string getMonthName(int month);       // "January"; empty for others
+int getMonthValue(std::string_view text);  // the first month that the text names, or -1
+int getNextMonthValue(int month);
+
+}  // namespace Util

@@ -1,0 +1,139 @@
+#include "utility/Format.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cmath>
+
+#include "runtime/core/Numbers.h"
+
+namespace Util {
+namespace {
+
+struct Parts {
+  explicit Parts(double time) : total(std::max(toInt(time), 0)) {}
+
+  int total;
+  int seconds = total % 60, minutes = total % 3600 / 60, hours = total / 3600, days = hours / 24;
+};
+
+}  // namespace
+
+std::string numberFormat(double value) {
+  std::string text = decimal(std::fabs(value));
+  const auto whole = static_cast<int>(std::min(text.find_first_of(".e"), text.size()));
+  for (int at = whole - 3; at > 0; at -= 3) text.insert(at, ",");
+  return value < 0 ? "-" + text : text;
+}
+
+std::string numberAbbreviation(double value, double threshold) {
+  constexpr std::array letters{"", "K", "M", "G", "T", "P", "E"};
+  std::size_t letter = 0;
+  for (; value >= threshold && letter + 1 < letters.size(); ++letter)
+    value = std::floor(value / 1000);
+  return decimal(value) + letters[letter];
+}
+
+std::string numberSuffix(int number) {
+  constexpr std::array suffixes{"st", "nd", "rd", "th"};
+  return number >= 1 && number <= 4 ? std::to_string(number) + suffixes[number - 1] : "";
+}
+
+std::string intToNumberString(int number) {
+  constexpr std::array words{"one", "two",   "three", "four", "five",
+                             "six", "seven", "eight", "nine", "ten"};
+  return number >= 1 && number <= 10 ? words[number - 1] : "";
+}
+
+std::string intToRoman(int number) {
+  if (number < 0 || number > 3999) return std::to_string(number);
+  constexpr struct {
+    int value;
+    const char* digits;
+  } numerals[] = {{1000, "M"}, {900, "CM"}, {500, "D"}, {400, "CD"}, {100, "C"},
+                  {90, "XC"},  {50, "L"},   {40, "XL"}, {10, "X"},   {9, "IX"},
+                  {5, "V"},    {4, "IV"},   {1, "I"}};
+  std::string text;
+  for (const auto& [value, digits] : numerals)
+    for (; number >= value; number -= value) text += digits;
+  return text;
+}
+
+std::string plural(std::string_view text, double count) {
+  return std::string(text) + (count == 1 ? "" : "s");
+}
+
+std::string formatStrings(const std::vector<std::string>& items) {
+  std::string text;
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    if (i > 0) text += i + 1 == items.size() ? " and " : ", ";
+    text += items[i];
+  }
+  return text;
+}
+
+std::string toTitleCase(std::string_view text) {
+  std::string title(text);
+  bool first = true;
+  for (char& c : title) {
+    const auto letter = static_cast<unsigned char>(c);
+    c = static_cast<char>(first ? std::toupper(letter) : std::tolower(letter));
+    first = c == ' ';
+  }
+  return title + ' ';
+}
+
+std::string parseName(std::string_view name, std::string_view tag) {
+  return tag.empty() ? std::string(name) : "[" + std::string(tag) + "]" + std::string(name);
+}
+
+std::string padZeroes(std::string_view text, int width, bool left) {
+  const std::string zeroes(std::max(width - static_cast<int>(text.size()), 0), '0');
+  return left ? zeroes + std::string(text) : std::string(text) + zeroes;
+}
+
+std::string addLeadingZeroes(int number, int width) {
+  return padZeroes(std::to_string(number), width);
+}
+
+std::string doubleDigitFormat(unsigned number) { return padZeroes(std::to_string(number), 2); }
+
+std::string timeFormat(double time) {
+  const Parts parts(time);
+  const std::string seconds = ":" + doubleDigitFormat(parts.seconds);
+  if (parts.hours == 0) return std::to_string(parts.minutes) + seconds;
+  return std::to_string(parts.hours) + ":" + doubleDigitFormat(parts.minutes) + seconds;
+}
+
+std::string prettyTimeFormat(double time) {
+  const Parts parts(time);
+  return parts.total > 2 * 86400 ? std::to_string(parts.days) + " Days" : timeFormat(time);
+}
+
+std::string timeFormatShort(double time, bool shortForm) {
+  if (std::isnan(time)) return "Unknown";
+  const Parts parts(time);
+  const struct {
+    int count;
+    const char* unit;
+  } units[] = {{parts.days / 365, " Year"},
+               {parts.days / 30, " Month"},
+               {parts.days / 7, " Week"},
+               {parts.days, " Day"},
+               {parts.hours, shortForm ? " hr" : " Hour"},
+               {parts.minutes, shortForm ? " m" : " Minute"}};
+  for (const auto& [count, unit] : units)
+    if (count > 0) return plural(numberFormat(count) + unit, count);
+  return plural(std::to_string(parts.seconds) + (shortForm ? " s" : " Second"), parts.seconds);
+}
+
+std::string timeAbbreviation(double time) {
+  if (toInt(time) < 0) return "-";
+  const Parts parts(time);
+  if (parts.days > 0) return std::to_string(parts.days + 1) + "d";
+  if (parts.hours > 0) return std::to_string(parts.hours + 1) + "h";
+  if (parts.minutes > 0) return std::to_string(parts.minutes + 1) + "m";
+  return std::to_string(parts.seconds + 1) + "s";
+}
+
+}  // namespace Util

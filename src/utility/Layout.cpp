@@ -1,0 +1,95 @@
+#include "utility/Layout.h"
+
+#include <cmath>
+
+#include "Droskans.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Bitmap.h"
+#include "ui/game/GameDisplay.h"
+
+namespace Util {
+
+void reposition(DisplayObject* element, int position) {
+  const double dw = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
+  const double dh = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
+  const double dx = Droskans::CENTER().x - Droskans::DEFAULT_CENTER.x;
+  const double dy = Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y;
+  const Point shifts[] = {{0, 0},   {dx, 0}, {dw, 0}, {dw, dy}, {dw, dh},
+                          {dx, dh}, {0, dh}, {0, dy}, {dx, dy}};
+  if (position < 0 || position > POSITION_CENTER) return;
+  element->setPosition(element->x() + shifts[position].x, element->y() + shifts[position].y);
+}
+
+void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object, bool resize) {
+  if (!object) return;
+  object->setPosition(roundHalfUp(placeholder->x()), roundHalfUp(placeholder->y()));
+  if (resize)
+    object->setSize(roundHalfUp(placeholder->width()), roundHalfUp(placeholder->height()));
+  if (placeholder->parent()) placeholder->parent()->replace(placeholder, object);
+}
+
+void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<DisplayObject>& object,
+                                      bool keepRatio) {
+  Sprite* parent = placeholder->parent();
+  if (!parent) throw std::logic_error("Cannot use placeholder when placeholder parent is null.");
+  parent->insert(object, parent->indexOf(placeholder));
+  placeholder->setVisible(false);
+  const Rect box = object->bounds();
+  if (box.empty()) return;
+  double scaleX = placeholder->width() / object->width();
+  double scaleY = placeholder->height() / object->height();
+  if (keepRatio) scaleX = scaleY = std::min(scaleX, scaleY);
+  const double width = object->width() * scaleX, height = object->height() * scaleY;
+  object->setSize(width, height);
+  object->setPosition(placeholder->x() + (-box.x / box.width - 0.5) * width,
+                      placeholder->y() + (-box.y / box.height - 0.5) * height);
+}
+
+Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point) {
+  return target && source ? target->toLocal(source->toGlobal(point)) : Point{};
+}
+
+void setInput(DisplayObject* object, bool on) {
+  object->mouseEnabled = on;
+  if (auto* sprite = dynamic_cast<Sprite*>(object)) sprite->mouseChildren = on;
+}
+
+void removeObject(DisplayObject* object) {
+  if (!object) return;
+  if (auto* display = dynamic_cast<GameDisplay*>(object)) {
+    display->remove();
+  } else if (object->parent()) {
+    const Ref<DisplayObject> keep = object;
+    object->detach();
+    object->dispatch(event::close);
+  }
+}
+
+int getDrawCount(const Sprite* container) {
+  int count = 0;
+  for (int i = 0; container && i < container->count(); ++i)
+    count += 1 + getDrawCount(dynamic_cast<const Sprite*>(container->at(i)));
+  return count;
+}
+
+Ref<Bitmap> getBitmap(const DisplayObject& object) {
+  // As many pixels as the screen will show, so that the picture is as crisp as the object.
+  const double scale = std::max(1.0, Droskans::STAGE_SCALE());
+  auto bitmap = make<Bitmap>(object.snapshot(scale), scale);
+  const Rect bounds = object.bounds();
+  bitmap->setPosition(bounds.x, bounds.y);
+  return bitmap;
+}
+
+double getDistance(double x1, double y1, double x2, double y2) {
+  return std::hypot(x1 - x2, y1 - y2);
+}
+
+int pingPong(int min, int max, int value) {
+  const int range = max - min;
+  if (range == 0) return min;
+  const int rest = value % range;
+  return value / range % 2 == 0 ? rest + min : max - rest;
+}
+
+}  // namespace Util

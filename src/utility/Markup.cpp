@@ -1,0 +1,125 @@
+#include "utility/Markup.h"
+
+#include <algorithm>
+#include <functional>
+#include <regex>
+
+#include "model/character/Character.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetStats.h"
+#include "model/pet/PetTypeBook.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+
+namespace Util {
+namespace {
+
+std::string colored(const std::string& text, const char* color) {
+  return "<font color='#" + std::string(color) + "'>" + text + "</font>";
+}
+
+constexpr const char *GREEN = "008D00", *YELLOW = "FFFF00";
+
+struct Markup {
+  std::string open, close;
+  std::function<std::string(const std::string& content)> expand;
+};
+
+}  // namespace
+
+std::string parseString(std::string text, const PetData* pet) {
+  const Character* player = Character::current();
+  const auto stat = [=](int id) {
+    return [=](const std::string& percent) {
+      const int value = toInt(percent);
+      const PetCollection* collection = player ? player->petCollection() : nullptr;
+      return colored(std::to_string(pet ? pet->getStatMult(id, value, collection) : value), GREEN);
+    };
+  };
+  const Markup kinds[] = {
+      {"^", "^", [](const std::string& content) { return colored(content, GREEN); }},
+      {"*attack*", "*attack*", stat(PetStats::STAT_ATTACK)},
+      {"*magic*", "*magic*", stat(PetStats::STAT_MAGIC)},
+      {"[", "]", [](const std::string& link) {
+         const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
+         return type ? colored(type->name(), YELLOW) : link;
+       }}};
+
+  int budget = 500;  // a text that makes ever more markup must come to an end
+  for (const auto& [open, close, expand] : kinds) {
+    while (true) {
+      const std::string lower = lowerCase(text);
+      const std::size_t at = lower.find(open), content = at + open.size();
+      if (at == text.npos) break;
+      const std::size_t end = lower.find(close, content);
+      // Marks in capitals stop the expansion as those without an end do.
+      const bool whole = end != text.npos && text.compare(at, open.size(), open) == 0 &&
+                         text.compare(end, close.size(), close) == 0;
+      if (!whole || budget-- == 0) return text;
+      text.replace(at, end + close.size() - at, expand(text.substr(content, end - content)));
+    }
+  }
+
+  constexpr std::string_view name = "%name%";
+  for (std::size_t at = text.find(name); player && at != text.npos && budget-- > 0;
+       at = text.find(name))
+    text.replace(at, name.size(), player->name());
+  return text;
+}
+
+std::string stripHTML(std::string_view text) {
+  std::string clean;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const std::size_t end = text[i] == '<' ? text.find('>', i) : text.npos;
+    if (end != text.npos)
+      i = end;
+    else if (text[i] == '<')
+      clean += "&lt;";
+    else if (text[i] == '>')
+      clean += "&gt;";
+    else if (text[i] == '\'')
+      clean += "&#8217;";
+    else
+      clean += text[i];
+  }
+  return clean;
+}
+
+std::string removeExtraWhiteSpace(std::string_view text) {
+  std::string clean(text);
+  clean.erase(
+      std::unique(clean.begin(), clean.end(), [](char a, char b) { return a == ' ' && b == ' '; }),
+      clean.end());
+  clean.erase(0, std::min(clean.find_first_not_of(" \t"), clean.size()));
+  clean.erase(clean.find_last_not_of(" \t") + 1);
+  return clean;
+}
+
+std::string trimSpacing(std::string_view text) {
+  std::string clean(text);
+  std::erase(clean, ' ');
+  return clean;
+}
+
+bool emailIsValid(std::string_view text) {
+  constexpr std::size_t longest = 254;
+  static const std::regex address(R"([a-z0-9._%+-]+@([a-z0-9-]+\.)+[a-z]{2,4})", std::regex::icase);
+  return text.size() <= longest && std::regex_match(text.begin(), text.end(), address);
+}
+
+double getPrice(std::string_view text) {
+  constexpr std::string_view digits = "0123456789";
+  const auto digitAt = [&](std::size_t i) {
+    return i < text.size() && digits.find(text[i]) != digits.npos;
+  };
+  std::size_t begin = 0;
+  while (begin < text.size() && !digitAt(begin) && !(text[begin] == '.' && digitAt(begin + 1)))
+    ++begin;
+  std::size_t end = begin;
+  while (digitAt(end)) ++end;
+  if (end < text.size() && text[end] == '.' && digitAt(end + 1))
+    for (++end; digitAt(end);) ++end;
+  return toNumber(text.substr(begin, end - begin));
+}
+
+}  // namespace Util

@@ -1,0 +1,12 @@
+#include "utility/Memory.h"
+
+#include "model/app/AppInfo.h"
+#include "model/assets/AssetLoader.h"
+
+void Util::runGarbageCollection() {
+  constexpr std::int64_t much = 20'000'000;  // bytes
+  if (AssetLoader::bytesLoaded >= much)
+    AssetLoader::clearCache();
+  else if (!AppInfo::isDesktop())
+    AssetLoader::clearLocalCache();
+}

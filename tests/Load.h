@@ -1,0 +1,10 @@
+#pragma once
+
+#include "model/xml/XMLBook.h"
+
+// Builds a catalogue from the text of its file.
+template <class Book>
+void load(const char* file, const char* text) {
+  XMLBook::addXML(file, std::string_view(text));
+  Book::init();
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <filesystem>
+#include <gtest/gtest.h>
+
+#include "Project.h"
+#include "model/equipment/EquipmentBook.h"
+#include "model/equipment/EquipmentSetBook.h"
+#include "model/gem/GemBook.h"
+#include "model/item/ConsumableBook.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ElementalBoostBook.h"
+#include "model/item/GrabBagBook.h"
+#include "model/item/LootBook.h"
+#include "model/item/MaterialBook.h"
+#include "model/item/ShardBook.h"
+#include "model/item/SkinBook.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/rarity/RarityBook.h"
+#include "model/skill/SkillBook.h"
+#include "model/variable/VariableBook.h"
+#include "model/xml/XMLBook.h"
+#include "model/xml/XMLReader.h"
+
+// The data of the local server, for tests that nothing in it refers to what does not exist.
+namespace LocalData {
+
+inline const std::filesystem::path server = std::filesystem::path(SOURCE_DIR) / "localserver";
+
+inline void load() {
+  for (const auto& file : std::filesystem::directory_iterator(server / "data")) {
+    pugi::xml_document document;
+    if (file.path().extension() != ".xml") continue;
+    const pugi::xml_parse_result result = document.load_file(file.path().c_str());
+    EXPECT_TRUE(result) << file.path() << ": " << result.description();
+    XMLBook::addXML(file.path().filename(), std::move(document));
+  }
+}
+
+// The same, and builds the pets and items that nearly all other files refer to. What is warned of
+// afterwards belongs to the files under test.
+inline void loadItems() {
+  load();
+  for (const auto init :
+       {VariableBook::init, RarityBook::init, PetTypeBook::init, SkillBook::init, GemBook::init,
+        EquipmentBook::init, EquipmentSetBook::init, MaterialBook::init, CurrencyBook::init,
+        PetBook::init, ShardBook::init, ConsumableBook::init, SkinBook::init,
+        ElementalBoostBook::init, TimedModifierBook::init, LootBook::init, GrabBagBook::init})
+    init();
+  Project::WARNINGS.clear();
+}
+
+// What stands in an attribute anywhere in these files, with its commas taken apart.
+inline std::vector<std::string> values(const char* files, const std::string& path) {
+  std::vector<std::string> found;
+  for (const std::string& file : XMLReader::split(files))
+    for (const pugi::xpath_node& value : XMLBook::getXML(file + ".xml").select_nodes(path.c_str()))
+      for (std::string& part : XMLReader::split(value.attribute().value()))
+        found.push_back(std::move(part));
+  EXPECT_FALSE(found.empty()) << files << path;
+  return found;
+}
+
+// The host serves a drawing X.svg under the name X.png as well.
+inline void expectPictures(const char* files, const std::string& path, const char* folder) {
+  for (const std::string& name : values(files, path)) {
+    std::filesystem::path file = server / "content" / folder / name;
+    const bool exists =
+        std::filesystem::exists(file) || std::filesystem::exists(file.replace_extension(".svg"));
+    EXPECT_TRUE(exists) << folder << name;
+  }
+}
+
+}  // namespace LocalData

@@ -1,0 +1,145 @@
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <memory>
+
+#include "model/app/AppInfo.h"
+#include "model/utility/SaveState.h"
+#include "runtime/core/Errors.h"
+#include "runtime/storage/Files.h"
+
+// The credential service's own library loses a few bytes each time it writes.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() { return "leak:g_malloc\n"; }
+
+namespace {
+
+class Settings : public ::testing::Test {
+ protected:
+  Settings() { std::filesystem::remove_all(folder); }
+  ~Settings() override { std::filesystem::remove_all(folder); }
+
+  SaveState& restart() {
+    state = std::make_unique<SaveState>(file);
+    return *state;
+  }
+  SaveState& restartWith(const std::string& content) {
+    std::filesystem::create_directories(folder + "/zembo");
+    std::ofstream(file) << content;
+    return restart();
+  }
+
+  const std::string folder = ::testing::TempDir() + "settings", file = folder + "/zembo/local";
+  std::unique_ptr<SaveState> state;
+};
+
+}  // namespace
+
+TEST_F(Settings, AFreshStoreHoldsTheDefaults) {
+  SaveState& fresh = restart();
+  EXPECT_EQ(fresh.musicVolume(), 25);
+  EXPECT_TRUE(fresh.battleMessages() && fresh.persistentChat() && fresh.notificationEnergy());
+  EXPECT_FALSE(fresh.autoPlay() || fresh.has("AUTO_PLAY"));
+  EXPECT_EQ(fresh.graphics(), "medium");
+  EXPECT_EQ(fresh.email() + fresh.lastPlayerID(), "");
+  EXPECT_EQ(fresh.getChallengeDifficulty(7), 1);
+  EXPECT_EQ(fresh.getGuildZoneDifficulty(7), 0);
+  EXPECT_TRUE(std::isnan(fresh.checkRated7Days()));
+}
+
+TEST_F(Settings, ChangesAreThereAfterARestart) {
+  restart().setMusicVolume(0);
+  state->setBattleMessages(false);
+  state->setEmail("\"a\\b\"\n\u00e4\xff@c,");
+  state->setCheckRated7Days(1e9 / 3);
+  state->setGuildZoneDifficulty(3, 2);
+  state->setChallengeDifficulty(2, 3);
+  state->setDisabledSlot(2, true);
+  state->addSeenBundles(7);
+  state->addSeenBundles(7);
+  state->setGraphics("best");
+  state->setGraphics("Best");
+
+  restart();
+  EXPECT_EQ(state->musicVolume(), 0);
+  EXPECT_FALSE(state->battleMessages());
+  EXPECT_EQ(state->email(), "\"a\\b\"\n\u00e4\uFFFD@c,");
+  EXPECT_EQ(state->checkRated7Days(), 1e9 / 3);
+  EXPECT_EQ(state->loadIntegers("GUIlD_ZONE_DIFFICULTIES"), (std::vector{0, 0, 0, 2}));
+  EXPECT_EQ(state->loadIntegers("CHALLENGE_DIFFICULTIES"), (std::vector{1, 1, 3}));
+  EXPECT_EQ(state->getChallengeDifficulty(5), 1);
+  EXPECT_EQ(state->disabledSlots(), (std::vector{false, false, true}));
+  EXPECT_FALSE(state->slotIsDisabled(-1) || state->slotIsDisabled(10));
+  EXPECT_EQ(state->getSeenBundles(), std::vector{7});
+  EXPECT_EQ(state->graphics(), "best");
+}
+
+TEST_F(Settings, ACutFileLosesOnlyWhatIsCut) {
+  restart().setEmail("me@isles.example");
+  state->setMusicVolume(70);
+  state->setSoundVolume(30);
+  const std::string whole = Files::read(file);
+  for (std::size_t length = 0; length < whole.size(); ++length) {
+    restartWith(whole.substr(0, length));
+    EXPECT_EQ(state->email(), length >= whole.find(",\n") ? "me@isles.example" : "") << length;
+  }
+}
+
+TEST_F(Settings, OddValuesAreConverted) {
+  restartWith(
+      "{\n\"MUSIC_VOLUME\": \"70\",\n\"SOUND_VOLUME\": [1],\n\"AUTO_PLAY\": 1,\n\"RATED\": \"\",\n"
+      "garbage\n\"EMAIL\": 5,\n\"USERNAME\": false,\n\"BUNDLES\": [\"3\", 4.7, null, 1e300],\n"
+      "\"DISABLED_SLOTS\": [0, 2, \"x\"],\n\"CHALLENGE_DIFFICULTIES\": 3,\n\"LOGINS\": 1e999,\n"
+      "\"FULLSCREEN\": null\n}\n");
+  EXPECT_EQ(state->musicVolume(), 70);
+  EXPECT_EQ(state->soundVolume(), 0);
+  EXPECT_TRUE(state->autoPlay());
+  EXPECT_FALSE(state->rated() || state->fullscreen());
+  EXPECT_EQ(state->email(), "5");
+  EXPECT_EQ(state->userName(), "");
+  EXPECT_EQ(state->getSeenBundles(), (std::vector{3, 4, 0, 2147483647}));
+  EXPECT_EQ(state->disabledSlots(), (std::vector{false, true, true}));
+  EXPECT_EQ(state->getChallengeDifficulty(0), 1);
+  state->setGuildZoneDifficulty(-1, 2);
+  state->setChallengeDifficulty(2000000000, 2);
+  EXPECT_EQ(state->getChallengeDifficulty(2000000000), 1);
+}
+
+TEST_F(Settings, AFolderThatTakesNoFileCostsOnlyTheNextRun) {
+  std::string error;
+  catchErrors([&error](const std::exception& e) { error = e.what(); });
+  SaveState state("/dev/null/settings");
+  state.setMusicVolume(70);
+  catchErrors({});
+  EXPECT_EQ(state.musicVolume(), 70);
+  EXPECT_NE(error, "");
+}
+
+// The credential service keeps its passwords in an encrypted file of its own when it is told to.
+TEST_F(Settings, PasswordsAreNeverInTheFile) {
+  std::filesystem::create_directories(folder);
+  setenv("SECRET_BACKEND", "file", 1);
+  setenv("SECRET_FILE_TEST_PATH", (folder + "/keyring").c_str(), 1);
+  setenv("SECRET_FILE_TEST_PASSWORD", "test", 1);
+
+  restart().setPassword("s3cret");
+  EXPECT_EQ(restart().password(), "s3cret");
+  EXPECT_EQ(state->adminPassword(), "");
+  state->setPassword("");
+  EXPECT_EQ(state->password(), "");
+
+  // An old file that holds one in the clear gives it up.
+  restartWith("{\n\"ADMIN_PASSWORD\": \"0ld\",\n\"LOGINS\": 4\n}\n");
+  EXPECT_EQ(state->adminPassword(), "0ld");
+  EXPECT_EQ(Files::read(file).find("0ld"), std::string::npos);
+  EXPECT_EQ(restart().adminPassword(), "0ld");
+  EXPECT_EQ(state->logins(), 4);
+}
+
+TEST_F(Settings, TheLocalIdIsMadeOnce) {
+  const std::string id = AppInfo::getLocalID(restart());
+  EXPECT_GE(id.find('-'), 1u);
+  EXPECT_EQ(AppInfo::getLocalID(restart()), id);
+}

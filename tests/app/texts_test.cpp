@@ -1,0 +1,97 @@
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <regex>
+#include <set>
+
+#include "model/error/ErrorCode.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "model/xml/XMLBook.h"
+#include "runtime/storage/Files.h"
+
+namespace {
+
+// Calls for each match of the pattern in the sources.
+template <class F>
+void searchSources(const char* pattern, F&& found) {
+  const std::regex regex(pattern);
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_DIR "/src")) {
+    if (!entry.is_regular_file()) continue;
+    const std::string source = Files::read(entry.path());
+    for (std::sregex_iterator match(source.begin(), source.end(), regex), end; match != end;
+         ++match)
+      found(*match, entry.path().string());
+  }
+}
+
+}  // namespace
+
+TEST(LangBook, PlaceholdersTakeTheValuesInTheirOrder) {
+  LangBook::read(
+      "<data><langs><old><lang name='a' text='x'/></old><a>"
+      "<lang name='plain' text='No values'/><lang name='swapped' text='{1} before {0}'/>"
+      "<lang name='repeated' text='{0} {0} {1}'/><lang name='odd' text='{12} {x} {} {3'/>"
+      "<lang name='again' text='first'/><lang name='again' text='last'/></a>"
+      "<old><lang name='b' text='y'/></old></langs></data>");
+  EXPECT_EQ(LangBook::lookupString("a", "plain", 1), "No values");
+  EXPECT_EQ(LangBook::lookupString("a", "swapped", "one", 2), "one before 2");
+  EXPECT_EQ(LangBook::lookupString("a", "repeated", "a", "b", "c"), "a a c");
+  EXPECT_EQ(LangBook::lookupString("a", "odd", "x"), "{12} {x} {} {3");
+  EXPECT_EQ(LangBook::lookupString("a", "swapped", "{0}{0}"), " before ");
+  EXPECT_EQ(LangBook::lookupString("a", "again"), "last");
+  EXPECT_EQ(LangBook::lookupString("old", "a"), "");
+  EXPECT_EQ(LangBook::lookupString("old", "b"), "y");
+  EXPECT_EQ(LangBook::lookupString("none", "b"), "");
+}
+
+TEST(Texts, EveryTextThatTheProgramNamesIsThere) {
+  LangBook::init();
+  int looked = 0;
+  searchSources(R"re(lookupString\(\s*"(\w+)",\s*"(\w+)")re",
+                [&looked](const std::smatch& call, const std::string& file) {
+                  EXPECT_NE(LangBook::lookupString(call.str(1), call.str(2)), "")
+                      << call.str(1) << " / " << call.str(2) << " of " << file;
+                  ++looked;
+                });
+  EXPECT_GT(looked, 0);
+}
+
+// A text whose values come in another order than its callers pass them would read wrong.
+TEST(Texts, PlaceholdersCountUp) {
+  const std::string file = Files::read(Files::resource("art/texts/lang.xml"));
+  pugi::xml_document document;
+  ASSERT_TRUE(document.load_string(file.c_str()));
+  for (const pugi::xpath_node& node : document.select_nodes("//lang")) {
+    const std::string text = node.node().attribute("text").value();
+    int next = 0;
+    for (std::size_t at = text.find('{'); at != text.npos; at = text.find('{', at + 1))
+      EXPECT_EQ(text.substr(at, 3), "{" + std::to_string(next++) + "}") << text;
+  }
+}
+
+TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
+  LangBook::init();
+  XMLBook::addXML("VariableBook.xml", "<a><variables><teamsMax>5</teamsMax></variables></a>");
+  VariableBook::init();
+  XMLBook::addXML("CurrencyBook.xml",
+                  "<a><currencies><currency id='1' name='Gold'/></currencies></a>");
+  CurrencyBook::init();
+  const std::set<int> silent = {-1, 0, 27, 95, 152, 162, 163, 169};
+  for (int code = -1; code <= 169; ++code) {
+    const std::string message = ErrorCode::getErrorMessage(code);
+    EXPECT_EQ(message.empty(), silent.contains(code)) << code;
+    EXPECT_EQ(message.find('{'), message.npos) << message;
+    if (code != ErrorCode::INSUFFICIENT_REFRESH_SHOP) {  // the store itself names the currency
+      EXPECT_EQ(message.find("  "), message.npos) << message;
+    }
+  }
+  const std::pair<int, const char*> cases[] = {
+      {ErrorCode::TEAMS_MAX, "You cannot have more than 5 teams."},
+      {ErrorCode::INVALID_PET, "Invalid Pet"},
+      {ErrorCode::NOT_IN_A_GUILD, "You are not currently in a guild."},
+      {ErrorCode::DOESNT_NEED_CONSUMABLE, "This Pet doesn't need this Consumable."},
+      {ErrorCode::NOT_ENOUGH_GOLD, "You don't have enough gold. Buy more?"},
+      {ErrorCode::NOT_ENOUGH_TOKENS, "You don't have enough Honor. Buy more?"}};
+  for (const auto& [code, message] : cases) EXPECT_EQ(ErrorCode::getErrorMessage(code), message);
+}

@@ -1,0 +1,126 @@
+#include <gmock/gmock.h>
+
+#include "../LocalData.h"
+#include "model/achievements/AchievementBook.h"
+#include "model/assets/AssetURL.h"
+#include "model/daily/DailyBook.h"
+#include "model/dialog/DialogBook.h"
+#include "model/home/HomePageBook.h"
+#include "model/job/JobBook.h"
+#include "model/social/SocialBook.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/core/Numbers.h"
+
+using LocalData::values;
+using testing::IsEmpty;
+
+namespace {
+
+class LocalCampaign : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    LocalData::loadItems();
+    for (const auto init : {DialogBook::init, ZoneBook::init, JobBook::init, AchievementBook::init,
+                            DailyBook::init, SocialBook::init, HomePageBook::init})
+      init();
+  }
+};
+
+constexpr const char* zoneFiles = "Zone1,Zone2,Zone3";
+
+TEST_F(LocalCampaign, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
+
+TEST_F(LocalCampaign, NamesTablesAndConversationsThatExist) {
+  for (const std::string& table : values(zoneFiles, "//battle/@loot"))
+    EXPECT_TRUE(LootBook::getLootByName(table)) << table;
+  for (const char* link : {"dialogEnter", "dialogVictory", "dialogDefeat"})
+    for (const std::string& dialog : values(zoneFiles, std::string("//battle/@") + link))
+      EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
+  for (const std::string& dialog : values("JobBook", "//job/@completeDialog"))
+    EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
+}
+
+TEST_F(LocalCampaign, NamesPicturesThatExist) {
+  constexpr struct {
+    const char *files, *path, *folder;
+  } pictures[] = {{"ZoneBook", "//@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
+                  {"ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
+                  {zoneFiles, "//@battleBG", AssetURL::BATTLE_IMAGE},
+                  {"DialogBook", "//@image", AssetURL::DIALOG_IMAGE},
+                  {"JobBook", "//@icon", AssetURL::JOB_ICON},
+                  {"JobBook", "//@thumbnail", AssetURL::JOB_THUMBNAIL},
+                  {"JobBook", "//@background", AssetURL::JOB_BG},
+                  {"AchievementBook", "//@icon", AssetURL::ACHIEVEMENT_ICON},
+                  {"AchievementBook", "//@thumbnail", AssetURL::ACHIEVEMENT_THUMBNAIL}};
+  for (const auto& [files, path, folder] : pictures) LocalData::expectPictures(files, path, folder);
+}
+
+TEST_F(LocalCampaign, LeadsThroughEveryZone) {
+  for (int id = 1; id <= 3; ++id) {
+    const Record<ZoneRef> zone = ZoneBook::lookup(id);
+    ASSERT_TRUE(zone) << id;
+    for (int type = 0; type <= 2; ++type) {
+      SCOPED_TRACE(zone->name() + " " + ZoneDifficultyRef::getTypeName(type));
+      const Record<ZoneDifficultyRef> difficulty = zone->getDifficulty(type);
+      ASSERT_TRUE(difficulty);
+      EXPECT_EQ(difficulty->getNodeSize(), id == 1 ? 10 : 12);
+      EXPECT_EQ(difficulty->getCompleteNode(), difficulty->getLastNode());
+      EXPECT_TRUE(difficulty->getLastNode()->isBossNode());
+      for (int node = 1; node <= difficulty->getNodeSize(); ++node) {
+        SCOPED_TRACE(node);
+        const Record<ZoneNodeRef> record = difficulty->getNode(node);
+        ASSERT_TRUE(record && !record->battles().empty());
+        for (int before : record->requiredNodes()) EXPECT_TRUE(difficulty->getNode(before));
+        for (const Record<ZoneNodeBattleRef>& battle : record->battles()) {
+          for (int wave = 0; wave < battle->maxWaveNumber(); ++wave)
+            EXPECT_GT(battle->getNextWaveSize(wave), 0) << wave;
+          for (const ZoneNodePetRef& pet : battle->pets()) {
+            for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
+            // Battles know their bosses by the id.
+            EXPECT_EQ(battle->getPetByID(pet.petRef->id())->isBoss, pet.isBoss);
+          }
+        }
+      }
+    }
+  }
+  EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(1));
+}
+
+TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
+  for (const Record<JobRef>& job : JobBook::records()) {
+    if (!job) continue;
+    SCOPED_TRACE(job->name());
+    EXPECT_NE(job->objective(), JobRef::OBJ_NONE);
+    EXPECT_GT(job->count(), 0);
+    EXPECT_FALSE(job->getRewards().empty());
+    for (int before : job->jobsRequired()) EXPECT_TRUE(JobBook::lookup(before));
+    if (job->target() != JobRef::TARGET_NODE_IN_ZONE) continue;
+    const Record<ZoneDifficultyRef> zone =
+        ZoneBook::lookupDifficulty(job->zoneID(), std::max(0, job->difficulty()));
+    EXPECT_TRUE(zone && zone->getNode(job->nodeID()));
+  }
+  for (const char* path : {"//dailyJobs/job/@id", "//questline/job/@id"})
+    for (const std::string& job : values("JobBook", path))
+      EXPECT_TRUE(JobBook::lookup(toInt(job))) << job;
+  EXPECT_GE(JobBook::getQuestLineByID(1)->jobs().size(), 12u);
+
+  // It is known by its number as well as by what it asks for.
+  const Record<JobRef> allTasks = JobBook::lookup(JobRef::getCompleteAllTasksJobID());
+  ASSERT_TRUE(allTasks);
+  EXPECT_EQ(allTasks->id(), 1000);
+  EXPECT_EQ(allTasks->target(), JobRef::TARGET_JOB_ID);
+  EXPECT_TRUE(JobBook::isDaily(1000));
+}
+
+TEST_F(LocalCampaign, RewardsEveryDay) {
+  for (int day = 1; day <= 7; ++day) {
+    ASSERT_TRUE(DailyBook::firstWeekLookup(day)) << day;
+    EXPECT_FALSE(DailyBook::firstWeekLookup(day)->items().empty()) << day;
+  }
+  const pugi::xml_node book = XMLBook::getXML("DailyBook.xml");
+  EXPECT_EQ(book.select_nodes("month").size(), 12u);
+  EXPECT_EQ(book.select_nodes("month/reward").size(), 366u);
+  EXPECT_TRUE(book.select_nodes("month/reward[not(items/item)]").empty());
+}
+
+}  // namespace
