@@ -1,11 +1,14 @@
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "runtime/core/Geometry.h"
+#include "runtime/core/Object.h"
 
 class ErrorTracker;
 class GameContainer;
+class Pixels;
 class Project;
 class SaveState;
 class Stage;
@@ -30,8 +33,33 @@ class Droskans {
   // Between a lost connection and the player's "Reconnect".
   static bool DISCONNECTED();
 
+  // Puts the game on the stage and starts it with the launch parameters.
+  static void init(const Ref<Stage>& stage,
+                   const std::map<std::string, std::string, std::less<>>& parameters);
+  // Takes everything down again; tests start the game more than once.
+  static void shutDown();
+
+  // Asks whether to leave the game, or takes the question back.
   static void exitGame();
+  // Ends the application.
   static void close();
   static void doConnectionClosed(
       const std::string& message = "You have been disconnected from the server.");
+
+  static void toggleFullscreen(bool on);
+  // "low", "medium" or "best"
+  static void setGraphics(const std::string& quality);
+  static Ref<Pixels> getScreenshot();
+  // Saves a picture of the screen as the next free Screenshot….png in the user's pictures.
+  static void takeScreenshot();
+  static void toggleFPS();
+
+ private:
+  static void updateBounds();
+  static void create();
+  static void startSession(bool showTitle);
+  static void showReconnect(const std::string& title, const std::string& message);
+  static void onDataUpdate();
+  static void onKeyUp(int code);
+  static void onBack();
 };

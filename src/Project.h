@@ -3,10 +3,68 @@
 #include <string>
 #include <vector>
 
-// The session controller.
-class Project {
+#include "ui/game/GameSprite.h"
+
+class Character;
+class DALCEvent;
+class LandingScreen;
+class LoginResponseEvent;
+class MenuScreen;
+class ServerObject;
+
+// The session controller, one for each attempt to connect. It leads from the title screen through
+// the version check, the connection, the static data and the log-in to the main screen, and holds
+// the player's record for as long as the connection lasts. The battle events that several screens
+// listen for are raised on it.
+class Project : public GameSprite {
  public:
+  // Without the title screen it starts with the version check.
+  explicit Project(bool showTitle = true);
+
   // What was found wrong in the static data; staff players see it after the log-in.
   static inline std::vector<std::string> WARNINGS;
   static void warn(const std::string& text) { WARNINGS.push_back(text); }
+
+  // A log-out that is followed at once by a new log-in: a connection that closes then is no news.
+  bool relog = false;
+
+  Character* character() const { return character_.get(); }
+  MenuScreen* menuScreen() const { return menuScreen_.get(); }
+  Sprite& container() const { return *container_; }
+
+  // Makes the player of an account log-in's answer the one who plays. Throws when the answer lacks
+  // what a record needs.
+  void loginPlayerFromEsObject(const ServerObject& answer);
+  void setCharacter(const Ref<Character>& character);
+
+  // Takes the main screen's container off the display and back, around battles.
+  void hide();
+  void show();
+  void hideMenu();
+  void showMenu();
+
+  void remove() override;
+
+ private:
+  void created() override;
+
+  void showTitle();
+  void doCheckVersion();
+  void checkVersionFile(const std::string& address, bool (*accepts)(const std::string& file),
+                        int error);
+  void doConnect();
+  void doLibraryLogin();
+  void onLibraryLogin(LoginResponseEvent& event);
+  void parseData(const ServerObject& answer);
+  void build(const ServerObject& data);
+  void failLogin(int code);
+  void doLogin();
+  void showEmailLogin();
+  void doLoginPlatform();
+  void onMenuClosed();
+
+  const bool startsWithTitle_;
+  Ref<Sprite> container_;
+  Ref<Character> character_;
+  Ref<MenuScreen> menuScreen_;
 };

@@ -1,0 +1,252 @@
+#include "Droskans.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "Project.h"
+#include "dalcs/GameDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/dialog/DialogManager.h"
+#include "model/error/ErrorTracker.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Window.h"
+#include "runtime/render/Painter.h"
+#include "runtime/storage/Files.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/game/GameContainer.h"
+#include "ui/game/Page.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/FPSCounter.h"
+#include "utility/Captions.h"
+#include "utility/KeyCodes.h"
+
+namespace {
+
+constexpr double settleDelay = 1000;  // milliseconds without a resize before the game starts
+
+struct Root : Object {
+  Ref<Stage> stage;
+  Ref<GameContainer> container;
+  Ref<Project> project;
+  Ref<FPSCounter> fpsCounter;
+  Ref<Timer> settleTimer;
+  Weak<RevampedDialogWindow> exitQuestion;
+  Rect bounds = Droskans::DEFAULT_BOUNDS;
+  double stageScale = 1, screenScale = 1;
+  bool disconnected = false;
+};
+
+Ref<Root>& root() {
+  static auto* root = new Ref<Root>(make<Root>());
+  return *root;
+}
+
+}  // namespace
+
+Stage* Droskans::STAGE() { return root()->stage; }
+GameContainer* Droskans::CONTAINER() { return root()->container; }
+Project* Droskans::PROJECT() { return root()->project; }
+Rect Droskans::BOUNDS() { return root()->bounds; }
+Point Droskans::CENTER() { return root()->bounds.center(); }
+double Droskans::STAGE_SCALE() { return root()->stageScale; }
+double Droskans::SCREEN_SCALE() { return root()->screenScale; }
+bool Droskans::DISCONNECTED() { return root()->disconnected; }
+
+SaveState& Droskans::SAVE_STATE() {
+  static auto* saveState = new SaveState;
+  return *saveState;
+}
+
+ErrorTracker& Droskans::ERROR_HANDLER() {
+  static auto* tracker = new ErrorTracker;
+  return *tracker;
+}
+
+void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& parameters) {
+  root() = make<Root>();
+  root()->stage = stage;
+  root()->container = make<GameContainer>();
+  stage->add(root()->container);
+  ERROR_HANDLER().start();
+  LangBook::init();
+  AppInfo::launch(parameters, "Linux");
+  updateBounds();
+  setGraphics(SAVE_STATE().graphics());
+  create();
+}
+
+void Droskans::shutDown() {
+  if (root()->project) root()->project->remove();
+  DialogManager::clearDialogs();
+  if (root()->container) root()->container->remove();
+  root() = make<Root>();
+}
+
+void Droskans::updateBounds() {
+  const double width = std::max(STAGE()->stageWidth(), STAGE()->stageHeight());
+  const double height = std::min(STAGE()->stageWidth(), STAGE()->stageHeight());
+  const double a = width / DEFAULT_BOUNDS.width, b = height / DEFAULT_BOUNDS.height;
+  root()->stageScale = std::min(a, b);
+  root()->screenScale = std::max(a, b) / std::min(a, b);
+  root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(a / b, 1.0),
+                    DEFAULT_BOUNDS.height * std::max(b / a, 1.0)};
+  CONTAINER()->setScale(STAGE_SCALE());
+  Painter::shared().setStageScale(STAGE_SCALE());
+}
+
+void Droskans::create() {
+  Root* owner = root();
+  Loop::setFrameRate(30);
+  // Before any window hears of a resize, the bounds that it asks for are the new ones.
+  STAGE()->on(event::resize, owner, [] {
+    if (root()->settleTimer) root()->settleTimer->restart();
+    updateBounds();
+  });
+  STAGE()->on(event::deactivate, owner, [] { AudioManager::pauseMusic(); });
+  STAGE()->on(event::activate, owner, [] { AudioManager::unpauseMusic(); });
+  STAGE()->on(event::keyUp, owner, [](KeyEvent& event) { onKeyUp(event.code); });
+  if (AppInfo::isDesktop()) {
+    STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
+      if (event.code == KeyCodes::getKeyCode("ESC")) exitGame();
+      if (event.code == KeyCodes::getKeyCode("F1")) onBack();
+    });
+  }
+
+  ServerPlugin::init(AppInfo::platform(), AppInfo::SECRET_HEX());
+  ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
+  ServerPlugin::engine().on(event::unreachable, owner,
+                            [] { doConnectionClosed("Unable to connect to server"); });
+  GameDALC::on(GameDALCEvent::XML_UPDATE, owner, [] { onDataUpdate(); });
+  askHooks() = {
+      .loading = [](bool shown) {
+        shown ? DialogManager::showLoading() : DialogManager::hideLoading();
+      },
+      .showErrorCode = [](int code) { DialogManager::showErrorCode(code); }};
+
+  SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
+  AudioManager::init();
+  DialogManager::showLoading();
+  root()->settleTimer = Timer::once(settleDelay, owner, [] {
+    root()->settleTimer = nullptr;
+    startSession(true);
+  });
+}
+
+void Droskans::startSession(bool showTitle) {
+  const auto project = make<Project>(showTitle);
+  root()->project = project;
+  CONTAINER()->addToLayer(project, GameContainer::LAYER_PROJECT);
+}
+
+void Droskans::doConnectionClosed(const std::string& message) {
+  if (DISCONNECTED() || (PROJECT() && PROJECT()->relog)) return;
+  KeepAlive keep;
+  if (PROJECT()) PROJECT()->remove();
+  root()->disconnected = true;
+  forgetRequests();
+  DialogManager::clearDialogs();
+  showReconnect(LangBook::lookupString("general", "error"), message);
+}
+
+void Droskans::showReconnect(const std::string& title, const std::string& message) {
+  const auto dialog = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, message);
+  Util::setButtonText(dialog->okBtn(), "Reconnect");
+  dialog->once(DialogEvent::DIALOG_CLOSE, root().get(), [] {
+    root()->disconnected = false;
+    startSession(false);
+  });
+  DialogManager::showDialog(dialog, nullptr, true, GameContainer::LAYER_WARNINGS);
+}
+
+void Droskans::onDataUpdate() {
+  ServerPlugin::disconnect();
+  DialogManager::clearDialogs();
+  showReconnect(LangBook::lookupString("droskans", "game_updated_title"),
+                LangBook::lookupString("droskans", "game_updated_msg"));
+}
+
+void Droskans::onKeyUp(int code) {
+  if (code == KeyCodes::getKeyCode("F8")) takeScreenshot();
+  const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
+  if (!player) return;
+  const bool mayLogOut =
+      AppInfo::isWeb() && (AppInfo::platform() == AppInfo::PLATFORM_LOCAL || player->admin());
+  if (code == KeyCodes::getKeyCode("F9") && mayLogOut && PROJECT()->menuScreen())
+    PROJECT()->menuScreen()->doLogout();
+}
+
+// Closes the topmost window, else leaves the page, else asks whether to leave the game.
+void Droskans::onBack() {
+  if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getLastDialog())) {
+    if (window->canDoBack) {
+      window->doBack();
+      return;
+    }
+  } else if (auto* clip = dynamic_cast<GameDisplay*>(DialogManager::getLastDialog())) {
+    clip->doBack();
+    return;
+  }
+  if (PROJECT() && PROJECT()->menuScreen()) PROJECT()->menuScreen()->doBack();
+}
+
+void Droskans::exitGame() {
+  if (RevampedDialogWindow* question = root()->exitQuestion.get(); question && question->stage()) {
+    if (DialogManager::getLastDialog() == question) question->remove();
+    return;
+  }
+  const auto question = make<RevampedDialogWindow>(
+      RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("droskans", "exit_game_title"),
+      LangBook::lookupString("droskans", "exit_game_msg", AppInfo::GAME_NAME()));
+  question->on(DialogEvent::DIALOG_YES, root().get(), [] { close(); });
+  root()->exitQuestion = question;
+  DialogManager::showDialog(question, nullptr, false, GameContainer::LAYER_WARNINGS);
+}
+
+void Droskans::close() {
+  if (Window::current()) Window::current()->close();
+}
+
+void Droskans::toggleFullscreen(bool on) {
+  if (Window::current()) Window::current()->setFullscreen(on);
+}
+
+void Droskans::setGraphics(const std::string& quality) {
+  if (!STAGE()) return;
+  STAGE()->setQuality(quality == "low"      ? Quality::low
+                      : quality == "medium" ? Quality::medium
+                                            : Quality::best);
+}
+
+Ref<Pixels> Droskans::getScreenshot() {
+  return Window::current() ? Window::current()->screenshot() : nullptr;
+}
+
+void Droskans::takeScreenshot() {
+  const Ref<Pixels> picture = getScreenshot();
+  if (!picture) return;
+  const std::filesystem::path folder = Files::userPictures();
+  int number = 1;
+  std::filesystem::path file;
+  do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
+  while (std::filesystem::exists(file));
+  const auto bytes = picture->encodePng();
+  std::ofstream(file, std::ios::binary)
+      .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+}
+
+void Droskans::toggleFPS() {
+  if (!root()->fpsCounter) {
+    root()->fpsCounter = make<FPSCounter>();
+    root()->fpsCounter->setScale(STAGE_SCALE());
+    STAGE()->add(root()->fpsCounter);
+  } else {
+    root()->fpsCounter->setVisible(!root()->fpsCounter->visible());
+  }
+}

@@ -1,0 +1,251 @@
+#include "Project.h"
+
+#include <pugixml.hpp>
+
+#include "Droskans.h"
+#include "dalcs/AchievementDALC.h"
+#include "dalcs/AchievementDALC.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/XmlDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/book/Catalogues.h"
+#include "model/character/Character.h"
+#include "model/dialog/DialogManager.h"
+#include "model/error/ErrorCode.h"
+#include "model/error/ErrorTracker.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/game/GameContainer.h"
+#include "ui/character/LoginWindows.h"
+#include "ui/character/ServerWarningsWindow.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/landing/LandingScreen.h"
+#include "utility/Conversions.h"
+#include "utility/Layout.h"
+
+namespace {
+
+// The file lists the client versions that each platform may run.
+bool listsThisVersion(const std::string& file) {
+  pugi::xml_document document;
+  if (!document.load_string(file.c_str())) return false;
+  for (const auto& version : document.document_element().children("version")) {
+    if (AppInfo::getVersion() != version.attribute("id").value()) continue;
+    for (int platform : AppInfo::getPlatformTypes(version.attribute("platforms").value())) {
+      if (platform == AppInfo::platform()) return true;
+    }
+  }
+  return false;
+}
+
+bool isLaunchedBuild(const std::string& file) { return lowerCase(file) == AppInfo::swfVersion(); }
+
+}  // namespace
+
+Project::Project(bool showTitle) : startsWithTitle_(showTitle), container_(make<Sprite>()) {
+  add(container_);
+}
+
+void Project::created() {
+  if (startsWithTitle_)
+    showTitle();
+  else
+    doCheckVersion();
+}
+
+void Project::showTitle() {
+  DialogManager::hideLoading();
+  AudioManager::playMusic("menu");
+  const auto title = make<LandingScreen>();
+  title->once(event::close, this, &Project::doCheckVersion);
+  DialogManager::showDialog(title);
+}
+
+void Project::doCheckVersion() {
+  if (AppInfo::isMobile())
+    checkVersionFile(AppInfo::getVersionURL(), listsThisVersion, ErrorCode::VERSION);
+  else if (AppInfo::isWeb() && AppInfo::platform() != AppInfo::PLATFORM_LOCAL)
+    checkVersionFile(AppInfo::getSwfVersionURL(), isLaunchedBuild, ErrorCode::SWF_VERSION);
+  else
+    doConnect();
+}
+
+void Project::checkVersionFile(const std::string& address,
+                               bool (*accepts)(const std::string& file), int error) {
+  DialogManager::showLoading();
+  WebRequest::get(Util::cacheBreak(address), this, [=, this](const WebReply& reply) {
+    if (reply.ok() && accepts(reply.body)) return doConnect();
+    DialogManager::hideLoading();
+    if (reply.ok())
+      DialogManager::showErrorCode(error);
+    else
+      ServerPlugin::disconnect();
+  });
+}
+
+void Project::doConnect() {
+  DialogManager::showLoading();
+  ServerPlugin::engine().once(event::connectionResponse, this,
+                              [this](ConnectionResponseEvent& response) {
+                                if (response.successful) return doLibraryLogin();
+                                DialogManager::hideLoading();
+                                ServerPlugin::disconnect();
+                              });
+  ServerPlugin::connect(Util::cacheBreak(AppInfo::getServerURL()));
+}
+
+void Project::doLibraryLogin() {
+  DialogManager::showLoading();
+  ServerPlugin::engine().once(event::loginResponse, this, &Project::onLibraryLogin);
+  ServerPlugin::login("Login");
+}
+
+void Project::onLibraryLogin(LoginResponseEvent& response) {
+  if (!response.successful || !response.esob.has(EsConstants::SERVER_TIME)) {
+    failLogin(response.esob.getInteger(EsConstants::ACTION_ERROR, ErrorCode::LOGIN_ERROR));
+    return;
+  }
+  DialogManager::showLoading();
+  Loop::later(0.5, this, [this, answer = response.esob] { parseData(answer); });
+}
+
+void Project::parseData(const ServerObject& answer) {
+  ServerPlugin::setDate(answer.getNumber(EsConstants::SERVER_TIME),
+                        answer.getString(EsConstants::SERVER_VERSION, "1.0"));
+  if (answer.has(EsConstants::XMLS)) return build(answer);
+  XmlDALC::once(XmlDALCEvent::GET_XMLS, this, [this](DALCEvent& reply) {
+    if (reply.esob.has(EsConstants::ACTION_ERROR) || !reply.esob.has(EsConstants::XMLS))
+      failLogin(reply.esob.getInteger(EsConstants::ACTION_ERROR, ErrorCode::LOGIN_ERROR));
+    else
+      build(reply.esob);
+  });
+  XmlDALC::doGetXMLs();
+}
+
+void Project::build(const ServerObject& data) {
+  try {
+    Catalogues::build(data);
+  } catch (const std::exception& error) {
+    // A game without its pets or zones would only pretend that the player has lost them.
+    Droskans::ERROR_HANDLER().trackError(error);
+    failLogin(ErrorCode::LOGIN_ERROR);
+    return;
+  }
+  doLogin();
+}
+
+void Project::failLogin(int code) {
+  DialogManager::hideLoading();
+  DialogManager::showErrorCode(code, true);
+}
+
+void Project::doLogin() {
+  if (AppInfo::platform() == AppInfo::PLATFORM_LOCAL)
+    showEmailLogin();
+  else
+    doLoginPlatform();
+}
+
+void Project::showEmailLogin() {
+  DialogManager::hideLoading();
+  container_->add(make<RevampedCharacterLoginWindow>());
+}
+
+void Project::doLoginPlatform() {
+  DialogManager::showLoading();
+  CharacterDALC::once(CharacterDALCEvent::LOGIN_PLATFORM, this, [this](DALCEvent& reply) {
+    if (!reply.esob.has(EsConstants::ACTION_ERROR)) {
+      DialogManager::hideLoading(true);
+      loginPlayerFromEsObject(reply.esob);
+      return;
+    }
+    const int code = reply.esob.getInteger(EsConstants::ACTION_ERROR);
+    DialogManager::hideLoading();
+    if (code != ErrorCode::SERVER_MAINTENANCE) {
+      DialogManager::showErrorCode(code, true);
+      return;
+    }
+    const auto message = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
+                                                    LangBook::lookupString("general", "error"),
+                                                    ErrorCode::getErrorMessage(code));
+    message->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+    DialogManager::showDialog(message);
+  });
+  CharacterDALC::doLoginPlatform();
+}
+
+void Project::loginPlayerFromEsObject(const ServerObject& answer) {
+  Ref<Character> character;
+  try {
+    character = Character::fromEsObject(answer);
+  } catch (const std::exception& error) {
+    Droskans::ERROR_HANDLER().trackError(error);
+    failLogin(ErrorCode::LOGIN_ERROR);
+    return;
+  }
+  setCharacter(character);
+}
+
+void Project::setCharacter(const Ref<Character>& character) {
+  character_ = character;
+  Character::setCurrent(character);
+  AchievementDALC::checkPending();
+  SaveState& saved = Droskans::SAVE_STATE();
+  saved.setLastCharID(character->id());
+  saved.setLastPlayerID(character->playerID());
+  saved.setLastPlayerName(character->name());
+
+  while (auto* window = container_->count() ? container_->at(0) : nullptr) {
+    window->off(event::close, this);
+    Util::removeObject(window);
+  }
+  menuScreen_ = make<MenuScreen>();
+  menuScreen_->once(event::close, this, &Project::onMenuClosed);
+  container_->add(menuScreen_);
+  if (!character->friends().empty()) FriendDALC::doFriendLogin();
+  if (character->admin() && !(WARNINGS.empty() && character->serverWarnings().empty()))
+    DialogManager::showDialog(make<ServerWarningsWindow>(), nullptr, false,
+                              GameContainer::LAYER_WARNINGS);
+  AudioManager::unpauseMusic();
+}
+
+void Project::onMenuClosed() {
+  menuScreen_ = nullptr;
+  if (relog) {
+    character_ = nullptr;
+    doLogin();
+    relog = false;
+  } else {
+    showEmailLogin();
+  }
+}
+
+void Project::hide() { container_->detach(); }
+void Project::show() { add(container_); }
+
+void Project::hideMenu() {
+  if (!menuScreen_) return;
+  menuScreen_->detach();
+  menuScreen_->setVisible(false);
+}
+
+void Project::showMenu() {
+  if (!menuScreen_) return;
+  container_->add(menuScreen_);
+  menuScreen_->setVisible(true);
+}
+
+void Project::remove() {
+  if (menuScreen_) menuScreen_->off(event::close, this);
+  GameSprite::remove();
+  if (const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr)) {
+    if (!menu->isRemoved()) menu->remove();
+  }
+}

@@ -1,0 +1,22 @@
+#include <cstdio>
+#include <exception>
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/Window.h"
+
+int main(int count, char** arguments) {
+  try {
+    AppInfo::loadSettings();
+    const auto parameters = AppInfo::readArguments(count, arguments);
+    const auto stage = make<Stage>(1200, 720);
+    const auto window = make<Window>(stage, AppInfo::GAME_NAME());
+    Droskans::init(stage, parameters);
+    window->run();
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}

@@ -1,0 +1,161 @@
+#include "ui/character/LoginWindows.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/assets/AssetURL.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/dialog/DialogManager.h"
+#include "model/utility/SaveState.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/art/Art.h"
+#include "ui/assets/ImageLoader.h"
+#include "utility/Captions.h"
+#include "utility/Markup.h"
+
+namespace {
+
+constexpr int enterKey = 13;
+
+// A picture of the game, darkened by the window's own shade.
+void addBackground(BasicWindow& window) {
+  const Rect bounds = Droskans::BOUNDS();
+  const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
+                                         bounds.width, bounds.height);
+  window.insert(picture, 0);
+}
+
+void remember(const std::string& email, const std::string& password) {
+  Droskans::SAVE_STATE().setEmail(email);
+  Droskans::SAVE_STATE().setPassword(password);
+}
+
+}  // namespace
+
+AccountForm::AccountForm(const char* symbol, const char* button,
+                         const std::vector<const char*>& fields) {
+  Art::fill(*this, symbol);
+  child<StateButton>(button).on(event::click, this, [this] {
+    AudioManager::playClick();
+    submit();
+  });
+  for (const char* name : fields) {
+    field(name).on(event::keyUp, this, [this](KeyEvent& event) {
+      if (event.code == enterKey) submit();
+    });
+  }
+}
+
+void AccountForm::restrict(const char* name, const char* characters, bool hidden) {
+  field(name).setAllowed(characters);
+  field(name).setPassword(hidden);
+}
+
+CharacterLoginWindow::CharacterLoginWindow()
+    : AccountForm("CharacterLoginWindow", "loginBtn", {"emailTxt", "passwordTxt"}) {
+  restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
+  restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
+  field("emailTxt").setText(Droskans::SAVE_STATE().email());
+  field("passwordTxt").setText(Droskans::SAVE_STATE().password());
+  child<StateButton>("createBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    showCreation();
+  });
+}
+
+void CharacterLoginWindow::created() {
+  if (!value("emailTxt").empty() && !value("passwordTxt").empty())
+    Loop::nextFrame(this, [this] { submit(); });
+}
+
+void CharacterLoginWindow::submit() {
+  const std::string email = value("emailTxt"), password = value("passwordTxt");
+  if (disabled()) return;
+  if (email.empty()) return DialogManager::showError("Please enter an email");
+  if (password.empty()) return DialogManager::showError("Please enter a password");
+  disable();
+  ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
+      [this, email, password](DALCEvent& reply) {
+        const Ref<CharacterLoginWindow> keep = this;
+        enable();
+        remember(email, password);
+        Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
+      },
+      {.failed = [this] {
+        remember("", "");
+        enable();
+      }});
+}
+
+void CharacterLoginWindow::showCreation() {
+  if (creation_) creation_->remove();
+  const auto window = make<RevampedCharacterCreateWindow>();
+  creation_ = window;
+  DialogManager::showDialog(window, getParentClass<BasicWindow>());
+}
+
+void CharacterLoginWindow::remove() {
+  if (creation_) creation_->remove();
+  AccountForm::remove();
+}
+
+RevampedCharacterLoginWindow::RevampedCharacterLoginWindow() : BasicWindow({.title = "Login"}) {
+  closeBtn().setVisible(false);
+  setContent(make<CharacterLoginWindow>());
+  addBackground(*this);
+}
+
+CharacterCreateWindow::CharacterCreateWindow()
+    : AccountForm("CharacterCreateWindow", "createBtn",
+                  {"emailTxt", "passwordTxt", "passwordReTxt", "adminPasswordTxt"}) {
+  restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
+  restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
+  restrict("passwordReTxt", Util::NAME_RESTRICTIONS, true);
+  field("adminPasswordTxt").setPassword(true);
+  field("emailTxt").setText(AppInfo::userEmail());
+}
+
+std::string CharacterCreateWindow::problem() const {
+  const std::string email = value("emailTxt"), password = value("passwordTxt");
+  if (email.empty()) return "Please enter an email";
+  if (!Util::emailIsValid(email)) return "Invalid email";
+  if (password.empty()) return "Please enter a password";
+  if (value("passwordReTxt").empty()) return "Please re-enter your password";
+  if (value("passwordReTxt") != password) return "Password's do not match";
+  if (value("adminPasswordTxt").empty()) return "Please enter an admin password";
+  return {};
+}
+
+void CharacterCreateWindow::submit() {
+  if (disabled()) return;
+  if (const std::string text = problem(); !text.empty()) return DialogManager::showError(text);
+  const std::string email = value("emailTxt"), password = value("passwordTxt");
+  disable();
+  // The answer counts although the window may be closed by then.
+  ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
+      [email, password](DALCEvent& reply) {
+        remember(email, password);
+        SaveState& saved = Droskans::SAVE_STATE();
+        saved.setJobsOpen(false);
+        saved.setAgeVerified(false);
+        saved.setChatTosVerified(false);
+        saved.setTooYoungToChat(false);
+        saved.setDisabledSlots({});
+        Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
+      },
+      {.failed = [form = Weak<CharacterCreateWindow>(this)] {
+        if (form) form->enable();
+      }});
+}
+
+RevampedCharacterCreateWindow::RevampedCharacterCreateWindow() : BasicWindow({.title = "Create"}) {
+  const auto form = make<CharacterCreateWindow>();
+  // Pressed on a form that is in order, the button closes the window as well.
+  form->child("createBtn").on(event::click, this, [this, form = form.get()] {
+    if (form->problem().empty()) close();
+  });
+  setContent(form);
+  addBackground(*this);
+}

@@ -1,0 +1,54 @@
+#include "ui/character/ServerWarningsWindow.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/StateButton.h"
+#include "runtime/display/TextField.h"
+#include "ui/utility/ScrollBar.h"
+#include "utility/Layout.h"
+
+namespace {
+
+std::string section(const char* heading, const std::vector<std::string>& warnings) {
+  if (warnings.empty()) return {};
+  std::string text = "::::: " + std::string(heading) + " :::::\n";
+  for (const std::string& warning : warnings) text += "- " + warning + "\n";
+  return text + "\n\n";
+}
+
+}  // namespace
+
+ServerWarningsWindow::ServerWarningsWindow() {
+  Art::fill(*this, "ServerWarningsWindow");
+  setPosition(Droskans::CENTER());
+  addBG();
+  const Character& player = *Droskans::PROJECT()->character();
+  std::string text;
+  if (!player.serverException().empty())
+    text = "::::: SERVER ERROR :::::\n" + player.serverException() + "\n\n\n";
+  text += section("SERVER WARNINGS", player.serverWarnings());
+  text += section("CLIENT WARNINGS", Project::WARNINGS);
+
+  auto& field = child<TextField>("contentTxt");
+  field.setText(text);
+  const auto bar = make<ScrollBar>(
+      roundHalfUp(field.height() / field.format().lineHeight()), field.lineCount());
+  Util::usePlaceHolder(&child("placeholderScrollbar"), bar);
+  bar->listenForWheel(this);
+  bar->listenForSwipe(&field);
+  field.wheelScrolls = false;
+  ScrollBar* position = bar;
+  bar->on(event::change, this, [&field, position] {
+    field.setScrollLine(toInt(roundHalfUp(position->scrollPosition())) + 1);
+  });
+
+  listenForBack([this] { remove(); });
+  child<StateButton>("closeBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    remove();
+  });
+}

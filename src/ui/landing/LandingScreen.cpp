@@ -1,0 +1,140 @@
+#include "ui/landing/LandingScreen.h"
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/dialog/DialogManager.h"
+#include "model/lang/LangBook.h"
+#include "model/server/ServerBook.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/Stage.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/options/RevampedOptionsWindow.h"
+#include "utility/Captions.h"
+#include "utility/Conversions.h"
+#include "utility/Effects.h"
+#include "utility/Layout.h"
+
+namespace {
+
+void fadeIn(DisplayObject* object, double delay) {
+  object->setAlpha(0);
+  animate(object, 1, {.alpha = 1}, {.delay = delay});
+}
+
+DisplayObject& piece(LandingScreen& screen, const char* name) {
+  if (screen.empty()) Art::fill(screen, "LandingScreen");
+  return screen.child(name);
+}
+
+}  // namespace
+
+LandingScreen::LandingScreen()
+    : playBtn_(static_cast<StateButton&>(piece(*this, "playBtn"))),
+      soundBtn_(child<StateButton>("soundBtn")) {
+  // Signing in to other networks belongs to the platforms that have them.
+  for (const char* name : {"optionsBtn", "facebookBtn", "googleplayBtn", "googleplayTxt"})
+    child(name).detach();
+  child<TextField>("versionTxt").setText("Ver " + AppInfo::getVersion());
+  child("placeholderDropdown").setVisible(false);
+  place();
+  enter();
+  on(event::click, this, &LandingScreen::onClick);
+  Droskans::STAGE()->on(event::resize, this, &LandingScreen::place);
+
+  WebRequest::get(Util::cacheBreak(AppInfo::getServerListURL()), this,
+                  [this](const WebReply& reply) { onServerList(reply); });
+}
+
+// Each piece belongs to its edge of a screen of any size.
+void LandingScreen::place() {
+  const Rect bounds = Droskans::BOUNDS();
+  const Point center = Droskans::CENTER();
+  DisplayObject& background = child("bg");
+  background.setPosition(center);
+  background.setScale(Droskans::SCREEN_SCALE());
+  child("logo").setPosition(center.x, child("logo").y());
+  child("loading").setPosition(center);
+  for (StateButton* button : {&playBtn_, &soundBtn_})
+    button->setPosition(center.x, button->y());
+  child("versionTxt").setX(bounds.width - child("versionTxt").width() - 10);
+}
+
+void LandingScreen::enter() {
+  DisplayObject& background = child("bg");
+  const double scale = background.scaleX();
+  background.setScale(scale * 1.25);
+  background.setAlpha(0);
+  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale, .alpha = 1});
+
+  DisplayObject& logo = child("logo");
+  const double rest = logo.y();
+  logo.setY(rest - logo.height() - 60);
+  animate(&logo, 1, {.y = rest}, {.delay = 0.5, .ease = ease::backOut});
+
+  fadeIn(&soundBtn_, 0.6);
+  fadeIn(&child("versionTxt"), 0.8);
+  playBtn_.setAlpha(0);
+}
+
+void LandingScreen::onServerList(const WebReply& reply) {
+  pugi::xml_document list;
+  if (!reply.ok() || !list.load_string(reply.body.c_str())) {
+    child("loading").setVisible(false);
+    DialogManager::showMessage(LangBook::lookupString("general", "error"),
+                               LangBook::lookupString("utility", "error_server_msg"));
+    return;
+  }
+  ServerBook::init(list);
+  const auto servers = ServerBook::all();
+  const int saved = Droskans::SAVE_STATE().serverSelectFilter();
+  if (saved >= 0 && saved < static_cast<int>(servers.size()))
+    AppInfo::setServerID(servers[saved]->id());
+  if (servers.size() > 1) {
+    std::vector<DropdownObject> entries;
+    for (const auto& server : servers) entries.push_back({server->name(), server->id()});
+    servers_ = make<RevampedDropdown>("Server", std::move(entries));
+    servers_->setIndex(saved);
+    servers_->on(event::change, this, [this] {
+      Droskans::SAVE_STATE().setServerSelectFilter(servers_->selectedIndex());
+      AppInfo::setServerID(std::any_cast<int>(servers_->selectedObject()->data));
+    });
+    Util::usePlaceHolder(&child("placeholderDropdown"), servers_, false);
+    fadeIn(servers_, 0.4);
+  }
+  allowStart();
+}
+
+void LandingScreen::allowStart() {
+  child("loading").setVisible(false);
+  fadeIn(&playBtn_, 0.4);
+  canStart_ = true;
+}
+
+void LandingScreen::onClick(MouseEvent& event) {
+  if (!canStart_) return;
+  const auto pressed = [&](const Sprite* part) {
+    return part && part->contains(static_cast<DisplayObject*>(event.target));
+  };
+  if (pressed(servers_)) return;
+  if (pressed(&soundBtn_)) {
+    AudioManager::playClick();
+    DialogManager::showDialog(make<RevampedOptionsWindow>(OptionsWindow::TYPE_LANDING));
+    return;
+  }
+  AudioManager::playClick();
+  Util::tweenOut(this);
+}
+
+bool LandingScreen::doBack() {
+  Droskans::exitGame();
+  return true;
+}
+
+void LandingScreen::remove() {
+  ServerBook::clearData();
+  GameMovieClip::remove();
+}

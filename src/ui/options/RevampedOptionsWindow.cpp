@@ -1,0 +1,107 @@
+#include "ui/options/RevampedOptionsWindow.h"
+
+#include <cmath>
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/utility/CheckBox.h"
+#include "ui/utility/Panel.h"
+#include "ui/utility/Slider.h"
+#include "utility/Layout.h"
+
+OptionsWindow::OptionsWindow(Type type) {
+  Art::fill(*this, "OptionsWindow");
+  addVolumes();
+  addGraphics();
+  addCheckBoxes(type);
+}
+
+void OptionsWindow::addVolumes() {
+  const SaveState& saved = Droskans::SAVE_STATE();
+  music_ = make<Slider>(0, 100, "Music", saved.musicVolume());
+  sound_ = make<Slider>(0, 100, "Sound", saved.soundVolume());
+  const auto show = [this] {
+    for (const auto& slider : {music_, sound_})
+      slider->setValueText(decimal(roundHalfUp(slider->currentValue())) + "%");
+  };
+  const auto connect = [&](Slider* slider, const char* place, void (SaveState::*store)(int)) {
+    Util::usePlaceHolder(&child(place), slider, false);
+    slider->on(event::change, this, [=] {
+      (Droskans::SAVE_STATE().*store)(toInt(roundHalfUp(slider->currentValue())));
+      AudioManager::updateVolume();
+      show();
+    });
+  };
+  connect(music_, "placeholderMusic", &SaveState::setMusicVolume);
+  connect(sound_, "placeholderSound", &SaveState::setSoundVolume);
+  show();
+}
+
+void OptionsWindow::addGraphics() {
+  graphics_ = make<RevampedDropdown>(
+      "Graphics", std::vector<DropdownObject>{{"LOW", std::string("low")},
+                                              {"MEDIUM", std::string("medium")},
+                                              {"HIGH", std::string("best")}});
+  const std::string saved = Droskans::SAVE_STATE().graphics();
+  graphics_->setIndex(saved == "best" ? 2 : saved == "medium" ? 1 : 0);
+  graphics_->on(event::change, this, [this] {
+    const auto quality = std::any_cast<std::string>(graphics_->selectedObject()->data);
+    Droskans::setGraphics(quality);
+    Droskans::SAVE_STATE().setGraphics(quality);
+  });
+  Util::usePlaceHolder(&child("placeholderGraphics"), graphics_, false);
+}
+
+void OptionsWindow::addCheckBoxes(Type type) {
+  const struct {
+    const char *place, *text;
+    bool (SaveState::*read)() const;
+    void (SaveState::*store)(bool);
+  } boxes[] = {
+      {"placeholderReducedAnimations", "Reduced Animations", &SaveState::reducedAnimations,
+       &SaveState::setReducedAnimations},
+      {"placeholderReducedBroadcasts", "Reduced Broadcasts", &SaveState::reducedNotifications,
+       &SaveState::setReducedNotifications},
+      {"placeholderBattleMessages", "Battle Messages", &SaveState::battleMessages,
+       &SaveState::setBattleMessages},
+      {"placeholderPersistentChat", "Persistent Chat", &SaveState::persistentChat,
+       &SaveState::setPersistentChat},
+  };
+  SaveState& saved = Droskans::SAVE_STATE();
+  for (const auto& row : boxes) {
+    const auto box = make<CheckBox>(row.text, (saved.*row.read)());
+    // Before the log-in there is neither a battle nor a chat.
+    const bool early = row.store == &SaveState::setBattleMessages ||
+                       row.store == &SaveState::setPersistentChat;
+    box->setEnabled(type != TYPE_LANDING || !early);
+    box->on(event::change, this, [box = box.get(), store = row.store] {
+      (Droskans::SAVE_STATE().*store)(box->checked());
+    });
+    Util::usePlaceHolder(&child(row.place), box, false);
+  }
+
+  DisplayObject& place = child("placeholderFullscreen");
+  if (!AppInfo::isDesktop()) return place.detach();
+  const auto box = make<CheckBox>("Fullscreen", saved.fullscreen());
+  box->on(event::change, this, [box = box.get()] {
+    Droskans::SAVE_STATE().setFullscreen(box->checked());
+    Droskans::toggleFullscreen(box->checked());
+  });
+  Util::usePlaceHolder(&place, box, false);
+}
+
+RevampedOptionsWindow::RevampedOptionsWindow(OptionsWindow::Type type)
+    : BasicWindow({.title = "More"}) {
+  const auto options = make<OptionsWindow>(type);
+  const auto panel = make<Panel>(false);
+  panel->setSize(options->width() + 20, options->height() + 20);
+  panel->addRevampedBackground();
+  options->setPosition(10, 10);
+  panel->add(options);
+  setContent(panel);
+}
