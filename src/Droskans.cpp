@@ -32,6 +32,7 @@ namespace {
 constexpr double settleDelay = 1000;  // milliseconds without a resize before the game starts
 
 struct Root : Object {
+  std::unique_ptr<SaveState> saveState;
   Ref<Stage> stage;
   Ref<GameContainer> container;
   Ref<Project> project;
@@ -60,8 +61,8 @@ double Droskans::SCREEN_SCALE() { return root()->screenScale; }
 bool Droskans::DISCONNECTED() { return root()->disconnected; }
 
 SaveState& Droskans::SAVE_STATE() {
-  static auto* saveState = new SaveState;
-  return *saveState;
+  if (!root()->saveState) root()->saveState = std::make_unique<SaveState>();
+  return *root()->saveState;
 }
 
 ErrorTracker& Droskans::ERROR_HANDLER() {
@@ -83,9 +84,12 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
 }
 
 void Droskans::shutDown() {
-  if (root()->project) root()->project->remove();
+  root()->endBonds();  // the end of the connection is no news now
+  if (PROJECT()) PROJECT()->remove();
   DialogManager::clearDialogs();
-  if (root()->container) root()->container->remove();
+  if (CONTAINER()) CONTAINER()->remove();
+  ServerPlugin::engine().close();
+  Character::setCurrent(nullptr);
   root() = make<Root>();
 }
 
