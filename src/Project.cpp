@@ -4,7 +4,6 @@
 
 #include "Droskans.h"
 #include "dalcs/AchievementDALC.h"
-#include "dalcs/AchievementDALC.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/XmlDALC.h"
@@ -21,12 +20,13 @@
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 #include "runtime/net/WebRequest.h"
-#include "ui/dialog/RevampedDialogWindow.h"
-#include "ui/game/GameContainer.h"
+#include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/character/ServerWarningsWindow.h"
-#include "ui/menu/MenuScreen.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/game/GameContainer.h"
 #include "ui/landing/LandingScreen.h"
+#include "ui/menu/MenuScreen.h"
 #include "utility/Conversions.h"
 #include "utility/Layout.h"
 
@@ -64,7 +64,11 @@ void Project::showTitle() {
   DialogManager::hideLoading();
   AudioManager::playMusic("menu");
   const auto title = make<LandingScreen>();
-  title->once(event::close, this, &Project::doCheckVersion);
+  title->once(event::close, this, [this, title = title.get()] {
+    socialID_ = title->facebookID();
+    socialToken_ = title->facebookToken();
+    doCheckVersion();
+  });
   DialogManager::showDialog(title);
 }
 
@@ -77,8 +81,8 @@ void Project::doCheckVersion() {
     doConnect();
 }
 
-void Project::checkVersionFile(const std::string& address,
-                               bool (*accepts)(const std::string& file), int error) {
+void Project::checkVersionFile(const std::string& address, bool (*accepts)(const std::string& file),
+                               int error) {
   DialogManager::showLoading();
   WebRequest::get(Util::cacheBreak(address), this, [=, this](const WebReply& reply) {
     if (reply.ok() && accepts(reply.body)) return doConnect();
@@ -138,7 +142,42 @@ void Project::build(const ServerObject& data) {
     failLogin(ErrorCode::LOGIN_ERROR);
     return;
   }
-  doLogin();
+  if (socialID_.empty())
+    doLogin();
+  else
+    doLinkPlatform();
+}
+
+void Project::doLinkPlatform() {
+  DialogManager::showLoading();
+  CharacterDALC::once(CharacterDALCEvent::LINK_PLATFORM, this,
+                      [this](DALCEvent& reply) { onLinked(reply.esob); });
+  CharacterDALC::doLinkPlatform(socialID_, socialToken_, AppInfo::PLATFORM_FACEBOOK);
+}
+
+void Project::onLinked(const ServerObject& answer) {
+  if (answer.has(EsConstants::ACTION_ERROR)) {
+    DialogManager::hideLoading();
+    const auto dialog = DialogManager::showErrorCode(answer.getInteger(EsConstants::ACTION_ERROR));
+    socialID_.clear();
+    if (dialog)
+      dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+    else
+      doLogin();
+    return;
+  }
+  // Both identities have a character: the player decides which one goes on.
+  const auto account = [&](std::string_view key) {
+    return answer.has(key) ? CharData::fromEsObject(answer.getObject(key)) : std::nullopt;
+  };
+  const auto user = account(EsConstants::USER_DATA), link = account(EsConstants::LINK_DATA);
+  if (!user || !link) return doLoginPlatform();
+  DialogManager::hideLoading();
+  const auto choice = make<CharacterSelectWindow>(*user, *link, socialID_, socialToken_);
+  choice->once(event::close, this, &Project::doLoginPlatform);
+  BasicWindowOptions options;
+  options.title = "Select Platform";
+  DialogManager::showDialog(make<BasicContentWrapperWindow>(options, choice));
 }
 
 void Project::failLogin(int code) {

@@ -32,6 +32,9 @@ class Project : public GameSprite {
   MenuScreen* menuScreen() const { return menuScreen_.get(); }
   Sprite& container() const { return *container_; }
 
+  // Ties an account of another network, chosen on the title screen, to the player's.
+  void doLinkPlatform();
+
   // Makes the player of an account log-in's answer the one who plays. Throws when the answer lacks
   // what a record needs.
   void loginPlayerFromEsObject(const ServerObject& answer);
@@ -57,6 +60,7 @@ class Project : public GameSprite {
   void onLibraryLogin(LoginResponseEvent& event);
   void parseData(const ServerObject& answer);
   void build(const ServerObject& data);
+  void onLinked(const ServerObject& answer);
   void failLogin(int code);
   void doLogin();
   void showEmailLogin();
@@ -64,6 +68,7 @@ class Project : public GameSprite {
   void onMenuClosed();
 
   const bool startsWithTitle_;
+  std::string socialID_, socialToken_;
   Ref<Sprite> container_;
   Ref<Character> character_;
   Ref<MenuScreen> menuScreen_;

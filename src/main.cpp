@@ -2,6 +2,7 @@
 #include <exception>
 
 #include "Droskans.h"
+#include "Preloader.h"
 #include "model/app/AppInfo.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
@@ -12,7 +13,7 @@ int main(int count, char** arguments) {
     const auto parameters = AppInfo::readArguments(count, arguments);
     const auto stage = make<Stage>(1200, 720);
     const auto window = make<Window>(stage, AppInfo::GAME_NAME());
-    Droskans::init(stage, parameters);
+    Preloader::show(*stage, [&] { Droskans::init(stage, parameters); });
     window->run();
     return 0;
   } catch (const std::exception& error) {

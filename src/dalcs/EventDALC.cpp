@@ -1,13 +1,20 @@
 #include "dalcs/EventDALC.h"
 
+#include "model/event/EventInfoBook.h"
+
+static Ref<EventProcessor> chooseProcessor(const EventDALC::Occurrence& occurrence) {
+  const auto processor = EventDALC::processors.find(occurrence->type());
+  return processor == EventDALC::processors.end() ? nullptr : processor->second();
+}
+
 void EventDALC::handleEnter(const Occurrence& occurrence, int challengeID) {
-  processor_ = chooseProcessor ? chooseProcessor(occurrence) : nullptr;
+  processor_ = chooseProcessor(occurrence);
   if (processor_) processor_->enterEvent(occurrence, challengeID);
 }
 
 void EventDALC::handleShowLeaderboard(const Occurrence& occurrence,
                                       const std::optional<EventPlayerInfo>& standing) {
-  processor_ = chooseProcessor ? chooseProcessor(occurrence) : nullptr;
+  processor_ = chooseProcessor(occurrence);
   if (processor_)
     processor_->showEventLeaderboard(occurrence, standing.value_or(EventPlayerInfo{}));
 }

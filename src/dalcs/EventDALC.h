@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 #include "model/event/EventProcessor.h"
@@ -53,8 +55,8 @@ class EventDALC : public DALC<EventDALC> {
   static void handleShowLeaderboard(const Occurrence& occurrence,
                                     const std::optional<EventPlayerInfo>& standing);
   static void setEventProcessor(Ref<EventProcessor> processor) { processor_ = processor; }
-  // Gives the processor for the type of an occurrence, or none. Set by the events.
-  static inline Ref<EventProcessor> (*chooseProcessor)(const Occurrence&) = nullptr;
+  // Makes the processors, by type of event. Filled by the events.
+  static inline std::map<int, Ref<EventProcessor> (*)()> processors;
 
   // What the player had before an arena fight, kept until its result has been shown.
   template <class... A>

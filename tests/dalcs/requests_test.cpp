@@ -25,6 +25,7 @@
 #include "dalcs/XmlDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/equipment/EquipmentData.h"
+#include "model/event/EventInfoBook.h"
 
 namespace {
 
@@ -368,25 +369,27 @@ class Processor : public EventProcessor {
 };
 
 TEST(EventProcessors, OnlyTheLastOneAnswers) {
-  EventDALC::chooseProcessor = [](const EventDALC::Occurrence&) -> Ref<EventProcessor> {
-    return make<Processor>();
+  const auto run = [](int type) {
+    return std::make_shared<const EventInfoRef>(type, pugi::xml_node());
   };
-  EventDALC::handleEnter(nullptr, 1);
-  EventDALC::handleEnter(nullptr, 2);
+  EventDALC::processors[EventRef::EVENT_TYPE_ARENA] = [] {
+    return Ref<EventProcessor>(make<Processor>());
+  };
+  EventDALC::handleEnter(run(EventRef::EVENT_TYPE_ARENA), 1);
+  EventDALC::handleEnter(run(EventRef::EVENT_TYPE_ARENA), 2);
   EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
   EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
   EXPECT_EQ(Processor::entered, std::vector{2});
 
-  EventDALC::handleShowLeaderboard(nullptr, std::nullopt);
+  EventDALC::handleShowLeaderboard(run(EventRef::EVENT_TYPE_ARENA), std::nullopt);
   ASSERT_TRUE(Processor::shown);
   EXPECT_EQ(Processor::shown->rank, 0);
 
-  EventDALC::handleEnter(nullptr, 3);
-  EventDALC::chooseProcessor = [](const EventDALC::Occurrence&) { return Ref<EventProcessor>(); };
-  EventDALC::handleEnter(nullptr, 4);
+  EventDALC::handleEnter(run(EventRef::EVENT_TYPE_ARENA), 3);
+  EventDALC::handleEnter(run(EventRef::EVENT_TYPE_BATTLEFIELD), 4);
   EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
   EXPECT_EQ(Processor::entered, std::vector{2});
-  EventDALC::chooseProcessor = nullptr;
+  EventDALC::processors.clear();
 }
 
 }  // namespace

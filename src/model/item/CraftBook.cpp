@@ -13,9 +13,9 @@ CraftRef::CraftRef(const pugi::xml_node& craft)
 
 bool CraftRef::isCraftable() const {
   const Character* player = Character::current();
-  return player && result_ && player->canAddItem(*result_->itemRef(), 1) &&
+  return player && result_ && player->canAddItem(result_->itemRef()) &&
          std::ranges::all_of(items_, [&](const Ref<ItemData>& item) {
-           return player->getItemQty(*item->itemRef()) >= item->qty();
+           return player->getItemQty(item->itemRef()) >= item->qty();
          });
 }
 

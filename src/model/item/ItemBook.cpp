@@ -20,18 +20,16 @@ struct Source {
   int type;
   bool listed, given;  // whether getItems() and getAllItems() have it
   Record<ItemRef> (*lookup)(int id);
-  int (*size)();
-
-  void addAll(std::vector<Record<ItemRef>>& items) const {
-    for (int id = 0; id < size(); ++id)
-      if (Record<ItemRef> item = lookup(id)) items.push_back(std::move(item));
-  }
+  void (*addAll)(std::vector<Record<ItemRef>>& items);
 };
 
 template <class Book>
 constexpr Source source(int type, bool listed, bool given) {
   return {type, listed, given, [](int id) -> Record<ItemRef> { return Book::lookup(id); },
-          [] { return Book::size(); }};
+          [](std::vector<Record<ItemRef>>& items) {
+            for (const auto& item : Book::records())
+              if (item) items.push_back(item);
+          }};
 }
 
 // In the order of getAllItems(). The other types have no records that are found by type.

@@ -1,7 +1,6 @@
 #include "model/item/ItemLoot.h"
 
 #include "model/rarity/RarityBook.h"
-#include "runtime/core/Numbers.h"
 
 int ItemLoot::rarity() const {
   const Record<RarityRef>& grade = itemData->itemRef()->rarityRef();
@@ -13,14 +12,12 @@ std::vector<ItemLoot> ItemLoot::listFromXml(const XMLReader::Elements& elements,
   for (const pugi::xml_node& element : elements) {
     const Ref<ItemData> item = ItemData::fromXml(element);
     if (!item) continue;
-    std::vector<std::string> offset = XMLReader::texts(element, "offset");
-    offset.resize(2);
     list.push_back({.itemData = item,
                     .perc = XMLReader::real(element, "perc"),
                     .showInShop = XMLReader::flag(element, "showInShop", true),
                     .topPrize = XMLReader::flag(element, "topPrize"),
                     .vipLevel = vipLevel,
-                    .offsetPoint = Point{toNumber(offset[0]), toNumber(offset[1])},
+                    .offsetPoint = XMLReader::point(element, "offset"),
                     .scale = XMLReader::real(element, "scale", 1)});
   }
   return list;

@@ -35,8 +35,8 @@ ServerWarningsWindow::ServerWarningsWindow() {
 
   auto& field = child<TextField>("contentTxt");
   field.setText(text);
-  const auto bar = make<ScrollBar>(
-      roundHalfUp(field.height() / field.format().lineHeight()), field.lineCount());
+  const auto bar =
+      make<ScrollBar>(roundHalfUp(field.height() / field.format().lineHeight()), field.lineCount());
   Util::usePlaceHolder(&child("placeholderScrollbar"), bar);
   bar->listenForWheel(this);
   bar->listenForSwipe(&field);

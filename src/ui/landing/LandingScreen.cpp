@@ -58,8 +58,7 @@ void LandingScreen::place() {
   background.setScale(Droskans::SCREEN_SCALE());
   child("logo").setPosition(center.x, child("logo").y());
   child("loading").setPosition(center);
-  for (StateButton* button : {&playBtn_, &soundBtn_})
-    button->setPosition(center.x, button->y());
+  for (StateButton* button : {&playBtn_, &soundBtn_}) button->setPosition(center.x, button->y());
   child("versionTxt").setX(bounds.width - child("versionTxt").width() - 10);
 }
 

@@ -14,6 +14,10 @@ class LandingScreen : public GameMovieClip {
  public:
   LandingScreen();
 
+  // The account of a social network that the player signed in to here; empty without one.
+  const std::string& facebookID() const { return facebookID_; }
+  const std::string& facebookToken() const { return facebookToken_; }
+
   bool doBack() override;
   void remove() override;
 
@@ -26,5 +30,6 @@ class LandingScreen : public GameMovieClip {
 
   StateButton &playBtn_, &soundBtn_;
   Ref<RevampedDropdown> servers_;
+  std::string facebookID_, facebookToken_;
   bool canStart_ = false;
 };

@@ -1,0 +1,39 @@
+#include "model/battle/BattleRef.h"
+
+#include <algorithm>
+
+#include "model/assets/AssetLoader.h"
+#include "model/pet/PetRef.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/skill/SkillBook.h"
+
+int BattleRef::getPetTypeCount(int type) const {
+  return static_cast<int>(std::ranges::count_if(pets_, [=](const ZoneNodePetRef& enemy) {
+    return enemy.petRef->petTypeRef() && enemy.petRef->petTypeRef()->id() == type;
+  }));
+}
+
+const ZoneNodePetRef* BattleRef::getPetByID(int petId) const {
+  const auto enemy = std::ranges::find_if(
+      pets_, [=](const ZoneNodePetRef& enemy) { return enemy.petRef->id() == petId; });
+  return enemy == pets_.end() ? nullptr : &*enemy;
+}
+
+int BattleRef::getNextWaveSize(int wave) const {
+  const auto later = [=](const ZoneNodePetRef& enemy) { return enemy.wave > wave; };
+  if (std::ranges::none_of(pets_, later)) return -1;
+  return static_cast<int>(std::ranges::count(pets_, wave + 1, &ZoneNodePetRef::wave));
+}
+
+void BattleRef::loadAssets() const {
+  for (const ZoneNodePetRef& enemy : pets_) {
+    // Those of the first wave are drawn at once and load their art then.
+    const auto tier = enemy.petRef->getFirstTrainingRef();
+    if (enemy.wave > 1 && tier) tier->display().getAsset();
+    for (int id : enemy.skills)
+      if (const auto skill = id > 0 ? enemy.petRef->getSkillRef(id) : nullptr) {
+        skill->loadAssets();
+        if (skill->skillRef()) skill->skillRef()->loadFXAssets();
+      }
+  }
+}

@@ -1,0 +1,177 @@
+#include "model/bundles/BundleBook.h"
+
+#include <algorithm>
+#include <array>
+
+#include "model/app/AppInfo.h"
+#include "model/assets/AssetURL.h"
+#include "model/bundles/Bundles.h"
+#include "model/character/Character.h"
+#include "model/starterPack/StarterPackBook.h"
+#include "model/utility/DateRef.h"
+#include "plugins/ServerPlugin.h"
+
+using namespace XMLReader;
+
+namespace {
+
+// In the order of their codes.
+constexpr std::array<std::string_view, 2> types{"bundle", "grabbag"};
+constexpr std::array<std::string_view, 3> platforms{"all", "web", "mobile"};
+constexpr std::array<std::string_view, 6> limits{"none", "days",       "months",
+                                                 "ever", "freeperday", "carddays"};
+
+// 0 for an unknown key.
+template <std::size_t N>
+int codeOf(const std::array<std::string_view, N>& keys, std::string_view key) {
+  const auto found = std::ranges::find(keys, key);
+  return found == keys.end() ? 0 : static_cast<int>(found - keys.begin());
+}
+
+int playersVipLevel() {
+  const Character* player = Character::current();
+  return player ? player->vipLevel() : 0;
+}
+
+}  // namespace
+
+BundleCostRef BundleCostRef::fromXML(const pugi::xml_node& cost) {
+  if (has(cost, "productID"))
+    return {.isMoney = true,
+            .productID = text(cost, "productID"),
+            .price = text(cost, "price"),
+            .kongPrice = text(cost, "kongPrice")};
+  return {.currencyRef = CurrencyBook::lookupByName(text(cost, "name")),
+          .qty = integer(cost, "qty")};
+}
+
+BundleLimitRef BundleLimitRef::fromXML(const pugi::xml_node& limit) {
+  return {.limitType = codeOf(limits, lowerCase(text(limit, "type"))),
+          .repeat = integer(limit, "repeat"),
+          .vipLimits = LevelValues(elements(limit, "vip"), "limit", "num")};
+}
+
+BundleItemsRef BundleItemsRef::fromXML(const pugi::xml_node& items) {
+  BundleItemsRef contents{.items = ItemLoot::listFromXml(elements(items, "item"))};
+  for (const pugi::xml_node& vip : elements(items, "vip")) {
+    const int level = integer(vip, "level");
+    contents.vipItems[level] = ItemLoot::listFromXml(elements(vip, "item"), level);
+  }
+  return contents;
+}
+
+std::vector<ItemLoot> BundleItemsRef::withExtras(int vipLevel) const {
+  std::vector<ItemLoot> all = items;
+  if (const auto extras = vipItems.find(vipLevel); extras != vipItems.end())
+    all.insert(all.end(), extras->second.begin(), extras->second.end());
+  return all;
+}
+
+std::vector<ItemLoot> BundleItemsRef::getItems(int vipLevel) const {
+  return vipLevel == 0 ? items : withExtras(vipLevel);
+}
+
+std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
+  std::vector<ItemLoot> prizes = withExtras(vipLevel);
+  std::erase_if(prizes, [](const ItemLoot& loot) { return !loot.topPrize; });
+  return prizes;
+}
+
+BundleRef BundleRef::fromXML(const pugi::xml_node& bundle) {
+  return {.id = integer(bundle, "id"),
+          .name = text(bundle, "name"),
+          .type = codeOf(types, text(bundle, "type")),
+          .vipExp = integer(bundle, "vipExp"),
+          .desc = text(bundle, "desc"),
+          .purchaseDesc = text(bundle, "purchaseDesc", text(bundle, "desc")),
+          .platform = codeOf(platforms, text(bundle, "platform")),
+          .guildOnly = flag(bundle, "guild"),
+          .limitRef = BundleLimitRef::fromXML(bundle.child("limit")),
+          .costRef = BundleCostRef::fromXML(bundle.child("cost")),
+          .itemsRef = BundleItemsRef::fromXML(bundle.child("items")),
+          .guildItems = ItemData::fromXMLList(elements(bundle.child("guildItems"), "item")),
+          .canBeNew = flag(bundle, "canBeNew"),
+          .crystalType = text(bundle, "crystal", "chest"),
+          .background = picturePath(bundle, "background", AssetURL::GRABBAG_BACKGROUND),
+          .displayItemType = integer(bundle, "itemType"),
+          .displayItemID = integer(bundle, "itemID"),
+          .icon = picturePath(bundle, "icon", AssetURL::GRABBAG_THUMBNAIL),
+          .iconOffset = point(bundle, "iconOffset"),
+          .iconScale = real(bundle, "iconScale"),
+          .bannerSrc = picturePath(bundle, "bannerSrc", AssetURL::SHOP_IMAGE_BANNERS_RIBBONS),
+          .bannerText = text(bundle, "bannerText"),
+          .bannerTextColor = static_cast<Color>(integer(bundle, "bannerTextColor", 0xFFFFFF))};
+}
+
+BundleRef BundleRef::createFromStarterPack(const StarterPackRef& pack) {
+  const StarterPackPoolRef pool = pack.starterPack().value_or(StarterPackPoolRef());
+  return {.id = pack.id() + STARTER_PACK_ID,
+          .name = "Starter Pack",
+          .costRef = {.isMoney = true,
+                      .productID = pool.productID,
+                      .price = pool.price,
+                      .kongPrice = pool.kongPrice}};
+}
+
+int BundleRef::calculateBuysRemaining() const {
+  const Character* player = Character::current();
+  const BundleData* counter =
+      player && player->bundles() ? player->bundles()->getBundle(id) : nullptr;
+  return std::max(0, limitRef.getNum(playersVipLevel()) - (counter ? counter->num : 0));
+}
+
+Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {
+  for (const ItemLoot& loot : getItems(playersVipLevel()))
+    if (loot.itemID() == displayItemID) return loot.itemData;
+  return nullptr;
+}
+
+bool BundleRef::bundleCanBeShownInShop(const Record<BundleRef>& bundle, const DateRef& dates) {
+  if (!bundle) return false;
+  const Character* player = Character::current();
+  if (bundle->guildOnly && !(player && player->guildPlayerData())) return false;
+  if (bundle->platform == BundlePlatformType::WEB && AppInfo::isMobile()) return false;
+  if (bundle->platform == BundlePlatformType::MOBILE && AppInfo::isWeb()) return false;
+  const BundleLimitRef& limit = bundle->limitRef;
+  if (!limit.vipLimits.empty() && limit.getNum(playersVipLevel()) == 0) return false;
+  if (dates.isDated()) {
+    const double now = ServerPlugin::getDate();
+    return dates.startDate() < now && now <= dates.endDate();
+  }
+  return limit.limitType != BundleLimitType::EVER || bundle->calculateBuysRemaining() > 0;
+}
+
+void BundleBook::init() {
+  even_.clear();
+  odd_.clear();
+  for (const pugi::xml_node& element : elements(XMLBook::needXML("BundleBook.xml"), "bundle")) {
+    if (!element.child("limit") || !element.child("cost") || !element.child("items")) {
+      warnStaff("Bundle " + text(element, "id") + " lacks its limit, cost or items");
+      continue;
+    }
+    const auto bundle = std::make_shared<const BundleRef>(BundleRef::fromXML(element));
+    const std::string variant = text(element, "abtype", "both");
+    if (variant == "even" || variant == "both") even_.put(bundle->id, bundle);
+    if (variant != "even") odd_.put(bundle->id, bundle);
+  }
+}
+
+bool BundleBook::isEven() {
+  const Character* player = Character::current();
+  return !player || player->id() % 2 == 0;
+}
+
+Record<BundleRef> BundleBook::lookupProductID(std::string_view productID) {
+  for (const Record<BundleRef>& bundle : current())
+    if (bundle && bundle->costRef.isMoney && bundle->costRef.productID == productID) return bundle;
+  return nullptr;
+}
+
+std::vector<std::string> BundleBook::getProductIDs() {
+  std::vector<std::string> products;
+  for (const Record<BundleRef>& bundle : current())
+    if (bundle && bundle->costRef.isMoney &&
+        !std::ranges::count(products, bundle->costRef.productID))
+      products.push_back(bundle->costRef.productID);
+  return products;
+}

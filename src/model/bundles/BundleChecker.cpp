@@ -1,0 +1,58 @@
+#include "model/bundles/BundleChecker.h"
+
+#include "dalcs/BundleDALC.h"
+#include "model/bundles/BundleBook.h"
+#include "model/bundles/Bundles.h"
+#include "model/character/Character.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/variable/VariableBook.h"
+#include "utility/Dates.h"
+
+namespace {
+
+class DayCounter : public Dispatcher {
+ public:
+  void start() {
+    secondsLeft_ = Util::secondsToMidnight();
+    ServerPlugin::globalTimer().on(event::timer, this, &DayCounter::onSecond);
+    BundleDALC::on(BundleDALCEvent::UPDATE_BUNDLES, this, &DayCounter::onBundles);
+  }
+
+ private:
+  void onSecond() {
+    if (--secondsLeft_ > 0) return;
+    secondsLeft_ = Util::secondsToMidnight();
+    BundleDALC::doUpdateBundles();
+  }
+
+  // An error says nothing about what was bought, and a new list nothing about the store's prices.
+  void onBundles(DALCEvent& news) {
+    Character* player = Character::current();
+    if (!player || news.esob.has(EsConstants::ACTION_ERROR)) return;
+    const std::shared_ptr<Bundles> bundles = Bundles::fromEsObject(news.esob);
+    if (!bundles) return;
+    if (player->bundles()) bundles->setIapData(player->bundles()->iapData());
+    player->setBundles(bundles);
+    dispatch(event::change);
+  }
+
+  int secondsLeft_ = 0;
+};
+
+DayCounter& dayCounter() {
+  static const Ref<DayCounter> counter = make<DayCounter>();
+  return *counter;
+}
+
+}  // namespace
+
+bool BundleChecker::isFreeBagAvailable() {
+  const Character* player = Character::current();
+  const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
+  if (!player || !bag || bag->limitRef.limitType != BundleLimitType::FREEPERDAY) return false;
+  return (!player->bundles() || bag->calculateBuysRemaining() > 0) &&
+         player->railManager()->tutorialComplete();
+}
+
+void BundleChecker::createInternalTimer() { dayCounter().start(); }
+Dispatcher& BundleChecker::internalDispatcher() { return dayCounter(); }

@@ -1,0 +1,44 @@
+#include "model/bundles/Bundles.h"
+
+#include "es/EsConstants.h"
+#include "runtime/core/Numbers.h"
+
+using namespace EsConstants;
+
+BundleData BundleData::fromEsObject(const ServerObject& object) {
+  return {object.getInteger(BUNDLE_ID), object.getInteger(BUNDLE_NUM_USED),
+          roundHalfUp(object.getNumber(BUNDLE_TIME))};
+}
+
+std::shared_ptr<Bundles> Bundles::fromEsObject(const ServerObject& answer) {
+  if (!answer.has(BUNDLE_OBJ)) return nullptr;
+  auto bundles = std::make_shared<Bundles>();
+  for (const ServerObject& bundle : answer.getObjects(BUNDLE_OBJ))
+    bundles->bundles_.push_back(BundleData::fromEsObject(bundle));
+  return bundles;
+}
+
+BundleData* Bundles::getBundle(int id) {
+  for (BundleData& bundle : bundles_)
+    if (bundle.id == id) return &bundle;
+  return nullptr;
+}
+
+void Bundles::addBundle(const BundleData& bundle) {
+  if (!getBundle(bundle.id)) bundles_.push_back(bundle);
+}
+
+void Bundles::updateFromEsob(const ServerObject& answer) {
+  const BundleData changed{answer.getInteger(BUNDLE_ID, 0), answer.getInteger(BUNDLE_NUM_USED, 0),
+                           answer.getNumber(BUNDLE_TIME, 0)};
+  if (BundleData* known = changed.id != 0 ? getBundle(changed.id) : nullptr)
+    *known = changed;
+  else if (changed.id > 0)
+    bundles_.push_back(changed);
+}
+
+const IAPData* Bundles::getIAPData(std::string_view productID) const {
+  for (const IAPData& product : iapData_)
+    if (product.productID == productID) return &product;
+  return nullptr;
+}

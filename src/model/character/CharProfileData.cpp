@@ -1,0 +1,29 @@
+#include "model/character/CharProfileData.h"
+
+#include "es/EsConstants.h"
+#include "model/pet/PetData.h"
+#include "utility/Dates.h"
+
+using namespace EsConstants;
+
+std::optional<CharData> CharData::fromEsObject(const ServerObject& object) {
+  if (!object.has(CHARACTER_ID)) return {};
+  return CharData{object.getInteger(CHARACTER_ID), object.getString(CHARACTER_NAME),
+                  object.getInteger(USER_PLATFORM)};
+}
+
+CharProfileData CharProfileData::fromEsObject(const ServerObject& object) {
+  CharProfileData profile{.charID = object.getInteger(CHARACTER_ID),
+                          .name = object.getString(CHARACTER_NAME),
+                          .playerID = object.getString(CHARACTER_PLAYER_ID),
+                          .guildID = object.getInteger(GUILD_ID),
+                          .guildName = object.getString(GUILD_NAME, ""),
+                          .guildInitials = object.getString(GUILD_INITIALS, ""),
+                          .loginDate = Util::parseDate(object.getString(CHARACTER_LAST_LOGIN)),
+                          .topPets = {},
+                          .pvpEventInfo = EventPlayerInfo::fromEsObject(object),
+                          .zoneStars = object.getInteger(ZONE_STARS)};
+  for (const ServerObject& pet : object.getObjects(CHARACTER_PUBLIC_PETS))
+    if (Ref<PetData> data = PetData::fromEsObject(pet)) profile.topPets.push_back(std::move(data));
+  return profile;
+}

@@ -1,0 +1,415 @@
+#include "model/character/Character.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "dalcs/AchievementDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "model/achievements/Achievements.h"
+#include "model/battle/BattleType.h"
+#include "model/bundles/Bundles.h"
+#include "model/chat/ChatData.h"
+#include "model/chat/Conversation.h"
+#include "model/friend/FriendData.h"
+#include "model/guild/GuildBuildingBook.h"
+#include "model/guild/GuildData.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ElementalBoostBook.h"
+#include "model/item/ShardBook.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/job/Jobs.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetCollection.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
+#include "model/rarity/RarityBook.h"
+#include "model/supersonic/VideoOffers.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/core/Errors.h"
+#include "runtime/core/Numbers.h"
+
+namespace {
+
+Weak<Character>& currentPlayer() {
+  static auto* player = new Weak<Character>;
+  return *player;
+}
+
+int ticketCooldown() { return VariableBook::ticketCooldown(); }
+
+const Refill::Kind energyRefill{
+    [] { return VariableBook::energyMax(); }, [] { return VariableBook::energyCooldown(); },
+    CharacterEvent::ENERGY_CHANGE, CharacterEvent::ENERGY_SECONDS_CHANGE,
+    CharacterEvent::ENERGY_MILLISECONDS_CHANGE};
+const Refill::Kind tokenRefill{[] { return VariableBook::tokenMax(); },
+                               [] { return VariableBook::tokenCooldown(); },
+                               CharacterEvent::TOKEN_CHANGE, CharacterEvent::TOKEN_SECONDS_CHANGE,
+                               CharacterEvent::TOKEN_MILLISECONDS_CHANGE};
+const Refill::Kind ticketRefill{
+    [] { return VariableBook::ticketMax(); }, ticketCooldown, CharacterEvent::TICKET_CHANGE,
+    CharacterEvent::TICKET_SECONDS_CHANGE, CharacterEvent::TICKET_MILLISECONDS_CHANGE};
+const Refill::Kind bossTicketRefill{
+    VariableBook::bossTicketMax, ticketCooldown, CharacterEvent::TICKET_CHANGE,
+    CharacterEvent::BOSS_TICKET_SECONDS_CHANGE, CharacterEvent::BOSS_TICKET_MILLISECONDS_CHANGE};
+
+// What the currencies of these numbers are counted by; the others lie in the inventory.
+constexpr struct Counter {
+  int (Character::*get)() const;
+  void (Character::*set)(int);
+} counters[] = {{},
+                {&Character::gold, &Character::setGold},
+                {&Character::credits, &Character::setCredits},
+                {&Character::bps, &Character::setBps},
+                {&Character::exp, &Character::setExp},
+                {&Character::energy, &Character::setEnergy},
+                {&Character::numSpins, &Character::setNumSpins},
+                {&Character::tokens, &Character::setTokens},
+                {&Character::tickets, &Character::setTickets}};
+
+const Counter* findCounter(const ItemRef& item) {
+  const bool counted = item.itemType() == ItemRef::ITEM_TYPE_CURRENCY && item.id() > 0 &&
+                       item.id() < std::ssize(counters);
+  return counted ? &counters[item.id()] : nullptr;
+}
+
+int teamKind(int battleType) {
+  switch (battleType) {
+    case BattleType::TYPE_PVP_EVENT:
+    case BattleType::TYPE_PVP_LIVE:
+      return PetTeam::TYPE_PVP;
+    case BattleType::TYPE_ARENA:
+      return PetTeam::TYPE_ARENA;
+    case BattleType::TYPE_ARENA_GUILD:
+      return PetTeam::TYPE_ARENA_GUILD;
+    case BattleType::TYPE_DAILY_DUNGEON:
+      return PetTeam::TYPE_DAILY_DUNGEON;
+    case BattleType::TYPE_BOSS_PVP:
+      return PetTeam::TYPE_BOSS_PVP_ATTACK;
+    default:
+      return PetTeam::TYPE_ATTACK;
+  }
+}
+
+constexpr int maxTeams = 100;
+
+double levelBPs(int level) {
+  const double l = level;
+  return l <= 1 ? 0 : roundHalfUp((l - 1) * (246 + 4 * l + l * l) * 5 / 6 * 5);
+}
+
+// People are told apart by their character ids.
+struct CharID {
+  int operator()(const RequestData& person) const { return person.charID; }
+  int operator()(const ChatData& person) const { return person.charID; }
+  template <class T>
+  int operator()(const Ref<T>& person) const {
+    return person->charID();
+  }
+};
+
+template <class T>
+const T* findPerson(const std::vector<T>& people, int charID) {
+  const auto person = std::ranges::find(people, charID, CharID());
+  return person == people.end() ? nullptr : &*person;
+}
+
+template <class T>
+bool addPerson(std::vector<T>& people, const T& person) {
+  if (findPerson(people, CharID()(person))) return false;
+  people.push_back(person);
+  return true;
+}
+
+template <class T>
+bool removePerson(std::vector<T>& people, int charID) {
+  const auto person = std::ranges::find(people, charID, CharID());
+  if (person == people.end()) return false;
+  people.erase(person);
+  return true;
+}
+
+template <class T, class Match>
+Ref<T> findFirst(const std::vector<Ref<T>>& list, Match match) {
+  const auto found = std::ranges::find_if(list, match);
+  return found == list.end() ? nullptr : *found;
+}
+
+int sum(int a, int b) { return toInt(double(a) + b); }
+
+}  // namespace
+
+Character::Character(int id, std::string name)
+    : name_(std::move(name)),
+      energy_(this, energyRefill),
+      tokens_(this, tokenRefill),
+      tickets_(this, ticketRefill),
+      bossTickets_(this, bossTicketRefill),
+      id_(id),
+      videoOffers_(std::make_shared<VideoOffers>()) {}
+
+Character::~Character() = default;
+
+Character* Character::current() { return currentPlayer().get(); }
+void Character::setCurrent(Character* player) { currentPlayer() = player; }
+
+int Character::getLevelBPs(int level) { return toInt(levelBPs(level)); }
+
+void Character::setBps(int bps) {
+  bps_ = bps;
+  while (bps >= levelBPs(level() + 1)) setLevel(level() + 1);
+  dispatch(CharacterEvent::BPS_CHANGE);
+}
+
+void Character::setSpinMilliseconds(double milliseconds) {
+  spinClock_.set(milliseconds);
+  dispatch(CharacterEvent::SPIN_MILLISECONDS_CHANGE);
+}
+
+int Character::getItemQty(const Record<ItemRef>& item) const {
+  if (!item) return 0;
+  const int id = item->id(), type = item->itemType();
+  if (type == ItemRef::ITEM_TYPE_PET)
+    return static_cast<int>(std::ranges::count(pets_, id, &PetData::itemID));
+  if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
+    return static_cast<int>(std::ranges::count(equipment_, id, &EquipmentData::itemID));
+  if (const Counter* counter = findCounter(*item)) return (this->*counter->get)();
+  const Ref<ItemData> stack = inventory_.getItem(id, type);
+  return stack ? stack->qty() : 0;
+}
+
+void Character::setItemQty(const Record<ItemRef>& item, int qty) {
+  if (!item) return;
+  for (const Ref<EquipmentData>& piece : equipment_)
+    if (piece->is(*item)) piece->setQty(qty);
+  if (const Counter* counter = findCounter(*item)) (this->*counter->set)(qty);
+  if (const Ref<ItemData> stack = inventory_.getItem(item->id(), item->itemType()))
+    stack->setQty(qty);
+}
+
+void Character::addItem(const Ref<ItemData>& item) {
+  const Record<ItemRef>& record = item->itemRef();
+  if (auto* pet = dynamic_cast<PetData*>(item.get());
+      pet && record->itemType() == ItemRef::ITEM_TYPE_PET) {
+    addPet(pet);
+  } else if (auto* piece = dynamic_cast<EquipmentData*>(item.get())) {
+    equipment_.push_back(piece);
+    dispatchEquipmentChange();
+  } else if (record->itemType() == ItemRef::ITEM_TYPE_PET ||
+             record->itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) {
+    reportError(record->name() + " is no pet or piece that a player can own");
+    return;
+  } else if (const Counter* counter = findCounter(*record)) {
+    (this->*counter->set)(sum((this->*counter->get)(), item->qty()));
+  } else if (const Ref<ItemData> stack = inventory_.getItem(record->id(), record->itemType())) {
+    stack->setQty(sum(stack->qty(), item->qty()));
+  } else if (item->qty() > 0) {
+    inventory_.insertItem(record, item->qty());
+  }
+  dispatch(CharacterEvent::INVENTORY_CHANGE);
+}
+
+void Character::addItems(const ItemList& items) {
+  for (const Ref<ItemData>& item : items) addItem(item);
+}
+
+void Character::removeItem(const ItemData& item) {
+  addItem(make<ItemData>(item.itemRef(), toInt(-double(item.qty()))));
+}
+
+bool Character::canAddItem(const Record<ItemRef>& item, int count) const {
+  return !item || item->itemType() != ItemRef::ITEM_TYPE_PET ||
+         getItemQty(item) + count <= VariableBook::petDuplicateMax();
+}
+
+Ref<PetData> Character::getPet(int uid) const {
+  return findFirst(pets_, [=](const auto& pet) { return pet->uid() == uid; });
+}
+Ref<PetData> Character::getPetByID(int petId) const {
+  return findFirst(pets_, [=](const auto& pet) { return pet->petID() == petId; });
+}
+Ref<PetData> Character::getEquippedPet(int equipmentUID) const {
+  return findFirst(pets_, [=](const auto& pet) { return pet->hasEquipment(equipmentUID); });
+}
+
+void Character::addPet(const Ref<PetData>& pet) {
+  pets_.push_back(pet);
+  if (petCollection_) petCollection_->checkPet(pet);
+  dispatch(CharacterEvent::PET_CHANGE);
+}
+
+PetCollection* Character::petCollection() const { return petCollection_; }
+void Character::setPetCollection(const Ref<PetCollection>& collection) {
+  petCollection_ = collection;
+}
+
+void Character::addMaxFusionPet(int petId) {
+  if (!std::ranges::count(maxFusionPets_, petId)) maxFusionPets_.push_back(petId);
+}
+
+int Character::futureShardDust() const {
+  double dust = 0;
+  for (int id : maxFusionPets_) {
+    const Record<PetRef> pet = PetBook::lookup(id);
+    if (pet && pet->rarityRef())
+      dust += double(getItemQty(ShardBook::lookup(id))) * pet->rarityRef()->fusionDust();
+  }
+  return toInt(dust);
+}
+
+Ref<EquipmentData> Character::getEquipment(int uid) const {
+  return EquipmentData::getEquipmentFromList(equipment_, uid);
+}
+
+void Character::removeEquipment(int uid, bool tell) {
+  const auto piece = std::ranges::find(equipment_, uid, &EquipmentData::uid);
+  if (piece == equipment_.end()) return;
+  equipment_.erase(piece);
+  if (tell) dispatchEquipmentChange();
+}
+
+// The place in the list is the kind of team, so those between are filled up.
+bool Character::putTeam(const Ref<PetTeam>& team) {
+  if (team->id() < 0 || team->id() >= maxTeams) {
+    reportError("Team with the impossible id " + std::to_string(team->id()) + " left out");
+    return false;
+  }
+  while (std::ssize(teams_) <= team->id())
+    teams_.push_back(make<PetTeam>(std::ssize(teams_), "", std::vector<int>()));
+  teams_[team->id()] = team;
+  return true;
+}
+
+Ref<PetTeam> Character::getTeam(int kind) {
+  if (kind >= 0 && kind < std::ssize(teams_)) return teams_[kind];
+  const Ref<PetTeam> team = PetTeam::createDefault(kind);
+  addTeam(team);
+  return team;
+}
+
+void Character::addTeam(const Ref<PetTeam>& team) {
+  if (putTeam(team)) dispatch(CharacterEvent::TEAM_MAX_CHANGE);
+}
+
+Ref<PetTeam> Character::getTeamForBattleType(int battleType) {
+  return getTeam(teamKind(battleType));
+}
+
+PetList Character::getTeamList(int kind) { return getTeam(kind)->getPets(*this); }
+
+void Character::checkAutoAssignPet(const ServerObject& answer) {
+  if (!answer.has(EsConstants::TEAM_ID)) return;
+  getTeam(answer.getInteger(EsConstants::TEAM_ID))
+      ->setPetUIDs(answer.getIntegers(EsConstants::TEAM_PET_UIDS));
+  dispatch(CharacterEvent::TEAM_CHANGE);
+}
+
+void Character::setQuestlinesFromEsObject(const ServerObject& object) {
+  if (!object.has(EsConstants::QUESTLINE_QUESTLINES)) return;
+  questlines_.clear();
+  for (const ServerObject& questline : object.getObjects(EsConstants::QUESTLINE_QUESTLINES))
+    if (auto data = QuestlineData::fromEsObject(questline)) questlines_.push_back(std::move(data));
+}
+
+std::shared_ptr<QuestlineData> Character::getQuestlineDataByQuestlineID(int id) const {
+  const auto found = std::ranges::find(questlines_, id, &QuestlineData::id);
+  return found == questlines_.end() ? nullptr : *found;
+}
+
+TutorialRailManager* Character::railManager() const { return railManager_; }
+
+void Character::onAchievements(DALCEvent& news) {
+  for (const ServerObject& achievement : news.esob.getObjects(EsConstants::ACHIEVEMENTS_UPDATED))
+    achievements_->updateAchievementProgress(*AchievementData::fromEsObject(achievement));
+}
+
+std::vector<Record<TimedModifierData>> Character::getTimedModifiersWithMatchingModifiers(
+    const std::vector<GameModifier>& modifiers) const {
+  TimedModifiers found;
+  for (const Record<TimedModifierData>& data : timedModifiers_)
+    if (std::ranges::find_first_of(data->timedModifierRef()->modifiers(), modifiers, {},
+                                   &GameModifier::type, &GameModifier::type) !=
+        data->timedModifierRef()->modifiers().end())
+      found.push_back(data);
+  return found;
+}
+
+void Character::setElementalBoosts(std::vector<ElementalBoostData> boosts) {
+  std::erase_if(boosts, [](const ElementalBoostData& boost) { return boost.isExpired(); });
+  std::ranges::stable_sort(boosts, [](const ElementalBoostData& a, const ElementalBoostData& b) {
+    return ElementalBoostData::compareExpire(a, b) < 0;
+  });
+  elementalBoosts_ = std::move(boosts);
+}
+
+void Character::setGuildData(std::shared_ptr<GuildData> guild,
+                             std::shared_ptr<GuildPlayerData> member) {
+  guildData_ = std::move(guild);
+  guildPlayerData_ = std::move(member);
+  if (!guildData_) guildBuildings_.clear();
+  dispatch(CharacterEvent::GUILD_CHANGE);
+}
+
+Ref<GuildBuildingData> Character::getGuildBuildingData(int type) {
+  if (const auto known = guildBuildings_.find(type); known != guildBuildings_.end())
+    return known->second;
+  const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
+  if (!building || !building->canUpgrade()) return nullptr;
+  return guildBuildings_[type] = make<GuildBuildingData>(building);
+}
+
+Ref<FriendData> Character::getFriendData(int charID) const {
+  const auto* found = findPerson(friends_, charID);
+  return found ? *found : nullptr;
+}
+
+void Character::addFriendData(const Ref<FriendData>& data) {
+  if (!addPerson(friends_, data)) return;
+  dispatch(CharacterEvent::FRIEND_CHANGE);
+  FriendDALC::doCheckFriendsAchievements();
+}
+
+void Character::removeFriendData(int charID) {
+  if (removePerson(friends_, charID)) dispatch(CharacterEvent::FRIEND_CHANGE);
+}
+
+void Character::setFriendOnline(int charID, bool online) {
+  const Ref<FriendData> data = getFriendData(charID);
+  if (!data) return;
+  data->setOnline(online);
+  dispatch(CharacterEvent::FRIEND_CHANGE);
+}
+
+void Character::addRequestData(const RequestData& request) {
+  if (addPerson(requests_, request)) dispatch(CharacterEvent::REQUEST_CHANGE);
+}
+void Character::removeRequestData(int charID) {
+  if (removePerson(requests_, charID)) dispatch(CharacterEvent::REQUEST_CHANGE);
+}
+
+const ChatData* Character::getChatData(int charID) const {
+  return findPerson(chatIgnores_, charID);
+}
+void Character::addChatData(const ChatData& entry) {
+  if (addPerson(chatIgnores_, entry)) dispatch(CharacterEvent::CHAT_CHANGE);
+}
+void Character::removeChatData(int charID) {
+  if (removePerson(chatIgnores_, charID)) dispatch(CharacterEvent::CHAT_CHANGE);
+}
+
+Ref<Conversation> Character::getConversation(int charID) const {
+  const auto* found = findPerson(conversations_, charID);
+  return found ? *found : nullptr;
+}
+Ref<Conversation> Character::addConversation(const Ref<Conversation>& conversation) {
+  return conversations_.emplace_back(conversation);
+}
+
+void Character::checkVIP(const ServerObject& answer) {
+  if (!answer.has(EsConstants::CHARACTER_VIP_EXPERIENCE)) return;
+  vipCurrentExperience_ = answer.getInteger(EsConstants::CHARACTER_VIP_EXPERIENCE);
+  vipLevel_ = answer.getInteger(EsConstants::CHARACTER_VIP_LEVEL);
+  CharacterEvent event(CharacterEvent::VIP_LEVEL);
+  event.level = vipLevel_;
+  dispatch(event);
+}

@@ -1,0 +1,43 @@
+#include "model/character/Refill.h"
+
+#include "runtime/core/Numbers.h"
+
+void Refill::setAmount(int amount) {
+  amount_ = amount;
+  owner_->dispatch(kind_.change);
+}
+
+void Refill::setMilliseconds(double milliseconds) {
+  clock_.set(milliseconds);
+  countDown();
+  owner_->dispatch(kind_.millisecondsChange);
+}
+
+// The part of a second by which a point comes early is taken off the wait for the next one.
+void Refill::addPoint() {
+  setAmount(amount_ + 1);
+  clock_.set(clock_.now() - kind_.cooldown());
+}
+
+// Adds what is due already, then waits for the next point. A full resource waits for nothing.
+void Refill::countDown() {
+  if (timer_) timer_->stop();
+  while (amount_ < kind_.max()) {
+    if (const int seconds = toInt(-clock_.now() / 1000); seconds > 0) {
+      seconds_ = seconds;
+      timer_ = Timer::every(1000, owner_, [this] { tick(); });
+      tick();
+      return;
+    }
+    addPoint();
+    owner_->dispatch(kind_.millisecondsChange);
+  }
+}
+
+void Refill::tick() {
+  --seconds_;
+  owner_->dispatch(kind_.secondsChange);
+  if (seconds_ >= 0) return;
+  addPoint();
+  setMilliseconds(clock_.now());
+}

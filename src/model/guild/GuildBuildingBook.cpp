@@ -1,0 +1,107 @@
+#include "model/guild/GuildBuildingBook.h"
+
+#include "es/EsConstants.h"
+#include "model/character/Character.h"
+#include "model/item/ItemBook.h"
+
+using namespace XMLReader;
+
+namespace {
+
+// What no catalogue has is left out, and of the same goods in a row all but the first.
+ItemList readGoods(const Elements& slotItems) {
+  ItemList goods;
+  for (const pugi::xml_node& slotItem : slotItems) {
+    const int id = integer(slotItem, "itemID");
+    const int type = ItemRef::getItemType(text(slotItem, "itemType"));
+    const Record<ItemRef> item = ItemBook::lookup(id, type);
+    if (!item)
+      ItemRef::warnMissing(id, type);
+    else if (goods.empty() || goods.back()->itemRef() != item)
+      goods.push_back(make<ItemData>(item, integer(slotItem, "itemQty")));
+  }
+  return goods;
+}
+
+}  // namespace
+
+GuildBuildingRef::GuildBuildingRef(int type, const pugi::xml_node& building) : type_(type) {
+  std::map<int, std::vector<std::string>> messages;
+  for (const pugi::xml_node& upgrade : elements(building, "messages", "upgrade")) {
+    std::vector<std::string>& lines = messages[integer(upgrade, "level")];
+    lines.clear();
+    for (const pugi::xml_node& message : elements(upgrade, "message"))
+      lines.push_back(text(message, "desc"));
+  }
+  for (const pugi::xml_node& upgrade : elements(building, "upgrades", "upgrade")) {
+    const int level = integer(upgrade, "level");
+    upgradeLevels_.put(
+        level, std::make_shared<const GuildBuildingUpgradeRef>(GuildBuildingUpgradeRef{
+                   level, integer(upgrade, "frame"), real(upgrade, "resources"), messages[level]}));
+  }
+}
+
+GuildBuildingStoreRef::GuildBuildingStoreRef(int type, const pugi::xml_node& building)
+    : GuildBuildingRef(type, building),
+      slotSizes_(elements(building, "slotSizes", "upgrade"), "slotSize", "size") {
+  for (const pugi::xml_node& upgrade : elements(building, "slotItems", "upgrade"))
+    items_[integer(upgrade, "level")] = readGoods(elements(upgrade, "slotItem"));
+}
+
+ItemList GuildBuildingStoreRef::items(int level) const {
+  const auto goods = items_.find(level);
+  return goods == items_.end() ? ItemList() : goods->second;
+}
+
+void GuildBuildingBook::init() {
+  const auto building = [](const char* file, const char* name) {
+    return XMLBook::needXML(file).child(name);
+  };
+  const auto put = [](const Record<GuildBuildingRef>& record) {
+    buildings_.put(record->type(), record);
+  };
+  const auto putStore = [=](int type, const pugi::xml_node& store) {
+    put(std::make_shared<const GuildBuildingStoreRef>(type, store));
+  };
+
+  buildings_.clear();
+  const pugi::xml_node hall = building("GuildHallBook.xml", "hall");
+  put(std::make_shared<const GuildBuildingRef>(GuildBuildingRef::GUILD_BUILDING_HALL, hall));
+  putStore(GuildBuildingRef::GUILD_BUILDING_TRAINING,
+           building("GuildTrainingGroundBook.xml", "training"));
+  putStore(GuildBuildingRef::GUILD_BUILDING_TRADING,
+           building("GuildTradingPostBook.xml", "trading"));
+  put(std::make_shared<const GuildBuildingTreasuryRef>(
+      building("GuildTreasuryBook.xml", "treasury")));
+
+  const Elements sizes = elements(hall, "guildSizes", "upgrade");
+  maxGuildSize_ = sizes.empty() ? 0 : integer(sizes.back().child("guildSize"), "max");
+}
+
+Record<GuildBuildingRef> GuildBuildingBook::lookup(int type) {
+  const Record<GuildBuildingRef> building = buildings_.lookup(type);
+  return building ? building : std::make_shared<const GuildBuildingRef>(type);
+}
+
+double GuildBuildingData::resourcesToNextLevel() const {
+  for (const Record<GuildBuildingUpgradeRef>& next : ref_->upgradeLevels())
+    if (next && next->level > level_) return next->resources - resources_;
+  return -1;
+}
+
+void GuildBuildingData::update(int level, double resources) {
+  if (level == level_ && resources == resources_) return;
+  level_ = level;
+  resources_ = resources;
+  dispatch(BUILDING_UPDATE_EVENT);
+}
+
+void GuildBuildingData::updateFromEsObject(const ServerObject& building) {
+  Character* player = Character::current();
+  const Ref<GuildBuildingData> known =
+      player ? player->getGuildBuildingData(building.getInteger(EsConstants::GUILD_BUILDING_TYPE))
+             : nullptr;
+  if (known)
+    known->update(building.getInteger(EsConstants::GUILD_BUILDING_LEVEL),
+                  building.getNumber(EsConstants::GUILD_BUILDING_RESOURCES));
+}

@@ -1,0 +1,99 @@
+#include "model/guild/GuildData.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "plugins/ServerPlugin.h"
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr struct {
+  const char *name, *tag;
+} ranks[] = {
+    {"", ""}, {"Leader", "[L]"}, {"Officer", "[O]"}, {"Member", "[M]"}, {"Recruit", "[R]"}};
+
+const auto& rankOf(int rank) {
+  return ranks[rank >= GuildRankData::RANK_LEADER && rank <= GuildRankData::RANK_MEMBER ? rank : 0];
+}
+
+}  // namespace
+
+std::string GuildRankData::getRankName(int rank) { return rankOf(rank).name; }
+std::string GuildRankData::rankTag(int rank) { return rankOf(rank).tag; }
+
+bool GuildRankData::hasPermission(int id) const { return std::ranges::count(permissions_, id) > 0; }
+
+void GuildRankData::addPermission(int id) {
+  if (!hasPermission(id)) permissions_.push_back(id);
+}
+
+std::shared_ptr<GuildData> GuildData::fromEsObject(const ServerObject& object) {
+  if (!object.has(GUILD_DATAOBJ)) return nullptr;
+  const ServerObject& guild = object.getObject(GUILD_DATAOBJ);
+  return std::make_shared<GuildData>(
+      GuildData{.guildID = guild.getInteger(GUILD_ID),
+                .name = guild.getString(GUILD_NAME),
+                .initials = guild.getString(GUILD_INITIALS),
+                .recruitmentStars = guild.getInteger(GUILD_RECRUITMENT_STARS),
+                .maxMembers = guild.getInteger(GUILD_MAXMEMBERS),
+                .numMembers = guild.getInteger(GUILD_NUMMEMBERS),
+                .numApplications = guild.getInteger(GUILD_NUM_APPLICATIONS),
+                .leaderName = guild.getString(GUILD_LEADER),
+                .hallLevel = guild.getInteger(GUILD_HALL_LEVEL, 1),
+                .isOpen = guild.getBoolean(GUILD_OPEN, false),
+                .permissionsMember = guild.getIntegers(GUILD_MEMBERPERMISSIONS),
+                .permissionsOfficer = guild.getIntegers(GUILD_OFFICERPERMISSIONS),
+                .permissionsSoldier = guild.getIntegers(GUILD_SOLDIERPERMISSIONS),
+                .announcements = guild.getString(GUILD_ANNOUNCEMENTS),
+                .announcementUpdate_DtTm = guild.getNumber(GUILD_ANNOUNCEMENTS_POST_DATE)});
+}
+
+bool GuildData::hasPermission(int rank, int permission) const {
+  const auto holds = [=](const std::vector<int>& list) {
+    return std::ranges::count(list, permission) > 0;
+  };
+  switch (rank) {
+    case GuildRankData::RANK_LEADER:
+      return true;
+    case GuildRankData::RANK_OFFICER:
+      return holds(permissionsOfficer);
+    case GuildRankData::RANK_SOLDIER:
+      return holds(permissionsSoldier);
+    case GuildRankData::RANK_MEMBER:
+      return holds(permissionsMember);
+    default:
+      return false;
+  }
+}
+
+std::shared_ptr<GuildPlayerData> GuildPlayerData::fromEsObject(const ServerObject& object) {
+  if (!object.has(GUILD_PLAYER_OBJ)) return nullptr;
+  const ServerObject& player = object.getObject(GUILD_PLAYER_OBJ);
+  return std::make_shared<GuildPlayerData>(
+      GuildPlayerData{player.getInteger(GUILD_ID), player.getInteger(GUILD_RANK),
+                      player.getNumber(GUILD_RESOURCES_DONATED),
+                      player.getNumber(GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE),
+                      player.getNumber(GUILD_TREASURY_LAST_COLLECT)});
+}
+
+bool GuildPlayerData::canCollectFromTreasury() const {
+  constexpr double day = 24 * 60 * 60 * 1000;
+  return lastTreasuryCollect < std::floor(ServerPlugin::getDate() / day) * day;
+}
+
+GuildMemberData GuildMemberData::fromEsObject(const ServerObject& object) {
+  return {.charID = object.getInteger(CHARACTER_ID),
+          .name = object.getString(CHARACTER_NAME),
+          .online = object.getBoolean(CHARACTER_IS_ONLINE),
+          .rank = object.getInteger(GUILD_RANK),
+          .reputation = object.getNumber(GUILD_RESOURCES_DONATED),
+          .lastLogin = object.getNumber(CHARACTER_LAST_LOGIN_MILLIS)};
+}
+
+GuildApplicantData GuildApplicantData::fromEsObject(const ServerObject& object) {
+  return {object.getInteger(CHARACTER_ID), object.getString(CHARACTER_NAME),
+          object.getInteger(CHARACTER_LEVEL)};
+}

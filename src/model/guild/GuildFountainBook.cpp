@@ -1,0 +1,36 @@
+#include "model/guild/GuildFountainBook.h"
+
+#include "es/EsConstants.h"
+#include "model/assets/AssetURL.h"
+
+using namespace XMLReader;
+
+GuildFountainTabRef::GuildFountainTabRef(const pugi::xml_node& tab)
+    : BaseRef(integer(tab, "id"), text(tab, "name"), text(tab, "desc"),
+              picturePath(tab, "thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL),
+              picturePath(tab, "thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL)),
+      type_(text(tab, "type")) {
+  for (const pugi::xml_node& boost : elements(tab, "boost"))
+    boosts_.push_back({integer(boost, "id"), integer(boost, "boostID"),
+                       integer(boost, "spiritStoneCost"), integer(boost, "cooldown")});
+}
+
+void GuildFountainBook::init() {
+  tabs_.clear();
+  for (const pugi::xml_node& element :
+       elements(XMLBook::getXML("GuildFountainBook.xml"), "tabs", "tab")) {
+    const auto tab = std::make_shared<const GuildFountainTabRef>(element);
+    tabs_[tab->type()] = tab;
+  }
+}
+
+Record<GuildFountainTabRef> GuildFountainBook::lookup(const std::string& type) {
+  const auto tab = tabs_.find(type);
+  return tab == tabs_.end() ? nullptr : tab->second;
+}
+
+GuildBoostStoreData GuildBoostStoreData::fromEsObject(const ServerObject& object) {
+  return {object.getInteger(EsConstants::GUILD_ID), object.getInteger(EsConstants::GUILD_BOOST_ID),
+          object.getNumber(EsConstants::GUILD_BOOST_STONE_CONTRIBUTION),
+          object.getNumber(EsConstants::GUILD_BOOST_LAST_ACTIVATED)};
+}

@@ -1,0 +1,135 @@
+#include "model/guild/revampedGuild/GuildZoneBook.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "model/assets/AssetLoader.h"
+#include "model/assets/AssetURL.h"
+#include "model/zone/ZoneBook.h"
+#include "utility/Conversions.h"
+
+using namespace XMLReader;
+
+namespace {
+
+constexpr AssetLoader::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
+
+// A file without tiers is the only tier itself.
+Elements tiersOf(const pugi::xml_node& zone) {
+  const Elements tiers = elements(zone, "upgrade");
+  return tiers.empty() ? Elements{zone} : tiers;
+}
+
+bool isPlayable(const pugi::xml_node& tier) {
+  const pugi::xml_node raid = tier.child("raid");
+  return raid && std::ranges::all_of(
+                     elements(raid, "battles", "battle"),
+                     [](const pugi::xml_node& battle) { return !battle.child("pets").empty(); });
+}
+
+}  // namespace
+
+RevampedGuildRaidBattleRef::RevampedGuildRaidBattleRef(int raidID, int id,
+                                                       const pugi::xml_node& battle)
+    : BattleRef(battle),
+      id_(id),
+      raidID_(raidID),
+      raidHealthMod_(integer(battle, "raidDamage")),
+      honorCost_(integer(battle, "honor")),
+      exp_(integer(battle, "exp")),
+      battleBG_(text(battle, "battleBG")) {}
+
+Ref<Asset> RevampedGuildRaidBattleRef::getBattleBGAsset() const {
+  return AssetLoader::getAsset({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, battleBG_, true);
+}
+
+RevampedGuildRaidRef::RevampedGuildRaidRef(int zoneID, const pugi::xml_node& raid)
+    : BaseRef(zoneID, text(raid, "name")),
+      type_(typeFromString(text(raid, "type"))),
+      health_(real(raid, "health")),
+      duration_(real(raid, "duration")),
+      cooldown_(real(raid, "cooldown")),
+      loreLink_(text(raid, "loreLink")),
+      bossImage_(picturePath(raid, "bossImage", AssetURL::PET_THUMBNAIL)),
+      background_(picturePath(raid, "backgroundImage", AssetURL::BATTLE_IMAGE)),
+      rewards_(elements(raid, "points"), {.max = std::numeric_limits<int>::max()}) {
+  for (const pugi::xml_node& battle : elements(raid, "battles", "battle"))
+    battles_.push_back(std::make_shared<const RevampedGuildRaidBattleRef>(
+        zoneID, static_cast<int>(battles_.size()), battle));
+}
+
+int RevampedGuildRaidRef::typeFromString(std::string_view text) {
+  const std::string type = lowerCase(text);
+  const bool isWell = type.find("raid") == type.npos && type.find("holdpoint") != type.npos;
+  return isWell ? TYPE_HOLD : TYPE_RAID;
+}
+
+RevampedGuildRaidUpgradeRef::RevampedGuildRaidUpgradeRef(int zoneID, const pugi::xml_node& upgrade)
+    : raidRef(std::make_shared<const RevampedGuildRaidRef>(zoneID, upgrade.child("raid"))),
+      name(text(upgrade, "name", raidRef->name())),
+      desc(text(upgrade, "desc")),
+      tier(integer(upgrade, "tier")),
+      stoneCost(integer(upgrade, "stoneCost")) {}
+
+RevampedGuildZoneRef::RevampedGuildZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
+    : BaseRef(integer(entry, "id"), text(tiersOf(zone).front().child("raid"), "name"), "",
+              picturePath(entry, "thumbnail", AssetURL::ZONE_THUMBNAIL), "",
+              flag(entry, "loadLocal")),
+      xPos_(integer(entry, "xPos")),
+      yPos_(integer(entry, "yPos")),
+      scale_(real(entry, "scale", 0.2)),
+      hitbox_(Util::getHitboxFromXML(entry, Rect{-70, -70, 140, 140})),
+      asset_(text(entry, "asset")),
+      lockedAsset_(text(entry, "lockedAsset")),
+      blueAsset_(text(entry, "blueAsset")),
+      purpleAsset_(text(entry, "purpleAsset")),
+      redAsset_(text(entry, "redAsset")),
+      requiredZones_(ids(entry, "requiredZones")) {
+  for (const pugi::xml_node& tier : tiersOf(zone))
+    upgrades_.push_back(std::make_shared<const RevampedGuildRaidUpgradeRef>(id(), tier));
+}
+
+bool RevampedGuildZoneRef::isLocked(const std::vector<int>& completedRaids) const {
+  return std::ranges::any_of(requiredZones_, [&](int zone) {
+    return zone != 0 && !std::ranges::count(completedRaids, zone);
+  });
+}
+
+Record<RevampedGuildRaidUpgradeRef> RevampedGuildZoneRef::getUpgradeRefAtTier(int tier) const {
+  for (const Record<RevampedGuildRaidUpgradeRef>& upgrade : upgrades_)
+    if (upgrade->tier == tier) return upgrade;
+  return nullptr;
+}
+
+Ref<Asset> RevampedGuildZoneRef::getAsset() const {
+  return AssetLoader::getAsset(figures, asset_, false, loadLocal());
+}
+
+Ref<Asset> RevampedGuildZoneRef::getSpiritWellAsset(int healthPercent, bool locked) const {
+  if (locked)
+    return AssetLoader::getAsset({AssetURL::GUILD_ZONE_SWF, AssetURL::GUILD_ZONE_SWF}, lockedAsset_,
+                                 false, loadLocal());
+  const std::string& asset = healthPercent >= 40  ? blueAsset_
+                             : healthPercent > 20 ? purpleAsset_
+                                                  : redAsset_;
+  return AssetLoader::getAsset(figures, asset, false, loadLocal());
+}
+
+void GuildZoneBook::init() {
+  const pugi::xml_node book = XMLBook::needXML("GuildZoneBook.xml");
+  const Elements worlds = elements(book, "guild");
+  world_ = std::make_shared<const ZoneWorldRef>(worlds.empty() ? pugi::xml_node() : worlds.back());
+  records_.clear();
+  for (const pugi::xml_node& entry : elements(book, "guildZones", "zone")) {
+    const pugi::xml_node zone = XMLBook::getXML(text(entry, "xml"));
+    if (std::ranges::all_of(tiersOf(zone), isPlayable))
+      records_.put(integer(entry, "id"), std::make_shared<const RevampedGuildZoneRef>(entry, zone));
+    else
+      warnStaff("The guild zone file " + text(entry, "xml") + " is missing or incomplete");
+  }
+}
+
+Record<RevampedGuildRaidUpgradeRef> GuildZoneBook::lookupUpgradeRef(int raidID, int tier) {
+  const Record<RevampedGuildZoneRef> zone = lookup(raidID);
+  return zone ? zone->getUpgradeRefAtTier(tier) : nullptr;
+}

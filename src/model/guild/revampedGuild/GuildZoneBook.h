@@ -1,0 +1,103 @@
+#pragma once
+
+#include "model/assets/IBattleAsset.h"
+#include "model/battle/BattleRef.h"
+#include "model/event/EventRewards.h"
+
+class ZoneWorldRef;
+
+// One of the difficulties at which a raid can be fought.
+class RevampedGuildRaidBattleRef : public BattleRef, public IBattleAsset {
+ public:
+  RevampedGuildRaidBattleRef(int raidID, int id, const pugi::xml_node& battle);
+
+  int id() const { return id_; }  // its place among them
+  int raidID() const { return raidID_; }
+  int raidHealthMod() const { return raidHealthMod_; }  // what a victory takes from the raid
+  int honorCost() const { return honorCost_; }
+  int exp() const { return exp_; }
+  std::string battleBGAssetName() const override { return battleBG_; }
+  Ref<Asset> getBattleBGAsset() const override;
+
+ private:
+  int id_, raidID_, raidHealthMod_, honorCost_, exp_;
+  std::string battleBG_;
+};
+
+// A boss or a spirit well that the members of a guild fight together.
+class RevampedGuildRaidRef : public BaseRef {
+ public:
+  enum { TYPE_RAID, TYPE_HOLD };
+
+  RevampedGuildRaidRef(int zoneID, const pugi::xml_node& raid);
+
+  int type() const { return type_; }
+  double health() const { return health_; }
+  double duration() const { return duration_; }                // minutes to win in
+  double cooldown() const { return cooldown_; }                // minutes until the next one
+  const std::string& loreLink() const { return loreLink_; }    // its story dialogue
+  const std::string& bossImage() const { return bossImage_; }  // paths; may be empty
+  const std::string& backgroundImage() const { return background_; }
+  const std::vector<Record<RevampedGuildRaidBattleRef>>& battles() const { return battles_; }
+  // By the player's damage; for a well by its health.
+  const EventRewards& rewards() const { return rewards_; }
+
+  static int typeFromString(std::string_view text);
+
+ private:
+  int type_;
+  double health_, duration_, cooldown_;
+  std::string loreLink_, bossImage_, background_;
+  std::vector<Record<RevampedGuildRaidBattleRef>> battles_;
+  EventRewards rewards_;
+};
+
+// A tier of a raid. Guilds reach the next one with upgrade stones.
+struct RevampedGuildRaidUpgradeRef {
+  RevampedGuildRaidUpgradeRef(int zoneID, const pugi::xml_node& upgrade);
+
+  Record<RevampedGuildRaidRef> raidRef;
+  std::string name, desc;
+  int tier, stoneCost;
+};
+
+// A place on the guild's map with its raid or spirit well.
+class RevampedGuildZoneRef : public BaseRef {
+ public:
+  // From its entry in the list and the root of the file that the entry names.
+  RevampedGuildZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone);
+
+  int xPos() const { return xPos_; }
+  int yPos() const { return yPos_; }
+  double scale() const { return scale_; }
+  const Rect& hitbox() const { return hitbox_; }
+  const std::vector<int>& requiredZones() const { return requiredZones_; }
+  bool isLocked(const std::vector<int>& completedRaids) const;
+
+  const std::vector<Record<RevampedGuildRaidUpgradeRef>>& upgrades() const { return upgrades_; }
+  // None when there is no such tier.
+  Record<RevampedGuildRaidUpgradeRef> getUpgradeRefAtTier(int tier) const;
+  const Record<RevampedGuildRaidRef>& raidRef() const { return upgrades_.front()->raidRef; }
+
+  Ref<Asset> getAsset() const;
+  // A well looks by how much of its health is left.
+  Ref<Asset> getSpiritWellAsset(int healthPercent, bool locked = false) const;
+
+ private:
+  int xPos_, yPos_;
+  double scale_;
+  Rect hitbox_;
+  std::string asset_, lockedAsset_, blueAsset_, purpleAsset_, redAsset_;
+  std::vector<int> requiredZones_;
+  std::vector<Record<RevampedGuildRaidUpgradeRef>> upgrades_;
+};
+
+class GuildZoneBook : public Catalogue<RevampedGuildZoneRef> {
+ public:
+  static void init();
+  static const Record<ZoneWorldRef>& worldRef() { return world_; }
+  static Record<RevampedGuildRaidUpgradeRef> lookupUpgradeRef(int raidID, int tier);
+
+ private:
+  static inline Record<ZoneWorldRef> world_;
+};

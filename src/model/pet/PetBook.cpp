@@ -1,0 +1,3 @@
+#include "model/pet/PetBook.h"
+
+void PetBook::init() { build(XMLReader::elements(XMLBook::needXML("PetBook.xml"), "pets", "pet")); }

@@ -1,0 +1,44 @@
+#include "model/pet/PetCollectionBook.h"
+
+#include "model/assets/AssetURL.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/rarity/RarityBook.h"
+
+using namespace XMLReader;
+
+namespace {
+
+constexpr PictureFolders pictures{AssetURL::COLLECTION_THUMBNAIL, AssetURL::COLLECTION_ICON};
+
+}  // namespace
+
+PetFilter::PetFilter(const pugi::xml_node& element)
+    : type(PetTypeBook::getTypeRef(text(element, "type"))),
+      rarity(RarityBook::lookup(text(element, "rarity"))) {}
+
+PetCollectionRankRef::PetCollectionRankRef(int id, const pugi::xml_node& rank)
+    : BaseRef(readRef(id, rank, pictures)),
+      pets_(rank),
+      count_(integer(rank, "count")),
+      level_(integer(rank, "level", 1)),
+      training_(integer(rank, "training")),
+      fusion_(integer(rank, "fusion")) {
+  for (const pugi::xml_node& bonus : rank.children("bonus")) bonuses_.emplace_back(bonus);
+}
+
+PetCollectionRef::PetCollectionRef(int id, const pugi::xml_node& collection)
+    : BaseRef(readRef(id, collection, pictures)) {
+  for (const pugi::xml_node& rank : collection.children("rank"))
+    ranks_.push_back(std::make_shared<const PetCollectionRankRef>(std::ssize(ranks_), rank));
+}
+
+Record<PetCollectionRankRef> PetCollectionRef::getRankRef(int index) const {
+  return index >= 0 && index < std::ssize(ranks_) ? ranks_[index] : nullptr;
+}
+
+void PetCollectionBook::init() {
+  records_.clear();
+  const pugi::xml_node root = XMLBook::needXML("PetCollectionBook.xml");
+  for (const pugi::xml_node& collection : elements(root, "collections", "collection"))
+    records_.put(size(), std::make_shared<const PetCollectionRef>(size(), collection));
+}

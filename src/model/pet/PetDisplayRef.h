@@ -1,0 +1,35 @@
+#pragma once
+
+#include <pugixml.hpp>
+#include <string>
+
+#include "runtime/core/Geometry.h"
+#include "runtime/core/Object.h"
+
+class Asset;
+class DisplayAsset;
+
+// The look of a pet, or of a skin for it, at one training tier.
+class PetDisplayRef {
+ public:
+  explicit PetDisplayRef(const pugi::xml_node& element);
+
+  const std::string& asset() const { return asset_; }  // file name of the full art
+  const std::string& thumbnail() const { return thumbnail_; }
+  const std::string& icon() const { return icon_; }
+  bool loadLocal() const { return loadLocal_; }
+  const Rect& hitbox() const { return hitbox_; }
+  bool flipped() const { return flipped_; }
+  double scale() const { return scale_; }
+
+  // New display objects; none for a picture that the look lacks.
+  Ref<Asset> getAsset(bool center = false) const;
+  Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
+  Ref<DisplayAsset> getIconAsset(bool center = false) const;
+
+ private:
+  std::string asset_, thumbnail_, icon_;
+  bool loadLocal_, flipped_;
+  Rect hitbox_;
+  double scale_;
+};

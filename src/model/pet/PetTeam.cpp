@@ -1,0 +1,64 @@
+#include "model/pet/PetTeam.h"
+
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "model/character/Character.h"
+#include "model/pet/PetData.h"
+#include "model/variable/VariableBook.h"
+
+PetTeam::PetTeam(int id, std::string name, std::vector<int> petUIDs)
+    : id_(id),
+      name_(name.empty() ? "Team " + std::to_string(id + 1) : std::move(name)),
+      petUIDs_(std::move(petUIDs)) {}
+
+Ref<PetTeam> PetTeam::createDefault(int id) {
+  return make<PetTeam>(id, "", std::vector<int>(std::max(VariableBook::petTeamSize(), 0)));
+}
+
+Ref<PetTeam> PetTeam::fromEsObject(const ServerObject& object) {
+  return make<PetTeam>(object.getInteger(EsConstants::TEAM_ID),
+                       object.getString(EsConstants::TEAM_NAME),
+                       object.getIntegers(EsConstants::TEAM_PET_UIDS));
+}
+
+void PetTeam::setPetUIDs(std::vector<int> uids) {
+  petUIDs_ = std::move(uids);
+  dispatch(event::change);
+}
+
+int PetTeam::getSlot(int slot) const {
+  return slot >= 0 && slot < std::ssize(petUIDs_) ? petUIDs_[slot] : -1;
+}
+
+int PetTeam::getPetSlot(int uid) const {
+  const auto slot = std::ranges::find(petUIDs_, uid);
+  return slot == petUIDs_.end() ? -1 : static_cast<int>(slot - petUIDs_.begin());
+}
+
+void PetTeam::addPetToSlot(int uid, int slot) {
+  if (slot < 0) return;
+  if (slot >= std::ssize(petUIDs_)) petUIDs_.resize(slot + 1);
+  petUIDs_[slot] = uid;
+  dispatch(event::change);
+}
+
+void PetTeam::clearSlot(int slot) {
+  if (slot < std::ssize(petUIDs_)) addPetToSlot(0, slot);
+}
+
+PetList PetTeam::getPets(const Character& player) const {
+  PetList pets;
+  for (int uid : petUIDs_)
+    if (Ref<PetData> pet = player.getPet(uid)) pets.push_back(std::move(pet));
+  return pets;
+}
+
+int PetTeam::getOpenSlot(const Character& player) const {
+  const int taken = static_cast<int>(getPets(player).size());
+  return taken >= VariableBook::petTeamSize() ? -1 : taken;
+}
+
+bool PetTeam::isValid() const {
+  return std::ranges::any_of(petUIDs_, [](int uid) { return uid != 0; });
+}

@@ -1,0 +1,40 @@
+#include "model/pet/PetTypeBook.h"
+
+#include "model/assets/AssetLoader.h"
+#include "model/assets/AssetURL.h"
+
+using namespace XMLReader;
+
+PetTypeRef::PetTypeRef(int id, const pugi::xml_node& type)
+    : LinkedRef(id, type, {AssetURL::PET_TYPE_THUMBNAIL, AssetURL::PET_TYPE_ICON}),
+      visible_(!sameIgnoringCase(text(type, "visible"), "false")),
+      turnIndicator_(text(type, "turnIndicator")),
+      deathAsset_(text(type, "deathAsset")),
+      heroBackground_(text(type, "heroBackground")) {
+  link_ = lowerCase(link_);
+}
+
+Ref<Asset> PetTypeRef::getTurnIndicatorAsset(bool center) const {
+  return AssetLoader::getAsset({AssetURL::PET_TYPE_IMAGE, AssetURL::PET_TYPE_SWF}, turnIndicator_,
+                               center, loadLocal());
+}
+
+// The art lies among that of the pets.
+Ref<Asset> PetTypeRef::getDeathAsset(bool center) const {
+  return AssetLoader::getAsset({AssetURL::PET_IMAGE, AssetURL::PET_SWF}, deathAsset_, center);
+}
+
+std::string PetTypeRef::getDeathAssetURL() const {
+  const bool clip = AssetLoader::urlIsSWF(deathAsset_);
+  return (clip ? AssetURL::PET_SWF : AssetURL::PET_IMAGE) + deathAsset_;
+}
+
+std::vector<int> PetTypeBook::getTypeArray(const std::vector<std::string>& links) {
+  std::vector<int> ids;
+  for (const Record<PetTypeRef>& type : types_.findAll(links)) ids.push_back(type->id());
+  return ids;
+}
+
+void PetTypeBook::init() {
+  types_.build(elements(XMLBook::needXML("PetTypeBook.xml"), "types", "type"));
+}

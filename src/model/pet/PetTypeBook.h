@@ -1,0 +1,42 @@
+#pragma once
+
+#include "model/book/Catalogue.h"
+
+class Asset;
+
+// An element that pets belong to.
+class PetTypeRef : public LinkedRef {
+ public:
+  enum { NONE, FIRE, AIR, NATURE, LIGHTNING, WATER, DARK };
+
+  PetTypeRef(int id, const pugi::xml_node& type);
+
+  std::string coloredName() const { return convertString(name()); }
+  bool visible() const { return visible_; }
+  // The name of the artwork behind pets of this type on their own screen; empty for none.
+  const std::string& heroBackground() const { return heroBackground_; }
+
+  // New display objects of the mark on the turn order and of the effect of a pet's end; none when
+  // the type has none.
+  Ref<Asset> getTurnIndicatorAsset(bool center = false) const;
+  Ref<Asset> getDeathAsset(bool center = false) const;
+  std::string getDeathAssetURL() const;
+
+ private:
+  bool visible_;
+  std::string turnIndicator_, deathAsset_, heroBackground_;
+};
+
+class PetTypeBook {
+ public:
+  static void init();
+  static Record<PetTypeRef> getTypeRef(std::string_view link) { return types_.find(link); }
+  static Record<PetTypeRef> lookupType(int id) { return types_.lookup(id); }
+  // Links that name no type are left out.
+  static std::vector<int> getTypeArray(const std::vector<std::string>& links);
+  static const LinkTable<PetTypeRef>& types() { return types_; }
+  static int size() { return types_.size(); }
+
+ private:
+  static inline LinkTable<PetTypeRef> types_;
+};

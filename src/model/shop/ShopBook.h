@@ -1,0 +1,59 @@
+#pragma once
+
+#include "model/book/BaseBook.h"
+#include "model/utility/DateRef.h"
+
+// The sections of the shop.
+class ShopType {
+ public:
+  enum { SPECIALS, SUMMONS, RESOURCES, RUBIES };
+
+  static int getShopIndex(std::string_view key);  // in any letter case; specials for other words
+  static std::string getShopName(int type);
+};
+
+// A bundle on a tab. With both dates it is on offer between them alone.
+struct ShopItemRef : DateRef {
+  explicit ShopItemRef(const pugi::xml_node& item);
+
+  int bundleID;
+};
+
+class ShopTabRef {
+ public:
+  ShopTabRef(int id, const pugi::xml_node& tab);
+
+  int id() const { return id_; }  // its place among the tabs
+  const std::vector<ShopItemRef>& items() const { return items_; }
+  int tabType() const { return tabType_; }  // the section that shows them
+
+ private:
+  int id_, tabType_;
+  std::vector<ShopItemRef> items_;
+};
+
+// A picture that advertises a bundle or a starter pack.
+struct SalesBannerRef : DateRef {
+  static SalesBannerRef parseXML(const pugi::xml_node& banner, int sortID);
+  std::string imageURL() const;
+
+  std::string image, kongImage;  // file names
+  int bundleID = 0;              // or the number of the pack
+  bool isStarterPack = false;
+  int sortID = 0;
+  int secondsLeft = 0;  // of a starter pack
+};
+
+class ShopBook {
+ public:
+  static void init();
+  static Record<ShopTabRef> lookup(int tab) { return tabs_.lookup(tab); }
+  static int size() { return tabs_.size(); }
+  static const std::vector<SalesBannerRef>& banners() { return banners_; }
+  // The first tab that lists the bundle, or 0.
+  static int getBundleTab(int bundleID);
+
+ private:
+  static inline IdTable<ShopTabRef> tabs_;
+  static inline std::vector<SalesBannerRef> banners_;
+};

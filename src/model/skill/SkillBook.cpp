@@ -1,0 +1,298 @@
+#include "model/skill/SkillBook.h"
+
+#include <algorithm>
+#include <span>
+
+#include "model/assets/AssetLoader.h"
+#include "model/assets/AssetURL.h"
+#include "model/audio/SoundBook.h"
+#include "model/battle/BattleTarget.h"
+#include "model/pet/PetStats.h"
+#include "model/pet/PetTypeBook.h"
+#include "utility/Random.h"
+
+using namespace XMLReader;
+
+namespace {
+
+// The words of the file, each in the place of its number.
+using Words = std::span<const std::string_view>;
+
+constexpr std::string_view targets[] = {
+    "",          "all",    "self",       "selfteam",        "selfteamothers",
+    "enemyteam", "select", "selectteam", "selectteamothers"};
+constexpr std::string_view actions[] = {"none",
+                                        "healthchange",
+                                        "healthdrain",
+                                        "healthtransfer",
+                                        "manachange",
+                                        "manadrain",
+                                        "manatransfer",
+                                        "buffremoveall",
+                                        "buffremovenegative",
+                                        "buffremovepositive",
+                                        "skillcooldownrandom",
+                                        "healthtotalperc",
+                                        "healthcurrentperc",
+                                        "transform",
+                                        "buffremoveeffecttype"};
+constexpr std::string_view effects[] = {"none",
+                                        "damagegivenmult",
+                                        "damagetakenmult",
+                                        "damagegivenredirect",
+                                        "damagetakenredirect",
+                                        "healinggivenmult",
+                                        "healingtakenmult",
+                                        "healinggivenredirect",
+                                        "healingtakenredirect",
+                                        "statmult",
+                                        "critchance",
+                                        "silence",
+                                        "sleep",
+                                        "stun",
+                                        "untargetable"};
+constexpr std::string_view triggers[] = {
+    "none",        "turnstart",      "turnend",     "durationend",  "death",
+    "kill",        "damagereceived", "damagegiven", "healreceived", "healgiven",
+    "abilityused", "swapin",         "swapout",     "removed"};
+constexpr std::string_view buffTypes[] = {"none", "negative", "positive", "passive"};
+constexpr std::string_view positions[] = {"top", "center", "bottom"};
+
+int find(Words words, std::string_view word) {
+  const auto found = std::ranges::find_if(
+      words, [=](std::string_view known) { return sameIgnoringCase(known, word); });
+  return found == words.end() ? 0 : static_cast<int>(found - words.begin());
+}
+
+// The elements that a list names. Unknown ones are left out with a warning.
+std::vector<Record<PetTypeRef>> elementTypes(const pugi::xml_node& element, const char* name) {
+  std::vector<Record<PetTypeRef>> types;
+  if (!has(element, name)) return types;
+  for (const std::string& link : texts(element, name)) {
+    if (Record<PetTypeRef> type = PetTypeBook::getTypeRef(link))
+      types.push_back(std::move(type));
+    else
+      warnStaff("SkillBook.xml names the unknown element '" + link + "'");
+  }
+  return types;
+}
+
+Record<PetTypeRef> elementType(const pugi::xml_node& element, const char* name) {
+  const auto types = elementTypes(element, name);
+  return types.empty() ? nullptr : types.front();
+}
+
+std::vector<int> elementIds(const pugi::xml_node& element, const char* name) {
+  std::vector<int> ids;
+  for (const Record<PetTypeRef>& type : elementTypes(element, name)) ids.push_back(type->id());
+  return ids;
+}
+
+int depth(pugi::xml_node element) {
+  int depth = 0;
+  while ((element = element.parent())) ++depth;
+  return depth;
+}
+
+std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
+  std::vector<SkillActionRef> actions;
+  // Actions give buffs, and their triggers further actions. No rule needs more than a few levels.
+  if (depth(parent) > 100) return actions;
+  for (const pugi::xml_node& action : parent.children("action"))
+    actions.emplace_back(static_cast<int>(actions.size()), action);
+  return actions;
+}
+
+void loadActions(const std::vector<SkillActionRef>& actions) {
+  for (const SkillActionRef& action : actions) {
+    if (action.fx) action.fx->loadAssets();
+    for (const Record<SkillBuffRef>& buff : action.buffs) {
+      for (const SkillTriggerRef& trigger : buff->triggers()) loadActions(trigger.actions);
+      for (const SkillBuffIndicatorRef& indicator : SkillBook::indicators())
+        if (!indicator.buffLink().empty() && indicator.buffLink() == buff->link()) indicator.load();
+    }
+  }
+}
+
+}  // namespace
+
+int BattleTarget::getType(std::string_view word) { return find(targets, word); }
+std::string_view BattleTarget::getTypeString(int type) {
+  return type >= 0 && type < std::ssize(targets) ? targets[type] : "?";
+}
+
+int SkillActionRef::getType(std::string_view word) { return find(actions, word); }
+int SkillEffectRef::getType(std::string_view word) { return find(effects, word); }
+int SkillTriggerRef::getType(std::string_view word) { return find(triggers, word); }
+int SkillBuffRef::getType(std::string_view word) { return find(buffTypes, word); }
+int SkillBuffIndicatorRef::getPosition(std::string_view word) { return find(positions, word); }
+
+SkillSounds::SkillSounds(const pugi::xml_node& element) : links_(texts(element, "sound")) {
+  std::erase_if(links_, [](const std::string& link) { return !SoundBook::lookup(link); });
+}
+
+Ref<SoundRef> SkillSounds::sound() const {
+  if (links_.empty()) return nullptr;
+  return SoundBook::lookup(links_[Util::randomInt(0, static_cast<int>(links_.size()) - 1)]);
+}
+
+void SkillSounds::load() const {
+  for (const std::string& link : links_) SoundBook::lookup(link)->load();
+}
+
+SkillFXRef::SkillFXRef(int id, const pugi::xml_node& fx)
+    : SkillSounds(fx),
+      id_(id),
+      link_(lowerCase(text(fx, "link"))),
+      asset_(text(fx, "asset")),
+      blendMode_(text(fx, "blendMode")),
+      scale_(real(fx, "scale", 1)),
+      grounded_(flag(fx, "grounded")),
+      loadLocal_(flag(fx, "loadLocal")) {}
+
+Ref<SWFAsset> SkillFXRef::getAsset() const {
+  return asset_.empty() ? nullptr : AssetLoader::getSWFAsset(AssetURL::FX_SWF + asset_, loadLocal_);
+}
+
+void SkillFXRef::loadAssets() const {
+  getAsset();
+  load();
+}
+
+SkillBuffRef::SkillBuffRef(int id, const pugi::xml_node& buff)
+    : BaseRef(readRef(id, buff, {AssetURL::ABILITY_THUMBNAIL, AssetURL::ABILITY_ICON})),
+      link_(text(buff, "link")),
+      type_(getType(text(buff, "type"))) {
+  for (const pugi::xml_node& effect : buff.children("effect"))
+    effects_.push_back({static_cast<int>(effects_.size()),
+                        SkillEffectRef::getType(text(effect, "type")), integer(effect, "amount"),
+                        elementType(effect, "linkType")});
+  for (const pugi::xml_node& trigger : buff.children("trigger"))
+    triggers_.push_back({SkillTriggerRef::getType(text(trigger, "type")),
+                         flag(trigger, "removeBuff"), readActions(trigger)});
+  if (icon().empty()) warnStaff("Buff '" + name() + "' has no icon.");
+}
+
+bool SkillBuffRef::hasEffect(int type) const {
+  return std::ranges::count(effects_, type, &SkillEffectRef::type) > 0;
+}
+
+std::string SkillBuffRef::coloredName() const {
+  return "<font color='#FF77FF'>" + name() + "</font>";
+}
+
+SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
+    : index(index),
+      type(getType(text(action, "type"))),
+      minAmount(integer(action, "minAmount")),
+      maxAmount(integer(action, "maxAmount")),
+      multiplier(real(action, "multiplier")),
+      target(BattleTarget::getType(text(action, "target"))),
+      stat(PetStats::getStatType(text(action, "stat"))),
+      triggerDead(flag(action, "triggerDead")),
+      triggerAlive(flag(action, "triggerAlive", true)),
+      fx(SkillBook::lookupFXLink(text(action, "fx"))) {
+  for (const pugi::xml_node& element : action.children("buff")) {
+    // A buff has its number before those within it.
+    const int id = SkillBook::buffCount_++;
+    buffs.push_back(std::make_shared<const SkillBuffRef>(id, element));
+    SkillBook::buffs_.put(id, buffs.back());
+  }
+}
+
+SkillRef::SkillRef(const pugi::xml_node& skill)
+    : link_(text(skill, "link")),
+      desc_(text(skill, "desc")),
+      manaCost_(integer(skill, "manaCost")),
+      healthCost_(integer(skill, "healthCost")),
+      cooldown_(integer(skill, "cooldown")),
+      selectTarget_(BattleTarget::getType(text(skill, "selectTarget"))),
+      instant_(flag(skill, "instant")),
+      selectDead_(flag(skill, "selectDead")),
+      selectAlive_(flag(skill, "selectAlive", true)),
+      targetTypes_(elementIds(skill, "selectTargetTypes")),
+      excludeTypes_(elementIds(skill, "selectExcludeTypes")),
+      actions_(readActions(skill)) {}
+
+bool SkillRef::hasTargetType(int type) const {
+  return targetTypes_.empty() || std::ranges::count(targetTypes_, type);
+}
+bool SkillRef::hasExcludeType(int type) const { return std::ranges::count(excludeTypes_, type); }
+
+bool SkillRef::hasBuffType(int type) const {
+  return std::ranges::any_of(actions_, [=](const SkillActionRef& action) {
+    return std::ranges::count(action.buffs, type, &SkillBuffRef::type) > 0;
+  });
+}
+
+void SkillRef::loadFXAssets() const { loadActions(actions_); }
+
+SkillBuffIndicatorRef::SkillBuffIndicatorRef(const pugi::xml_node& indicator)
+    : SkillSounds(indicator),
+      effectType_(has(indicator, "effectType")
+                      ? SkillEffectRef::getType(text(indicator, "effectType"))
+                      : -1),
+      position_(getPosition(text(indicator, "position"))),
+      buffLink_(lowerCase(text(indicator, "buffLink"))),
+      asset_(text(indicator, "asset")),
+      loadLocal_(flag(indicator, "loadLocal")) {}
+
+Ref<Asset> SkillBuffIndicatorRef::getAsset(bool center) const {
+  return AssetLoader::getAsset({AssetURL::FX_IMAGE, AssetURL::FX_SWF}, asset_, center, loadLocal_);
+}
+
+void SkillBook::init() {
+  const pugi::xml_node root = XMLBook::needXML("SkillBook.xml");
+  buffs_.clear();
+  buffCount_ = 0;
+  fx_.clear();
+  skills_.clear();
+  modifiers_.clear();
+  indicators_.clear();
+
+  for (const pugi::xml_node& indicator : elements(root, "indicators", "indicator"))
+    indicators_.emplace_back(indicator);
+  for (const pugi::xml_node& fx : elements(root, "fx", "fx"))
+    fx_.put(fx_.size(), std::make_shared<const SkillFXRef>(fx_.size(), fx));
+  for (const pugi::xml_node& modifier : elements(root, "modifiers", "modifier")) {
+    const auto attacker = elementType(modifier, "attackerType");
+    const auto defender = elementType(modifier, "defenderType");
+    if (attacker && defender)
+      modifiers_.push_back({attacker, defender, real(modifier, "damageMultiplier"),
+                            real(modifier, "healMultiplier")});
+  }
+  for (const pugi::xml_node& skill : elements(root, "skills", "skill")) {
+    auto record = std::make_shared<const SkillRef>(skill);
+    skills_[lowerCase(record->link())] = std::move(record);
+  }
+}
+
+Record<SkillFXRef> SkillBook::lookupFXLink(std::string_view link) {
+  for (const Record<SkillFXRef>& fx : fx_)
+    if (sameIgnoringCase(fx->link(), link)) {
+      ++fx->useCount;
+      return fx;
+    }
+  return nullptr;
+}
+
+Record<SkillRef> SkillBook::lookupSkillLink(std::string_view link) {
+  const auto skill = skills_.find(lowerCase(link));
+  if (skill == skills_.end()) return nullptr;
+  ++skill->second->useCount;
+  return skill->second;
+}
+
+const PetModifierRef* SkillBook::lookupModifierLink(int attackerType, int defenderType) {
+  for (const PetModifierRef& modifier : modifiers_)
+    if (modifier.attackerType->id() == attackerType && modifier.defenderType->id() == defenderType)
+      return &modifier;
+  return nullptr;
+}
+
+void SkillBook::checkUse() {
+  for (const Record<SkillFXRef>& fx : fx_)
+    if (fx->useCount == 0) warnStaff("FX '" + fx->link() + "' is not being used");
+  for (const auto& [link, skill] : skills_)
+    if (skill->useCount == 0) warnStaff("Skill '" + skill->link() + "' is not being used");
+}

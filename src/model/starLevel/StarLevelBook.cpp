@@ -1,0 +1,51 @@
+#include "model/starLevel/StarLevelBook.h"
+
+#include <limits>
+
+#include "es/EsConstants.h"
+#include "model/character/Character.h"
+#include "model/zone/Zones.h"
+#include "utility/DisplayData.h"
+
+using namespace XMLReader;
+
+StarLevelData::StarLevelData(int level, int minStars, int maxPetLevel, const ItemList& rewards)
+    : level_(level), minStars_(minStars), maxPetLevel_(maxPetLevel) {
+  for (const Ref<ItemData>& item : rewards) rewards_.push_back(Util::getDisplayData(item));
+}
+
+StarLevelData::StarLevelData(const pugi::xml_node& starLevel)
+    : StarLevelData(integer(starLevel, "id"), integer(starLevel, "minStars"),
+                    integer(starLevel, "maxPetLevel"),
+                    ItemData::fromXMLList(elements(starLevel, "rewards", "item"))) {}
+
+Record<StarLevelData> StarLevelData::fromEsObject(const ServerObject& object) {
+  return std::make_shared<const StarLevelData>(
+      object.getInteger(EsConstants::STAR_LEVEL),
+      object.getInteger(EsConstants::STAR_LEVEL_MIN_STARS),
+      object.getInteger(EsConstants::STAR_MAX_PET_LEVEL),
+      ItemData::listFromEsObject(object).value_or(ItemList()));
+}
+
+void StarLevelBook::init() { build(elements(XMLBook::getXML("StarLevelBook.xml"), "starLevel")); }
+
+Record<StarLevelData> StarLevelBook::lookupByStars(int stars) {
+  static const auto unlimited =
+      std::make_shared<const StarLevelData>(0, 0, std::numeric_limits<int>::max(), ItemList());
+  Record<StarLevelData> reached;
+  for (const Record<StarLevelData>& level : records_) {
+    if (!level) continue;
+    if (reached && level->minStars() > stars) break;
+    reached = level;
+  }
+  return reached ? reached : unlimited;
+}
+
+Record<StarLevelData> StarLevelBook::lookupByCharacter(const Character& character) {
+  return lookupByStars(character.zones()->getStarCount());
+}
+
+int StarLevelBook::getNextLevelStars(int level) {
+  const Record<StarLevelData> next = level < size() ? lookup(level + 1) : nullptr;
+  return next ? next->minStars() : -1;
+}

@@ -1,0 +1,65 @@
+#include "model/starterPack/StarterPacks.h"
+
+#include "es/EsConstants.h"
+#include "model/starterPack/StarterPackBook.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Numbers.h"
+
+using namespace EsConstants;
+
+StarterPackData StarterPackData::fromEsObject(const ServerObject& object) {
+  return {.id = object.getInteger(STARTER_PACK_ID),
+          .status = object.getInteger(STARTER_PACK_STATUS),
+          .endTime = roundHalfUp(object.getNumber(STARTER_PACK_ENDTIME))};
+}
+
+StarterPacks StarterPacks::fromEsObject(const ServerObject& answer) {
+  StarterPacks packs;
+  if (answer.has(STARTER_PACK_OBJ))
+    for (const ServerObject& pack : answer.getObjects(STARTER_PACK_OBJ))
+      packs.addPack(StarterPackData::fromEsObject(pack));
+  return packs;
+}
+
+void StarterPacks::addPack(StarterPackData pack, bool isNew) {
+  if (getPack(pack.id)) return;
+  pack.isNew = isNew;
+  packs_.push_back(pack);
+}
+
+StarterPackData* StarterPacks::getPack(int id) {
+  for (StarterPackData& pack : packs_)
+    if (pack.id == id) return &pack;
+  return nullptr;
+}
+
+const StarterPackData* StarterPacks::getNewestData() const {
+  const StarterPackData* newest = nullptr;
+  for (const StarterPackData& pack : packs_)
+    if (pack.status == StarterPackData::PACK_OPEN && (!newest || pack.endTime > newest->endTime))
+      newest = &pack;
+  return newest;
+}
+
+Record<StarterPackRef> StarterPacks::getNewestStarterPackRef() const {
+  const StarterPackData* newest = getNewestData();
+  const Record<StarterPackRef> pack = newest ? StarterPackBook::lookup(newest->id) : nullptr;
+  return pack && pack->starterPack() ? pack : nullptr;
+}
+
+const StarterPackData* StarterPacks::getNewPack() {
+  for (StarterPackData& pack : packs_)
+    if (std::exchange(pack.isNew, false)) return &pack;
+  return nullptr;
+}
+
+void StarterPacks::updatePacks() {
+  for (StarterPackData& pack : packs_)
+    if (pack.status == StarterPackData::PACK_OPEN && pack.endTime <= ServerPlugin::getDate() / 1000)
+      pack.status = StarterPackData::PACK_CLOSED;
+}
+
+void StarterPacks::updateFromEsob(const ServerObject& answer) {
+  if (StarterPackData* pack = getPack(answer.getInteger(STARTER_PACK_ID, 0)))
+    pack->status = StarterPackData::PACK_REDEEMED;
+}

@@ -1,0 +1,64 @@
+#include "ui/character/CharacterSelectWindow.h"
+
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/dialog/DialogManager.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/TextField.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "utility/Captions.h"
+#include "utility/Layout.h"
+
+CharacterSelectWindow::CharacterSelectWindow(const CharData& user, const CharData& link,
+                                             const std::string& linkID,
+                                             const std::string& linkToken)
+    : user_(user), link_(link), linkID_(linkID), linkToken_(linkToken) {
+  Art::fill(*this, "CharacterSelectWindow");
+  addTile(user_, "placeholderUser");
+  addTile(link_, "placeholderLink");
+}
+
+// An account that nobody has named yet is no choice.
+void CharacterSelectWindow::created() {
+  if (user_.name.empty())
+    select(link_);
+  else if (link_.name.empty())
+    select(user_);
+}
+
+void CharacterSelectWindow::addTile(const CharData& account, const char* place) {
+  const Ref<Sprite> tile = Art::create("CharacterSelectTile");
+  tile->child<TextField>("nameTxt").setText(account.name);
+  tile->child<TextField>("platformTxt").setText(AppInfo::getPlatformName(account.platform));
+  tile->mouseChildren = false;
+  tile->handCursor = true;
+  Util::addPressFeedback(tile, {.over = 60, .down = 60, .scale = 1});
+  tile->on(event::click, this, [this, &account] {
+    AudioManager::playClick();
+    confirm(account);
+  });
+  Util::usePlaceHolder(&child(place), tile, false);
+}
+
+void CharacterSelectWindow::confirm(const CharData& account) {
+  DialogManager::ask(LangBook::lookupString("character", "select_acccount_title"),
+                     LangBook::lookupString("character", "select_acccount_msg",
+                                            AppInfo::getPlatformName(account.platform)),
+                     this, [this, &account] { select(account); });
+}
+
+void CharacterSelectWindow::select(const CharData& account) {
+  disable();
+  DialogManager::showLoading();
+  CharacterDALC::once(CharacterDALCEvent::SELECT_PLATFORM, this, [this](DALCEvent& reply) {
+    enable();
+    DialogManager::hideLoading();
+    if (reply.esob.has(EsConstants::ACTION_ERROR))
+      DialogManager::showErrorCode(reply.esob.getInteger(EsConstants::ACTION_ERROR), true);
+    else if (auto* frame = getParentClass<BasicWindow>())
+      frame->remove();
+  });
+  CharacterDALC::doSelectPlatform(linkID_, linkToken_, link_.platform, account.charID);
+}

@@ -1,0 +1,143 @@
+#include <gmock/gmock.h>
+
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+#include "localserver/game/Record.h"
+#include "model/assets/AssetURL.h"
+#include "model/book/Catalogues.h"
+#include "model/character/Character.h"
+#include "model/pet/PetCollection.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetRankBook.h"
+#include "model/pet/PetShardLocatorRef.h"
+#include "model/pet/PetTeam.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "runtime/net/Hash.h"
+#include "tests/LocalData.h"
+
+using testing::Each;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+TEST(PetFiles, NameOnlyWhatExists) {
+  LocalData::loadItems();
+  SkillBook::init();
+  PetBook::init();
+  PetRankBook::init();
+  PetCollectionBook::init();
+  SkillBook::checkUse();
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());
+
+  const auto& pets = PetBook::records();
+  EXPECT_EQ(std::ranges::count_if(pets, [](const auto& pet) { return pet != nullptr; }), 40);
+  for (const Record<PetRef>& pet : pets) {
+    if (!pet) continue;
+    SCOPED_TRACE(pet->name());
+    ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
+    EXPECT_THAT(pet->equipmentSubtypes(), SizeIs(testing::Ge(4u)));
+    EXPECT_THAT(pet->shardLocators(), SizeIs(testing::Ge(1u)));
+    EXPECT_EQ(pet->getFusionCount(), 6 - pet->rarityRef()->id());
+    EXPECT_EQ(pet->getLastFusionRef()->maxLevel(), 60);
+    for (int skill = 1; skill <= 3; ++skill)
+      EXPECT_TRUE(pet->getSkillRef(skill) && pet->getSkillRef(skill)->skillRef()) << skill;
+    for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier)
+      EXPECT_THAT(pet->getTrainingRef(tier)->getRequiredItems(), SizeIs(testing::Ge(2u))) << tier;
+  }
+  for (const Record<PetTypeRef>& type : PetTypeBook::types())
+    if (type->visible()) {
+      const auto pet = std::ranges::find_if(
+          pets, [&](const auto& pet) { return pet && pet->petTypeRef() == type; });
+      EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(*pet))) << type->name();
+    }
+  for (const Record<PetCollectionRef>& collection : PetCollectionBook::records())
+    for (const Record<PetCollectionRankRef>& rank : collection->ranks()) {
+      EXPECT_TRUE(rank->pets().type) << rank->name();
+      EXPECT_LE(
+          rank->count(),
+          std::ranges::count_if(
+              pets, [&](const auto& pet) { return pet && pet->petTypeRef() == rank->pets().type; }))
+          << rank->name();
+    }
+
+  LocalData::expectPictures("PetBook", "//training/rank/@asset", AssetURL::PET_SWF);
+  LocalData::expectPictures("PetBook", "//training/rank/@thumbnail", AssetURL::PET_THUMBNAIL);
+  LocalData::expectPictures("PetBook,SkillBook", "//*[self::skill or self::buff]/@icon",
+                            AssetURL::ABILITY_ICON);
+  LocalData::expectPictures("SkillBook", "//*[self::fx or self::indicator]/@asset",
+                            AssetURL::FX_SWF);
+  LocalData::expectPictures("PetCollectionBook", "//collection/@icon", AssetURL::COLLECTION_ICON);
+}
+
+// The accounts of the local server, from its files through its answer to the player's record.
+class LocalAccounts : public testing::Test {
+ protected:
+  LocalAccounts() {
+    localserver::Settings settings = localserver::Settings::read(LocalData::server);
+    settings.database = ":memory:";
+    settings.gamePort = settings.contentPort = 0;
+    server = make<localserver::Server>(settings);
+    Catalogues::build(
+        localserver::toServerObject({{std::string(EsConstants::XMLS), server->data.batch()}}));
+    DataAccess::transport = [](const ServerObject&) {};
+  }
+  ~LocalAccounts() override {
+    DataAccess::transport = ServerPlugin::send;
+    Character::setCurrent(nullptr);
+  }
+
+  Ref<Character> logIn(const std::string& email) {
+    localserver::Player* account =
+        server->accounts.find(email, md5("pets" + server->settings.hashSalt));
+    EXPECT_TRUE(account);
+    Project::WARNINGS.clear();
+    const auto player = Character::fromEsObject(
+        localserver::toServerObject(localserver::playerRecord(*server, *account)));
+    Character::setCurrent(player);
+    EXPECT_THAT(Project::WARNINGS, IsEmpty());
+    return player;
+  }
+
+  Ref<localserver::Server> server;
+};
+
+TEST_F(LocalAccounts, GiveTheNewcomerAStart) {
+  const auto player = logIn("newcomer@local.test");
+  std::vector<int> pets;
+  for (const Ref<PetData>& pet : player->pets()) pets.push_back(pet->petID());
+  EXPECT_THAT(pets, testing::ElementsAre(1, 2, 4));
+  EXPECT_THAT(player->getTeamList(PetTeam::TYPE_ATTACK), SizeIs(3));
+  EXPECT_EQ(player->starLevelData()->level(), 1);
+}
+
+TEST_F(LocalAccounts, GiveTheVeteranEverything) {
+  const auto player = logIn("veteran@local.test");
+  EXPECT_GT(player->starLevelData()->level(), player->lastStarLevelClaimed());
+  for (int id = 1; id <= 40; ++id) EXPECT_TRUE(player->getPetByID(id)) << id;
+  for (const Ref<PetData>& pet : player->pets()) {
+    SCOPED_TRACE(pet->name());
+    EXPECT_TRUE(pet->fusionRef() && pet->trainingRef() && pet->rankRef());
+    EXPECT_LE(pet->level(), std::min(pet->getMaxLevel(), player->starLevelData()->maxPetLevel()));
+    EXPECT_EQ(PetRef::getLevelFromExp(pet->exp(), pet->getMaxLevel()), pet->level());
+    EXPECT_GE(player->petCollection()->getPetLevel(pet->petID()), pet->level());
+    // What it wears is the player's, lies in the right slot and fits.
+    for (int slot = 0; slot < EquipmentRef::typeSize; ++slot)
+      if (const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot)) {
+        EXPECT_EQ(piece->equipmentRef()->equipmentType(), slot);
+        EXPECT_TRUE(
+            pet->petRef()->allowEquipmentSubtype(piece->equipmentRef()->equipmentSubtype()));
+        EXPECT_LE(piece->quality(), piece->equipmentRef()->maxQuality());
+        EXPECT_THAT(piece->gems(), SizeIs(testing::Le(piece->equipmentRef()->slots().size())));
+        for (std::size_t socket = 0; socket < piece->gems().size(); ++socket)
+          EXPECT_THAT(piece->getGem(socket)->subtypes(),
+                      testing::Contains(piece->equipmentRef()->getSubtypeSlot(socket)));
+      }
+  }
+  std::vector<std::size_t> sizes;
+  for (int kind = PetTeam::TYPE_ATTACK; kind <= PetTeam::TYPE_BOSS_PVP_ATTACK; ++kind)
+    sizes.push_back(player->getTeamList(kind).size());
+  EXPECT_THAT(sizes, Each(4u));
+}
+
+}  // namespace

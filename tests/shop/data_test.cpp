@@ -1,0 +1,149 @@
+#include <cmath>
+#include <gmock/gmock.h>
+
+#include "../LocalData.h"
+#include "model/assets/AssetURL.h"
+#include "model/bundles/BundleBook.h"
+#include "model/dialog/DialogBook.h"
+#include "model/guild/GuildBuildingBook.h"
+#include "model/guild/GuildFountainBook.h"
+#include "model/guild/GuildReputationBook.h"
+#include "model/guild/revampedGuild/GuildZoneBook.h"
+#include "model/item/ItemBook.h"
+#include "model/location/LocationBook.h"
+#include "model/pet/PetShardLocatorRef.h"
+#include "model/shop/ShopBook.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "model/starterPack/StarterPackBook.h"
+#include "model/supersonic/VideoOfferBook.h"
+#include "model/vip/VIPBook.h"
+#include "runtime/core/Numbers.h"
+
+using testing::IsEmpty;
+
+namespace {
+
+class LocalShop : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    LocalData::loadItems();
+    for (const auto init :
+         {DialogBook::init, GuildFountainBook::init, StarterPackBook::init, GuildZoneBook::init,
+          ShopBook::init, GuildReputationBook::init, GuildBuildingBook::init, VIPBook::init,
+          StarLevelBook::init, BundleBook::init, LocationBook::init, VideoOfferBook::init})
+      init();
+  }
+};
+
+constexpr const char* raids = "GuildZone1,GuildZone2,GuildZone3,GuildZone4";
+
+// Items that no catalogue has would warn.
+TEST_F(LocalShop, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
+
+TEST_F(LocalShop, NamesPicturesThatExist) {
+  constexpr struct {
+    const char *files, *path, *folder;
+  } pictures[] = {
+      {"BundleBook", "//@background", AssetURL::GRABBAG_BACKGROUND},
+      {"BundleBook", "//@icon", AssetURL::GRABBAG_THUMBNAIL},
+      {"BundleBook", "//@bannerSrc", AssetURL::SHOP_IMAGE_BANNERS_RIBBONS},
+      {"ShopBook", "//image/@src", AssetURL::SHOP_IMAGE_BANNERS},
+      {"StarterPackBook", "//@specialBannerSrc", AssetURL::SHOP_IMAGE_BANNERS},
+      {"GuildFountainBook", "//@thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL},
+      {"GuildZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
+      {"GuildZoneBook", "//@asset|//@blueAsset|//@purpleAsset|//@redAsset", AssetURL::PET_SPINE},
+      {"GuildZoneBook", "//@lockedAsset", AssetURL::GUILD_ZONE_SWF},
+      {raids, "//@bossImage", AssetURL::PET_THUMBNAIL},
+      {raids, "//@backgroundImage|//@battleBG", AssetURL::BATTLE_IMAGE}};
+  for (const auto& [files, path, folder] : pictures) LocalData::expectPictures(files, path, folder);
+}
+
+TEST_F(LocalShop, SellsBundlesThatExist) {
+  for (const char* file : {"ShopBook", "VideoOfferBook"})
+    for (const std::string& id : LocalData::values(file, "//item/@id|//offer/@bundleID"))
+      EXPECT_TRUE(BundleBook::lookup(toInt(id))) << file << ": " << id;
+  for (int section = 0; section < 4; ++section)
+    EXPECT_EQ(ShopBook::lookup(section)->tabType(), section);
+
+  const Record<BundleRef> freeBag = BundleBook::lookup(VariableBook::notificationBundleID());
+  EXPECT_EQ(freeBag->limitRef.limitType, BundleLimitType::FREEPERDAY);
+  EXPECT_GT(freeBag->limitRef.repeat, 0);
+  for (int id = 0; id < 100; ++id) {
+    const Record<BundleRef> bundle = BundleBook::lookup(id);
+    if (!bundle) continue;
+    SCOPED_TRACE(bundle->name);
+    EXPECT_TRUE(bundle->costRef.isMoney ||
+                (bundle->costRef.currencyRef && bundle->costRef.qty > 0));
+    EXPECT_FALSE(bundle->getItems(0).empty());
+    EXPECT_TRUE(bundle->displayItemType == 0 ||
+                ItemBook::lookup(bundle->displayItemID, bundle->displayItemType));
+    EXPECT_TRUE(bundle->type != BundleType::GRABBAG ||
+                std::fabs(ItemLoot::getListPercTotal(bundle->getItems(0)) - 100) < 0.001);
+  }
+}
+
+// A pet says where its shards are found.
+TEST_F(LocalShop, HoldsTheShardsThatPetsLeadTo) {
+  int hints = 0;
+  for (const Record<PetRef>& pet : PetBook::records()) {
+    if (!pet) continue;
+    for (const auto& hint : pet->shardLocators()) {
+      if (hint->bundleID() == 0) continue;
+      ++hints;
+      const Record<BundleRef> bundle = BundleBook::lookup(hint->bundleID());
+      ASSERT_TRUE(bundle);
+      EXPECT_TRUE(std::ranges::any_of(bundle->getItems(0),
+                                      [&](const ItemLoot& loot) {
+                                        return loot.itemType() == ItemRef::ITEM_TYPE_SHARD &&
+                                               loot.itemID() == pet->id();
+                                      }))
+          << pet->name() << " in " << bundle->name;
+    }
+  }
+  EXPECT_GT(hints, 0);
+}
+
+TEST_F(LocalShop, HasLevelsWithoutGaps) {
+  for (int level = 1; level < VIPBook::size(); ++level)
+    EXPECT_LT(VIPBook::lookup(level)->rubiesNeeded(), VIPBook::lookup(level + 1)->rubiesNeeded());
+  EXPECT_EQ(StarLevelBook::lookup(1)->minStars(), 0);
+  for (int level = 1; level < StarLevelBook::size() - 1; ++level) {
+    EXPECT_LT(StarLevelBook::lookup(level)->minStars(), StarLevelBook::getNextLevelStars(level));
+    EXPECT_LT(StarLevelBook::lookup(level)->maxPetLevel(),
+              StarLevelBook::lookup(level + 1)->maxPetLevel());
+  }
+  for (int type = 0; type < 4; ++type) {
+    const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
+    EXPECT_EQ(building->maxLevel(), GuildReputationBook::repRef()->maxLevel());
+    for (int level = 1; level <= building->maxLevel(); ++level) {
+      const auto upgrade = building->upgradeLevels().lookup(level);
+      ASSERT_TRUE(upgrade) << type << ": " << level;
+      EXPECT_GT(upgrade->frame, 0);
+      EXPECT_FALSE(upgrade->messages.empty());
+    }
+  }
+}
+
+TEST_F(LocalShop, HasRaidsThatCanBeFought) {
+  for (const std::string& link : LocalData::values(raids, "//@loreLink"))
+    EXPECT_TRUE(DialogBook::lookup(link)) << link;
+  for (const std::string& zone : LocalData::values("GuildZoneBook", "//@requiredZones"))
+    EXPECT_TRUE(GuildZoneBook::lookup(toInt(zone))) << zone;
+  for (const std::string& boost : LocalData::values("GuildFountainBook", "//@boostID"))
+    EXPECT_TRUE(ElementalBoostBook::lookup(toInt(boost))) << boost;
+  for (const Record<RevampedGuildZoneRef>& zone : GuildZoneBook::records()) {
+    if (!zone) continue;
+    SCOPED_TRACE(zone->name());
+    EXPECT_TRUE(zone->getUpgradeRefAtTier(0));
+    for (const auto& tier : zone->upgrades())
+      for (const auto& battle : tier->raidRef->battles()) {
+        EXPECT_LE(battle->honorCost(), VariableBook::tokenMax());
+        for (int wave = 0; wave < battle->maxWaveNumber(); ++wave)
+          EXPECT_GT(battle->getNextWaveSize(wave), 0);
+        for (const ZoneNodePetRef& pet : battle->pets())
+          for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
+      }
+  }
+}
+
+}  // namespace
