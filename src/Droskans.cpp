@@ -13,6 +13,7 @@
 #include "model/dialog/DialogManager.h"
 #include "model/error/ErrorTracker.h"
 #include "model/lang/LangBook.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -26,6 +27,7 @@
 #include "ui/utility/FPSCounter.h"
 #include "utility/Captions.h"
 #include "utility/KeyCodes.h"
+#include "utility/Memory.h"
 
 namespace {
 
@@ -37,6 +39,7 @@ struct Root : Object {
   Ref<GameContainer> container;
   Ref<Project> project;
   Ref<FPSCounter> fpsCounter;
+  Ref<TextField> debugger;
   Ref<Timer> settleTimer;
   Weak<RevampedDialogWindow> exitQuestion;
   Rect bounds = Droskans::DEFAULT_BOUNDS;
@@ -127,11 +130,12 @@ void Droskans::create() {
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
                             [] { doConnectionClosed("Unable to connect to server"); });
+  // What ends the connection then is no log-out.
+  ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, [] { onDataUpdate(); });
   askHooks() = {
-      .loading = [](bool shown) {
-        shown ? DialogManager::showLoading() : DialogManager::hideLoading();
-      },
+      .loading =
+          [](bool shown) { shown ? DialogManager::showLoading() : DialogManager::hideLoading(); },
       .showErrorCode = [](int code) { DialogManager::showErrorCode(code); }};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
@@ -149,6 +153,10 @@ void Droskans::startSession(bool showTitle) {
   CONTAINER()->addToLayer(project, GameContainer::LAYER_PROJECT);
 }
 
+void Droskans::endRelog() {
+  if (PROJECT()) PROJECT()->relog = false;
+}
+
 void Droskans::doConnectionClosed(const std::string& message) {
   if (DISCONNECTED() || (PROJECT() && PROJECT()->relog)) return;
   KeepAlive keep;
@@ -157,6 +165,7 @@ void Droskans::doConnectionClosed(const std::string& message) {
   forgetRequests();
   DialogManager::clearDialogs();
   showReconnect(LangBook::lookupString("general", "error"), message);
+  Util::runGarbageCollection();
 }
 
 void Droskans::showReconnect(const std::string& title, const std::string& message) {
@@ -170,6 +179,7 @@ void Droskans::showReconnect(const std::string& title, const std::string& messag
 }
 
 void Droskans::onDataUpdate() {
+  endRelog();
   ServerPlugin::disconnect();
   DialogManager::clearDialogs();
   showReconnect(LangBook::lookupString("droskans", "game_updated_title"),
@@ -186,8 +196,12 @@ void Droskans::onKeyUp(int code) {
     PROJECT()->menuScreen()->doLogout();
 }
 
-// Closes the topmost window, else leaves the page, else asks whether to leave the game.
+// Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
+// tutorial can't be left.
 void Droskans::onBack() {
+  if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
+      player && !player->railManager()->tutorialComplete())
+    return;
   if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getLastDialog())) {
     if (window->canDoBack) {
       window->doBack();
@@ -242,7 +256,8 @@ void Droskans::takeScreenshot() {
   while (std::filesystem::exists(file));
   const auto bytes = picture->encodePng();
   std::ofstream(file, std::ios::binary)
-      .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+      .write(reinterpret_cast<const char*>(bytes.data()),
+             static_cast<std::streamsize>(bytes.size()));
 }
 
 void Droskans::toggleFPS() {
@@ -253,4 +268,16 @@ void Droskans::toggleFPS() {
   } else {
     root()->fpsCounter->setVisible(!root()->fpsCounter->visible());
   }
+}
+
+void Droskans::debug(const std::string& text) {
+  Ref<TextField>& field = root()->debugger;
+  if (!field) {
+    field = make<TextField>();
+    field->setFormat({.size = 20, .leading = 8});
+    field->setBackground(0x000000);
+    field->setAutoSize(TextField::AutoSize::left);
+    CONTAINER()->addToLayer(field, GameContainer::LAYER_DEBUG);
+  }
+  field->setHtmlText(text);
 }

@@ -26,9 +26,9 @@ class Droskans {
   static SaveState& SAVE_STATE();
   static ErrorTracker& ERROR_HANDLER();
 
-  static Rect BOUNDS();         // the visible design area
-  static Point CENTER();        // its middle
-  static double STAGE_SCALE();  // pixels for each design unit
+  static Rect BOUNDS();          // the visible design area
+  static Point CENTER();         // its middle
+  static double STAGE_SCALE();   // pixels for each design unit
   static double SCREEN_SCALE();  // how far the design area is stretched
   // Between a lost connection and the player's "Reconnect".
   static bool DISCONNECTED();
@@ -53,11 +53,14 @@ class Droskans {
   // Saves a picture of the screen as the next free Screenshot….png in the user's pictures.
   static void takeScreenshot();
   static void toggleFPS();
+  // Shows a text at the upper left, until the next one.
+  static void debug(const std::string& text);
 
  private:
   static void updateBounds();
   static void create();
   static void startSession(bool showTitle);
+  static void endRelog();
   static void showReconnect(const std::string& title, const std::string& message);
   static void onDataUpdate();
   static void onKeyUp(int code);

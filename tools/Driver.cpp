@@ -1,9 +1,8 @@
 #include "tools/Driver.h"
 
-#include <cxxabi.h>
-
 #include <cstdio>
 #include <cstdlib>
+#include <cxxabi.h>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -12,6 +11,7 @@
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "plugins/ServerPlugin.h"
+#include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/TextField.h"
 #include "runtime/net/Network.h"
@@ -53,7 +53,8 @@ void describe(const DisplayObject& object, int depth, std::ostream& to) {
   if (!object.name.empty()) to << " \"" << object.name << "\"";
   to << " " << std::lround(box.x) << "," << std::lround(box.y) << " " << std::lround(box.width)
      << "x" << std::lround(box.height);
-  if (const auto* field = dynamic_cast<const TextField*>(&object)) to << " '" << field->text() << "'";
+  if (const auto* field = dynamic_cast<const TextField*>(&object))
+    to << " '" << field->text() << "'";
   if (!object.visible()) to << " hidden";
   to << "\n";
   const auto* sprite = dynamic_cast<const Sprite*>(&object);
@@ -61,7 +62,9 @@ void describe(const DisplayObject& object, int depth, std::ostream& to) {
   for (int i = 0; i < sprite->count(); ++i) describe(*sprite->at(i), depth + 1, to);
 }
 
-bool answersAreOnTheirWay() { return ServerPlugin::engine().busy() || WebRequest::running() > 0; }
+bool answersAreOnTheirWay() {
+  return ServerPlugin::engine().busy() || WebRequest::running() > 0 || Background::running() > 0;
+}
 
 void settle() {
   for (int i = 0; i < 20'000 && answersAreOnTheirWay(); ++i) {
@@ -93,8 +96,8 @@ Driver::Driver(int width, int height, bool keepSettings) {
   stage_ = make<Stage>(width, height);
   window_ = make<Window>(stage_, "drive", true);
   AppInfo::loadSettings();
-  Droskans::init(stage_, {{"contentUrl", "http://127.0.0.1:" +
-                                             std::to_string(server_->contentPort()) + "/"}});
+  Droskans::init(
+      stage_, {{"contentUrl", "http://127.0.0.1:" + std::to_string(server_->contentPort()) + "/"}});
 }
 
 Driver::~Driver() { Droskans::shutDown(); }

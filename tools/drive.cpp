@@ -56,7 +56,8 @@ static std::string run(Driver& game, const std::string& line) {
 
 int main(int count, char** arguments) {
   try {
-    Driver game(count > 2 ? std::stoi(arguments[1]) : 800, count > 2 ? std::stoi(arguments[2]) : 480);
+    Driver game(count > 2 ? std::stoi(arguments[1]) : 800,
+                count > 2 ? std::stoi(arguments[2]) : 480);
     for (std::string line; std::getline(std::cin, line);) {
       if (line.empty() || line.front() == '#') continue;
       std::cout << run(game, line) << std::endl;

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "runtime/art/Art.h"
 #include "ui/assets/ImageLoader.h"
 #include "utility/Effects.h"
 #include "utility/Format.h"
@@ -12,7 +13,9 @@
 namespace Util {
 namespace {
 constexpr double smallestText = 6;
-}
+
+std::string iconName(const TextField& field) { return field.name + "Icon"; }
+}  // namespace
 
 std::string upperCase(std::string_view text) {
   std::string upper;
@@ -32,26 +35,86 @@ std::string upperCase(std::string_view text) {
   return upper;
 }
 
-TextField* getTextField(const Sprite* container) {
-  for (int i = 0; container && i < container->count(); ++i) {
-    if (auto* field = dynamic_cast<TextField*>(container->at(i))) return field;
+Ref<TextField> standardText(std::string_view text, bool bold) {
+  const Ref<Sprite> holder = Art::create(bold ? "StandardTextBold" : "StandardText");
+  const Ref<TextField> field = &holder->child<TextField>("textTxt");
+  field->detach();
+  field->setPosition(0, 0);
+  field->setText(text);
+  return field;
+}
+
+Ref<TextField> duplicateTextField(const TextField& field) {
+  auto copy = make<TextField>(field.width(), field.height());
+  copy->setFormat(field.format());
+  copy->setEffect(field.effect());
+  copy->setWordWrap(field.wordWrap());
+  copy->setText(field.text());
+  copy->setPosition(field.position());
+  copy->setAutoSize(field.autoSize());
+  return copy;
+}
+
+void useTextFieldPlaceHolder(TextField& placeholder, const Ref<TextField>& field, bool copyLook) {
+  if (copyLook) {
+    field->setFormat(placeholder.format());
+    field->setEffect(placeholder.effect());
   }
-  return nullptr;
+  usePlaceHolder(&placeholder, field, copyLook);
+}
+
+void disableTextScrolling(const Sprite& container) {
+  for (int i = 0; i < container.count(); ++i) {
+    if (auto* field = dynamic_cast<TextField*>(container.at(i))) field->wheelScrolls = false;
+    if (auto* sprite = dynamic_cast<Sprite*>(container.at(i))) disableTextScrolling(*sprite);
+  }
+}
+
+void enableTextTabs(const Sprite& container, bool enabled) {
+  for (int i = 0; i < container.count(); ++i)
+    if (auto* field = dynamic_cast<TextField*>(container.at(i))) field->tabEnabled = enabled;
+}
+
+std::vector<TextField*> getCaptions(const StateButton& button) {
+  std::vector<TextField*> captions;
+  for (const Sprite* state : button.states())
+    if (TextField* field = getTextField(state)) captions.push_back(field);
+  return captions;
 }
 
 std::string getButtonText(const StateButton& button) {
-  for (const Sprite* state : button.states()) {
-    if (const TextField* field = getTextField(state)) return field->text();
-  }
-  return {};
+  const auto captions = getCaptions(button);
+  return captions.empty() ? "" : captions[0]->text();
 }
 
 void setButtonText(StateButton& button, std::string_view text) {
-  for (const Sprite* state : button.states()) {
-    TextField* field = getTextField(state);
-    if (!field) continue;
+  for (TextField* field : getCaptions(button)) {
+    removeObject(field->parent()->find(iconName(*field)));
     field->setText(upperCase(text));
     resizeText(*field);
+  }
+}
+
+void setButtonTextFormat(const StateButton& button, const TextFormat& format) {
+  for (TextField* field : getCaptions(button)) field->setFormat(format);
+}
+
+void setButtonTextColor(const StateButton& button, Color color) {
+  for (TextField* field : getCaptions(button)) field->setTextColor(color);
+}
+
+void setButtonDownStateTextSize(const StateButton& button, double size) {
+  TextField* field = getTextField(button.state(StateButton::down));
+  if (!field) return;
+  field->setY(field->y() + 2);
+  field->setTextSize(size);
+}
+
+void addCustomTextFieldToButton(StateButton& button, const TextField& field) {
+  setButtonText(button, "");
+  for (Sprite* state : button.states()) {
+    auto& copy = state->add(duplicateTextField(field));
+    copy.setY(-copy.height() / 2);
   }
 }
 
@@ -65,6 +128,25 @@ void removeButtonColor(StateButton& button) {
   for (const Sprite* state : button.states()) {
     if (!state->empty()) state->at(0)->setColor({});
   }
+}
+
+Ref<StateButton> createButton(double width, double height, std::string_view text,
+                              const PlainButton& look) {
+  auto button = make<StateButton>();
+  for (const auto& [state, alpha] : {std::pair{StateButton::up, look.upAlpha},
+                                     {StateButton::over, look.overAlpha},
+                                     {StateButton::down, look.downAlpha}}) {
+    const auto picture = make<Sprite>();
+    if (look.border > 0) picture->graphics().line(look.border);
+    picture->graphics().fill(look.fill, alpha);
+    picture->graphics().rect(0, 0, width, height);
+    auto& caption = picture->add(make<TextField>(width, height));
+    caption.setFormat({.font = "Lilita One", .size = 16, .align = TextAlign::center});
+    caption.setText(text);
+    caption.setY((height - caption.textHeight()) / 2);
+    button->setState(state, picture);
+  }
+  return button;
 }
 
 void disableButton(DisplayObject* object, bool darken) {
@@ -99,7 +181,7 @@ void setTab(DisplayObject* tab, bool current) {
 
 void resizeText(TextField& field, double margin) {
   const double full = field.format().size + field.shrunkBy, middle = field.y() - field.shrunkBy / 2;
-  field.setTextSize(full);
+  if (field.shrunkBy) field.setTextSize(full);
   while (field.textWidth() + margin > field.width() && field.format().size > smallestText)
     field.setTextSize(std::max(smallestText, std::ceil(field.format().size) - 1));
   field.shrunkBy = full - field.format().size;
@@ -115,8 +197,7 @@ void verticalAlignTextfield(TextField& field, std::string_view html) {
 
 void setIconText(TextField& field, std::string_view html, const std::string& icon) {
   Sprite& holder = *field.parent();
-  const std::string name = field.name + "Icon";
-  removeObject(holder.find(name));
+  removeObject(holder.find(iconName(field)));
   // Blanks keep a place free, so that icon and text stay aligned as one line.
   constexpr double place = 1.6;  // times the size of the text
   field.setText(" ");
@@ -128,7 +209,7 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
   const Rect blank = *field.characterBounds(0);
   const double size = 0.9 * blanks * blank.width;
   const auto loader = make<ImageLoader>(icon, size, size);
-  loader->name = name;
+  loader->name = iconName(field);
   loader->setPosition(field.x() + blank.x + size / 2, field.y() + blank.center().y);
   loader->mouseEnabled = loader->mouseChildren = false;
   holder.add(loader);
@@ -136,9 +217,7 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
 
 void setButtonCost(StateButton& button, double cost, const std::string& icon,
                    std::string_view zeroText) {
-  for (const Sprite* state : button.states()) {
-    TextField* field = getTextField(state);
-    if (!field) continue;
+  for (TextField* field : getCaptions(button)) {
     if (cost == 0)
       setIconText(*field, upperCase(zeroText), "");
     else

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "runtime/display/Sprite.h"
 #include "runtime/display/StateButton.h"
@@ -18,9 +19,34 @@ inline constexpr const char *NAME_RESTRICTIONS = "a-zA-Z0-9\\-_",
 
 std::string upperCase(std::string_view text);
 
-// The container's own first text field, or none.
-TextField* getTextField(const Sprite* container);
+// A line of text in the game's usual style.
+Ref<TextField> standardText(std::string_view text = "", bool bold = false);
 
+// A field that looks, stands and reads like another.
+Ref<TextField> duplicateTextField(const TextField& field);
+
+// Gives a field the place of another one and, unless told otherwise, its size and look.
+void useTextFieldPlaceHolder(TextField& placeholder, const Ref<TextField>& field,
+                             bool copyLook = true);
+
+// The container's own first child of a class, or none.
+template <class T>
+T* getChildByClass(const Sprite* container) {
+  for (int i = 0; container && i < container->count(); ++i) {
+    if (auto* child = dynamic_cast<T*>(container->at(i))) return child;
+  }
+  return nullptr;
+}
+inline TextField* getTextField(const Sprite* container) {
+  return getChildByClass<TextField>(container);
+}
+
+// What the wheel and the Tab key do in text fields: in all below the container, or in its own.
+void disableTextScrolling(const Sprite& container);
+void enableTextTabs(const Sprite& container, bool enabled = true);
+
+// The caption of each state that has one.
+std::vector<TextField*> getCaptions(const StateButton& button);
 std::string getButtonText(const StateButton& button);
 // Writes the caption in capitals, shrunk until it fits.
 void setButtonText(StateButton& button, std::string_view text);
@@ -28,9 +54,24 @@ void setButtonText(StateButton& button, std::string_view text);
 // reads as the text for that.
 void setButtonCost(StateButton& button, double cost, const std::string& icon,
                    std::string_view zeroText = "FREE");
+void setButtonTextFormat(const StateButton& button, const TextFormat& format);
+void setButtonTextColor(const StateButton& button, Color color);
+// Of the pressed state alone.
+void setButtonDownStateTextSize(const StateButton& button, double size);
+// Puts copies of a field in the place of the captions.
+void addCustomTextFieldToButton(StateButton& button, const TextField& field);
 // Paints the artwork in one flat colour.
 void setButtonColor(StateButton& button, Color color);
 void removeButtonColor(StateButton& button);
+
+// A plain rectangle as a button.
+struct PlainButton {
+  Color fill = 0;
+  double upAlpha = 0, overAlpha = 0.1, downAlpha = 0.2;
+  double border = 0;
+};
+Ref<StateButton> createButton(double width, double height, std::string_view text = {},
+                              const PlainButton& look = {});
 
 // Dimmed and deaf, or as usual again.
 void disableButton(DisplayObject* object, bool darken = true);

@@ -1,5 +1,6 @@
 #include "utility/Conversions.h"
 
+#include <sstream>
 #include <stdexcept>
 #include <zlib.h>
 
@@ -14,6 +15,58 @@ std::vector<int> getIntVectorFromString(std::string_view text) {
   if (!text.empty())
     for (const std::string& piece : XMLReader::split(text)) numbers.push_back(toInt(piece));
   return numbers;
+}
+
+std::string getStringFromIntArray(const std::vector<int>& numbers) {
+  std::string text;
+  for (int number : numbers) text += (text.empty() ? "" : ",") + std::to_string(number);
+  return text;
+}
+
+bool parseBoolean(std::string_view text, bool fallback) {
+  if (text == "true" || text == "1") return true;
+  if (text == "false" || text == "0") return false;
+  return fallback;
+}
+
+Points stringToPoints(std::string_view text) {
+  Points points;
+  if (text.empty()) return points;
+  for (const std::string& piece : XMLReader::split(text)) {
+    const std::size_t colon = piece.find(':');
+    const bool whole = colon != piece.npos && piece.find(':', colon + 1) == piece.npos;
+    points.push_back(whole ? std::optional(Point{double(toInt(piece.substr(0, colon))),
+                                                 double(toInt(piece.substr(colon + 1)))})
+                           : std::nullopt);
+  }
+  return points;
+}
+
+std::string pointsToString(const Points& points) {
+  std::string text;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (i > 0) text += ',';
+    if (points[i]) text += decimal(points[i]->x) + ':' + decimal(points[i]->y);
+  }
+  return text;
+}
+
+std::vector<Points> stringToPointVectors(std::string_view text) {
+  std::vector<Points> lists;
+  std::istringstream pieces{std::string(text)};
+  for (std::string piece; std::getline(pieces, piece, ' ');) {
+    if (piece.empty()) continue;
+    std::erase_if(piece, [](char c) { return c == '[' || c == ']'; });
+    lists.push_back(stringToPoints(piece));
+  }
+  return lists;
+}
+
+std::string pointVectorsToString(const std::vector<Points>& lists) {
+  std::string text;
+  for (const Points& points : lists)
+    text += (text.empty() ? "[" : " [") + pointsToString(points) + ']';
+  return text;
 }
 
 Rect getHitboxFromXML(const pugi::xml_node& element, int width, int height) {

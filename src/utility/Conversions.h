@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <pugixml.hpp>
 #include <span>
 #include <string>
@@ -14,6 +15,18 @@ namespace Util {
 
 // "1,2,3"; an empty text gives an empty list, a piece that is no number 0.
 std::vector<int> getIntVectorFromString(std::string_view text);
+
+std::string getStringFromIntArray(const std::vector<int>& numbers);
+
+// "1" and "true" or "0" and "false"; any other text is the fallback.
+bool parseBoolean(std::string_view text, bool fallback = true);
+
+// Points as "1:2,3:4", and lists of them as "[1:2,3:4] [5:6]". A piece that is none has no point.
+using Points = std::vector<std::optional<Point>>;
+Points stringToPoints(std::string_view text);
+std::string pointsToString(const Points& points);
+std::vector<Points> stringToPointVectors(std::string_view text);
+std::string pointVectorsToString(const std::vector<Points>& lists);
 
 // The "hitbox" of an element: x,y,width,height. Without one, or where it ends early, the box stands
 // on the origin.

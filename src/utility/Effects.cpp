@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "Droskans.h"
+#include "model/character/Character.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "ui/game/GameSprite.h"
@@ -17,56 +19,49 @@ double red(Color color) { return color >> 16 & 255; }
 double green(Color color) { return color >> 8 & 255; }
 double blue(Color color) { return color & 255; }
 
-// An object that slides or shakes: it belongs at home and stands off it for the moment. Whoever
-// moves it meanwhile moves its home.
-struct Displaced {
-  Weak<DisplayObject> object;
-  Point home, shown;
-};
-std::vector<Displaced> displaced;
-
-Displaced& displacement(DisplayObject* object) {
-  std::erase_if(displaced, [](const Displaced& each) { return !each.object; });
-  for (Displaced& each : displaced) {
-    if (each.object != object) continue;
-    each.home.x += object->x() - each.shown.x;
-    each.home.y += object->y() - each.shown.y;
-    each.shown = object->position();
-    return each;
-  }
-  return displaced.emplace_back(object, object->position(), object->position());
-}
-
-void displace(DisplayObject* object, Point by) {
-  Displaced& at = displacement(object);
-  at.shown = {at.home.x + by.x, at.home.y + by.y};
-  object->setPosition(at.shown);
-  if (by == Point{})
-    std::erase_if(displaced, [&](const Displaced& each) { return each.object == object; });
-}
-
+// Moves an object to a place off its own.
 void slide(DisplayObject* object, double seconds, Point to, TweenOptions options = {}) {
   const auto from = std::make_shared<Point>();
-  const auto begin = [=] {
-    const Displaced& at = displacement(object);
-    *from = {at.shown.x - at.home.x, at.shown.y - at.home.y};
-  };
-  const auto apply = [=](double t) {
-    displace(object, {from->x + (to.x - from->x) * t, from->y + (to.y - from->y) * t});
-  };
-  Tween::run(object, seconds, begin, apply, std::move(options));
+  Tween::run(
+      object, seconds, [=] { *from = object->shift(); },
+      [=](double t) {
+        object->setShift({from->x + (to.x - from->x) * t, from->y + (to.y - from->y) * t});
+      },
+      std::move(options));
 }
 
-// Owns what ends a highlight.
+// Makes an object brighter and darker for as long as it exists.
 struct Highlight : Object {
-  explicit Highlight(DisplayObject* object) : object(object) {}
+  explicit Highlight(DisplayObject* highlighted);
   Weak<DisplayObject> object;
 };
 std::vector<Ref<Highlight>> highlights;
 
-void forgetHighlight(DisplayObject* object) {
+void forgetHighlight(const DisplayObject* object) {
   std::erase_if(highlights,
                 [&](const auto& each) { return !each->object || each->object == object; });
+}
+
+Highlight::Highlight(DisplayObject* highlighted) : object(highlighted) {
+  const auto shine = [this](double offset) {
+    if (object)
+      offsetColorTransform(object.get(), offset);
+    else
+      forgetHighlight(nullptr);
+  };
+  Tween::value(this, 0, 40, 0.5, shine, {.ease = ease::linear, .reverse = true});
+  for (Name type : {event::press, event::close})
+    highlighted->on(type, this, [highlighted] { disableHighlight(highlighted); });
+}
+
+// The glow behind an object, or none.
+Glow* glowOf(const DisplayObject* object) {
+  const Sprite* holder = object ? object->parent() : nullptr;
+  for (int i = holder ? holder->indexOf(object) - 1 : -1; i >= 0; --i) {
+    auto* glow = dynamic_cast<Glow*>(holder->at(i));
+    if (glow && glow->target() == object) return glow;
+  }
+  return nullptr;
 }
 
 Ref<Sprite> screenShade(Sprite* container, Color color) {
@@ -82,6 +77,10 @@ Ref<Sprite> screenShade(Sprite* container, Color color) {
 }  // namespace
 
 Color RGBToHex(int r, int g, int b) { return r << 16 | g << 8 | b; }
+
+Color ARGBToHex(int a, int r, int g, int b) {
+  return static_cast<Color>(a) << 24 | RGBToHex(r, g, b);
+}
 
 Color interpolateColor(Color from, Color to, double t) {
   Color mixed = 0;
@@ -121,16 +120,18 @@ void flash(DisplayObject* object) {
 }
 
 void stopTween(DisplayObject* object) {
-  if (object) Tween::stop(object);
+  if (!object) return;
+  Tween::stop(object);
+  object->setShift({});
 }
 
 void tweenIn(DisplayObject* object, const SlideIn& in) {
   const double seconds = TWEEN_DURATION * in.durationFactor;
-  stopTween(object);
+  Tween::stop(object);
   object->setAlpha(0);
   object->setScaleX(object->scaleX() + in.dScale);
   object->setScaleY(object->scaleY() + in.dScale);
-  displace(object, {in.dx, in.dy});
+  object->setShift({in.dx, in.dy});
   slide(object, seconds, {});
   animate(object, seconds, {.scaleX = in.scale, .scaleY = in.scale, .alpha = in.alpha});
 }
@@ -139,16 +140,18 @@ void tweenOut(DisplayObject* object, const SlideOut& out) {
   if (!object->parent()) return;
   if (auto* sprite = dynamic_cast<GameSprite*>(object); sprite && sprite->disabled()) return;
   const double seconds = TWEEN_DURATION * out.durationFactor, scale = out.scale + out.dScale;
+  Tween::stop(object);
   setInput(object, false);
-  stopTween(object);
   slide(object, seconds, {out.dx, out.dy});
   animate(object, seconds, {.scaleX = scale, .scaleY = scale, .alpha = 0},
-          {.done = [object, destroy = out.destroy] {
-            displace(object, {});
-            if (destroy) return removeObject(object);
-            setInput(object, true);
-            object->detach();
-          }});
+          {.done =
+               [object, destroy = out.destroy] {
+                 object->setShift({});
+                 if (destroy) return removeObject(object);
+                 setInput(object, true);
+                 object->detach();
+               },
+           .stopped = [object] { setInput(object, true); }});
 }
 
 void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
@@ -161,7 +164,7 @@ void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
 
 void shake(DisplayObject* object, double duration, double amplitude) {
   if (duration <= 0.25) return;
-  displace(object, {});
+  object->setShift({});
   const double step = 0.075 * duration;
   double delay = 0;
   for (double swing : {8.0, -6.0, 4.0, -2.0}) {
@@ -172,23 +175,12 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 }
 
 void highlight(DisplayObject* object) {
-  stopTween(object);
-  highlightNoStopTween(object);
-}
-
-void highlightNoStopTween(DisplayObject* object) {
-  forgetHighlight(object);
-  object->setColor({});
-  animate(object, 0.5, {.color = ColorTransform{1, 1, 1, 40, 40, 40}},
-          {.ease = ease::linear, .reverse = true});
-  const Ref<Highlight>& owner = highlights.emplace_back(make<Highlight>(object));
-  for (Name type : {event::press, event::close})
-    object->once(type, owner, [object] { disableHighlight(object); });
+  disableHighlight(object);
+  highlights.push_back(make<Highlight>(object));
 }
 
 void disableHighlight(DisplayObject* object) {
   forgetHighlight(object);
-  stopTween(object);
   object->setColor({});
 }
 
@@ -211,18 +203,27 @@ void glow(DisplayObject* object, DisplayObject* trigger, bool highlightToo, cons
   if (!glow) return;
   DisplayObject* ends = trigger ? trigger : object;
   for (Name type : {event::press, event::close}) ends->once(type, glow, [glow] { glow->remove(); });
-  if (highlightToo) highlightNoStopTween(object);
+  if (highlightToo) highlight(object);
 }
 
 void removeGlow(DisplayObject* object) {
-  if (!object || !object->parent()) return;
-  for (int i = object->parent()->indexOf(object) - 1; i >= 0; --i) {
-    auto* glow = dynamic_cast<Glow*>(object->parent()->at(i));
-    if (glow && glow->target() == object) {
-      glow->remove();
-      return;
-    }
-  }
+  if (Glow* glow = glowOf(object)) glow->remove();
+}
+
+void clearPriorTutorialHighlightedObject() {
+  const Character* player = Character::current();
+  const TutorialRailManager* rails = player ? player->railManager() : nullptr;
+  TutorialRail* rail = rails ? rails->getActiveRail() : nullptr;
+  if (!rail) return;
+  removeGlow(rail->lastHighlightedObject.get());
+  rail->lastHighlightedObject = {};
+}
+
+void setGlow(DisplayObject* object, bool on) {
+  if (!on)
+    removeGlow(object);
+  else if (!glowOf(object))
+    addGlow(object);
 }
 
 void flashScreenToWhite(Sprite* container) { flashScreenToColor(container, 0xF2F1D0); }

@@ -17,6 +17,7 @@ constexpr Color PALE_YELLOW = 0xFFFFCC;
 
 // Colours
 Color RGBToHex(int r, int g, int b);
+Color ARGBToHex(int a, int r, int g, int b);
 Color interpolateColor(Color from, Color to, double t);
 // Brighter or darker by the same on every channel; multipliers stay.
 void offsetColorTransform(DisplayObject* object, double offset);
@@ -26,8 +27,8 @@ void addColor(DisplayObject* object, double amount = 1, Color color = 0);
 // A short white flash.
 void flash(DisplayObject* object);
 
-// Slides. An object that is caught in the middle of one slide by another still comes to rest at its
-// own place.
+// Slides. They change only the object's shift(), so however they follow each other it comes to rest
+// at its own place. While it slides out it takes no input.
 struct SlideIn {
   double dx = 0, dy = 0, dScale = 0, alpha = 1, scale = 1, durationFactor = 1;
 };
@@ -37,13 +38,13 @@ struct SlideOut {
 };
 void tweenIn(DisplayObject* object, const SlideIn& slide = {});
 void tweenOut(DisplayObject* object, const SlideOut& slide = {});
+// Ends every movement; an object that slid or shook is at its place at once.
 void stopTween(DisplayObject* object);
 void zoomIn(DisplayObject* object, double scale = 1, std::function<void()> done = {});
 void shake(DisplayObject* object, double duration = 1, double amplitude = 1);
 
-// Highlights: a pulse of brightness that ends with a press on the object.
+// A pulse of brightness until the object is pressed or closed. It disturbs no movement.
 void highlight(DisplayObject* object);
-void highlightNoStopTween(DisplayObject* object);
 void disableHighlight(DisplayObject* object);
 
 struct GlowLook {
@@ -55,11 +56,14 @@ struct GlowLook {
 Ref<Glow> makeGlow(DisplayObject* object, const GlowLook& look = {});
 // A pulsing glow behind the object, until removeGlow.
 Glow* addGlow(DisplayObject* object, const GlowLook& look = {});
-// The same until the trigger (the object itself when none is given) is
-// pressed or closed.
+// The same until the trigger (the object itself when none is given) is pressed or closed.
 void glow(DisplayObject* object, DisplayObject* trigger = nullptr, bool highlightToo = true,
           const GlowLook& look = {});
 void removeGlow(DisplayObject* object);
+// Ends the glow of what the tutorial pointed at last.
+void clearPriorTutorialHighlightedObject();
+// The same as a badge that is on or off.
+void setGlow(DisplayObject* object, bool on);
 
 // Flashes and fades over the whole screen.
 void flashScreenToWhite(Sprite* container);

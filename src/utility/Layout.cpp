@@ -1,10 +1,11 @@
 #include "utility/Layout.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "Droskans.h"
+#include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
-#include "runtime/display/Bitmap.h"
 #include "ui/game/GameDisplay.h"
 
 namespace Util {
@@ -45,6 +46,13 @@ void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<Disp
                       placeholder->y() + (-box.y / box.height - 0.5) * height);
 }
 
+Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke) {
+  Ref<Sprite> panel = Art::create(stroke ? "PanelInteriorStroke" : "PanelInteriorPlain");
+  panel->setSize(old.width(), old.height());
+  panel->setPosition(old.position());
+  return panel;
+}
+
 Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point) {
   return target && source ? target->toLocal(source->toGlobal(point)) : Point{};
 }
@@ -65,6 +73,10 @@ void removeObject(DisplayObject* object) {
   }
 }
 
+void bringToTop(DisplayObject* object) {
+  if (object && object->parent()) object->parent()->setIndex(object, object->parent()->count());
+}
+
 int getDrawCount(const Sprite* container) {
   int count = 0;
   for (int i = 0; container && i < container->count(); ++i)
@@ -72,18 +84,32 @@ int getDrawCount(const Sprite* container) {
   return count;
 }
 
-Ref<Bitmap> getBitmap(const DisplayObject& object) {
-  // As many pixels as the screen will show, so that the picture is as crisp as the object.
-  const double scale = std::max(1.0, Droskans::STAGE_SCALE());
-  auto bitmap = make<Bitmap>(object.snapshot(scale), scale);
-  const Rect bounds = object.bounds();
-  bitmap->setPosition(bounds.x, bounds.y);
-  return bitmap;
+std::vector<DisplayObject*> getObjectsUnderPoint(
+    const Sprite& container, Point global, const std::function<bool(const DisplayObject&)>& wanted,
+    int limit) {
+  std::vector<DisplayObject*> found;
+  const auto full = [&] { return limit > 0 && static_cast<int>(found.size()) >= limit; };
+  const auto search = [&](const auto& self, const Sprite& holder) -> void {
+    for (int i = holder.count() - 1; i >= 0 && !full(); --i) {
+      DisplayObject* object = holder.at(i);
+      if (!object->visible() || !object->hit(global, true)) continue;
+      if (const auto* sprite = dynamic_cast<Sprite*>(object)) self(self, *sprite);
+      if (!full() && wanted(*object)) found.push_back(object);
+    }
+  };
+  search(search, container);
+  return found;
 }
 
 double getDistance(double x1, double y1, double x2, double y2) {
   return std::hypot(x1 - x2, y1 - y2);
 }
+
+double getRotation(double x1, double y1, double x2, double y2) {
+  return std::atan2(y1 - y2, x1 - x2) * 180 / std::numbers::pi;
+}
+
+double roundToNearest(double step, double value) { return roundHalfUp(value / step) * step; }
 
 int pingPong(int min, int max, int value) {
   const int range = max - min;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "runtime/display/Sprite.h"
-#include "runtime/render/Pixels.h"
+#include <functional>
+#include <vector>
 
-class Bitmap;
+#include "runtime/display/Sprite.h"
 
 // Placing things on the screen, and taking them off it.
 namespace Util {
@@ -34,6 +34,9 @@ void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object
 void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                                       bool keepRatio = true);
 
+// An inner panel in the place of a plain background; where it goes is up to the caller.
+Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke = false);
+
 // A point of one object's coordinates in another's; the origin when either object is missing.
 Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point = {});
 
@@ -43,12 +46,20 @@ void setInput(DisplayObject* object, bool on);
 // Takes an object off the display in the way that its kind asks for. One without a parent is left
 // alone.
 void removeObject(DisplayObject* object);
+// Above all others of its parent.
+void bringToTop(DisplayObject* object);
 int getDrawCount(const Sprite* container);
-
-// A smooth picture of the object, placed where it covers the object in its own coordinates.
-Ref<Bitmap> getBitmap(const DisplayObject& object);
+// What shows at a point of the stage and is wanted, from the topmost object down, each before what
+// holds it. With a limit, the first ones.
+std::vector<DisplayObject*> getObjectsUnderPoint(
+    const Sprite& container, Point global, const std::function<bool(const DisplayObject&)>& wanted,
+    int limit = 0);
 
 double getDistance(double x1, double y1, double x2, double y2);
+double getRotation(double x1, double y1, double x2, double y2);  // degrees from the second point
+double roundToNearest(double step, double value);
+inline bool isOdd(int number) { return number % 2 != 0; }
+inline bool isEven(int number) { return number % 2 == 0; }
 // The value folded back and forth between the bounds.
 int pingPong(int min, int max, int value);
 

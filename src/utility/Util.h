@@ -10,4 +10,5 @@
 #include "utility/Layout.h"
 #include "utility/Markup.h"
 #include "utility/Memory.h"
+#include "utility/Pictures.h"
 #include "utility/Random.h"

@@ -5,8 +5,7 @@
 #include <vector>
 
 #include "runtime/display/DisplayObject.h"
-
-class RevampedDialogWindow;
+#include "ui/dialog/RevampedDialogWindow.h"
 
 // The stack of open windows, the one loading window, and the messages about errors.
 class DialogManager {

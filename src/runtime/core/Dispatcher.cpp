@@ -5,6 +5,7 @@
 #include "runtime/core/Errors.h"
 
 void Dispatcher::addListener(Name type, const Object* owner, Handler handler, bool once) {
+  forgetEnded();
   for (const auto& listener : listeners_) {
     if (listener->type == type && !listener->removed && listener->owner.belongsTo(owner) &&
         listener->handler.sameMethod(handler))
@@ -20,6 +21,15 @@ void Dispatcher::removeListener(Name type, const Object* owner, const Handler* h
         (!handler || listener->handler.sameMethod(*handler)))
       listener->removed = true;
   }
+  forgetEnded();
+}
+
+// Also where nothing is ever raised, so that listeners that come and go don't pile up.
+void Dispatcher::forgetEnded() {
+  if (running_ > 0) return;
+  KeepAlive keep;  // for what the handlers held
+  std::erase_if(listeners_,
+                [](const auto& listener) { return listener->removed || !listener->owner.alive(); });
 }
 
 bool Dispatcher::has(Name type) const {
@@ -54,9 +64,6 @@ void Dispatcher::runListeners(Event& event) {
     if (listener.once) listener.removed = true;
     guarded([&] { listener.handler(event); });
   }
-  if (--running_ == 0) {
-    std::erase_if(listeners_, [](const auto& listener) {
-      return listener->removed || !listener->owner.alive();
-    });
-  }
+  --running_;
+  forgetEnded();
 }

@@ -139,6 +139,7 @@ class Dispatcher : public Object {
   void addListener(Name type, const Object* owner, Handler handler, bool once);
   void removeListener(Name type, const Object* owner, const Handler* handler);
   void runListeners(Event& event);
+  void forgetEnded();
 
   std::vector<std::unique_ptr<Listener>> listeners_;
   int running_ = 0;

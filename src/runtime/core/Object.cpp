@@ -18,12 +18,12 @@ Object::~Object() {
 }
 
 void Object::drop() const {
-  if (KeepAlive::depth_ == 0) {
+  if (ending_) return;  // held for a moment on its way, perhaps by its own destructor
+  ending_ = true;
+  if (KeepAlive::depth_ == 0)
     delete this;
-  } else if (!waiting_) {
-    waiting_ = true;
+  else
     waitingObjects().push_back(this);
-  }
 }
 
 void Object::endBonds() {
@@ -43,7 +43,9 @@ KeepAlive::~KeepAlive() {
   while (!objects.empty()) {
     const Object* object = objects.back();
     objects.pop_back();
-    object->waiting_ = false;
-    if (object->refs_ == 0) delete object;  // else somebody took it up again
+    if (object->refs_ == 0)
+      delete object;
+    else
+      object->ending_ = false;  // somebody took it up again
   }
 }

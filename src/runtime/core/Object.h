@@ -46,7 +46,7 @@ class Object {
   void drop() const;
 
   mutable unsigned refs_ = 1;
-  mutable bool waiting_ = false;  // dropped inside a handler, destroyed when that returns
+  mutable bool ending_ = false;  // nobody held it: it goes now, or when the handler returns
   mutable Life* life_ = nullptr;
 };
 

@@ -42,14 +42,15 @@ struct Running {
       if (begin) guarded(begin);
     }
     double progress = duration > 0 ? (now - start) / duration : 1;
+    const bool last = progress >= 1 && !options.reverse;
     if (options.reverse) {
       progress = std::fmod(progress, 2);
       progress = progress > 1 ? 2 - progress : progress;
-    } else if (progress >= 1) {
-      ended = true;
     }
     guarded([&] { apply(progress >= 1 ? 1 : options.ease(progress)); });
-    if (ended && owner.alive() && options.done) guarded(options.done);
+    if (!last || ended || !owner.alive()) return;
+    ended = true;
+    if (options.done) guarded(options.done);
   }
 };
 
@@ -89,8 +90,11 @@ void Tween::value(const Object* owner, double from, double to, double seconds,
 }
 
 void Tween::stop(const Object* owner) {
-  for (const auto& tween : tweens()) {
-    if (tween->owner.belongsTo(owner)) tween->ended = true;
+  const auto current = tweens();
+  for (const auto& tween : current) {
+    if (tween->ended || !tween->owner.belongsTo(owner)) continue;
+    tween->ended = true;
+    if (tween->options.stopped) guarded(tween->options.stopped);
   }
 }
 

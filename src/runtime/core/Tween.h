@@ -18,6 +18,7 @@ struct TweenOptions {
   double (*ease)(double) = ease::quintOut;
   bool reverse = false;  // runs back and forth until it is stopped
   std::function<void()> done = {};
+  std::function<void()> stopped = {};  // in place of `done`, when it is stopped before its end
 };
 
 // Changes values over time. Several tweens may run for one owner; they end with it.

@@ -57,7 +57,7 @@ bool Clip::goStop(std::string_view label) {
 
 void Clip::onFrame(int frame, const Object* owner, std::function<void()> call) {
   const Name type = Name::of("frame " + std::to_string(frame));
-  frameActions_.emplace_back(frame, type);
+  frameActions_.emplace(frame, type);
   on(type, owner, std::move(call));
 }
 
@@ -99,9 +99,6 @@ void Clip::show(int frame) {
       child->setVisible(from.visible);
     }
   }
-  const int reached = frame_;
-  const auto actions = frameActions_;
-  for (const auto& [at, type] : actions) {
-    if (at == reached) dispatch(type);
-  }
+  const auto action = frameActions_.find(frame_);
+  if (action != frameActions_.end()) dispatch(action->second);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -70,7 +71,7 @@ class Clip : public Sprite {
   void show(int frame);
 
   std::shared_ptr<const Timeline> timeline_;
-  std::vector<std::pair<int, Name>> frameActions_;
+  std::map<int, Name> frameActions_;
   int frame_ = 1;
   bool playing_ = true;
 };

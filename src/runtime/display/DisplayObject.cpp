@@ -20,8 +20,8 @@ Matrix DisplayObject::contentMatrix() const {
 
 Matrix DisplayObject::matrix() const {
   Matrix m = contentMatrix();
-  m.tx = x_;
-  m.ty = y_;
+  m.tx = x_ + shift_.x;
+  m.ty = y_ + shift_.y;
   return m;
 }
 
@@ -41,6 +41,12 @@ void DisplayObject::setPosition(double x, double y) {
   if (!std::isfinite(x) || !std::isfinite(y) || (x == x_ && y == y_)) return;
   x_ = x;
   y_ = y;
+  changed();
+}
+
+void DisplayObject::setShift(Point shift) {
+  if (!std::isfinite(shift.x) || !std::isfinite(shift.y) || shift == shift_) return;
+  shift_ = shift;
   changed();
 }
 
@@ -194,8 +200,7 @@ void DisplayObject::paintContent(Painter& painter) const {
 void DisplayObject::setStage(Stage* stage) {
   if (stage == stage_) return;
   changed();
-  if (!stage) dispatch(event::fromStage);
   stage_ = stage;
   changed();
-  if (stage) dispatch(event::toStage);
+  dispatch(stage ? event::toStage : event::fromStage);
 }

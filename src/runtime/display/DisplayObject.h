@@ -39,6 +39,10 @@ class DisplayObject : public Dispatcher {
   void setPosition(double x, double y);
   void setPosition(Point p) { setPosition(p.x, p.y); }
   Point position() const { return {x_, y_}; }
+  // By how much the object shows off its position, for as long as it slides or shakes: whoever lays
+  // it out meanwhile need not know.
+  Point shift() const { return shift_; }
+  void setShift(Point shift);
   void setRotation(double degrees);
   void setAlpha(double alpha);
   virtual void setVisible(bool visible);
@@ -122,6 +126,7 @@ class DisplayObject : public Dispatcher {
   bool hides(Point local) const;
 
   double x_ = 0, y_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, sin_ = 0, cos_ = 1, alpha_ = 1;
+  Point shift_;
   bool visible_ = true;
   bool maskInverted_ = false, isMask_ = false;
   ColorTransform color_;

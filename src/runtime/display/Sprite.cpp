@@ -44,12 +44,11 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
 void Sprite::removeChild(DisplayObject* child) {
   if (!child || child->parent_ != this) return;
   const Ref<DisplayObject> keep = child;
-  child->setStage(nullptr);
-  if (child->parent_ != this) return;  // a listener has moved it already
   children_.erase(children_.begin() + indexOf(child));
   child->parent_ = nullptr;
   changed();
   child->dispatch(event::removed);
+  if (!child->parent_) child->setStage(nullptr);
 }
 
 void Sprite::removeChildren() {

@@ -187,6 +187,7 @@ void Stage::setFocus(DisplayObject* object) {
     if (auto* field = dynamic_cast<TextField*>(before.get())) field->setFocused(false);
     before->dispatch(event::focusOut);
   }
+  if (focus_.get() != object) return;  // a listener has sent it on
   if (focus_) {
     if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->setFocused(true);
     focus_->dispatch(event::focusIn);

@@ -230,7 +230,8 @@ void TextField::layOut() {
   const double moved = (before - my.width) * (my.autoSize == AutoSize::center  ? 0.5
                                               : my.autoSize == AutoSize::right ? 1
                                                                                : 0);
-  if (moved != 0) setPosition(matrix().apply(Point{moved, 0}));
+  const Matrix m = matrix();
+  setPosition(x() + m.a * moved, y() + m.b * moved);
 }
 
 const TextFormat& TextField::format() const { return impl_->format; }

@@ -82,7 +82,7 @@ enum class Filter { any, smooth, hard };
 
 // Quads that are drawn with one call.
 struct Batch {
-  const Page* page;  // none while it has only plain rectangles
+  const TexturePage* page;  // none while it has only plain rectangles
   Filter filter;
   Clip clip;
   std::uint8_t writes;  // the stencil bit of the mask that they make, or 0 for a picture
@@ -257,8 +257,9 @@ struct Painter::Impl {
   bool seen(const Quad& quad) const {
     return quad.meets(clip().area) && (state().alpha > 0 || !frame->masks.empty());
   }
-  Batch& batchFor(const Quad& quad, const Page* page, Filter filter);
-  void add(const Quad& quad, const Page* page, Filter filter, const Rect& texels, bool softEdges);
+  Batch& batchFor(const Quad& quad, const TexturePage* page, Filter filter);
+  void add(const Quad& quad, const TexturePage* page, Filter filter, const Rect& texels,
+           bool softEdges);
   // Whether edges run across the pixels and are worth smoothing.
   bool turned() const {
     const Matrix& m = state().matrix;
@@ -297,7 +298,7 @@ void Painter::Impl::end() {
   counters.quads = static_cast<int>(frame->vertices.size() / 4);
   counters.batches = static_cast<int>(frame->batches.size());
   counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
-  counters.textures = Page::count();
+  counters.textures = TexturePage::count();
   spare.push_back(std::move(frames.back()));
   frames.pop_back();
   frame = &frames.back();
@@ -528,7 +529,7 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
 }
 
 // The last batch when the quad can join it, or a new one.
-Batch& Painter::Impl::batchFor(const Quad& quad, const Page* page, Filter filter) {
+Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, Filter filter) {
   const Clip& clip = this->clip();
   const std::uint8_t writes = frame->masks.empty() ? 0 : frame->masks.back().bit;
   if (!frame->batches.empty() && !frame->toClear) {
@@ -551,8 +552,8 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const Page* page, Filter filter
                                            frame->vertices.size() / 4, 0});
 }
 
-void Painter::Impl::add(const Quad& quad, const Page* page, Filter filter, const Rect& texels,
-                        bool softEdges) {
+void Painter::Impl::add(const Quad& quad, const TexturePage* page, Filter filter,
+                        const Rect& texels, bool softEdges) {
   Batch& batch = batchFor(quad, page, filter);
   const double width = page ? page->width : TextureCache::shared().sharedSize();
   const double height = page ? page->height : width;

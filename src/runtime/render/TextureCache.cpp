@@ -16,7 +16,7 @@ struct Texture {
   std::vector<Copy> levels;
 };
 
-Page::Page(int width, int height, bool hasWhite)
+TexturePage::TexturePage(int width, int height, bool hasWhite)
     : width(width), height(height), hasWhite(hasWhite), context_(TextureCache::shared().context_) {
   ++count_;
   shelves_.push_back({0, height, {{0, width}}});
@@ -29,12 +29,12 @@ Page::Page(int width, int height, bool hasWhite)
   glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
 }
 
-Page::~Page() {
+TexturePage::~TexturePage() {
   --count_;
   if (context_ == TextureCache::shared().context_) glDeleteTextures(1, &texture);
 }
 
-std::optional<Page::Place> Page::take(int width, int height) {
+std::optional<TexturePage::Place> TexturePage::take(int width, int height) {
   const auto gapFor = [&](Shelf& shelf) {
     return std::find_if(shelf.gaps.begin(), shelf.gaps.end(),
                         [&](const Gap& gap) { return gap.width >= width; });
@@ -60,7 +60,7 @@ std::optional<Page::Place> Page::take(int width, int height) {
   return place;
 }
 
-void Page::give(const Place& place) {
+void TexturePage::give(const Place& place) {
   auto shelf = std::find_if(shelves_.begin(), shelves_.end(),
                             [&](const Shelf& each) { return each.y == place.y; });
   auto& gaps = shelf->gaps;
@@ -116,8 +116,8 @@ const Copy& TextureCache::find(const Pixels& pixels, int level) {
   return copy;
 }
 
-std::shared_ptr<Page> TextureCache::newSharedPage() {
-  auto page = std::make_shared<Page>(sharedSize_, sharedSize_, true);
+std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
+  auto page = std::make_shared<TexturePage>(sharedSize_, sharedSize_, true);
   page->take(whiteSize, whiteSize);
   const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, GL_RGBA, GL_UNSIGNED_BYTE,
@@ -127,7 +127,7 @@ std::shared_ptr<Page> TextureCache::newSharedPage() {
 
 Copy TextureCache::findRoom(int width, int height) {
   if (std::max(width, height) > 1024 || width * height > 512 * 512)
-    return {std::make_shared<Page>(width, height), {0, 0, width, height}};
+    return {std::make_shared<TexturePage>(width, height), {0, 0, width, height}};
   for (const auto& page : pages_) {
     if (const auto place = page->take(width, height)) return {page, *place};
   }

@@ -8,14 +8,14 @@
 #include "runtime/render/Pixels.h"
 
 // One texture. Small pictures share it, so that they can be drawn together.
-class Page {
+class TexturePage {
  public:
   struct Place {
     int x, y, width, height;
   };
 
-  Page(int width, int height, bool hasWhite = false);
-  ~Page();
+  TexturePage(int width, int height, bool hasWhite = false);
+  ~TexturePage();
 
   static int count() { return count_; }
 
@@ -47,8 +47,8 @@ class Page {
 
 // Where a picture lies in the graphics memory. A border of one pixel around it repeats its edge.
 struct Copy {
-  std::shared_ptr<Page> page;
-  Page::Place place{};
+  std::shared_ptr<TexturePage> page;
+  TexturePage::Place place{};
 };
 
 // Brings pictures into the graphics memory when they are drawn, keeps them there while they live
@@ -70,15 +70,15 @@ class TextureCache {
 
  private:
   friend struct Texture;
-  friend class Page;
+  friend class TexturePage;
 
   void upload(Copy& copy, const Pixels& pixels, int level);
   Copy findRoom(int width, int height);
-  std::shared_ptr<Page> newSharedPage();
+  std::shared_ptr<TexturePage> newSharedPage();
 
   unsigned context_ = 0;
   int largest_ = 2048, sharedSize_ = 2048;
   int uploads_ = 0;
-  std::vector<std::shared_ptr<Page>> pages_;  // the shared ones
+  std::vector<std::shared_ptr<TexturePage>> pages_;  // the shared ones
   std::vector<Copy> forgotten_;
 };

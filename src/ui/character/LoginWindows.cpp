@@ -32,6 +32,13 @@ void remember(const std::string& email, const std::string& password) {
   Droskans::SAVE_STATE().setPassword(password);
 }
 
+// Only a log-in that leads into the game is used again at the next start.
+bool enterGame(const DALCEvent& reply, const std::string& email, const std::string& password) {
+  const bool entered = Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
+  entered ? remember(email, password) : remember("", "");
+  return entered;
+}
+
 }  // namespace
 
 AccountForm::AccountForm(const char* symbol, const char* button,
@@ -78,14 +85,13 @@ void CharacterLoginWindow::submit() {
   disable();
   ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
       [this, email, password](DALCEvent& reply) {
-        const Ref<CharacterLoginWindow> keep = this;
         enable();
-        remember(email, password);
-        Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
+        enterGame(reply, email, password);
       },
       {.failed = [this] {
-        remember("", "");
         enable();
+        remember("", "");
+        for (const char* name : {"emailTxt", "passwordTxt"}) field(name).setText("");
       }});
 }
 
@@ -136,14 +142,13 @@ void CharacterCreateWindow::submit() {
   // The answer counts although the window may be closed by then.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
       [email, password](DALCEvent& reply) {
-        remember(email, password);
+        if (!enterGame(reply, email, password)) return;
         SaveState& saved = Droskans::SAVE_STATE();
         saved.setJobsOpen(false);
         saved.setAgeVerified(false);
         saved.setChatTosVerified(false);
         saved.setTooYoungToChat(false);
         saved.setDisabledSlots({});
-        Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
       },
       {.failed = [form = Weak<CharacterCreateWindow>(this)] {
         if (form) form->enable();

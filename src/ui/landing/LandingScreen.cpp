@@ -44,9 +44,7 @@ LandingScreen::LandingScreen()
   enter();
   on(event::click, this, &LandingScreen::onClick);
   Droskans::STAGE()->on(event::resize, this, &LandingScreen::place);
-
-  WebRequest::get(Util::cacheBreak(AppInfo::getServerListURL()), this,
-                  [this](const WebReply& reply) { onServerList(reply); });
+  loadServers();
 }
 
 // Each piece belongs to its edge of a screen of any size.
@@ -79,12 +77,23 @@ void LandingScreen::enter() {
   playBtn_.setAlpha(0);
 }
 
+void LandingScreen::loadServers() {
+  child("loading").setVisible(true);
+  WebRequest::get(Util::cacheBreak(AppInfo::getServerListURL()), this,
+                  [this](const WebReply& reply) { onServerList(reply); });
+}
+
 void LandingScreen::onServerList(const WebReply& reply) {
   pugi::xml_document list;
   if (!reply.ok() || !list.load_string(reply.body.c_str())) {
     child("loading").setVisible(false);
-    DialogManager::showMessage(LangBook::lookupString("general", "error"),
-                               LangBook::lookupString("utility", "error_server_msg"));
+    // Without a server there is nothing else to do here than to ask again.
+    const auto message = make<RevampedDialogWindow>(
+        RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "error"),
+        LangBook::lookupString("utility", "error_server_msg"));
+    Util::setButtonText(message->okBtn(), "Try Again");
+    message->once(DialogEvent::DIALOG_CLOSE, this, &LandingScreen::loadServers);
+    DialogManager::showDialog(message);
     return;
   }
   ServerBook::init(list);

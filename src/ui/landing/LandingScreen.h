@@ -24,6 +24,7 @@ class LandingScreen : public GameMovieClip {
  private:
   void place();
   void enter();
+  void loadServers();
   void onServerList(const WebReply& reply);
   void allowStart();
   void onClick(MouseEvent& event);

@@ -1,6 +1,7 @@
 #include "ui/menu/MenuScreen.h"
 
 #include "Droskans.h"
+#include "Project.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/assets/AssetURL.h"
 #include "model/audio/AudioManager.h"
@@ -95,7 +96,10 @@ void MenuScreen::doLogout() {
         Droskans::SAVE_STATE().setPassword("");
         remove();
       },
-      {.failed = [this] { enable(); }});
+      {.failed = [this] {
+        Droskans::PROJECT()->relog = false;
+        enable();
+      }});
 }
 
 bool MenuScreen::doBack() {

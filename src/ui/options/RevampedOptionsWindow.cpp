@@ -43,10 +43,10 @@ void OptionsWindow::addVolumes() {
 }
 
 void OptionsWindow::addGraphics() {
-  graphics_ = make<RevampedDropdown>(
-      "Graphics", std::vector<DropdownObject>{{"LOW", std::string("low")},
-                                              {"MEDIUM", std::string("medium")},
-                                              {"HIGH", std::string("best")}});
+  graphics_ = make<RevampedDropdown>("Graphics",
+                                     std::vector<DropdownObject>{{"LOW", std::string("low")},
+                                                                 {"MEDIUM", std::string("medium")},
+                                                                 {"HIGH", std::string("best")}});
   const std::string saved = Droskans::SAVE_STATE().graphics();
   graphics_->setIndex(saved == "best" ? 2 : saved == "medium" ? 1 : 0);
   graphics_->on(event::change, this, [this] {
@@ -76,8 +76,8 @@ void OptionsWindow::addCheckBoxes(Type type) {
   for (const auto& row : boxes) {
     const auto box = make<CheckBox>(row.text, (saved.*row.read)());
     // Before the log-in there is neither a battle nor a chat.
-    const bool early = row.store == &SaveState::setBattleMessages ||
-                       row.store == &SaveState::setPersistentChat;
+    const bool early =
+        row.store == &SaveState::setBattleMessages || row.store == &SaveState::setPersistentChat;
     box->setEnabled(type != TYPE_LANDING || !early);
     box->on(event::change, this, [box = box.get(), store = row.store] {
       (Droskans::SAVE_STATE().*store)(box->checked());

@@ -1,0 +1,81 @@
+#include <GLES2/gl2.h>
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <chrono>
+#include <filesystem>
+#include <vector>
+
+#include "runtime/art/Art.h"
+#include "runtime/art/Figure.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Bitmap.h"
+#include "runtime/display/Window.h"
+#include "runtime/render/Painter.h"
+#include "runtime/storage/Files.h"
+
+// A battle: twelve pets that move in front of a background. "own" is what the program itself takes
+// for a frame, before the first call to OpenGL.
+
+namespace {
+
+constexpr int width = 1920, height = 1080, pets = 12;
+constexpr double frame = 1000.0 / 30;
+
+std::vector<std::string> content(const char* folder) {
+  std::vector<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::directory_iterator(
+           Files::resource("localserver/content/zembo_assets") / folder))
+    if (entry.is_regular_file() && !entry.path().stem().string().starts_with("death_"))
+      files.push_back(entry.path());
+  std::ranges::sort(files);
+  std::vector<std::string> found;
+  for (const auto& file : files) found.push_back(Files::read(file));
+  return found;
+}
+
+double milliseconds() {
+  using namespace std::chrono;
+  return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
+}
+
+void battle(benchmark::State& state, const char* folder,
+            Ref<DisplayObject> (*read)(const std::string& file)) {
+  const auto stage = make<Stage>(width, height);
+  const auto window = make<Window>(stage, "bench", true);
+  stage->add(make<Bitmap>(make<Pixels>(width, height)));
+  const auto files = content(folder);
+  for (int i = 0; i < pets; ++i) {
+    const auto pet = read(files[i % files.size()]);
+    pet->setPosition(150 + i % 6 * 320, 500 + i / 6 * 400);
+    pet->setScale(1.1);
+    stage->add(pet);
+  }
+  Painter& painter = Painter::shared();
+  std::vector<double> times;
+  const auto show = [&] {
+    const double start = milliseconds();
+    Loop::step(frame);
+    painter.beginScreen(width, height);
+    stage->paint(painter);
+    times.push_back(milliseconds() - start);
+    painter.endScreen();
+    glFinish();
+  };
+  for (int i = 0; i < 60; ++i) show();  // until everything was drawn once
+  times.clear();
+  for (auto _ : state) show();
+  std::ranges::nth_element(times, times.begin() + times.size() / 2);
+  state.counters["own_ms"] = times[times.size() / 2];
+}
+
+BENCHMARK_CAPTURE(battle, clips, "swfs/pets", [](const std::string& file) -> Ref<DisplayObject> {
+  return Art::read(file);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(battle, figures, "spine/pets", [](const std::string& file) -> Ref<DisplayObject> {
+  const auto model = make<Figure::Model>(FigurePackage::read(file));
+  const auto figure = make<Figure>(model);
+  figure->play("Idle", true);
+  return figure;
+})->Unit(benchmark::kMillisecond);
+
+}  // namespace

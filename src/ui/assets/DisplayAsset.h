@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ui/assets/Asset.h"
+
+class Bitmap;
+class Pixels;
+class PictureFile;
+
+// Shows a picture, with its corner or its middle on the origin.
+class DisplayAsset : public Asset {
+ public:
+  DisplayAsset(const Ref<PictureFile>& file, bool center);
+
+  Bitmap* bitmap() const;
+  bool center() const { return center_; }
+
+ protected:
+  Ref<DisplayObject> createObject() override;
+
+ private:
+  const bool center_;
+};

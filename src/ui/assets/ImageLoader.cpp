@@ -1,0 +1,75 @@
+#include "ui/assets/ImageLoader.h"
+
+#include "model/assets/AssetLoader.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "utility/Layout.h"
+
+ImageLoader::ImageLoader(const std::string& url, double width, double height, Anchor anchor,
+                         const ImageLoaderOptions& options)
+    : url_(url),
+      width_(width),
+      height_(height),
+      anchor_(anchor),
+      usePlaceholder_(options.usePlaceholder) {
+  Art::fill(*this, "ImageLoader");
+  DisplayObject& box = child("imagePlaceholder");
+  if (width > 0) box.setWidth(width);
+  if (height > 0) box.setHeight(height);
+  loading_ = &child("loadingCircle");
+  fitLoading();
+  if (width > 0 && height > 0) applyAnchor();
+
+  if (AssetLoader::urlIsSWF(url))
+    asset_ = AssetLoader::getSWFAsset(url, options.loadLocal);
+  else
+    asset_ = AssetLoader::getDisplayAsset(url, options.center, options.loadLocal);
+  if (asset_ && !asset_->loaded())
+    asset_->once(event::complete, this, &ImageLoader::place);
+  else
+    place();
+}
+
+void ImageLoader::fitLoading() {
+  constexpr double share = 0.6;
+  constexpr int largest = 100;
+  const double side = std::max(width_, height_);
+  if (side <= 0) return;
+  const int size = std::min(toInt(toInt(side) * share), largest);
+  loading_->setSize(size, size);
+}
+
+void ImageLoader::place() {
+  if (asset_) Util::usePlaceHolder(&child("imagePlaceholder"), asset_, usePlaceholder_);
+  removeLoading();
+  if (asset_ && (width_ < 0 || height_ < 0)) {
+    width_ = asset_->width();
+    height_ = asset_->height();
+    applyAnchor();
+  }
+  dispatch(event::render);
+}
+
+void ImageLoader::applyAnchor() {
+  // How far the middle of the box lies from the parent's origin, in halves of the size.
+  static constexpr Point middles[] = {{0, 0}, {1, 1},  {-1, 1}, {1, -1}, {-1, -1},
+                                      {0, 1}, {-1, 0}, {0, -1}, {1, 0}};
+  const Point& middle = middles[anchor_];
+  if (anchor_ != ANCHOR_CENTER) setPosition(middle.x * width_ / 2, middle.y * height_ / 2);
+}
+
+void ImageLoader::removeLoading() {
+  if (loading_) loading_->detach();
+  loading_ = nullptr;
+}
+
+void ImageLoader::setScaleX(double scale) {
+  GameSprite::setScaleX(scale);
+  if (loading_) loading_->setScaleX(scale);
+}
+
+void ImageLoader::setScaleY(double scale) {
+  GameSprite::setScaleY(scale);
+  if (loading_) loading_->setScaleY(scale);
+}

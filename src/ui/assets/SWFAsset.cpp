@@ -1,0 +1,144 @@
+#include "ui/assets/SWFAsset.h"
+
+#include <algorithm>
+
+#include "model/assets/AssetFiles.h"
+#include "model/pet/PetRef.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "utility/Random.h"
+
+SWFAsset::SWFAsset(const Ref<ClipFile>& file) : Asset(file) {}
+
+// A clip always arrives later, also when its file is there.
+void SWFAsset::created() {
+  if (file_->loaded())
+    Loop::later(0, this, [this] { complete(); });
+  else
+    Asset::created();
+}
+
+Ref<DisplayObject> SWFAsset::createObject() {
+  return static_cast<const ClipFile&>(*file_).create();
+}
+
+Clip* SWFAsset::clip() const { return dynamic_cast<Clip*>(object()); }
+
+std::string SWFAsset::getCurrentLabel() const { return clip() ? clip()->label() : ""; }
+
+SWFAsset::Span SWFAsset::span(std::string_view label) const {
+  if (!clip()) return {};
+  const auto& labels = clip()->labels();
+  const auto found = std::ranges::find(labels, label, &Timeline::Label::name);
+  if (found == labels.end()) return {};
+  const auto next = found + 1;
+  return {found->frame, next == labels.end() ? clip()->frames() : next->frame - 1};
+}
+
+void SWFAsset::playAnimation(std::string_view label, const AnimationOptions& options) {
+  const std::string name = lowerCase(label);
+  const Span span = this->span(name);
+  if (playing_ || !span.first) return;
+  clip()->goStop(options.randomFrame ? Util::randomInt(span.first, span.last) : span.first);
+  start(name, span, options.loop, options.speed == 1 ? Pace::own : Pace::factor);
+  endLabel_ = options.endLabel;
+  if (pace_ == Pace::own) {
+    clip()->play();
+  } else {
+    speed_ = options.speed;
+    position_ = clip()->frame();
+    timer_ = Timer::every(1000.0 / 30, this, [this] { stepTimer(); });
+  }
+  animationBegun(options);
+}
+
+void SWFAsset::playAnimationFPS(std::string_view label, double fps, bool loop) {
+  const Span span = this->span(label);
+  if (playing_ || !span.first) return;
+  clip()->goStop(span.first);
+  start(std::string(label), span, loop, Pace::fixed);
+  frameTime_ = 1000 / (fps > 0 ? fps : 1);
+}
+
+void SWFAsset::start(const std::string& label, const Span& span, bool loop, Pace pace) {
+  playing_ = true;
+  label_ = label;
+  span_ = span;
+  loop_ = loop;
+  pace_ = pace;
+  clock_ = Loop::now();
+  if (pace != Pace::factor) Loop::turn().on(event::frame, this, &SWFAsset::step);
+}
+
+void SWFAsset::stopAnimation() {
+  if (!playing_) return;
+  Loop::turn().off(event::frame, this, &SWFAsset::step);
+  if (timer_) timer_->stop();
+  timer_ = nullptr;
+  playing_ = false;
+  label_.clear();
+  endLabel_.clear();
+}
+
+void SWFAsset::forceStopAnimation() {
+  stopAnimation();
+  if (clip()) clip()->goStop(1);
+}
+
+double SWFAsset::passed() { return Loop::now() - std::exchange(clock_, Loop::now()); }
+
+bool SWFAsset::atEnd() const {
+  const int frame = clip()->frame();
+  return frame < span_.first || frame > span_.last || frame == clip()->frames();
+}
+
+void SWFAsset::step() {
+  if (pace_ == Pace::fixed) {
+    leftOver_ += passed();
+    const int frames = toInt(leftOver_ / frameTime_);
+    if (frames > 0) clip()->goStop(std::min(clip()->frame() + frames, clip()->frames()));
+    leftOver_ = std::max(0.0, leftOver_ - frames * frameTime_);
+  }
+  if (atEnd()) end();
+}
+
+void SWFAsset::stepTimer() {
+  position_ += speed_ * passed() / Loop::frameRate();
+  if (clip()->frame() < clip()->frames()) {
+    clip()->goStop(toInt(roundHalfUp(position_)));
+    if (clip()->frame() >= span_.first && clip()->frame() <= span_.last) return;
+  }
+  end();
+}
+
+void SWFAsset::end() {
+  if (loop_) {
+    clip()->goStop(span_.first);
+    if (pace_ == Pace::own) clip()->play();
+    position_ = span_.first;
+    return;
+  }
+  clip()->goStop(span_.last);
+  const std::string next = endLabel_;
+  const bool own = pace_ == Pace::own;
+  stopAnimation();
+  // At another speed it waits for the next animation.
+  if (own) animationEnded();
+  if (!next.empty()) playAnimation(next);
+}
+
+double SWFAsset::getAnimationLength(std::string_view label) const {
+  const Span span = this->span(label);
+  if (!span.first) return 0;
+  return span.last == clip()->frames() ? span.last - span.first : span.last + 1 - span.first;
+}
+
+double SWFAsset::getAnimationSeconds(std::string_view label) const {
+  const std::string movement = PetRef::animationLabelLookup(label);
+  return getAnimationLength(lowerCase(movement.empty() ? label : movement)) / Loop::frameRate();
+}
+
+void SWFAsset::goToEndOfAnimation(std::string_view label) {
+  if (const Span span = this->span(label); span.first) clip()->goStop(span.last);
+}

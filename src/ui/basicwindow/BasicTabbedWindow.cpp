@@ -1,0 +1,64 @@
+#include "ui/basicwindow/BasicTabbedWindow.h"
+
+#include <algorithm>
+
+namespace {
+constexpr double tabHeight = 32;  // what can be seen of a tab above the frame
+}
+
+BasicTabbedWindow::BasicTabbedWindow(const BasicTabbedWindowOptions& options)
+    : BasicWindow(options) {
+  setY(y() + tabHeight / 2);
+  setAllTabs(options.allTabs, options.defaultTabToDisplay);
+}
+
+void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
+  for (const TabContent& old : tabs_) old.tab->detach();
+  tabs_ = std::move(tabs);
+  selected_ = -1;
+  for (const TabContent& each : tabs_) {
+    minWidth = std::max(minWidth, each.content->width());
+    minHeight = std::max(minHeight, each.content->height());
+  }
+  for (int i = 0; i < static_cast<int>(tabs_.size()); ++i) {
+    tabs_[i].tab->on(event::click, this, [this, i] { selectTab(i); });
+    insert(tabs_[i].tab, indexOf(&background()));
+  }
+  show(selected);
+}
+
+RevampedTab* BasicTabbedWindow::tab(int index) const {
+  return index >= 0 && index < static_cast<int>(tabs_.size()) ? tabs_[index].tab.get() : nullptr;
+}
+
+void BasicTabbedWindow::resize() {
+  BasicWindow::resize();
+  constexpr double left = 42, right = 30;  // from the frame's corners
+  constexpr double widest = 128, gap = 2;
+  const double room = background().width() - left - right;
+  const double width = std::min(widest, room / std::max<double>(tabs_.size(), 1) - gap);
+  double x = left - background().width() / 2;
+  for (const TabContent& each : tabs_) {
+    each.tab->setWidth(width);
+    each.tab->setPosition(x + width / 2, -background().height() / 2 - tabHeight / 2 - 5);
+    x += width + gap;
+  }
+}
+
+void BasicTabbedWindow::show(int index) {
+  if (!tab(index)) return;
+  highlightTab(index);
+  selected_ = index;
+  setContent(tabs_[index].content);
+}
+
+void BasicTabbedWindow::selectTab(int index) {
+  if (!tab(index)) return;
+  show(index);
+  onTabSelected();
+}
+
+void BasicTabbedWindow::highlightTab(int index) {
+  if (!tab(index)) return;
+  for (int i = 0; i < static_cast<int>(tabs_.size()); ++i) tabs_[i].tab->setSelected(i == index);
+}

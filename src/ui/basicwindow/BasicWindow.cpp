@@ -1,0 +1,124 @@
+#include "ui/basicwindow/BasicWindow.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "model/audio/AudioManager.h"
+#include "runtime/art/Art.h"
+#include "utility/Captions.h"
+#include "utility/Effects.h"
+
+// Lengths between the edges of the content and those of the frame. The artwork has a band for the
+// title and, with the strip, a shelf for it.
+struct BasicWindow::Frame {
+  const char *type, *artwork;
+  double sides, top, bottom;
+  double shelf;               // the part of the bottom that only the strip needs
+  double title, shelfMiddle;  // from the upper and the lower edge
+};
+
+const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
+  using namespace BasicWindowConstants;
+  static const Frame frames[] = {
+      {panelPlain, "StonePanelPlain", 16, 49.5, 49.5, 26, 15.5, 22},
+      {panelBlue, "StonePanelBlue", 20, 47.5, 47.5, 24, 13, 17},
+      {panelEmerald, "StonePanelPlain", 10, 49.5, 49.5, 26, 15.5, 22},
+      {panelSlanted, "StonePanelPlain", 10, 49.5, 49.5, 26, 15.5, 22},
+      {panelSmall, "StonePanelSmall", 20, 50.5, 34.5, 0, 11.5, 0},
+  };
+  const auto found = std::find_if(std::begin(frames), std::end(frames),
+                                  [&](const Frame& each) { return each.type == type; });
+  return found == std::end(frames) ? frames[0] : *found;
+}
+
+BasicWindow::BasicWindow(const BasicWindowOptions& options)
+    : frame_(frame(options.backgroundPanelType)),
+      tweening_(options.tweenOut),
+      background_(Art::create(frame_.artwork)) {
+  setVisible(false);
+  standAtCenter();
+  Art::fill(*this, "BasicWindow");
+  closeBtn_ = &child<StateButton>("closeBtn");
+  titleTxt_ = &child<TextField>("titleTxt");
+  content_ = &child<Sprite>("mainContentPlaceholder");
+  bottom_ = &child<Sprite>("bottomContentsPlaceholder");
+  background_->mouseEnabled = false;
+  replace(find("mainBackgroundPlaceholder"), background_);
+
+  setBottomContent(options.bottomContents);
+  setTitle(options.title);
+  closeBtn_->on(event::click, this, &BasicWindow::close);
+  if (!options.canClickOutsideToClose)
+    addBGCantCloseByClickingOutside();
+  else if (options.showResources)
+    addBGAroundResources();
+  else
+    addBG();
+  listenForBack([this] { closeWindow(); });
+  if (tweening_)
+    once(event::toStage, this,
+         [this] { Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET}); });
+}
+
+void BasicWindow::setContent(const Ref<Sprite>& content) {
+  replace(content_, content);
+  content_ = content;
+  setVisible(true);
+  resize();
+}
+
+void BasicWindow::setBottomContent(const Ref<Sprite>& bottom) {
+  const auto holder = make<Sprite>();  // a panel ignores being scaled
+  if (bottom) holder->add(bottom);
+  replace(bottom_, holder);
+  bottom_ = holder;
+  // It keeps its place once there was something in it.
+  hasStrip_ = frame_.shelf > 0 && (hasStrip_ || bottom);
+  resize();
+}
+
+void BasicWindow::setTitle(const std::string& title) {
+  title_ = Util::upperCase(title);
+  titleTxt_->setText(title_);
+  resize();
+}
+
+void BasicWindow::resize() {
+  const Rect content = content_->matrix().apply(content_->bounds());
+  const double above = frame_.top, below = frame_.bottom - (hasStrip_ ? 0 : frame_.shelf);
+  const double width = std::max(content.width, minWidth) + 2 * frame_.sides;
+  const double height = std::max(content.height, minHeight) + above + below;
+  content_->setPosition(content_->x() - content.center().x,
+                        content_->y() - content.center().y + (above - below) / 2);
+  Art::stretch(*background_, frame_.artwork, width, height);
+  if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
+  closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
+
+  constexpr double corner = 50;  // taken by the frame's fittings and the close button
+  titleTxt_->setWidth(width - 2 * corner);
+  Util::resizeText(*titleTxt_, 0);
+  titleTxt_->setPosition(-titleTxt_->width() / 2,
+                         frame_.title - height / 2 - titleTxt_->textHeight() / 2);
+
+  constexpr double stripHeight = 34;
+  const Rect strip = bottom_->bounds();
+  bottom_->setVisible(hasStrip_);
+  if (strip.empty()) return;
+  const double scale =
+      std::min({1.0, stripHeight / strip.height, (width - 2 * corner) / strip.width});
+  bottom_->setScale(scale);
+  bottom_->setPosition(-strip.center().x * scale,
+                       height / 2 - frame_.shelfMiddle - strip.center().y * scale);
+}
+
+void BasicWindow::close() {
+  AudioManager::playClick();
+  closeWindow();
+}
+
+void BasicWindow::closeWindow() {
+  if (!tweening_) return removeOnClose ? remove() : detach();
+  if (!parent() || disabled()) return;
+  Util::tweenOut(this, {.dy = Util::TWEEN_POSITION_OFFSET, .destroy = removeOnClose});
+  if (removeOnClose) dispatch(START_TWEEN);
+}

@@ -1,0 +1,52 @@
+#include "ui/basicwindow/Tabs.h"
+
+#include "runtime/art/Art.h"
+#include "utility/Captions.h"
+
+namespace {
+
+const bool defined = [] {
+  for (const char* artwork : {"RevampedTab", "BasicTabWithDropshadow"})
+    Art::define(artwork, [artwork] { return Ref<Sprite>(make<RevampedTab>("", artwork)); });
+  return true;
+}();
+
+// Before the members take their places in it.
+Sprite& filled(Sprite& tab, const char* artwork) {
+  Art::fill(tab, artwork);
+  return tab;
+}
+
+}  // namespace
+
+RevampedTab::RevampedTab(const std::string& text, const char* artwork)
+    : on_(filled(*this, artwork).child("tabOn")),
+      off_(child("tabOff")),
+      label_(child<TextField>("tabTxt")) {
+  static_cast<void>(defined);
+  mouseChildren = false;
+  handCursor = true;
+  Util::addPressFeedback(this, {.over = 20, .down = -15, .scale = 0.97});
+  setDisplayText(text);
+  setSelected(false);
+}
+
+void RevampedTab::setDisplayText(const std::string& text) {
+  text_ = Util::upperCase(text);
+  label_.setText(text_);
+  Util::resizeText(label_, 8);
+}
+
+void RevampedTab::setSelected(bool selected) {
+  selected_ = selected;
+  on_.setVisible(selected);
+  off_.setVisible(!selected);
+}
+
+void RevampedTab::setWidth(double width) {
+  on_.setWidth(width);
+  off_.setWidth(width);
+  label_.setWidth(width - 10);
+  label_.setX(-label_.width() / 2);
+  Util::resizeText(label_, 8);
+}

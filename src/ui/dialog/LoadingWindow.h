@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/game/GameSprite.h"
+
+// Shades the screen and keeps the player's hands off it while the server is at work. A server that
+// stays silent for too long ends the connection.
+class LoadingWindow : public GameSprite {
+ public:
+  explicit LoadingWindow(bool armTimeout = true);
+
+  // Grants the server its full time anew.
+  void setTimeout();
+  void remove() override;
+};

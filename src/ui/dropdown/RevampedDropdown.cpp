@@ -1,0 +1,136 @@
+#include "ui/dropdown/RevampedDropdown.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "model/audio/AudioManager.h"
+#include "model/dialog/DialogManager.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Stage.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/game/GameContainer.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+constexpr double pitch = 43;  // from one entry to the next
+
+Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected) {
+  const Ref<Sprite> tile = Art::create("DropdownTile");
+  Art::stretch(*tile, "DropdownTile", width, tile->height());
+  Util::setIconText(tile->child<TextField>("labelTxt"), object.label, object.asset);
+  tile->mouseChildren = false;
+  tile->handCursor = true;
+  Util::addPressFeedback(tile, {.over = 50, .down = 20, .scale = 1});
+  if (selected) Util::disableButton(tile);
+  return tile;
+}
+
+}  // namespace
+
+RevampedDropdown::RevampedDropdown(std::string name, std::vector<DropdownObject> objects,
+                                   bool isOldStyle, int layer)
+    : RevampedSimpleButtonWithSkin(Art::create("RevampedAbstractDropdownTopPanel")),
+      name_(std::move(name)),
+      objects_(std::move(objects)),
+      isOldStyle_(isOldStyle),
+      layer_(layer) {
+  showSelected();
+  on(event::click, this, &RevampedDropdown::click);
+}
+
+const DropdownObject* RevampedDropdown::selectedObject() const {
+  return objects_.empty() ? nullptr : &objects_[selected_];
+}
+
+void RevampedDropdown::setIndex(int index) {
+  if (index < 0 || index >= static_cast<int>(objects_.size()) || index == selected_) return;
+  selected_ = index;
+  showSelected();
+  dispatch(event::change);
+}
+
+void RevampedDropdown::showSelected() {
+  TextField& label = static_cast<Sprite&>(skin()).child<TextField>("labelTxt");
+  if (const DropdownObject* object = selectedObject())
+    Util::setIconText(label, object->label, object->asset);
+  else
+    label.setText("");
+}
+
+void RevampedDropdown::click() {
+  if (!enabled() || !stage()) return;
+  AudioManager::playClick();
+  if (isOldStyle_)
+    openWindow();
+  else
+    openList();
+}
+
+Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
+                                         std::function<void(int)> choose) {
+  constexpr double border = 5, gap = 3;
+  const int count = static_cast<int>(objects_.size());
+  const double length = count * pitch + gap;
+  const double height = std::min(length, maxHeight - 2 * border);
+  const auto rows =
+      make<RowList>(width - 2 * border, height,
+                    RowList::Layout{.pitch = pitch, .scrollBar = length > height, .padding = gap});
+  const double tileWidth = rows->panel().width();
+  rows->setRows(count, [=, this](int index) {
+    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, index == selected_);
+    tile->on(event::click, tile, [=] {
+      AudioManager::playClick();
+      choose(index);
+    });
+    return Ref<DisplayObject>(tile);
+  });
+
+  const auto list = make<Sprite>();
+  const Ref<Sprite> background = Art::create("PanelInteriorStroke");
+  background->setSize(width, height + 2 * border);
+  list->add(background).setPosition(width / 2, height / 2 + border);
+  list->add(rows).setPosition(border, border);
+  return list;
+}
+
+void RevampedDropdown::openList() {
+  constexpr double maxHeight = 200, overlap = 3;
+  const Rect header = bounds(Droskans::CONTAINER());
+  const auto list = make<GameSprite>();
+  GameSprite* opened = list;
+  const auto close = [opened] { opened->remove(); };
+  list->add(createList(header.width, maxHeight, [=, this](int index) {
+    close();
+    setIndex(index);
+  }));
+  // Above the header where there is no room below.
+  const double height = list->height();
+  const bool below = header.bottom() + height <= Droskans::BOUNDS().height;
+  list->setPosition(header.x, below ? header.bottom() - overlap : header.y - height + overlap);
+
+  // Any press outside closes it, and so does whatever takes its header away.
+  Stage* stage = Droskans::STAGE();
+  stage->on(event::press, list, [opened](MouseEvent& event) {
+    if (!opened->hit(event.stage, true)) opened->remove();
+  });
+  stage->on(event::resize, list, close);
+  on(event::fromStage, list, close);
+  if (auto* window = getParentClass<BasicWindow>())
+    window->on(BasicWindow::START_TWEEN, list, close);
+  list->listenForBack(close);
+  DialogManager::showDialog(list, nullptr, false, Droskans::CONTAINER()->layerOf(this));
+}
+
+void RevampedDropdown::openWindow() {
+  constexpr double width = 300, maxHeight = 300;
+  const auto window = make<BasicWindow>(BasicWindowOptions{.title = name_});
+  BasicWindow* opened = window;
+  const auto close = [opened] { opened->remove(); };
+  window->setContent(createList(width, maxHeight, [=, this](int index) {
+    close();
+    setIndex(index);
+  }));
+  on(event::fromStage, window, close);
+  DialogManager::showDialog(window, nullptr, false, layer_);
+}

@@ -1,0 +1,49 @@
+#include "ui/game/GameContainer.h"
+
+namespace {
+
+// Its children take the pointer, and what lies between them lets it through.
+Ref<Sprite> makeHolder() {
+  auto holder = make<Sprite>();
+  holder->mouseEnabled = false;
+  return holder;
+}
+
+}  // namespace
+
+void GameContainer::addToLayer(const Ref<DisplayObject>& object, int layer) {
+  getLayer(layer).add(object);
+}
+
+Sprite& GameContainer::getLayer(int layer) {
+  const auto above = layers_.lower_bound(layer);
+  if (above != layers_.end() && above->first == layer) return *above->second;
+  if (!inner_) add(inner_ = makeHolder());
+  const Ref<Sprite> container = layers_[layer] = makeHolder();
+  inner_->insert(container,
+                 above == layers_.end() ? inner_->count() : inner_->indexOf(above->second));
+  return *container;
+}
+
+// Lets go of all that it showed. What comes later, as late answers do, starts anew and unseen.
+void GameContainer::remove() {
+  KeepAlive keep;
+  GameSprite::remove();
+  layers_.clear();
+  inner_ = nullptr;
+}
+
+int GameContainer::layerOf(const DisplayObject* object) const {
+  for (const auto& [number, layer] : layers_) {
+    if (layer->contains(object)) return number;
+  }
+  return -1;
+}
+
+int GameContainer::getChildIndexInLayer(const DisplayObject* object, int layer) {
+  return getLayer(layer).indexOf(object);
+}
+
+void GameContainer::setChildIndexInLayer(DisplayObject* object, int index, int layer) {
+  getLayer(layer).setIndex(object, index);
+}

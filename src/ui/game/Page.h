@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string_view>
+
+#include "ui/game/GameSprite.h"
+
+// A full-screen page of the main screen.
+class Page : public GameSprite {
+ public:
+  enum {
+    PAGE_HOME = 0,
+    PAGE_EVENTS = 1,
+    PAGE_QUEST = 2,
+    PAGE_GUILD = 3,
+    PAGE_SHOP = 4,
+    PAGE_GUILD_ZONE = 6,
+    PAGE_BATTLEFIELD = 7,
+    PAGE_BATTLEFIELD_MAP = 8
+  };
+
+  // A windowed page stands at the screen's centre and is hidden when the player leaves it; one that
+  // is not persistent is then torn down.
+  explicit Page(int page, bool persistant = false, bool windowed = true);
+
+  // None where the page has no such text.
+  static const char* getPageName(int page);
+  static const char* getPageLabel(int page);
+  // The page that a link in a text names, or -1.
+  static int getPageIDFromLink(std::string_view link);
+
+  void dispatchClear() { dispatch(event::clear); }
+  virtual void hide();
+  virtual void show();
+  virtual void destroy() { remove(); }
+
+  int page() const { return page_; }
+  bool persistant() const { return persistant_; }
+  bool windowed() const { return windowed_; }
+
+ private:
+  int page_;
+  bool persistant_, windowed_;
+};

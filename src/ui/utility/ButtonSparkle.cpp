@@ -1,0 +1,38 @@
+#include "ui/utility/ButtonSparkle.h"
+
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Events.h"
+
+ButtonSparkle::ButtonSparkle(DisplayObject* button) : button_(button) {
+  Art::fill(*this, "ButtonSparkle");
+  mouseEnabled = mouseChildren = false;
+  button->on(event::fromStage, this, [this] { remove(); });
+  on(event::frameEnd, this, &ButtonSparkle::rest);
+}
+
+void ButtonSparkle::rest() {
+  if (!playing() || frame() < frames() - 1) return;
+  goStop(1);
+  Loop::later(2, this, [this] {
+    if (button_ && button_->visible()) play();
+  });
+}
+
+void Util::addButtonSparkleTo(DisplayObject* button, double scaleX, double scaleY) {
+  removeButtonSparkleFrom(button);
+  if (!button->parent()) return;
+  const auto sparkle = make<ButtonSparkle>(button);
+  sparkle->setPosition(button->position());
+  sparkle->setScaleX(scaleX);
+  sparkle->setScaleY(scaleY);
+  button->parent()->add(sparkle);
+}
+
+void Util::removeButtonSparkleFrom(DisplayObject* button) {
+  const Sprite* container = button->parent();
+  for (int i = 0; container && i < container->count(); ++i) {
+    auto* sparkle = dynamic_cast<ButtonSparkle*>(container->at(i));
+    if (sparkle && sparkle->button() == button) return sparkle->remove();
+  }
+}

@@ -1,0 +1,43 @@
+#include "ui/utility/CheckBox.h"
+
+#include "model/audio/AudioManager.h"
+#include "runtime/art/Art.h"
+#include "utility/Captions.h"
+
+CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : changable_(changable) {
+  Art::fill(*this, "CheckBox");
+  check_ = &child("check");
+  label_ = &child<TextField>("textField");
+  mouseChildren = false;
+  handCursor = true;
+  Util::addPressFeedback(this, {.over = 60, .down = 20, .scale = 1}, &child("border"));
+  setText(text);
+  setChecked(checked);
+  on(event::click, this, &CheckBox::onClick);
+}
+
+void CheckBox::setText(const std::string& text) {
+  Util::verticalAlignTextfield(*label_, text);
+  // Clicks between the letters count too.
+  graphics().clear();
+  graphics().fill(0, 0);
+  graphics().rect(0, 0, label_->x() + label_->textWidth(), child("border").height());
+}
+
+void CheckBox::setChecked(bool checked) {
+  check_->setVisible(checked);
+  dispatch(event::change);
+}
+
+void CheckBox::setEnabled(bool enabled) {
+  enabled_ = handCursor = enabled;
+  setAlpha(enabled ? 1 : 0.5);
+}
+
+void CheckBox::onClick() {
+  if (!enabled_) return;
+  dispatch(event::select);
+  if (!changable_) return;
+  AudioManager::playClick();
+  setChecked(!checked());
+}

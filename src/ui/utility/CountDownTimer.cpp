@@ -1,0 +1,54 @@
+#include "ui/utility/CountDownTimer.h"
+
+#include <cmath>
+
+#include "plugins/ServerPlugin.h"
+
+namespace {
+// Timers may be a hair early.
+double secondsTo(double date) { return std::floor((date - ServerPlugin::getDate()) / 1000 + 1e-3); }
+}  // namespace
+
+CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilliseconds,
+                               double step)
+    : field_(field), format_(std::move(format)), period_(tickMilliseconds), step_(step) {}
+
+void CountDownTimer::setCountDown(double seconds) {
+  date_ = std::numeric_limits<double>::quiet_NaN();
+  start(seconds);
+}
+
+void CountDownTimer::setCountDownTo(double date) {
+  date_ = date;
+  start(secondsTo(date));
+}
+
+void CountDownTimer::start(double count) {
+  write(count);
+  if (remaining_ == 0)
+    finish();
+  else if (!timer_)
+    timer_ = Timer::every(period_, this, [this] { tick(); });
+}
+
+void CountDownTimer::tick() {
+  // To a date it asks the clock: the machine may have slept.
+  const double count = std::isnan(date_) ? remaining_ - step_ : secondsTo(date_);
+  write(count);
+  if (count < 0) finish();
+}
+
+void CountDownTimer::write(double count) {
+  remaining_ = count > 0 ? count : 0;
+  if (field_ && format_) field_->setText(format_(remaining_));
+}
+
+void CountDownTimer::finish() {
+  stop();
+  dispatch(event::complete);
+}
+
+void CountDownTimer::stop() {
+  if (timer_) timer_->stop();
+  timer_ = nullptr;
+}

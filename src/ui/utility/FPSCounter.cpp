@@ -1,0 +1,38 @@
+#include "ui/utility/FPSCounter.h"
+
+#include <cstdio>
+
+#include "model/assets/AssetLoader.h"
+#include "runtime/core/Loop.h"
+
+FPSCounter::FPSCounter()
+    : rate_(add(make<TextField>(80, 20))),
+      memory_(add(make<TextField>(80, 20))),
+      since_(Loop::now()) {
+  mouseEnabled = mouseChildren = false;
+  memory_.setY(22);
+  for (TextField* field : {&rate_, &memory_}) {
+    field->setFormat({.size = 14, .bold = true});
+    field->setEffect(TextEffect::shadow());
+  }
+  graphics().fill(0, 0.85);
+  graphics().rect(0, 0, 85, 44);
+  show(Loop::frameRate());
+  Loop::turn().on(event::frame, this, &FPSCounter::count);
+}
+
+void FPSCounter::count() {
+  ++frames_;
+  const double elapsed = Loop::now() - since_;
+  if (elapsed < 1000) return;
+  show(frames_ / elapsed * 1000);
+  frames_ = 0;
+  since_ = Loop::now();
+}
+
+void FPSCounter::show(double rate) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%.1f FPS", rate);
+  rate_.setText(text);
+  memory_.setText(std::to_string(AssetLoader::bytesLoaded / 1024) + " KiB");
+}

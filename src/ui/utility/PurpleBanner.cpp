@@ -1,0 +1,24 @@
+#include "ui/utility/PurpleBanner.h"
+
+#include "runtime/art/Art.h"
+#include "runtime/display/TextField.h"
+#include "utility/Captions.h"
+
+namespace {
+const bool defined = (Art::define<PurpleBanner>("PurpleBanner"), true);
+}
+
+PurpleBanner::PurpleBanner(std::string_view text) {
+  static_cast<void>(defined);
+  Art::fill(*this, "PurpleBanner");
+  mouseEnabled = mouseChildren = false;
+  setBannerText(text);
+}
+
+void PurpleBanner::setBannerText(std::string_view text) {
+  auto& field = child<TextField>("bannerTxt");
+  field.setText(Util::upperCase(text));
+  field.setTextSize(21);
+  field.setAutoSize(TextField::AutoSize::center);
+  field.setPosition(-field.width() / 2, -field.height() / 2 - 2.5);
+}

@@ -1,0 +1,91 @@
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Tween.h"
+#include "utility/Captions.h"
+#include "utility/Format.h"
+
+RevampedGuildRaidHealthBar::RevampedGuildRaidHealthBar(double max, double current, double width,
+                                                       double height,
+                                                       const HealthBarOptions& options)
+    : max_(max),
+      options_(options),
+      bar_(add(make<ProgressBar>(0, width, height))),
+      text_(add(make<TextField>(width, height))) {
+  mouseEnabled = mouseChildren = false;
+  bar_.setPosition(width / 2, height / 2);
+  if (options.innerImage) bar_.setPicture(options.innerImage);
+  text_.setFormat({.font = "Lilita One",
+                   .size = std::clamp(std::floor(height * 0.72), 8.0, 18.0),
+                   .align = TextAlign::center});
+  text_.setEffect(TextEffect::shadow());
+  text_.setY((height - text_.format().lineHeight()) / 2);
+  setHealth(current);
+}
+
+double RevampedGuildRaidHealthBar::ratio() const {
+  const double ratio = current_ / max_;
+  return ratio > 0 ? std::min(ratio, 1.0) : 0;
+}
+
+void RevampedGuildRaidHealthBar::showFill(double ratio) {
+  if (customColors_) {
+    // They stay.
+  } else if (options_.showHealth || ratio <= 0.4) {
+    bar_.setColors(0xFF4A3D, 0xBE000A);
+  } else if (ratio <= 0.8) {
+    bar_.setColors(0xFFF000, 0xCDBE00);
+  } else {
+    bar_.setColors(0x7DFA3C, 0x009600);
+  }
+  bar_.setProgress(ratio);
+}
+
+std::string RevampedGuildRaidHealthBar::caption() const {
+  if (options_.usePercent) return decimal(std::floor(ratio() * 100)) + "%";
+  if (!options_.showHealth) return "";
+  return Util::numberFormat(current_) + "/" + Util::numberFormat(max_) + " " + options_.healthName;
+}
+
+void RevampedGuildRaidHealthBar::setHealth(double value) {
+  Tween::stop(&bar_);
+  current_ = std::max(value, 0.0);
+  const bool reached = current_ == max_ && !options_.maxHealthCustom.empty();
+  setText(reached ? options_.maxHealthCustom : caption());
+  showFill(ratio());
+}
+
+void RevampedGuildRaidHealthBar::setMaxValue(double max) {
+  max_ = max;
+  setHealth(current_);
+}
+
+void RevampedGuildRaidHealthBar::setCustomColors(Color light, Color dark) {
+  customColors_ = true;
+  bar_.setColors(light, dark);
+}
+
+void RevampedGuildRaidHealthBar::setText(const std::string& text) {
+  text_.setText(text);
+  Util::resizeText(text_, 8);
+}
+
+void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()> done,
+                                              double delay) {
+  if (value == current_) {
+    if (done) done();
+    return;
+  }
+  const double from = ratio();
+  current_ = value;
+  Tween::stop(&bar_);
+  Tween::value(&bar_, from, ratio(), 0.4, [this](double ratio) { showFill(ratio); },
+               {.delay = delay, .done = std::move(done)});
+  Loop::later(delay, this, [this] {
+    if (const std::string text = caption(); !text.empty()) setText(text);
+  });
+}

@@ -1,0 +1,259 @@
+#include "ui/utility/ScrollBar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Droskans.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Stage.h"
+#include "ui/game/GameContainer.h"
+#include "ui/utility/Panel.h"
+#include "utility/Effects.h"
+
+namespace {
+constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds
+constexpr double swipeThreshold = 12;                     // pixels before a press is a swipe
+constexpr double flingDivisor = 7;
+
+DisplayObject& piece(ScrollBar& bar, const char* name) {
+  if (bar.empty()) Art::fill(bar, "ScrollBar");
+  return bar.child(name);
+}
+}  // namespace
+
+ScrollBar::ScrollBar(double thumbSize, double trackSize)
+    : up_(piece(*this, "upBtn")),
+      down_(piece(*this, "downBtn")),
+      thumb_(piece(*this, "thumb")),
+      track_(piece(*this, "track")),
+      thumbSize_(thumbSize),
+      trackSize_(trackSize) {
+  width_ = WIDTH;
+  thumb_.on(event::press, this, &ScrollBar::onDragStart);
+  thumb_.on(event::over, this, [this] {
+    thumbOver_ = true;
+    showThumb();
+  });
+  thumb_.on(event::out, this, [this] {
+    thumbOver_ = false;
+    showThumb();
+  });
+  track_.on(event::click, this, &ScrollBar::onTrackClick);
+  up_.on(event::press, this, [this] { pressArrow(false); });
+  down_.on(event::press, this, [this] { pressArrow(true); });
+  applyEnabled();
+}
+
+void ScrollBar::setThumbSize(double units) {
+  thumbSize_ = std::isnan(units) ? 1 : units;
+  applyEnabled();
+  invalidate();
+}
+
+void ScrollBar::setTrackSize(double units) {
+  trackSize_ = std::isnan(units) ? 0 : units;
+  applyEnabled();
+  invalidate();
+}
+
+void ScrollBar::setEnabled(bool enabled) {
+  enabled_ = enabled;
+  applyEnabled();
+}
+
+void ScrollBar::setDisabledAlpha(double alpha) {
+  disabledAlpha_ = alpha;
+  applyEnabled();
+}
+
+void ScrollBar::layout() {
+  down_.setY(height() - down_.height() / 2);
+  trackLength_ = height() - 2 * INSET_LENGTH;
+  thumbLength_ = std::max(
+      MIN_THUMB_LENGTH,
+      std::min(roundHalfUp(thumbSize_ / std::max(trackSize_, 1e-9) * trackLength_), trackLength_));
+  thumb_.setSize(WIDTH, thumbLength_);
+  track_.setPosition(track_.x(), INSET_LENGTH);
+  track_.setSize(WIDTH, std::max(trackLength_, 0.0));
+  placeThumb();
+}
+
+void ScrollBar::placeThumb() {
+  const double offset =
+      sizeSpan() > 0 ? std::clamp(position_ / sizeSpan() * travel(), 0.0, std::max(travel(), 0.0))
+                     : 0;
+  thumb_.setPosition(0, roundHalfUp(INSET_LENGTH + offset));
+}
+
+void ScrollBar::applyEnabled() {
+  setAlpha(canMove() ? 1 : disabledAlpha_);
+  handCursor = canMove();
+  if (dragging_ && !canMove()) onDragEnd();
+  showThumb();
+}
+
+void ScrollBar::showThumb() {
+  const double look = !canMove() ? 0 : dragging_ ? -30 : thumbOver_ ? 30 : 0;
+  Util::offsetColorTransform(&thumb_, look);
+}
+
+void ScrollBar::moveTo(double position) {
+  position_ = position;
+  placeThumb();
+  dispatch(event::change);
+}
+
+void ScrollBar::setScrollPosition(double position) {
+  position_ = target_ = std::clamp(position, 0.0, sizeSpan());
+  placeThumb();
+  applyEnabled();
+}
+
+void ScrollBar::tweenTo(double position, double duration, bool force) {
+  stopTween();
+  target_ = std::clamp(position, 0.0, sizeSpan());
+  if (duration > 0 || force)
+    Tween::value(this, position_, target_, duration > 0 ? duration : 0.4,
+                 [this](double at) { moveTo(at); });
+  else
+    moveTo(target_);
+}
+
+Point ScrollBar::pointer() const {
+  const Point at = Droskans::STAGE()->pointer();
+  const Point local = Droskans::CONTAINER() ? Droskans::CONTAINER()->toLocal(at) : at;
+  return {std::trunc(local.x), std::trunc(local.y)};
+}
+
+void ScrollBar::onDragStart() {
+  if (!canMove()) return;
+  stopTween();
+  dragging_ = true;
+  grip_ = toLocal(stage()->pointer()).y - thumb_.y();
+  showThumb();
+  stage()->on(event::move, this, &ScrollBar::onDragMove);
+  stage()->on(event::release, this, &ScrollBar::onDragEnd);
+}
+
+void ScrollBar::onDragMove() {
+  if (!stage() || travel() <= 0) return;
+  const double y =
+      std::clamp(toLocal(stage()->pointer()).y - grip_, INSET_LENGTH, INSET_LENGTH + travel());
+  thumb_.setY(y);
+  const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
+  if (position != position_) {
+    position_ = target_ = position;
+    toldStandstill_ = false;
+    dispatch(event::change);
+  } else if (!toldStandstill_) {
+    // Once more at the end of a drag, for lists that load further rows there.
+    toldStandstill_ = true;
+    dispatch(event::change);
+  }
+}
+
+void ScrollBar::onDragEnd() {
+  dragging_ = false;
+  showThumb();
+  if (!Droskans::STAGE()) return;
+  Droskans::STAGE()->off(event::move, this, &ScrollBar::onDragMove);
+  Droskans::STAGE()->off(event::release, this, &ScrollBar::onDragEnd);
+}
+
+void ScrollBar::onTrackClick(MouseEvent& event) {
+  if (!canMove() || travel() <= 0) return;
+  stopTween();
+  double position = (toLocal(event.stage).y - INSET_LENGTH) / travel() * sizeSpan();
+  // Far below the thumb, its lower end comes to the click instead of its top.
+  if (position > target_ + thumbSize_) position -= thumbSize_;
+  if (position != position_) tweenTo(position);
+}
+
+void ScrollBar::pressArrow(bool down) {
+  if (!enabled_) return;
+  repeatDown_ = down;
+  repeatPeriod_ = firstRepeat;
+  repeat_ = Timer::once(0, this, [this] { repeatStep(); });
+  repeatStep();
+  Droskans::STAGE()->once(event::release, this, [this] { repeat_->stop(); });
+}
+
+// Held, an arrow steps faster and faster.
+void ScrollBar::repeatStep() {
+  onMoveScroll();
+  repeat_->setPeriod(repeatPeriod_);
+  repeat_->restart();
+}
+
+void ScrollBar::onMoveScroll(double steps) {
+  const double to = std::clamp(target_ + (repeatDown_ ? steps : -steps), 0.0, sizeSpan());
+  if (to == target_) return;
+  if (repeatPeriod_ > fastestRepeat) repeatPeriod_ *= 0.8;
+  tweenTo(to, 0.2);
+}
+
+void ScrollBar::listenForWheel(DisplayObject* object) {
+  if (wheelObject_) wheelObject_->off(event::wheel, this, &ScrollBar::onWheel);
+  wheelObject_ = object;
+  if (object) object->on(event::wheel, this, &ScrollBar::onWheel);
+}
+
+void ScrollBar::onWheel(MouseEvent& event) {
+  tweenTo(target_ - std::trunc(event.delta / 2));
+  dispatch(ScrollbarEvent::TRIGGERED);
+}
+
+void ScrollBar::listenForSwipe(DisplayObject* object, bool horizontal) {
+  stopSwipe();
+  if (swipeObject_) swipeObject_->off(event::press, this, &ScrollBar::onSwipePress);
+  swipeObject_ = object;
+  horizontal_ = horizontal;
+  if (object) object->on(event::press, this, &ScrollBar::onSwipePress);
+}
+
+void ScrollBar::onSwipePress() {
+  if (swiping_) return;
+  swiping_ = true;
+  swipeMoves_ = false;
+  swipeStart_ = pointer();
+  swipeDiff_ = 0;
+  Droskans::STAGE()->on(event::move, this, &ScrollBar::onSwipeMove);
+  Droskans::STAGE()->on(event::release, this, &ScrollBar::onSwipeRelease);
+}
+
+void ScrollBar::onSwipeMove() {
+  const Point at = pointer();
+  if (!swipeObject_) return stopSwipe();
+  if (!swipeMoves_) {
+    if (dragging_ || std::hypot(at.x - swipeStart_.x, at.y - swipeStart_.y) <= swipeThreshold)
+      return;
+    swipeMoves_ = true;
+  }
+  setContentsInput(false);  // so that the release clicks no tile
+  swipeDiff_ = horizontal_ ? at.x - swipeStart_.x : at.y - swipeStart_.y;
+  const double length = horizontal_ ? swipeObject_->width() : swipeObject_->height();
+  if (length > 0) tweenTo(target_ - swipeDiff_ * thumbSize_ / length, 0);
+  swipeStart_ = at;
+  dispatch(ScrollbarEvent::SWIPE_BEGIN);
+  dispatch(ScrollbarEvent::TRIGGERED);
+}
+
+void ScrollBar::onSwipeRelease() {
+  stopSwipe();
+  const double fling = std::trunc(swipeDiff_ / flingDivisor);
+  if (fling != 0) tweenTo(target_ - fling, 1);
+}
+
+void ScrollBar::stopSwipe() {
+  if (!swiping_) return;
+  swiping_ = swipeMoves_ = false;
+  setContentsInput(true);
+  Droskans::STAGE()->off(event::move, this, &ScrollBar::onSwipeMove);
+  Droskans::STAGE()->off(event::release, this, &ScrollBar::onSwipeRelease);
+  dispatch(ScrollbarEvent::SWIPE_END);
+}
+
+void ScrollBar::setContentsInput(bool on) {
+  if (auto* panel = dynamic_cast<Panel*>(swipeObject_.get())) panel->contents().mouseChildren = on;
+}

@@ -1,0 +1,59 @@
+#include "ui/utility/Slider.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Stage.h"
+
+Slider::Slider(double low, double high, const std::string& name, double start, bool flip,
+               const std::string& axis)
+    : low_(low), high_(high), flip_(flip), vertical_(axis == "y") {
+  Art::fill(*this, "Slider");
+  track_ = &child("track");
+  knob_ = &child("slider");
+  valueTxt_ = &child<TextField>("valueTxt");
+  length_ = track_->width();
+  if (vertical_) track_->setRotation(-90);
+  child<TextField>("nameTxt").setText(name);
+  setValueText();
+  mouseChildren = false;
+  handCursor = true;
+  const double percent = high > low ? (std::clamp(start, low, high) - low) / (high - low) : 0;
+  setPlace(flip ? 1 - percent : percent);
+  on(event::press, this, &Slider::onPress);
+}
+
+double Slider::currentValue() const {
+  return roundHalfUp((low_ + (high_ - low_) * percent()) * 100) / 100;
+}
+
+void Slider::setValueText(const std::string& text) { valueTxt_->setText(text); }
+
+// Where the pointer is along the track.
+double Slider::pointer(const MouseEvent& event) const {
+  const Point at = toLocal(event.stage);
+  return vertical_ ? track_->y() - at.y : at.x - track_->x();
+}
+
+void Slider::setPlace(double place) {
+  place_ = std::clamp(place, 0.0, 1.0);
+  const double along = place_ * length_;
+  knob_->setPosition(track_->x() + (vertical_ ? 0 : along), track_->y() - (vertical_ ? along : 0));
+  valueTxt_->setX(knob_->x() - valueTxt_->width() / 2);
+  dispatch(event::change);
+}
+
+// Beside the knob, the track brings it to the pointer.
+void Slider::onPress(const MouseEvent& event) {
+  const bool onKnob = knob_->hit(event.stage);
+  grip_ = onKnob ? pointer(event) - place_ * length_ : 0;
+  if (!onKnob) onMove(event);
+  Droskans::STAGE()->on(event::move, this, &Slider::onMove);
+  Droskans::STAGE()->once(event::release, this, &Slider::onRelease);
+}
+
+void Slider::onMove(const MouseEvent& event) { setPlace((pointer(event) - grip_) / length_); }
+
+void Slider::onRelease() { Droskans::STAGE()->off(event::move, this, &Slider::onMove); }

@@ -1,0 +1,88 @@
+#include "ui/utility/SpeechBubble.h"
+
+#include <algorithm>
+
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+
+namespace {
+Ref<TextField> textOf(Sprite& bubble) {
+  Art::fill(bubble, "SpeechBubble");
+  return &bubble.child<TextField>("contentTxt");
+}
+}  // namespace
+
+SpeechBubble::SpeechBubble(std::string_view text, double x, double y, bool mirrored, Hook hook)
+    : text_(textOf(*this)), background_(make<Sprite>()), textY_(text_->y()), hook_(hook) {
+  setPosition(x, y);
+  insert(background_, 0);
+  if (mirrored) background_->setScaleX(-1);
+  mouseEnabled = mouseChildren = false;
+  text_->setAutoSize(TextField::AutoSize::center);
+  if (text.empty())
+    setVisible(false);
+  else
+    showText(text);
+}
+
+void SpeechBubble::showText(std::string_view html, double fadeTime, double fadeDelay) {
+  constexpr double margin = 12;
+  Tween::stop(this);
+  setVisible(true);
+  setAlpha(0);
+  text_->setHtmlText(html);
+  text_->setY(text_->lineCount() > 1 ? -text_->height() / 2 : textY_);
+  drawBG(text_->textWidth() + 2 * margin, text_->textHeight() + margin);
+  setScale(1.5);
+  animate(this, 0.15, {.alpha = 1});
+  animate(this, 0.3, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backInOut});
+  animate(this, fadeTime, {.alpha = 0},
+          {.delay = fadeDelay, .done = [this] { setVisible(false); }});
+}
+
+void SpeechBubble::drawBG(double width, double height) {
+  constexpr double hook = 10, corner = 10;
+  const double left = -width / 2, top = -height / 2, right = width / 2, bottom = height / 2;
+  const double middle = left + toInt(width / 2);
+  const double side = std::min(hook, height - 2 * corner) / 2;  // between the corners of a low one
+  Graphics& graphics = background_->graphics();
+  graphics.clear();
+  graphics.line(2);
+  graphics.linearGradient({{0xFFFFFF, 1, 0}, {0xCCCCCC, 1, 1}}, {0, 0}, {0, height});
+
+  // Clockwise. Each side ends with the corner behind it.
+  const struct {
+    Hook side;
+    Point hook[3], end, corner, next;
+  } sides[] = {
+      {HOOK_TOP,
+       {{middle - hook, top}, {middle, top - hook}, {middle, top}},
+       {right - corner, top},
+       {right, top},
+       {right, top + corner}},
+      {HOOK_RIGHT,
+       {{right, -side}, {right + hook, side}, {right, side}},
+       {right, bottom - corner},
+       {right, bottom},
+       {right - corner, bottom}},
+      {HOOK_BOTTOM,
+       {{middle, bottom}, {middle, bottom + hook}, {middle - hook, bottom}},
+       {left + corner, bottom},
+       {left, bottom},
+       {left, bottom - corner}},
+      {HOOK_LEFT,
+       {{left, side}, {left - hook, side}, {left, -side}},
+       {left, top + corner},
+       {left, top},
+       {left + corner, top}},
+  };
+  graphics.moveTo(left + corner, top);
+  for (const auto& side : sides) {
+    if (side.side == hook_)
+      for (const Point& point : side.hook) graphics.lineTo(point.x, point.y);
+    graphics.lineTo(side.end.x, side.end.y);
+    graphics.curveTo(side.corner.x, side.corner.y, side.next.x, side.next.y);
+  }
+}

@@ -1,0 +1,97 @@
+#include "ui/utility/TransitionScreen.h"
+
+#include "Droskans.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+#include "ui/game/GameContainer.h"
+
+namespace {
+Ref<TextField> caption(Sprite& screen, const char* name) {
+  if (screen.empty()) Art::fill(screen, "TransitionScreen");
+  return &screen.child<TextField>(name);
+}
+}  // namespace
+
+TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> show,
+                                   Ref<Asset> waitFor)
+    : hide_(std::move(hide)),
+      show_(std::move(show)),
+      asset_(std::move(waitFor)),
+      loadingTxt_(caption(*this, "loadingTxt")),
+      percTxt_(caption(*this, "percTxt")) {
+  setPosition(Droskans::CENTER());
+  setScale(Droskans::SCREEN_SCALE());
+  for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
+    field->setVisible(false);
+    field->setAlpha(0);
+  }
+  goStop(1);
+  // The timer keeps the screen until its end, wherever it is by then.
+  once(event::toStage, this, [this] {
+    timer_ = Timer::every(1000.0 / 30, nullptr, [self = Ref(this)] { self->step(); });
+  });
+}
+
+void TransitionScreen::step() {
+  if (waiting_ && waits()) return;
+  next();
+  if (label() == "toggle" && !toggled_) swap();
+  if (frame() < frames()) return;
+  timer_->stop();
+  timer_ = nullptr;
+  remove();
+  dispatch(event::complete);
+  hide_ = show_ = nullptr;
+  asset_ = nullptr;
+}
+
+void TransitionScreen::swap() {
+  toggled_ = true;
+  if (hide_) hide_->setVisible(false);
+  if (show_) show_->setVisible(true);
+  dispatch(event::toggle);
+  if (asset_ && !asset_->loaded()) showWaiting(true);
+}
+
+// Whether the art is still on its way. While some of it arrives, the server need not say anything.
+bool TransitionScreen::waits() {
+  if (asset_->loaded() || asset_->isRemoved()) {
+    showWaiting(false);
+    return false;
+  }
+  if (asset_->loadedPerc() != shownPerc_) {
+    showPerc();
+    ServerPlugin::startTimeoutTimer();
+  }
+  return true;
+}
+
+void TransitionScreen::showPerc() {
+  shownPerc_ = asset_->loadedPerc();
+  percTxt_->setText(decimal(roundHalfUp(shownPerc_ * 100)) + "%");
+}
+
+void TransitionScreen::showWaiting(bool waiting) {
+  waiting_ = waiting;
+  if (waiting) {
+    showPerc();
+    ServerPlugin::startTimeoutTimer();
+  } else {
+    ServerPlugin::stopTimeoutTimer();
+  }
+  for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
+    Tween::stop(field);
+    field->setVisible(true);
+    animate(field, 0.5, {.alpha = waiting ? 1.0 : 0.0});
+  }
+}
+
+void TransitionScreen::remove() {
+  if (GameContainer* root = Droskans::CONTAINER())
+    Loop::later(0.1, root, [root] { root->dispatch(event::transitionEnd); });
+  GameMovieClip::remove();
+}

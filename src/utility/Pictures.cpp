@@ -1,0 +1,95 @@
+#include "utility/Pictures.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+
+namespace Util {
+namespace {
+// As many pixels as the screen will show, so that a picture is as crisp as its object.
+double pictureScale() { return std::max(1.0, Droskans::STAGE_SCALE()); }
+}  // namespace
+
+Ref<Bitmap> getBitmap(const DisplayObject& object) {
+  const double scale = pictureScale();
+  auto bitmap = make<Bitmap>(object.snapshot(scale), scale);
+  const Rect bounds = object.bounds();
+  bitmap->setPosition(bounds.x, bounds.y);
+  return bitmap;
+}
+
+Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow) {
+  auto bitmap = getBitmap(object);
+  const Ref<Pixels> shape = bitmap->pixels();
+  if (!shape) return bitmap;
+  const double scale = pictureScale();
+  const int room = shadow.inner ? 0 : toInt((shadow.distance + shadow.blur) * scale);
+  shadow.distance *= scale;
+  shadow.blur *= scale;
+  bitmap->setPixels(shape->cut(-room, -room, shape->width() + 2 * room, shape->height() + 2 * room)
+                        ->withShadow(shadow),
+                    scale);
+  bitmap->setPosition(bitmap->x() - room / scale, bitmap->y() - room / scale);
+  return bitmap;
+}
+
+void addDropshadowToSprite(Sprite& sprite) {
+  const auto picture = getBitmap(sprite, {.alpha = 0.75, .blur = 1.5, .strength = 10});
+  sprite.removeChildren();
+  sprite.graphics().clear();
+  sprite.add(picture);
+}
+
+Ref<Pixels> cropBitmap(const Pixels& picture) {
+  int left = picture.width(), top = picture.height(), right = 0, bottom = 0;
+  for (int y = 0; y < picture.height(); ++y) {
+    for (int x = 0; x < picture.width(); ++x) {
+      if ((picture.at(x, y) & 0xFFFFFF) == 0) continue;
+      left = std::min(left, x);
+      top = std::min(top, y);
+      right = std::max(right, x + 1);
+      bottom = y + 1;
+    }
+  }
+  return right ? picture.cut(left, top, right - left, bottom - top) : nullptr;
+}
+
+void scrollBitmap(Pixels& picture, int dx, int dy) {
+  const auto start = [](int shift, int length) { return (length - shift % length) % length; };
+  const int width = picture.width(), fromX = start(dx, width);
+  const int rows = start(dy, picture.height()) * width;
+  std::rotate(picture.data(), picture.data() + rows, picture.data() + width * picture.height());
+  for (int y = 0; y < picture.height(); ++y)
+    std::rotate(&picture.at(0, y), &picture.at(fromX, y), &picture.at(0, y) + width);
+  picture.changed();
+}
+
+void animateText(TextField* field, double duration, double stagger) {
+  Sprite* parent = field->parent();
+  const double scale = pictureScale();
+  const Ref<Pixels> text = field->snapshot(scale);
+  if (!parent || !text) return;
+  const Ref<TextField> keep = field;
+  field->detach();
+  for (int i = 0; i < field->length(); ++i) {
+    const Rect box = field->characterBounds(i).value_or(Rect{});
+    if (box.empty()) continue;
+    const auto picture = make<Bitmap>(
+        text->cut(toInt(box.x * scale), toInt(box.y * scale), toInt(box.width * scale) + 1,
+                  toInt(box.height * scale) + 1),
+        scale);
+    picture->setPosition(-box.width / 2, -box.height / 2);
+    const auto letter = make<Sprite>();
+    letter->add(picture);
+    letter->setPosition(field->x() + box.center().x, field->y() + box.center().y);
+    letter->setAlpha(0);
+    letter->setScale(2.5);
+    parent->add(letter);
+    animate(letter, duration, {.scaleX = 1, .scaleY = 1, .alpha = 1}, {.delay = i * stagger});
+  }
+}
+
+}  // namespace Util

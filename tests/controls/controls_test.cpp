@@ -1,0 +1,335 @@
+#include "Screen.h"
+#include "model/dialog/DialogManager.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/art/Art.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/utility/CheckBox.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/Slider.h"
+#include "ui/utility/ToolTip.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Controls : Screen {
+  template <class T>
+  T& put(const Ref<T>& control, double x, double y) {
+    container->addToLayer(control, GameContainer::LAYER_DIALOG);
+    control->setPosition(x, y);
+    return *control;
+  }
+  // Counts what an object raises.
+  void count(Dispatcher& from, std::initializer_list<Name> types) {
+    for (Name type : types) from.on(type, nullptr, [this, type] { heard += type.text()[0]; });
+  }
+  std::string heard;
+};
+
+struct Dropdowns : Controls {
+  Dropdowns() { count(dropdown, {event::change}); }
+  static std::vector<DropdownObject> entries(int count) {
+    std::vector<DropdownObject> all;
+    for (int i = 0; i < count; ++i) all.push_back({"Entry " + std::to_string(i), i});
+    return all;
+  }
+  DisplayObject* list() { return DialogManager::getLastDialog(); }
+  // The place of an entry in the open list.
+  Point entry(int index) {
+    const Rect box = list()->bounds(container);
+    return {box.x + 40, box.y + 28 + 43.0 * index};
+  }
+
+  RevampedDropdown& dropdown = put(make<RevampedDropdown>("Sort", entries(10)), 400, 100);
+};
+
+TEST_F(Dropdowns, ShowTheirEntriesAndTakeOne) {
+  EXPECT_EQ(std::any_cast<int>(dropdown.selectedObject()->data), 0);
+  click(dropdown);
+  ASSERT_TRUE(list());
+  shoot("dropdown");
+  click(entry(0));  // the selected one can't be chosen again
+  ASSERT_TRUE(list());
+  click(entry(2));
+  EXPECT_FALSE(list());
+  EXPECT_EQ(dropdown.selectedIndex(), 2);
+  EXPECT_EQ(heard, "c");
+  EXPECT_EQ(sounds.size(), 2u);
+
+  click(dropdown);
+  drag(entry(3), entry(-3));  // scrolls and takes nothing
+  wait(1100);
+  ASSERT_TRUE(list());
+  click(entry(3));
+  EXPECT_GT(dropdown.selectedIndex(), 4);
+}
+
+TEST_F(Dropdowns, CloseWithoutAChoice) {
+  const auto window = make<BasicWindow>();
+  const auto holder = rectangle({0, 0, 300, 200});
+  holder->add(Ref<DisplayObject>(&dropdown)).setPosition(120, 30);
+  window->setContent(holder);
+  DialogManager::showDialog(window);
+  wait(600);
+  const auto ways = {+[](Screen& s, BasicWindow&) {
+                       s.click(Point{10, 470});
+                     },
+                     +[](Screen& s, BasicWindow&) { s.goBack(); },
+                     +[](Screen& s, BasicWindow&) { s.resize(s.stage->stageWidth() + 10, 480); },
+                     +[](Screen&, BasicWindow& w) { w.close(); }};
+  for (const auto& close : ways) {
+    click(dropdown);
+    EXPECT_NE(list(), window);
+    close(*this, *window);
+    EXPECT_EQ(list(), window);
+  }
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(Dropdowns, OpenWhereThereIsRoom) {
+  for (const auto& [y, below] : {std::pair{30, true}, {250, true}, {300, false}, {460, false}}) {
+    dropdown.setY(y);
+    click(dropdown);
+    const Rect box = list()->bounds(container);
+    EXPECT_EQ(box.y > y, below) << y;
+    EXPECT_GE(box.y, 0);
+    EXPECT_LE(box.bottom(), 480);
+    click(Point{10, 10});
+  }
+}
+
+TEST_F(Dropdowns, ObeyTheProgram) {
+  dropdown.setIndex(3);
+  for (int index : {3, -1, 10}) dropdown.setIndex(index);
+  EXPECT_EQ(heard, "c");
+  dropdown.setEnabled(false);
+  click(dropdown);
+  dropdown.click();
+  EXPECT_FALSE(list());
+  RevampedDropdown& empty = put(make<RevampedDropdown>("None", entries(0)), 400, 300);
+  EXPECT_FALSE(empty.selectedObject());
+  click(empty);
+  click(Point{10, 10});
+}
+
+TEST_F(Dropdowns, InTheOldStyleOpenAWindow) {
+  RevampedDropdown& old = put(
+      make<RevampedDropdown>("Language", entries(12), true, GameContainer::LAYER_CHAT), 400, 300);
+  count(old, {event::change});
+  click(old);
+  wait(600);
+  shoot("dropdown-old-style");
+  EXPECT_EQ(container->layerOf(list()), GameContainer::LAYER_CHAT);
+  dynamic_cast<BasicWindow&>(*list()).close();
+  wait(600);
+  EXPECT_EQ(heard, "");
+  click(old);
+  wait(600);
+  click(Point{400, 240});
+  EXPECT_FALSE(list());
+  EXPECT_EQ(heard, "c");
+}
+
+TEST_F(Controls, CheckBoxesToggle) {
+  CheckBox& box = put(make<CheckBox>("Reduced animations", true), 100, 100);
+  count(box, {event::change, event::select});
+  click(Point{111, 111});
+  EXPECT_FALSE(box.checked());
+  click(Point{200, 111});  // on the label
+  EXPECT_TRUE(box.checked());
+  box.setChecked(true);
+  EXPECT_EQ(heard, "scscc");
+  box.setEnabled(false);
+  click(Point{111, 111});
+  box.setEnabled(true);
+  click(Point{111, 111});
+  EXPECT_EQ(heard, "scsccsc");
+  EXPECT_EQ(sounds.size(), 3u);
+
+  heard = "";
+  CheckBox& fixed = put(make<CheckBox>("Fixed", true, false), 100, 200);
+  count(fixed, {event::change, event::select});
+  click(Point{111, 211});
+  EXPECT_TRUE(fixed.checked());
+  EXPECT_EQ(heard, "s");
+}
+
+TEST_F(Controls, SlidersFollowThePointer) {
+  Slider& slider = put(make<Slider>(0, 100, "MUSIC", 37), 100, 100);
+  count(slider, {event::change});
+  const DisplayObject& knob = slider.child("slider");
+  EXPECT_EQ(slider.currentValue(), 37);
+  press(middle(knob));
+  EXPECT_EQ(slider.currentValue(), 37);
+  move({184, 300});
+  EXPECT_EQ(slider.currentValue(), 42);
+  move({999, 100});
+  EXPECT_EQ(slider.currentValue(), 100);
+  release();
+  move({150, 100});
+  EXPECT_EQ(slider.currentValue(), 100);
+  click(Point{150, 100});  // on the track
+  EXPECT_EQ(slider.currentValue(), 25);
+  EXPECT_EQ(heard, "ccc");
+
+  Slider& flipped = put(make<Slider>(0, 1, "", 7, true), 100, 200);
+  EXPECT_EQ(flipped.currentValue(), 1);  // at the start of the track
+  click(Point{100 + 200.0 / 3, 200});
+  EXPECT_EQ(flipped.currentValue(), 0.67);
+  Slider& upright = put(make<Slider>(0, 10, "", 5, false, "y"), 500, 300);
+  click(Point{500, 300 - 160});
+  EXPECT_EQ(upright.currentValue(), 8);
+  EXPECT_EQ(make<Slider>(3, 3)->currentValue(), 3);
+}
+
+struct Countdowns : Controls {
+  Countdowns() { count(*timer, {event::complete}); }
+  // What shows after each second.
+  std::string run(int seconds) {
+    std::string all = field->text();
+    for (int i = 0; i < seconds; ++i) {
+      wait(1000);
+      all += " " + field->text() + heard;
+    }
+    return all;
+  }
+  const Ref<TextField> field = make<TextField>();
+  const Ref<CountDownTimer> timer = make<CountDownTimer>(field);
+};
+
+TEST_F(Countdowns, EndOneTickAfterZero) {
+  timer->setCountDown(3);
+  EXPECT_EQ(run(6), "0:03 0:02 0:01 0:00 0:00c 0:00c 0:00c");
+}
+
+TEST_F(Countdowns, ToADateFollowTheServersClock) {
+  timer->setCountDownTo(ServerPlugin::getDate() + 3500);
+  EXPECT_EQ(run(2), "0:03 0:02 0:01");
+  timer->setCountDownTo(ServerPlugin::getDate() + 3600500);
+  EXPECT_EQ(run(1), "1:00:00 59:59");
+  Loop::skip(1800000);  // the machine slept
+  EXPECT_EQ(run(1).substr(6), "29:58");
+  timer->stop();
+  EXPECT_EQ(run(2), "29:58 29:58 29:58");
+}
+
+TEST_F(Countdowns, ThatAreOverCompleteAtOnce) {
+  timer->setCountDownTo(ServerPlugin::getDate() - 90000);
+  EXPECT_EQ(field->text() + heard, "0:00c");
+  timer->setCountDown(0);
+  EXPECT_EQ(heard, "cc");
+}
+
+TEST_F(Countdowns, CanRunThroughNumbers) {
+  const auto gold = make<CountDownTimer>(field, Util::numberFormat, 25, 300);
+  gold->setCountDown(1000);
+  wait(25 * 3);
+  EXPECT_EQ(field->text(), "100");
+  wait(25);
+  EXPECT_EQ(field->text(), "0");
+}
+
+TEST_F(Controls, LongPressesShowTheToolTip) {
+  int shown = 0;
+  Sprite& tile = put(rectangle({0, 0, 50, 50}), 100, 100);
+  Util::addToolTip(&tile, [&] { ++shown; });
+  press({120, 120});
+  wait(200);
+  release();
+  wait(500);
+  EXPECT_EQ(shown, 0);
+  press({120, 120});
+  wait(200);
+  move({10, 10});  // no longer on it
+  wait(500);
+  release();
+  EXPECT_EQ(shown, 0);
+  press({120, 120});
+  wait(301);
+  EXPECT_EQ(shown, 1);
+  release();
+  wait(500);
+  EXPECT_EQ(shown, 1);
+}
+
+struct Bars : Controls {
+  RevampedGuildRaidHealthBar& bar(double max, double value, const HealthBarOptions& options = {}) {
+    return put(make<RevampedGuildRaidHealthBar>(max, value, 200, 20, options), 100, 100);
+  }
+  static std::string text(const RevampedGuildRaidHealthBar& bar) {
+    return dynamic_cast<TextField&>(*bar.at(1)).text();
+  }
+  static double fill(const RevampedGuildRaidHealthBar& bar) {
+    return dynamic_cast<ProgressBar&>(*bar.at(0)).progress();
+  }
+};
+
+TEST_F(Bars, ReadAsTheirUserWants) {
+  const HealthBarOptions health{.showHealth = true}, percent{.usePercent = true},
+      named{.usePercent = true, .maxHealthCustom = "DONE"};
+  const struct {
+    double max, value;
+    const HealthBarOptions& options;
+    std::string text;
+    double fill;
+  } cases[] = {
+      {1000, 850, {}, "", 0.85},          {5000, 1234, health, "1,234/5,000 HEALTH", 0.2468},
+      {1000, 333, percent, "33%", 0.333}, {1000, 5000, percent, "100%", 1},
+      {1000, 1000, named, "DONE", 1},     {1000, -5, health, "0/1,000 HEALTH", 0},
+      {0, 0, percent, "0%", 0},           {0, 3, percent, "100%", 1}};
+  for (const auto& each : cases) {
+    const auto& shown = bar(each.max, each.value, each.options);
+    EXPECT_EQ(text(shown), each.text);
+    EXPECT_DOUBLE_EQ(fill(shown), each.fill);
+  }
+}
+
+TEST_F(Bars, GrowToANewValue) {
+  auto& shown = bar(100, 20, {.showHealth = true, .healthName = "XP"});
+  int done = 0;
+  shown.tweenToValue(20, [&] { ++done; });
+  EXPECT_EQ(done, 1);
+  shown.tweenToValue(
+      80, [&] { ++done; }, 0.5);
+  wait(450);
+  EXPECT_EQ(text(shown), "20/100 XP");
+  EXPECT_DOUBLE_EQ(fill(shown), 0.2);
+  wait(150);
+  EXPECT_EQ(text(shown), "80/100 XP");
+  EXPECT_GT(fill(shown), 0.4);
+  wait(400);
+  EXPECT_DOUBLE_EQ(fill(shown), 0.8);
+  EXPECT_EQ(done, 2);
+  shown.tweenToValue(100);
+  wait(100);
+  shown.setHealth(10);
+  wait(500);
+  EXPECT_DOUBLE_EQ(fill(shown), 0.1);
+}
+
+TEST_F(Controls, ButtonsOfAnySkinAnswerThePointer) {
+  const Ref<Sprite> skin = Art::create("StoneTile");
+  auto& button = put(make<RevampedSimpleButtonWithSkin>(skin), 200, 200);
+  button.setWidth(90);
+  const double scale = skin->scaleX();
+  int clicks = 0;
+  button.on(event::click, nullptr, [&] { ++clicks; });
+  move({200, 200});
+  EXPECT_EQ(skin->color().redOffset, 20);
+  press({200, 200});
+  EXPECT_EQ(skin->color().redOffset, -20);
+  EXPECT_DOUBLE_EQ(skin->scaleX(), 0.95 * scale);
+  move({10, 10});
+  EXPECT_EQ(skin->color().redOffset, 0);
+  EXPECT_EQ(skin->scaleX(), scale);
+  release();
+  EXPECT_EQ(clicks, 0);
+  click(button);
+  button.setEnabled(false);
+  click(button);
+  EXPECT_EQ(clicks, 1);
+}
+
+}  // namespace

@@ -1,0 +1,211 @@
+#include "Screen.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+
+struct Bar : Screen {
+  Bar() {
+    bar->setPosition(600, 100);
+    bar->setHeight(232);
+    container->addToLayer(bar, GameContainer::LAYER_DIALOG);
+    container->addToLayer(area, GameContainer::LAYER_DIALOG);
+    bar->listenForWheel(area);
+    bar->listenForSwipe(area);
+    bar->on(event::change, nullptr, [this] { ++changes; });
+    for (Name type :
+         {ScrollbarEvent::SWIPE_BEGIN, ScrollbarEvent::SWIPE_END, ScrollbarEvent::TRIGGERED})
+      bar->on(type, nullptr, [this, type] { events.emplace_back(type.text()); });
+    wait(40);
+  }
+  DisplayObject& thumb() { return bar->child("thumb"); }
+
+  const Ref<ScrollBar> bar = make<ScrollBar>(4, 10);  // the thumb travels 120 for 6 units
+  const Ref<Sprite> area = rectangle({100, 100, 400, 200});
+  int changes = 0;
+  std::vector<std::string> events;
+};
+
+TEST_F(Bar, ShowsWhereItIs) {
+  EXPECT_EQ(thumb().height(), 80);
+  bar->setScrollPosition(3);
+  EXPECT_EQ(thumb().y(), 76);
+  bar->setScrollPosition(99);
+  EXPECT_EQ(bar->scrollPosition(), 6);
+  EXPECT_EQ(changes, 0);
+  bar->setHeight(40);  // too short for its smallest thumb
+  wait(40);
+  EXPECT_EQ(thumb().height(), 16);
+}
+
+TEST_F(Bar, TheThumbFollowsThePointer) {
+  const Point grip = middle(thumb());
+  press(grip);
+  move({grip.x + 90, grip.y + 60});
+  EXPECT_EQ(bar->scrollPosition(), 3);
+  move({grip.x, grip.y + 500});
+  EXPECT_EQ(bar->scrollPosition(), 6);
+  EXPECT_EQ(changes, 2);
+  move({grip.x, grip.y + 600});  // told once more at the end, for lists that load further rows
+  move({grip.x, grip.y + 700});
+  EXPECT_EQ(changes, 3);
+  release();
+  move(grip);
+  EXPECT_EQ(bar->scrollPosition(), 6);
+}
+
+TEST_F(Bar, TheTrackBringsTheThumbToThePointer) {
+  click(Point{608, 116 + 100});  // five units down, a little below the thumb
+  wait(500);
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1);
+  click(Point{608, 116 + 10});
+  wait(500);
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 0.5);
+}
+
+TEST_F(Bar, AHeldArrowStepsFasterAndFaster) {
+  bar->setTrackSize(100);
+  wait(40);
+  std::vector<double> targets;
+  press(middle(bar->child("downBtn")));
+  for (double at : {1.0, 199.0, 2.0, 158.0, 4.0, 126.0, 3.0, 200.0}) {
+    targets.push_back(bar->targetPosition());
+    wait(at);
+  }
+  EXPECT_THAT(targets, ElementsAre(1, 1, 2, 2, 3, 3, 4, 4));
+  move({10, 10});
+  release();  // anywhere
+  const double end = bar->targetPosition();
+  wait(2000);
+  EXPECT_EQ(bar->scrollPosition(), end);
+  click(bar->child("upBtn"));
+  EXPECT_EQ(bar->targetPosition(), end - 1);
+}
+
+TEST_F(Bar, ArrowsReachAnEndBetweenTwoSteps) {
+  bar->setTrackSize(5.5);
+  for (int i = 0; i < 3; ++i) click(bar->child("downBtn"));
+  wait(500);
+  EXPECT_EQ(bar->scrollPosition(), 1.5);
+}
+
+TEST_F(Bar, TheWheelMovesByWholeUnits) {
+  for (const auto& [delta, target] : {std::pair{-3.0, 1.0}, {-1.0, 1.0}, {-4.0, 3.0}, {3.0, 2.0}}) {
+    turnWheel({200, 150}, delta);
+    EXPECT_EQ(bar->targetPosition(), target) << delta;
+  }
+  EXPECT_EQ(events, std::vector<std::string>(4, "TRIGGERED"));
+}
+
+TEST_F(Bar, ASwipeDragsAndThrows) {
+  press({200, 250});
+  move({200, 238});  // twelve units are no swipe yet
+  EXPECT_EQ(bar->scrollPosition(), 0);
+  release();
+  EXPECT_THAT(events, ElementsAre("SWIPE_END"));
+
+  press({200, 250});
+  move({200, 230});  // 50 units of length for each of the bar's
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 0.4);
+  move({200, 210});
+  release();
+  EXPECT_DOUBLE_EQ(bar->targetPosition(), 0.8 + 2);
+  wait(1100);
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 2.8);
+
+  press({200, 250});
+  move({200, 200});
+  bar->stopSwipe();
+  release();
+  EXPECT_DOUBLE_EQ(bar->targetPosition(), 3.8);
+}
+
+TEST_F(Bar, WithoutAnythingToScrollItStandsStill) {
+  bar->setThumbSize(10);
+  wait(40);
+  EXPECT_DOUBLE_EQ(bar->alpha(), 0.2);
+  click(bar->child("downBtn"));
+  turnWheel({200, 150}, -10);
+  drag({200, 250}, {200, 120});
+  drag(middle(thumb()), {608, 300});
+  wait(1100);
+  EXPECT_EQ(bar->scrollPosition(), 0);
+}
+
+struct Lists : Screen {
+  Ref<RowList> list(const RowList::Layout& layout, int count) {
+    const auto list = make<RowList>(316, 200, layout);
+    container->addToLayer(list, GameContainer::LAYER_DIALOG);
+    list->setRows(count, [this](int index) {
+      ++made;
+      const auto tile = rectangle({0, 0, 90, 36});
+      tile->on(event::click, tile, [this, index] { clicked.push_back(index); });
+      return tile;
+    });
+    wait(40);
+    return list;
+  }
+  int made = 0;
+  std::vector<int> clicked;
+};
+
+TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
+  const auto rows = list({.pitch = 40}, 1000);
+  EXPECT_EQ(made, 5);
+  click({20, 10});
+  drag({20, 190}, {20, 90});
+  EXPECT_GT(made, 7);
+  wait(1200);
+  click({20, 100});
+  EXPECT_EQ(clicked.size(), 2u);  // the drag clicked nothing
+  EXPECT_GT(clicked[1], 2);
+  rows->scrollTo(995);
+  EXPECT_LT(made, 40);
+  EXPECT_FALSE(rows->row(5)->visible());
+  click({20, 190});
+  EXPECT_EQ(clicked.back(), 999);
+  EXPECT_FALSE(rows->row(500));
+  rows->setRows({});
+  EXPECT_EQ(rows->count(), 0);
+}
+
+TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
+  const auto grid = list({.pitch = 40, .columns = 3, .columnPitch = 100, .padding = 5}, 16);
+  click({210, 50});
+  EXPECT_THAT(clicked, ElementsAre(5));
+  grid->scrollTo(15);
+  EXPECT_EQ(grid->panel().contents().y(), -(6 * 40 + 10 - 200));
+  grid->detach();
+
+  const auto strip = list({.pitch = 100, .horizontal = true, .scrollBar = false}, 9);
+  drag({300, 20}, {120, 20}, 2);
+  strip->scrollBar().stopTween();
+  EXPECT_THAT(strip->panel().contents().x(), DoubleNear(-180, 0.01));
+  click({100, 20});
+  EXPECT_THAT(clicked, ElementsAre(5, 2));
+}
+
+TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {
+  const auto panel = make<Panel>();
+  container->addToLayer(panel, GameContainer::LAYER_DIALOG);
+  panel->setSize(100, 50);
+  const auto tile = rectangle({0, 0, 100, 50});
+  int clicks = 0;
+  tile->on(event::click, nullptr, [&] { ++clicks; });
+  panel->add(tile);
+  wait(40);
+  for (const auto& [y, inside] :
+       {std::pair{0.0, true}, {49.0, true}, {50.0, false}, {-49.0, true}, {-50.0, false}}) {
+    tile->setY(y);
+    EXPECT_EQ(panel->withinBounds(tile), inside) << y;
+  }
+  tile->setY(30);
+  click({50, 40});
+  click({50, 60});
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(panel->parent()->height(), 50);
+}
+
+}  // namespace

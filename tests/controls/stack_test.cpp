@@ -1,0 +1,175 @@
+#include "Screen.h"
+#include "model/dialog/DialogManager.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/display/TextField.h"
+#include "ui/dialog/LoadingWindow.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "utility/Captions.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Stack : Screen {
+  ~Stack() override { ServerPlugin::stopTimeoutTimer(); }
+
+  Ref<BasicWindow> open(DisplayObject* parent = nullptr, bool force = false, int layer = -1) {
+    const auto window = make<BasicWindow>();
+    window->setContent(rectangle({0, 0, 200, 100}));
+    DialogManager::showDialog(window, parent, force, layer);
+    return window;
+  }
+};
+
+TEST_F(Stack, AParentComesBackWhileItsChildCloses) {
+  const auto parent = open();
+  wait(600);
+  const auto child = open(parent);
+  EXPECT_FALSE(parent->visible());
+  EXPECT_EQ(DialogManager::getParentByClass<BasicWindow>(), parent);
+  EXPECT_EQ(DialogManager::getLastParent(), parent);
+  wait(600);
+  child->close();
+  EXPECT_TRUE(parent->visible());
+  EXPECT_EQ(parent->y(), 240 + 20);  // it slides up
+  EXPECT_EQ(DialogManager::getLastDialog(), child);
+  wait(600);
+  EXPECT_EQ(parent->position(), (Point{400, 240}));
+  EXPECT_EQ(parent->alpha(), 1);
+  EXPECT_EQ(DialogManager::getLastDialog(), parent);
+
+  const auto silent = open(parent);
+  silent->remove();  // whoever replaces a window takes over its parent
+  EXPECT_FALSE(parent->visible());
+}
+
+TEST_F(Stack, OnlyForcedWindowsShowWhileDisconnected) {
+  disconnected = true;
+  EXPECT_FALSE(open()->stage());
+  DialogManager::showLoading();
+  EXPECT_FALSE(DialogManager::isLoading());
+  const auto forced = open(nullptr, true, GameContainer::LAYER_WARNINGS);
+  EXPECT_TRUE(forced->stage());
+  EXPECT_EQ(container->layerOf(forced), GameContainer::LAYER_WARNINGS);
+  disconnected = false;
+  DialogManager::showLoading();  // one that was refused must not stand in its way
+  EXPECT_TRUE(DialogManager::isLoading());
+}
+
+TEST_F(Stack, TheLastWindowTakesTheFocusAlong) {
+  const auto window = open();
+  const auto field = make<TextField>();
+  field->setEditable(true);
+  window->add(field);
+  stage->setFocus(field);
+  window->remove();
+  EXPECT_FALSE(stage->focus());
+}
+
+TEST_F(Stack, ClearingCanSpareSomeWindows) {
+  const auto page = make<Sprite>();
+  container->addToLayer(page, 0);
+  const auto first = open(page);
+  const auto kept = open(nullptr, false, GameContainer::LAYER_CHAT);
+  DialogManager::showLoading();
+  DialogManager::clearDialogs(false, [&](DisplayObject* window) { return window == kept; });
+  EXPECT_FALSE(first->stage());
+  EXPECT_TRUE(page->visible());
+  EXPECT_TRUE(kept->stage());
+  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
+  EXPECT_TRUE(DialogManager::isLoading());
+  DialogManager::hideLoading();
+  EXPECT_TRUE(container->getLayer(GameContainer::LAYER_LOADING).empty());
+}
+
+TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
+  int unreachable = 0;
+  ServerPlugin::engine().on(event::unreachable, stage, [&] { ++unreachable; });
+  DialogManager::showLoading();
+  open();
+  wait(40000);
+  DialogManager::showLoading();  // grants a full minute more
+  EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
+  wait(40000);
+  EXPECT_EQ(unreachable, 0);
+  shoot("loading");
+  resize(1000, 480);
+  auto* loading = DialogManager::getDialogByClass<LoadingWindow>();
+  EXPECT_EQ(loading->position(), Droskans::CENTER());
+  wait(21000);
+  EXPECT_EQ(unreachable, 1);
+
+  DialogManager::showLoading();
+  DialogManager::hideLoading(true);
+  EXPECT_FALSE(DialogManager::isLoading());
+  DialogManager::showLoading();  // while the other fades
+  EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 2);
+  wait(600);
+  EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
+  DialogManager::hideLoading();
+  wait(70000);
+  EXPECT_EQ(unreachable, 1);  // nobody waits any more
+}
+
+TEST_F(Stack, ErrorsOfferWhatHelps) {
+  std::vector<int> tabs;
+  DialogManager::openers().shop = [&](int tab) { tabs.push_back(tab); };
+  const auto yes = [&](int code) {
+    const auto dialog = DialogManager::showErrorCode(code);
+    wait(600);
+    click(dialog->yesBtn());
+  };
+  yes(ErrorCode::INSUFFICIENT_FUNDS);
+  yes(ErrorCode::NOT_ENOUGH_GOLD);
+  EXPECT_THAT(tabs, ElementsAre(3, 2));
+  DialogManager::openers() = {};
+
+  EXPECT_FALSE(DialogManager::showErrorCode(ErrorCode::PET_LIMIT));
+  DialogManager::showErrorCode(1)->close();
+  EXPECT_EQ(closed, 0);
+  DialogManager::showErrorCode(1, true)->close();
+  EXPECT_EQ(closed, 1);
+  const auto version = DialogManager::showErrorCode(ErrorCode::VERSION);
+  EXPECT_EQ(Util::getButtonText(version->okBtn()), "UPDATE");
+  version->close();
+  EXPECT_EQ(closed, 2);
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(Stack, MessagesAreNotHiddenByTheChat) {
+  DialogManager::showMessage("Title", "Text");
+  EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
+  open(nullptr, false, GameContainer::LAYER_CHAT);
+  DialogManager::showError("Text");
+  EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_CHAT);
+}
+
+TEST_F(Stack, AQuestionEndsWithWhoAskedIt) {
+  int done = 0;
+  for (bool answered : {true, false}) {
+    auto owner = make<Sprite>();
+    const auto question = DialogManager::ask("Spend", "Really?", owner, [&] { ++done; });
+    wait(600);
+    if (!answered) owner = nullptr;
+    click(question->yesBtn());
+    EXPECT_FALSE(question->stage());
+  }
+  EXPECT_EQ(done, 1);
+}
+
+TEST_F(Stack, LayersStackByNumber) {
+  const auto top = make<Sprite>(), below = make<Sprite>(), moved = make<Sprite>();
+  container->addToLayer(top, 9);
+  container->addToLayer(below, 3);
+  Sprite& all = *container->getLayer(3).parent();
+  EXPECT_LT(all.indexOf(&container->getLayer(3)), all.indexOf(&container->getLayer(9)));
+  container->addToLayer(moved, 3);
+  container->setChildIndexInLayer(below, 99, 3);
+  EXPECT_EQ(container->getChildIndexInLayer(below, 3), 1);
+  EXPECT_EQ(container->layerOf(moved), 3);
+  EXPECT_EQ(container->layerOf(stage), -1);
+}
+
+}  // namespace
