@@ -1,0 +1,37 @@
+#include "model/assets/AssetFiles.h"
+
+#include "runtime/art/Symbol.h"
+#include "runtime/core/Background.h"
+
+void PictureFile::decode(const Bytes& bytes) {
+  Background::run(
+      this,
+      [bytes] {
+        return RawPicture::decode(
+            {reinterpret_cast<const std::uint8_t*>(bytes->data()), bytes->size()});
+      },
+      [this](RawPicture picture) {
+        if (picture.width) pixels_ = make<Pixels>(std::move(picture));
+        end(bool(pixels_));
+      });
+}
+
+void FigureFile::decode(const Bytes& bytes) {
+  Background::run(
+      this, [bytes] { return FigurePackage::read(*bytes); },
+      [this](FigurePackage package) {
+        if (package.skeleton) model_ = make<Figure::Model>(std::move(package));
+        end(bool(model_));
+      });
+}
+
+void ClipFile::decode(const Bytes& bytes) {
+  Background::run(
+      this, [bytes] { return Symbol::read(*bytes, Svg::Source::foreign); },
+      [this](std::shared_ptr<const Symbol> symbol) {
+        symbol_ = std::move(symbol);
+        end(bool(symbol_));
+      });
+}
+
+Ref<Sprite> ClipFile::create() const { return symbol_ ? symbol_->group.create() : nullptr; }

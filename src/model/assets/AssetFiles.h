@@ -1,0 +1,43 @@
+#pragma once
+
+#include "model/assets/ContentFile.h"
+#include "runtime/art/Figure.h"
+#include "runtime/render/Pixels.h"
+
+struct Symbol;
+
+class PictureFile : public ContentFile {
+ public:
+  using ContentFile::ContentFile;
+  const Ref<Pixels>& pixels() const { return pixels_; }
+
+ protected:
+  void decode(const Bytes& bytes) override;
+
+ private:
+  Ref<Pixels> pixels_;
+};
+
+class ClipFile : public ContentFile {
+ public:
+  using ContentFile::ContentFile;
+  Ref<Sprite> create() const;  // a new clip with a playhead of its own
+
+ protected:
+  void decode(const Bytes& bytes) override;
+
+ private:
+  std::shared_ptr<const Symbol> symbol_;
+};
+
+class FigureFile : public ContentFile {
+ public:
+  using ContentFile::ContentFile;
+  const Ref<Figure::Model>& model() const { return model_; }
+
+ protected:
+  void decode(const Bytes& bytes) override;
+
+ private:
+  Ref<Figure::Model> model_;
+};

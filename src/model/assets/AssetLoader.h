@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "ui/assets/DisplayAsset.h"
+#include "ui/assets/SWFAsset.h"
+#include "ui/assets/SpineAsset.h"
+
+// Gives the art of the content host by its path below it, such as AssetURL::PET_ICON + a file name.
+// Every call makes a new display object, and none for an empty path; all objects of one path share
+// one file, which is loaded when it is first asked for. An object tells by `complete` that its art
+// has arrived or can't be had; one that is `loaded()` already raises nothing any more.
+class AssetLoader {
+ public:
+  // `center` puts the middle of a picture on the object's origin.
+  static Ref<DisplayAsset> getDisplayAsset(const std::string& path, bool center = false,
+                                           bool loadLocal = false);
+  static Ref<SWFAsset> getSWFAsset(const std::string& path, bool loadLocal = false);
+  static Ref<SpineAsset> getSpineAsset(const std::string& path, bool loadLocal = false);
+
+  // Where art that comes as a picture, as a clip or as a figure lies.
+  struct Folders {
+    std::string_view pictures, clips, figures = {};
+  };
+  // Whatever kind the file is of, by its name.
+  static Ref<Asset> getAsset(const Folders& folders, const std::string& file, bool center = false,
+                             bool loadLocal = false);
+
+  static bool urlIsSWF(std::string_view path);    // an animation clip
+  static bool urlIsSpine(std::string_view path);  // a skeletal figure
+  // Whether a picture or clip was asked for before.
+  static bool urlIsCached(const std::string& path);
+
+  // What is shown stays; whatever is asked for later is loaded anew.
+  static void clearCache();
+  static void clearLocalCache();  // only what came from the installed files
+  // Of all files, sounds included, that were loaded since the cache was last cleared.
+  static inline std::int64_t bytesLoaded = 0;
+};

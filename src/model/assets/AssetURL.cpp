@@ -1,0 +1,41 @@
+#include "model/assets/AssetURL.h"
+
+#include <filesystem>
+
+#include "model/app/AppInfo.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/storage/Files.h"
+
+AssetURL::Address AssetURL::resolve(std::string_view path, bool loadLocal) {
+  if (!isSafe(path)) return {};
+  if (AppInfo::isDesktop() || (AppInfo::isMobile() && loadLocal))
+    return {AppInfo::LOCAL_URL() + std::string(path), true, false};
+  const std::string remote = AppInfo::contentUrl() + std::string(path);
+  if (!AppInfo::isMobile()) return {remote};
+  const std::string cached = getFullPath(path);
+  std::error_code error;
+  if (std::filesystem::exists(cached, error)) return {cached};
+  return {remote, false, true};
+}
+
+bool AssetURL::isSafe(std::string_view path) {
+  if (path.starts_with('/') || path.find('\\') != path.npos || path.find('\0') != path.npos)
+    return false;
+  for (const std::filesystem::path& folder : std::filesystem::path(path))
+    if (folder == "..") return false;
+  return true;
+}
+
+bool AssetURL::isRemotePath(std::string_view address) {
+  return address.find("http://") != address.npos || address.find("https://") != address.npos;
+}
+
+std::string AssetURL::withVersion(const std::string& address) {
+  if (!isRemotePath(address)) return address;
+  return address + "?v=" + AppInfo::swfVersion() + AppInfo::getVersion() +
+         VariableBook::loadingTag();
+}
+
+std::string AssetURL::getFullPath(std::string_view path) {
+  return Files::storage(path.substr(path.starts_with('/')));
+}

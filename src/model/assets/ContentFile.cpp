@@ -1,0 +1,79 @@
+#include "model/assets/ContentFile.h"
+
+#include <filesystem>
+
+#include "model/app/AppInfo.h"
+#include "model/assets/AssetLoader.h"
+#include "model/assets/AssetURL.h"
+#include "runtime/core/Background.h"
+#include "runtime/display/Events.h"
+#include "runtime/net/WebRequest.h"
+#include "runtime/storage/Files.h"
+
+void ContentFile::load() {
+  if (!address_.empty() || loaded_) return;
+  const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
+  address_ = source.address;
+  local_ = source.local;
+  if (address_.empty())
+    finish();
+  else
+    fetch();
+}
+
+void ContentFile::fetch() {
+  if (AssetURL::isRemotePath(address_)) {
+    WebRequest::get(AssetURL::withVersion(address_), this,
+                    [this](const WebReply& reply) { receive(reply.ok() ? reply.body : ""); },
+                    {.progress = [this](double loaded, double expected) {
+                      loadedPerc_ = expected > 0 ? loaded / expected : 0;
+                      dispatch(event::change);
+                    }});
+  } else {
+    Background::run(
+        this,
+        [address = address_, local = local_] {
+          return Files::read(local ? Files::resource(address) : std::filesystem::path(address));
+        },
+        [this](std::string bytes) { receive(std::move(bytes)); });
+  }
+}
+
+void ContentFile::receive(std::string bytes) {
+  if (bytes.empty()) return end(false);
+  bytes_ = std::make_shared<const std::string>(std::move(bytes));
+  decode(bytes_);
+}
+
+void ContentFile::end(bool readable) {
+  const bool kept = !local_ && !AssetURL::isRemotePath(address_);
+  if (!readable && kept) {
+    // What this device keeps is damaged, and the content host still has it.
+    std::error_code error;
+    std::filesystem::remove(address_, error);
+    address_ = AppInfo::contentUrl() + path_;
+    return fetch();
+  }
+  if (readable) {
+    size_ = bytes_->size();
+    AssetLoader::bytesLoaded += static_cast<std::int64_t>(size_);
+    if (AppInfo::isMobile() && keepOnDevice_ && !kept) keep();
+  }
+  finish();
+}
+
+void ContentFile::keep() const {
+  Background::run(
+      nullptr,
+      [file = AssetURL::getFullPath(path_), bytes = bytes_] {
+        Files::write(file, *bytes);
+        return true;
+      },
+      [](bool) {});
+}
+
+void ContentFile::finish() {
+  bytes_ = nullptr;
+  loaded_ = true;
+  dispatch(event::complete);
+}

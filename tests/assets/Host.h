@@ -1,0 +1,84 @@
+#pragma once
+
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <httplib.h>
+#include <map>
+#include <thread>
+#include <unistd.h>
+
+#include "model/app/AppInfo.h"
+#include "model/assets/AssetLoader.h"
+#include "runtime/core/Background.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Events.h"
+#include "runtime/net/WebRequest.h"
+#include "runtime/render/Pixels.h"
+
+// Lets everything arrive that was asked for.
+inline void settle() {
+  for (int i = 0; i < 5000 && WebRequest::running() + Background::running(); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    Loop::step(0);
+  }
+  Loop::step(500);  // clips take their turns
+}
+
+inline std::string png(int width, int height, std::uint32_t color = 0xFFFF0000) {
+  const auto pixels = make<Pixels>(width, height);
+  std::fill_n(pixels->data(), width * height, color);
+  const auto file = pixels->encodePng();
+  return {file.begin(), file.end()};
+}
+
+// A content host that knows what it was asked for, an empty cache, and a folder of its own for what
+// the game keeps.
+class Host : public testing::Test {
+ protected:
+  Host() {
+    server_.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
+      const std::string path = request.path.substr(1);
+      const std::lock_guard lock(mutex_);
+      ++asked_[path];
+      if (const auto file = files.find(path); file != files.end())
+        response.set_content(file->second, "application/octet-stream");
+      else
+        response.status = 404;
+    });
+    server_.set_keep_alive_max_count(1);  // else it waits for idle clients in the end
+    port_ = server_.bind_to_any_port("127.0.0.1");
+    thread_ = std::thread([this] { server_.listen_after_bind(); });
+    setenv("XDG_DATA_HOME", storage.c_str(), 1);
+    playOn(AppInfo::PLATFORM_LOCAL);
+    AssetLoader::clearCache();
+  }
+  ~Host() override {
+    AssetLoader::clearCache();
+    while (!server_.is_running()) std::this_thread::yield();
+    server_.stop();
+    thread_.join();
+    std::filesystem::remove_all(storage);
+  }
+
+  void playOn(int platform) {
+    Launch launch;
+    launch.contentUrl = "http://127.0.0.1:" + std::to_string(port_) + "/";
+    launch.platform = platform;
+    AppInfo::init(launch);
+  }
+  int asked(const std::string& path) {
+    const std::lock_guard lock(mutex_);
+    return asked_[path];
+  }
+
+  std::map<std::string, std::string> files;  // by their path
+  const std::filesystem::path storage =
+      std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
+
+ private:
+  httplib::Server server_;
+  std::thread thread_;
+  std::mutex mutex_;
+  std::map<std::string, int> asked_;
+  int port_;
+};

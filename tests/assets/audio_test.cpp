@@ -1,0 +1,125 @@
+#include <SDL_mixer.h>
+
+#include "Droskans.h"
+#include "Project.h"
+#include "model/audio/AudioManager.h"
+#include "model/audio/MusicBook.h"
+#include "model/audio/SoundBook.h"
+#include "model/utility/SaveState.h"
+#include "model/xml/XMLBook.h"
+#include "runtime/storage/Files.h"
+#include "tests/assets/Host.h"
+
+namespace {
+
+using testing::AllOf, testing::ElementsAre, testing::Gt, testing::IsEmpty, testing::Lt;
+
+class Audio : public Host {
+ protected:
+  static void SetUpTestSuite() {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    Sound::open();
+  }
+  Audio() {
+    const std::string folder = "zembo_assets/audio/";
+    const std::string sound =
+        Files::read(SOURCE_DIR "/localserver/content/zembo_assets/audio/sound/hit.mp3");
+    for (const char* name :
+         {"sound/click.mp3", "sound/hit.mp3", "music/Menu.mp3", "music/Theme.mp3"})
+      files[folder + name] = sound;
+    XMLBook::addXML("SoundBook.xml", R"(<data>
+        <sound link="Click" url="click.mp3" volume="0.5"/>
+        <sound link="hit" url="hit.mp3" volume="1"/>
+        <sound link="lost" url="lost.mp3" volume="1" loadLocal="TRUE"/></data>)");
+    SoundBook::init();
+    Droskans::SAVE_STATE().setMusicVolume(50);
+    Droskans::SAVE_STATE().setSoundVolume(50);
+  }
+  ~Audio() override { Mix_HaltChannel(-1); }
+
+  // Of all that plays, in per cent.
+  static std::vector<int> volumes() {
+    std::vector<int> found;
+    for (int channel = 0; channel < Mix_AllocateChannels(-1); ++channel)
+      if (Mix_Playing(channel)) found.push_back(Mix_Volume(channel, -1) * 100 / MIX_MAX_VOLUME);
+    std::ranges::sort(found);
+    return found;
+  }
+};
+
+const std::string click = "zembo_assets/audio/sound/click.mp3";
+
+TEST_F(Audio, EffectsLoadWhenTheyAreFirstHeard) {
+  Droskans::SAVE_STATE().setSoundVolume(0);
+  AudioManager::playClick();
+  settle();
+  EXPECT_EQ(asked(click), 0);
+
+  Droskans::SAVE_STATE().setSoundVolume(100);
+  for (int i = 0; i < 3; ++i) AudioManager::playClick();
+  settle();
+  EXPECT_EQ(asked(click), 1);
+  EXPECT_TRUE(SoundBook::lookup("CLICK")->sound());
+  EXPECT_GT(AssetLoader::bytesLoaded, 0);
+  AudioManager::playSound("unknown");
+  AudioManager::stopSound();
+}
+
+TEST_F(Audio, OneTrackFadesIntoTheNext) {
+  MusicBook::init();
+  AudioManager::playMusic("theme");
+  AudioManager::playMusic("Menu");  // only the later one starts
+  EXPECT_THAT(volumes(), IsEmpty());
+  settle();
+  Loop::step(2000);
+  EXPECT_THAT(volumes(), ElementsAre(50));
+
+  AudioManager::playMusic("theme");
+  EXPECT_THAT(volumes(), ElementsAre(0, 50));
+  Loop::step(200);
+  EXPECT_THAT(volumes(), ElementsAre(AllOf(Gt(10), Lt(40)), AllOf(Gt(10), Lt(40))));
+  Loop::step(2000);
+  EXPECT_THAT(volumes(), ElementsAre(50));
+
+  AudioManager::pauseMusic();
+  EXPECT_THAT(volumes(), ElementsAre(0));
+  Droskans::SAVE_STATE().setMusicVolume(100);
+  AudioManager::unpauseMusic();
+  EXPECT_THAT(volumes(), ElementsAre(100));
+
+  AudioManager::playMusic("no such track");
+  Loop::step(2100);
+  EXPECT_THAT(volumes(), IsEmpty());
+  AudioManager::unpauseMusic();
+  EXPECT_THAT(volumes(), IsEmpty());
+}
+
+// What has not begun to sound ends at once, so that it can't go on beside the next track.
+TEST_F(Audio, ATrackThatIsReplacedAtOnceLeavesNothing) {
+  MusicBook::init();
+  settle();
+  AudioManager::playMusic("theme");
+  AudioManager::playMusic("menu");
+  EXPECT_THAT(volumes(), ElementsAre(0));
+}
+
+TEST_F(Audio, AFileThatCantBeHadLeavesAWarning) {
+  Project::WARNINGS.clear();
+  AudioManager::playSound("lost");
+  settle();
+  AudioManager::playSound("lost");
+  settle();
+  EXPECT_THAT(Project::WARNINGS, ElementsAre("Failed to load sound : link=\"lost\", local=true, "
+                                             "url=\"zembo_assets/audio/sound/lost.mp3\""));
+}
+
+TEST_F(Audio, ALaterLogInKeepsTheSoundsThatItDoesNotName) {
+  const auto before = SoundBook::lookup("hit");
+  XMLBook::addXML("SoundBook.xml", R"(<data><sound link="click" url="click.mp3"/></data>)");
+  SoundBook::init();
+  EXPECT_EQ(SoundBook::lookup("hit"), before);
+  EXPECT_EQ(SoundBook::lookup("click")->volume(), 0);
+  EXPECT_THAT(SoundBook::lookupList({"Hit", "none"}), ElementsAre(before, nullptr));
+}
+
+}  // namespace

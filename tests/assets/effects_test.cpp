@@ -1,0 +1,130 @@
+#include "plugins/ServerPlugin.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/TextField.h"
+#include "tests/assets/Host.h"
+#include "ui/assets/ImageLoader.h"
+#include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/PurpleBanner.h"
+#include "ui/utility/SpeechBubble.h"
+#include "ui/utility/TransitionScreen.h"
+
+namespace {
+
+const std::string picture = "zembo_assets/images/picture.png";
+
+TEST_F(Host, ALoadingCircleFitsTheBoxAndAnAnchorMovesIt) {
+  const struct {
+    double width, height, circle;
+    ImageLoader::Anchor anchor;
+    Point place;
+  } cases[] = {{48, 48, 28, ImageLoader::ANCHOR_CENTER, {0, 0}},
+               {126, 126, 75, ImageLoader::ANCHOR_TOP_LEFT, {63, 63}},
+               {300, 200, 100, ImageLoader::ANCHOR_BOTTOM_RIGHT, {-150, -100}},
+               {40, 60, 36, ImageLoader::ANCHOR_TOP_MIDDLE, {0, 30}},
+               {40, 60, 36, ImageLoader::ANCHOR_LEFT_MIDDLE, {20, 0}}};
+  for (const auto& [width, height, circle, anchor, place] : cases) {
+    const auto loader = make<ImageLoader>(picture, width, height, anchor);
+    EXPECT_NEAR(loader->child("loadingCircle").width(), circle, 1e-6);
+    EXPECT_EQ(loader->position(), place);
+  }
+}
+
+TEST_F(Host, ALoadedPictureTakesThePlaceOfTheBox) {
+  files[picture] = png(100, 60);
+  const auto sized = make<ImageLoader>(picture, 50, 50);
+  const auto free = make<ImageLoader>(picture, -1, -1, ImageLoader::ANCHOR_TOP_LEFT,
+                                      ImageLoaderOptions{.usePlaceholder = false});
+  const auto none = make<ImageLoader>("");
+  int placed = 0;
+  sized->on(event::render, nullptr, [&] { ++placed; });
+  settle();
+  EXPECT_EQ(placed, 1);
+  EXPECT_EQ(sized->bounds(), (Rect{-25, -25, 50, 50}));
+  EXPECT_EQ(free->bounds(), (Rect{-50, -30, 100, 60}));
+  EXPECT_EQ(free->position(), (Point{50, 30}));
+  for (const auto& loader : {sized, free, none}) EXPECT_FALSE(loader->find("loadingCircle"));
+}
+
+TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
+  files[picture] = png(100, 60);
+  const auto stage = make<Stage>(800, 480);
+  const auto before = make<Sprite>(), after = make<Sprite>();
+  after->setVisible(false);
+  for (const bool takenOff : {false, true}) {
+    AssetLoader::clearCache();
+    const auto art = AssetLoader::getDisplayAsset(picture);
+    const auto wipe = make<TransitionScreen>(before, after, art);
+    std::string events;
+    wipe->on(event::toggle, nullptr, [&] { events += "toggle "; });
+    wipe->on(event::complete, nullptr, [&] { events += "complete "; });
+    Loop::step(1000);
+    EXPECT_EQ(wipe->frame(), 1);  // not before it can be seen
+    stage->add(wipe);
+    Loop::step(3000);  // the network is only heard between two steps
+    EXPECT_EQ(events, "toggle ");
+    EXPECT_EQ(wipe->label(), "toggle");
+    EXPECT_FALSE(before->visible());
+    EXPECT_TRUE(after->visible());
+    EXPECT_TRUE(wipe->child<TextField>("percTxt").visible());
+    EXPECT_THAT(wipe->child<TextField>("percTxt").text(), testing::EndsWith("%"));
+    if (takenOff) wipe->remove();
+    settle();
+    Loop::step(1000);
+    EXPECT_EQ(events, "toggle complete ");
+    EXPECT_FALSE(wipe->parent());
+  }
+}
+
+TEST_F(Host, AButtonSparklesAsLongAsItIsOnTheStage) {
+  const auto stage = make<Stage>(800, 480);
+  const auto button = make<Sprite>();
+  Util::addButtonSparkleTo(button);  // nowhere to put it
+  stage->add(button).setPosition(70, 80);
+  Util::addButtonSparkleTo(button, 2);
+  Util::addButtonSparkleTo(button, 2);
+  ASSERT_EQ(stage->count(), 2);
+  auto& sparkle = dynamic_cast<ButtonSparkle&>(*stage->at(1));
+  EXPECT_EQ(sparkle.position(), (Point{70, 80}));
+  EXPECT_TRUE(sparkle.playing());
+  Loop::step(1000);
+  EXPECT_FALSE(sparkle.playing());
+  EXPECT_EQ(sparkle.frame(), 1);
+  Loop::step(1900);
+  EXPECT_TRUE(sparkle.playing());
+  button->setVisible(false);
+  Loop::step(5000);
+  EXPECT_FALSE(sparkle.playing());
+  button->detach();
+  EXPECT_TRUE(stage->empty());
+}
+
+TEST_F(Host, ASpeechBubblePopsUpAndFades) {
+  const auto bubble = make<SpeechBubble>("", 10, 20, true);
+  EXPECT_FALSE(bubble->visible());
+  bubble->showText("Fireball!", 1, 1);
+  auto& text = bubble->child<TextField>("contentTxt");
+  const double oneLine = text.y();
+  EXPECT_NEAR(text.x() + text.width() / 2, 0, 1);
+  Loop::step(900);
+  EXPECT_EQ(bubble->alpha(), 1);
+  EXPECT_EQ(bubble->scaleX(), 1);
+  Loop::step(300);
+  bubble->showText("Two<br>lines", 1, 1);
+  EXPECT_NEAR(text.y(), -text.height() / 2, 1e-6);
+  Loop::step(500);
+  EXPECT_EQ(bubble->alpha(), 1);
+  Loop::step(2000);
+  EXPECT_FALSE(bubble->visible());
+  bubble->showText("Ward!");
+  EXPECT_EQ(text.y(), oneLine);
+}
+
+TEST_F(Host, ABannerHasItsNameInTheMiddle) {
+  const auto banner = make<PurpleBanner>("Mossback");
+  const auto& text = banner->child<TextField>("bannerTxt");
+  EXPECT_EQ(text.text(), "MOSSBACK");
+  banner->setBannerText("Titanbloom of the Isles");
+  EXPECT_NEAR(text.x() + text.width() / 2, 0, 1e-6);
+}
+
+}  // namespace

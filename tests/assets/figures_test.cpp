@@ -1,0 +1,133 @@
+#include <filesystem>
+
+#include "runtime/art/Figure.h"
+#include "runtime/storage/Files.h"
+#include "tests/assets/Host.h"
+#include "tests/assets/Package.h"
+
+namespace {
+
+using Entries = std::map<std::string, std::string>;
+
+// A square of 10 units that runs 100 to the right in an attack.
+Entries runner() {
+  return {{"manifest", R"({"atlas": "parts", "json": "bones", "image": ["page.png"]})"},
+          {"parts", R"({"page.png": {"square": [2, 2, 4, 4]}})"},
+          {"bones", R"({"box": [0, 0, 10, 20],
+            "bones": [{"name": "root", "x": 1000}, {"name": "body", "parent": "root", "x": -1000}],
+            "slots": [{"bone": "body", "part": "square", "box": [0, 0, 10, 10]}],
+            "animations": {
+              "Idle": {"duration": 2, "bones": {}},
+              "Attack": {"duration": 1, "bones": {"body": {"x": [[0, 0], [1, 100]]}}},
+              "Crit": {"duration": 0.7, "bones": {"body": {"x": [[0, 50, "jump"], [0.5, 0]]}}}}})"},
+          {"page.png", png(8, 8)}};
+}
+
+class Figures : public Host {
+ protected:
+  Ref<SpineAsset> load(const std::string& package) {
+    const std::string path = "zembo_assets/spine/pets/hero.dat";
+    AssetLoader::clearCache();
+    files[path] = package;
+    const auto asset = AssetLoader::getSpineAsset(path);
+    settle();
+    EXPECT_TRUE(asset->loaded());
+    return asset;
+  }
+  // Where the square begins.
+  static int place(const SpineAsset& asset) {
+    for (int x = -50; x < 200; ++x)
+      if (asset.hit({x + 0.5, 5}, true)) return x;
+    return -100;
+  }
+};
+
+TEST_F(Figures, AnAttackGoesBackToIdleGradually) {
+  const auto asset = load(packed(runner()));
+  EXPECT_EQ(place(*asset), 0);
+  int completed = 0;
+  asset->playAnimation("Attack",
+                       {.loop = false, .endLabel = "Idle", .onComplete = [&] { ++completed; }});
+  Loop::step(500);
+  EXPECT_NEAR(place(*asset), 50, 4);
+  EXPECT_EQ(completed, 0);
+  Loop::step(535);
+  EXPECT_EQ(completed, 1);
+  EXPECT_GT(place(*asset), 75);
+  Loop::step(100);
+  EXPECT_NEAR(place(*asset), 50, 20);
+  Loop::step(200);
+  EXPECT_EQ(place(*asset), 0);
+
+  asset->playAnimation("idle");  // names have their letter case
+  asset->playAnimation("Crit");
+  Loop::step(400);
+  EXPECT_EQ(place(*asset), 50);
+  asset->stopAnimation();
+  EXPECT_EQ(place(*asset), 0);
+  EXPECT_EQ(completed, 1);
+}
+
+TEST_F(Figures, KnowTheirSizeAndTheLengthOfTheirAnimations) {
+  const auto asset = load(packed(runner()));
+  EXPECT_EQ(asset->getAnimationLength("Attack"), 1);
+  EXPECT_EQ(asset->getAnimationLength("attack2"), 0.7);
+  EXPECT_EQ(asset->getAnimationLength("Hit"), 0.5);
+  EXPECT_EQ(asset->getAnimationSeconds("attack2"), 0.7);
+  EXPECT_EQ(asset->getAnimationSeconds("Crit"), 0.7);
+  asset->setScaleX(-0.5);
+  asset->setScaleY(0.5);
+  EXPECT_EQ(asset->width(), -5);
+  EXPECT_EQ(asset->height(), 10);
+}
+
+// Each row: an entry, what is wrong in it, and what stands there instead.
+TEST_F(Figures, ADamagedPackageIsEmpty) {
+  const struct {
+    const char *entry, *text, *instead;
+  } damages[] = {
+      {"manifest", "{", "["},
+      {"manifest", "bones", "missing"},
+      {"manifest", "page.png", "missing.png"},
+      {"parts", "4, 4]", "4, 40]"},
+      {"parts", "[2,", "[-2,"},
+      {"bones", R"("parent": "root")", R"("parent": "body")"},
+      {"bones", R"("parent": "root")", R"("parent": 7)"},
+      {"bones", "1000", "1e300"},
+      {"bones", "[1, 100]", "[0, 100]"},
+      {"bones", "[1, 100]", "[1]"},
+      {"bones", R"("duration": 2)", R"("duration": 0)"},
+      {"bones", R"("x": [[0, 0])", R"("size": [[0, 0])"},
+      {"bones", R"("bone": "body")", R"("bone": "tail")"},
+      {"page.png", "PNG", "GIF"},
+  };
+  for (const auto& [entry, text, instead] : damages) {
+    SCOPED_TRACE(std::string(text) + " -> " + instead);
+    Entries entries = runner();
+    std::string& content = entries[entry];
+    ASSERT_NE(content.find(text), content.npos);
+    content.replace(content.find(text), strlen(text), instead);
+    const auto asset = load(packed(entries));
+    EXPECT_FALSE(asset->object());
+    EXPECT_EQ(asset->width(), 0);
+    asset->playAnimation("Idle");
+  }
+  const std::string whole = packed(runner());
+  EXPECT_FALSE(load(whole.substr(0, whole.size() / 2))->object());
+  EXPECT_TRUE(load(whole)->object());
+}
+
+TEST(FigureFiles, OfTheLocalGameMoveInAllWays) {
+  int count = 0;
+  for (const auto& file : std::filesystem::directory_iterator(
+           SOURCE_DIR "/localserver/content/zembo_assets/spine/pets")) {
+    SCOPED_TRACE(file.path());
+    const auto package = FigurePackage::read(Files::read(file.path()));
+    for (const char* name : {"Idle", "Attack", "Crit", "Hit"})
+      EXPECT_TRUE(package.skeleton->find(name)) << name;
+    ++count;
+  }
+  EXPECT_GE(count, 3);
+}
+
+}  // namespace

@@ -1,0 +1,120 @@
+#include "runtime/display/Bitmap.h"
+#include "runtime/storage/Files.h"
+#include "tests/assets/Host.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+const std::string hero = "zembo_assets/images/pets/hero.png";
+
+TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
+  files[hero] = png(100, 60);
+  const auto first = AssetLoader::getDisplayAsset(hero, true);
+  const auto second = AssetLoader::getDisplayAsset(hero);
+  std::vector<int> completed;
+  first->on(event::complete, nullptr, [&] { completed.push_back(1); });
+  second->on(event::complete, nullptr, [&] { completed.push_back(2); });
+  EXPECT_FALSE(first->loaded());
+  settle();
+  EXPECT_THAT(completed, ElementsAre(1, 2));
+  EXPECT_EQ(asked(hero), 1);
+  ASSERT_TRUE(first->bitmap() && second->bitmap());
+  EXPECT_EQ(first->bounds(), (Rect{-50, -30, 100, 60}));
+  EXPECT_EQ(second->bounds(), (Rect{0, 0, 100, 60}));
+  EXPECT_EQ(first->bitmap()->pixels(), second->bitmap()->pixels());
+  EXPECT_EQ(AssetLoader::bytesLoaded, files[hero].size());
+  EXPECT_TRUE(AssetLoader::urlIsCached(hero));
+
+  const auto third = AssetLoader::getDisplayAsset(hero);
+  EXPECT_TRUE(third->loaded());
+  EXPECT_TRUE(third->bitmap());
+
+  AssetLoader::clearCache();
+  EXPECT_EQ(AssetLoader::bytesLoaded, 0);
+  EXPECT_TRUE(first->bitmap()->pixels());
+  AssetLoader::getDisplayAsset(hero);
+  settle();
+  EXPECT_EQ(asked(hero), 2);
+}
+
+TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
+  const std::string broken = "zembo_assets/broken.png", clip = "zembo_assets/broken.svg",
+                    figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png";
+  files[broken] = "no picture";
+  files[clip] = "<svg><script/></svg>";
+  files[figure] = "no archive";
+  files[cut] = png(100, 100).substr(0, 90);
+  for (const std::string path :
+       {"zembo_assets/missing.png", "zembo_assets/missing.svg", "zembo_assets/missing.dat",
+        broken.c_str(), clip.c_str(), figure.c_str(), cut.c_str()}) {
+    SCOPED_TRACE(path);
+    for (const bool again : {false, true}) {
+      const auto asset = AssetLoader::getAsset({"", "", ""}, path);
+      int completed = 0;
+      asset->on(event::complete, nullptr, [&] { ++completed; });
+      settle();
+      EXPECT_TRUE(asset->loaded());
+      EXPECT_FALSE(asset->object());
+      EXPECT_EQ(completed, again && !AssetLoader::urlIsSWF(path) ? 0 : 1);
+    }
+    EXPECT_EQ(asked(path), 1);
+  }
+  EXPECT_EQ(AssetLoader::bytesLoaded, 0);
+  EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
+}
+
+TEST_F(Host, PathsThatLeadElsewhereAreRefused) {
+  for (const std::string path : {"../secret.png", "zembo_assets/../../secret.png", "/etc/x.png",
+                                 "zembo_assets\\secret.png"}) {
+    const auto asset = AssetLoader::getDisplayAsset(path);
+    settle();
+    EXPECT_TRUE(asset->loaded());
+    EXPECT_FALSE(asset->object());
+    EXPECT_EQ(asked(path), 0);
+  }
+}
+
+// On devices, what was downloaded is kept.
+class DeviceCache : public Host {
+ protected:
+  DeviceCache() { playOn(AppInfo::PLATFORM_ANDROID); }
+  bool show(const std::string& path) {
+    AssetLoader::clearCache();  // as in a new run
+    const auto asset = AssetLoader::getDisplayAsset(path);
+    settle();
+    settle();
+    return asset->object();
+  }
+};
+
+TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
+  files[hero] = png(8, 8);
+  EXPECT_TRUE(show(hero));
+  const auto kept = Files::storage(hero);
+  EXPECT_EQ(Files::read(kept), files[hero]);
+
+  EXPECT_TRUE(show(hero));
+  EXPECT_EQ(asked(hero), 1);
+
+  Files::write(kept, files[hero].substr(0, 40));
+  EXPECT_TRUE(show(hero));
+  EXPECT_EQ(asked(hero), 2);
+  EXPECT_EQ(Files::read(kept), files[hero]);
+
+  // The host has lost it as well: it is asked once.
+  files.clear();
+  Files::write(kept, "damaged");
+  EXPECT_FALSE(show(hero));
+  EXPECT_EQ(asked(hero), 3);
+  EXPECT_FALSE(std::filesystem::exists(kept));
+}
+
+TEST_F(DeviceCache, ComputersKeepNothing) {
+  playOn(AppInfo::PLATFORM_LOCAL);
+  files[hero] = png(8, 8);
+  EXPECT_TRUE(show(hero));
+  EXPECT_FALSE(std::filesystem::exists(Files::storage(hero)));
+}
+
+}  // namespace
