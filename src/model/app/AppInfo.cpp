@@ -77,6 +77,7 @@ void AppInfo::launch(const Parameters& parameters, std::string_view system) {
                 .rereferID = parameter("rerefer"),
                 .live = XMLReader::getBoolean(parameter("live"))};
 
+  if (launch.kongAPIURL.empty()) launch.kongAPIURL = KONG_TESTAPI_URL();
   if (launch.platform != PLATFORM_LOCAL) {
     if (launch.serverUrl.empty()) launch.serverUrl = WEB_URL();
   } else if (system == "Android" || system == "iOS") {

@@ -3,8 +3,11 @@
 #include "runtime/core/Numbers.h"
 
 std::string picturePath(const pugi::xml_node& element, const char* name, std::string_view folder) {
-  const std::string file = XMLReader::text(element, name);
-  return folder.empty() || file.empty() ? "" : std::string(folder) + file;
+  const std::string_view file = XMLReader::value(element, name);
+  if (folder.empty() || file.empty()) return "";
+  std::string path;
+  path.reserve(folder.size() + file.size());
+  return path.append(folder).append(file);
 }
 
 BaseRef readRef(int id, const pugi::xml_node& element, const PictureFolders& folders,

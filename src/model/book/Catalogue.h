@@ -24,13 +24,13 @@ BaseRef readRef(int id, const pugi::xml_node& element, const PictureFolders& fol
                 std::string_view blank = "");
 
 // The face of a catalogue that keeps its records by the number that each gives itself. A book
-// derives from it and adds its init(), mostly one line: build(XMLReader::elements(…)). The table may
-// be a RecordList instead.
+// derives from it and adds its init(), mostly one line: build(XMLReader::elements(…)). The table
+// may be a RecordList instead.
 template <class T, class Table = IdTable<T>>
 class Catalogue {
  public:
   static Record<T> lookup(int id) { return records_.lookup(id); }
-  static int size() { return records_.size(); }  // the highest number + 1
+  static int size() { return records_.size(); }  // of an IdTable: the highest number + 1
   static const Table& records() { return records_; }
 
  protected:

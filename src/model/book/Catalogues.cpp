@@ -43,11 +43,11 @@
 #include "model/pvp/PvPEventBook.h"
 #include "model/rarity/RarityBook.h"
 #include "model/shop/ShopBook.h"
-#include "model/supersonic/VideoOfferBook.h"
 #include "model/skill/SkillBook.h"
 #include "model/social/SocialBook.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "model/starterPack/StarterPackBook.h"
+#include "model/supersonic/VideoOfferBook.h"
 #include "model/variable/VariableBook.h"
 #include "model/vip/VIPBook.h"
 #include "model/xml/XMLBook.h"
@@ -57,41 +57,66 @@ namespace {
 
 // Each reads only what was built before it.
 constexpr void (*const order[])() = {
-    VariableBook::init,        SoundBook::init,
-    RarityBook::init,          PetTypeBook::init,
-    SkillBook::init,           GemBook::init,
-    EquipmentBook::init,       EquipmentSetBook::init,
-    MaterialBook::init,        CurrencyBook::init,
-    PetBook::init,             BattlefieldUnitBook::init,
-    ShardBook::init,           ServiceBook::init,
-    ConsumableBook::init,      SkinBook::init,
-    ElementalBoostBook::init,  GuildFountainBook::init,
-    StarterPackBook::init,     TimedModifierBook::init,
-    LootBook::init,            GrabBagBook::init,
-    PetRankBook::init,         PetCollectionBook::init,
-    DialogBook::init,          ZoneBook::init,
-    GuildZoneBook::init,       CraftBook::init,
-    PvPEventBook::init,        BattlefieldAreaBook::init,
-    BattlefieldEventBook::init, BossPvPEventBook::init,
-    ArenaEventBook::init,      ArenaGuildEventBook::init,
-    DailyDungeonEventBook::init, EventInfoBook::init,
-    FilterBook::init,          JobBook::init,
-    AchievementBook::init,     ShopBook::init,
-    DailyBook::init,           GuildReputationBook::init,
-    GuildBuildingBook::init,   SocialBook::init,
-    VIPBook::init,             StarLevelBook::init,
-    BundleBook::init,          LocationBook::init,
-    HomePageBook::init,        VideoOfferBook::init,
+    VariableBook::init,
+    SoundBook::init,
+    RarityBook::init,
+    PetTypeBook::init,
+    SkillBook::init,
+    GemBook::init,
+    EquipmentBook::init,
+    EquipmentSetBook::init,
+    MaterialBook::init,
+    CurrencyBook::init,
+    PetBook::init,
+    BattlefieldUnitBook::init,
+    ShardBook::init,
+    ServiceBook::init,
+    ConsumableBook::init,
+    SkinBook::init,
+    ElementalBoostBook::init,
+    GuildFountainBook::init,
+    StarterPackBook::init,
+    TimedModifierBook::init,
+    LootBook::init,
+    GrabBagBook::init,
+    PetRankBook::init,
+    PetCollectionBook::init,
+    DialogBook::init,
+    ZoneBook::init,
+    GuildZoneBook::init,
+    CraftBook::init,
+    PvPEventBook::init,
+    BattlefieldAreaBook::init,
+    BattlefieldEventBook::init,
+    BossPvPEventBook::init,
+    ArenaEventBook::init,
+    ArenaGuildEventBook::init,
+    DailyDungeonEventBook::init,
+    EventInfoBook::init,
+    FilterBook::init,
+    JobBook::init,
+    AchievementBook::init,
+    ShopBook::init,
+    DailyBook::init,
+    GuildReputationBook::init,
+    GuildBuildingBook::init,
+    SocialBook::init,
+    VIPBook::init,
+    StarLevelBook::init,
+    BundleBook::init,
+    LocationBook::init,
+    HomePageBook::init,
+    VideoOfferBook::init,
 };
 
 }  // namespace
 
 void Catalogues::build(const ServerObject& message) {
+  Project::WARNINGS.clear();
   struct Unpacked {
     explicit Unpacked(const ServerObject& message) { XMLBook::fromEsObject(message); }
     ~Unpacked() { XMLBook::clear(); }
   } files(message);
-  Project::WARNINGS.clear();
   for (const auto build : order) build();
   SkillBook::checkUse();
 }

@@ -34,15 +34,18 @@ void stopWatching(DisplayObject* window) {
   window->off(BasicWindow::START_TWEEN, &watcher());
 }
 
-void raise(DisplayObject* object) {
-  if (object->parent()) object->parent()->setIndex(object, object->parent()->count());
-}
-
 }  // namespace
 
 std::vector<DialogManager::Entry>& DialogManager::entries() {
   static auto* entries = new std::vector<Entry>;
   return *entries;
+}
+
+DialogManager::Entry* DialogManager::find(const DisplayObject* window) {
+  for (Entry& entry : entries()) {
+    if (entry.window == window) return &entry;
+  }
+  return nullptr;
 }
 
 void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent, bool force,
@@ -54,15 +57,17 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
   window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });
-  if (loadingWindow()) raise(loadingWindow());
+  Util::bringToTop(loadingWindow());
 }
 
 void DialogManager::onClosing(DisplayObject* window) {
   window->off(BasicWindow::START_TWEEN, &watcher());
-  const auto entry = std::find_if(entries().begin(), entries().end(),
-                                  [&](const Entry& each) { return each.window == window; });
-  if (entry == entries().end() || !entry->parent) return;
+  Entry* entry = find(window);
+  if (!entry) return;
+  entry->closing = true;
   DisplayObject* parent = entry->parent.get();
+  const Entry* above = find(parent);
+  if (!parent || (above && above->closing)) return;  // both close at once
   parent->setVisible(true);
   if (dynamic_cast<BasicWindow*>(parent))
     Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
@@ -101,7 +106,7 @@ void DialogManager::clearDialogs(bool includeLoading,
 void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
   if (loadingWindow()) {
     if (armTimeout) loadingWindow()->setTimeout();
-    raise(loadingWindow());
+    Util::bringToTop(loadingWindow());
     return;
   }
   // Refused while disconnected: it must not count as shown afterwards.

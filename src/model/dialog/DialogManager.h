@@ -67,8 +67,10 @@ class DialogManager {
   struct Entry {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
+    bool closing = false;
   };
   static std::vector<Entry>& entries();
+  static Entry* find(const DisplayObject* window);  // or none
 
   template <class T, class F>
   static T* first(const F& pick) {

@@ -39,7 +39,8 @@ bool soldByPrice(int itemType) {
 
 ItemRef::ItemRef(int itemType, BaseRef base, Record<RarityRef> rarity, const ItemPrices& prices)
     : BaseRef(std::move(base)), itemType_(itemType), rarity_(std::move(rarity)), prices_(prices) {
-  if (name().empty() || name() == BLANK) warn(id(), itemType_, "has no name");
+  if (const std::string own = name(); own.empty() || own == BLANK)
+    warn(id(), itemType_, "has no name");
   if (soldByPrice(itemType_)) return;
   if (costGold() > 0) warn(id(), itemType_, "costGold = " + std::to_string(costGold()));
   if (costCredits() > 0) warn(id(), itemType_, "costCredits = " + std::to_string(costCredits()));

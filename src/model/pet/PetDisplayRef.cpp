@@ -2,23 +2,15 @@
 
 #include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
-#include "model/xml/XMLReader.h"
+#include "model/book/Catalogue.h"
 #include "utility/Conversions.h"
 
 using namespace XMLReader;
 
-namespace {
-
-std::string picture(const pugi::xml_node& element, const char* name, const char* folder) {
-  return has(element, name) ? folder + text(element, name) : "";
-}
-
-}  // namespace
-
 PetDisplayRef::PetDisplayRef(const pugi::xml_node& element)
     : asset_(text(element, "asset")),
-      thumbnail_(picture(element, "thumbnail", AssetURL::PET_THUMBNAIL)),
-      icon_(picture(element, "icon", AssetURL::PET_ICON)),
+      thumbnail_(picturePath(element, "thumbnail", AssetURL::PET_THUMBNAIL)),
+      icon_(picturePath(element, "icon", AssetURL::PET_ICON)),
       loadLocal_(flag(element, "loadLocal")),
       flipped_(flag(element, "flipped")),
       hitbox_(Util::getHitboxFromXML(element)),

@@ -5,6 +5,7 @@
 
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
+#include "model/book/BaseBook.h"
 #include "utility/Conversions.h"
 
 namespace {
@@ -13,9 +14,14 @@ std::map<std::string, pugi::xml_document, std::less<>> files;
 
 void XMLBook::fromEsObject(const ServerObject& message) {
   clear();
-  for (const ServerObject& file : message.getObjects(EsConstants::XMLS))
-    addXML(file.getString(EsConstants::XML_NAME),
-           Util::uncompressString(file.getBytes(EsConstants::XML_DATA)));
+  for (const ServerObject& file : message.getObjects(EsConstants::XMLS)) {
+    const std::string& name = file.getString(EsConstants::XML_NAME);
+    try {
+      addXML(name, Util::uncompressString(file.getBytes(EsConstants::XML_DATA)));
+    } catch (const std::exception& error) {
+      warnStaff("The data file " + name + " is left out: " + error.what());
+    }
+  }
 }
 
 void XMLBook::addXML(std::string name, pugi::xml_document document) {
@@ -24,8 +30,7 @@ void XMLBook::addXML(std::string name, pugi::xml_document document) {
 
 void XMLBook::addXML(std::string name, std::string_view text) {
   pugi::xml_document document;
-  if (!document.load_buffer(text.data(), text.size()))
-    throw std::runtime_error("The data file " + name + " can't be read");
+  if (!document.load_buffer(text.data(), text.size())) throw std::runtime_error("It is no XML");
   addXML(std::move(name), std::move(document));
 }
 

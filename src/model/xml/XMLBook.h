@@ -9,7 +9,8 @@ class ServerObject;
 // The static-data files of one log-in, kept only while the catalogues are built from them.
 class XMLBook {
  public:
-  // Replaces all files by those of the message. Throws when one can't be unpacked or read.
+  // Replaces all files by those of the message. One that can't be unpacked or read is left out with
+  // a warning.
   static void fromEsObject(const ServerObject& message);
   static void addXML(std::string name, pugi::xml_document document);
   static void addXML(std::string name, std::string_view text);

@@ -8,12 +8,24 @@
 namespace XMLReader {
 namespace {
 
+template <class T, class F>
+std::vector<T> splitInto(std::string_view list, F read) {
+  std::vector<T> parts;
+  parts.reserve(std::ranges::count(list, ',') + 1);
+  for (std::size_t from = 0;;) {
+    const std::size_t comma = list.find(',', from);
+    parts.push_back(read(list.substr(from, comma - from)));
+    if (comma == list.npos) return parts;
+    from = comma + 1;
+  }
+}
+
+}  // namespace
+
 const char* value(const pugi::xml_node& element, const char* name) {
   const char* attribute = element.attribute(name).value();
   return *attribute ? attribute : element.child_value(name);
 }
-
-}  // namespace
 
 bool variableExists(std::string_view value) { return !value.empty(); }
 
@@ -38,7 +50,7 @@ int integer(const pugi::xml_node& element, const char* name, int fallback) {
 
 double real(const pugi::xml_node& element, const char* name, double fallback) {
   const char* found = value(element, name);
-  return *found ? toNumber(found) : fallback;
+  return *found ? toReal(found) : fallback;
 }
 
 bool flag(const pugi::xml_node& element, const char* name, bool fallback) {
@@ -47,13 +59,11 @@ bool flag(const pugi::xml_node& element, const char* name, bool fallback) {
 }
 
 std::vector<std::string> split(std::string_view list) {
-  std::vector<std::string> parts;
-  for (std::size_t from = 0;;) {
-    const std::size_t comma = list.find(',', from);
-    parts.emplace_back(list.substr(from, comma - from));
-    if (comma == list.npos) return parts;
-    from = comma + 1;
-  }
+  return splitInto<std::string>(list, [](std::string_view part) { return std::string(part); });
+}
+
+std::vector<int> splitNumbers(std::string_view list) {
+  return splitInto<int>(list, [](std::string_view part) { return toInt(part); });
 }
 
 std::vector<std::string> texts(const pugi::xml_node& element, const char* name) {
@@ -61,19 +71,18 @@ std::vector<std::string> texts(const pugi::xml_node& element, const char* name) 
 }
 
 std::vector<int> integers(const pugi::xml_node& element, const char* name) {
-  std::vector<int> numbers;
-  for (const std::string& part : texts(element, name)) numbers.push_back(toInt(part));
-  return numbers;
+  return splitNumbers(value(element, name));
 }
 
 std::vector<int> ids(const pugi::xml_node& element, const char* name) {
-  return has(element, name) ? integers(element, name) : std::vector<int>();
+  const char* found = value(element, name);
+  return *found ? splitNumbers(found) : std::vector<int>();
 }
 
 Point point(const pugi::xml_node& element, const char* name) {
   std::vector<std::string> parts = texts(element, name);
   parts.resize(2);
-  return {toNumber(parts[0]), toNumber(parts[1])};
+  return {toReal(parts[0]), toReal(parts[1])};
 }
 
 Elements elements(const pugi::xml_node& parent, const char* name) {

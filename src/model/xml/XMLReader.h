@@ -14,14 +14,17 @@ namespace XMLReader {
 bool variableExists(std::string_view value);
 bool getBoolean(std::string_view value);  // "true" in any letter case
 
+// The text itself, for as long as the document lives; empty for an absent one.
+const char* value(const pugi::xml_node& element, const char* name);
 bool has(const pugi::xml_node& element, const char* name);
 std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback = {});
-// Cut toward zero; 0 for a text that is no number.
+// 0 for a text that is no number; whole numbers are cut toward zero.
 int integer(const pugi::xml_node& element, const char* name, int fallback = 0);
 double real(const pugi::xml_node& element, const char* name, double fallback = 0);
 bool flag(const pugi::xml_node& element, const char* name, bool fallback = false);
 // The texts between the commas, blanks kept.
 std::vector<std::string> split(std::string_view list);
+std::vector<int> splitNumbers(std::string_view list);
 // A value that is a list. An absent one gives one empty text (one 0).
 std::vector<std::string> texts(const pugi::xml_node& element, const char* name);
 std::vector<int> integers(const pugi::xml_node& element, const char* name);

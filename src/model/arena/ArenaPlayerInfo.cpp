@@ -1,0 +1,45 @@
+#include "model/arena/ArenaPlayerInfo.h"
+
+#include "es/EsConstants.h"
+#include "model/pet/PetData.h"
+
+using namespace EsConstants;
+
+ArenaOpponentInfo ArenaOpponentInfo::fromEsob(const ServerObject& object) {
+  ArenaOpponentInfo opponent{.charID = object.getInteger(CHARACTER_ID),
+                             .name = object.getString(CHARACTER_NAME),
+                             .pets = {},
+                             .powerLevel = object.getInteger(PET_POWER_LEVEL)};
+  for (const ServerObject& entry : object.getObjects(CHARACTER_PUBLIC_PETS))
+    if (const Ref<PetData> pet = PetData::fromEsObject(entry)) {
+      pet->setUpForArena();
+      opponent.pets.push_back(pet);
+    }
+  return opponent;
+}
+
+std::vector<ArenaOpponentInfo> ArenaOpponentInfo::fromEsobList(const ServerObject& answer) {
+  std::vector<ArenaOpponentInfo> opponents;
+  for (const ServerObject& opponent : answer.getObjects(EVENT_OPPONENTS))
+    opponents.push_back(fromEsob(opponent));
+  return opponents;
+}
+
+std::shared_ptr<ArenaPlayerInfo> ArenaPlayerInfo::fromEsob(const ServerObject& answer) {
+  if (!answer.has(EVENT_POINTS)) return nullptr;
+  auto info = std::make_shared<ArenaPlayerInfo>();
+  info->points = answer.getInteger(EVENT_POINTS);
+  info->streak = answer.getInteger(EVENT_STREAK);
+  info->repick = answer.getInteger(EVENT_REPICK);
+  info->multiplier = answer.getNumber(EVENT_MULTIPLIER);
+  info->opponents = ArenaOpponentInfo::fromEsobList(answer);
+  if (answer.has(EVENT_COOLDOWNS))
+    for (const ServerObject& cooldown : answer.getObjects(EVENT_COOLDOWNS))
+      info->cooldowns_[cooldown.getInteger(PET_UID)] = cooldown.getNumber(EVENT_COOLDOWN_TIME);
+  return info;
+}
+
+double ArenaPlayerInfo::getCooldownEndTime(int petUID) const {
+  const auto cooldown = cooldowns_.find(petUID);
+  return cooldown == cooldowns_.end() ? 0 : cooldown->second;
+}

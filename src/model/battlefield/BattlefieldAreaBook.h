@@ -1,0 +1,44 @@
+#pragma once
+
+#include "model/assets/IBattleAsset.h"
+#include "model/battle/BattleRef.h"
+#include "model/book/Catalogue.h"
+
+// One of the battles for an area.
+class BattlefieldAreaDifficultyRef : public BattleRef {
+ public:
+  explicit BattlefieldAreaDifficultyRef(const pugi::xml_node& difficulty);
+
+  int id() const { return id_; }
+  int points() const { return points_; }  // for a victory
+
+ private:
+  int id_, points_;
+};
+
+// A piece of the battlefield that guilds fight over.
+class BattlefieldAreaRef : public IBattleAsset {
+ public:
+  explicit BattlefieldAreaRef(const pugi::xml_node& area);
+
+  int id() const { return id_; }
+  const std::string& name() const { return name_; }
+  const std::vector<int>& unitTypes() const { return unitTypes_; }  // that may fight here
+  const RecordList<BattlefieldAreaDifficultyRef>& difficulties() const { return difficulties_; }
+  Record<BattlefieldAreaDifficultyRef> getDifficultyRefByID(int id) const {
+    return difficulties_.lookup(id);
+  }
+  std::string battleBGAssetName() const override { return battleBG_; }
+  Ref<Asset> getBattleBGAsset() const override;
+
+ private:
+  int id_;
+  std::string name_, battleBG_;
+  std::vector<int> unitTypes_;
+  RecordList<BattlefieldAreaDifficultyRef> difficulties_;
+};
+
+class BattlefieldAreaBook : public Catalogue<BattlefieldAreaRef, RecordList<BattlefieldAreaRef>> {
+ public:
+  static void init();
+};

@@ -1,0 +1,18 @@
+#include "model/event/EventPlayerInfo.h"
+
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "runtime/core/Numbers.h"
+
+std::optional<EventPlayerInfo> EventPlayerInfo::fromEsObject(const ServerObject& object) {
+  if (!object.has(EsConstants::EVENT_RANK)) return {};
+  const int rank = object.getInteger(EsConstants::EVENT_RANK);
+  return EventPlayerInfo{.rank = toInt(std::fabs(rank)),
+                         .points = object.getInteger(EsConstants::EVENT_POINTS),
+                         .guildPoints = object.getInteger(EsConstants::EVENT_GUILD_POINTS, -1),
+                         .streak = object.getInteger(EsConstants::EVENT_STREAK),
+                         .wins = object.getInteger(EsConstants::EVENT_WINS),
+                         .losses = object.getInteger(EsConstants::EVENT_LOSSES),
+                         .isPercent = rank < 0};
+}

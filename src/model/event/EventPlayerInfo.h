@@ -1,0 +1,16 @@
+#pragma once
+
+#include <optional>
+
+#include "es/ServerObject.h"
+
+// The player's standing in one event. Without a rank the server knows none.
+struct EventPlayerInfo {
+  int rank = 0;
+  int points = 0;
+  int guildPoints = -1;  // -1 where guilds score none
+  int streak = 0, wins = 0, losses = 0;
+  bool isPercent = false;  // the rank is a percentile, not a place
+
+  static std::optional<EventPlayerInfo> fromEsObject(const ServerObject& object);
+};

@@ -1,0 +1,36 @@
+#include "model/event/EventRewards.h"
+
+#include <algorithm>
+
+using namespace XMLReader;
+
+EventRewards::EventRewards(const Elements& tables, const EventRewardBounds& missing) {
+  for (const pugi::xml_node& table : tables)
+    for (const pugi::xml_node& reward : elements(table, "reward"))
+      rewards_.push_back({integer(reward, "min", missing.min), integer(reward, "max", missing.max),
+                          ItemData::fromXMLList(elements(reward, "item"))});
+}
+
+std::optional<EventRewards> EventRewards::lastOf(const pugi::xml_node& event, const char* kind,
+                                                 const EventRewardBounds& missing) {
+  const Elements tables = elements(event, "rewards", kind);
+  if (tables.empty()) return {};
+  return EventRewards(Elements{tables.back()}, missing);
+}
+
+const EventRewardRef* EventRewards::getRewardRef(int value) const {
+  const auto tier = std::ranges::find_if(
+      rewards_, [=](const EventRewardRef& tier) { return tier.min <= value && value <= tier.max; });
+  return tier == rewards_.end() ? nullptr : &*tier;
+}
+
+const EventRewardRef* EventRewards::getLowestTier() const {
+  const auto tier = std::ranges::min_element(rewards_, {}, &EventRewardRef::min);
+  return tier == rewards_.end() ? nullptr : &*tier;
+}
+
+int EventRewards::getNextTierGoal(int value) const {
+  const auto tier =
+      std::ranges::find_if(rewards_, [=](const EventRewardRef& tier) { return tier.min > value; });
+  return tier == rewards_.end() ? MAXED_OUT : tier->min;
+}

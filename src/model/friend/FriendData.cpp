@@ -1,0 +1,24 @@
+#include "model/friend/FriendData.h"
+
+#include "es/EsConstants.h"
+#include "runtime/display/Events.h"
+
+using namespace EsConstants;
+
+FriendData::FriendData(const ServerObject& object)
+    : charID_(object.getInteger(FRIEND_CHARID)),
+      name_(object.getString(FRIEND_NAME)),
+      playerID_(object.getString(CHARACTER_PLAYER_ID)),
+      level_(object.getInteger(FRIEND_LEVEL)),
+      guildID_(object.getInteger(GUILD_ID)),
+      guildInitials_(object.getString(GUILD_INITIALS, "")),
+      online_(object.getBoolean(FRIEND_ONLINE)) {}
+
+void FriendData::setOnline(bool online) {
+  online_ = online;
+  dispatch(event::change);
+}
+
+RequestData RequestData::fromEsObject(const ServerObject& object) {
+  return {object.getInteger(FRIEND_CHARID), object.getString(FRIEND_NAME)};
+}

@@ -1,0 +1,17 @@
+#include "model/leaderboard/LeaderboardData.h"
+
+#include "es/EsConstants.h"
+#include "es/Lists.h"
+
+using namespace EsConstants;
+
+std::vector<LeaderboardData> LeaderboardData::listFromEsObject(const ServerObject& answer) {
+  std::vector<LeaderboardData> rows;
+  eachObject(answer, LEADERBOARD_LIST, [&](const ServerObject& row) {
+    if (row.has(CHARACTER_ID))
+      rows.push_back({row.getInteger(CHARACTER_ID), row.getString(CHARACTER_NAME),
+                      row.getString(GUILD_INITIALS, ""), row.getInteger(LEADERBOARD_VALUE),
+                      row.getInteger(LEADERBOARD_RANK, -1)});
+  });
+  return rows;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "es/ServerObject.h"
+
+// A row of a leaderboard.
+struct LeaderboardData {
+  int charID = 0;
+  std::string name, guildInitials;
+  int value = 0;  // by which the board ranks
+  int rank = -1;
+
+  static std::vector<LeaderboardData> listFromEsObject(const ServerObject& answer);
+};

@@ -1,0 +1,47 @@
+#include "model/mail/InboxMessageData.h"
+
+#include "es/EsConstants.h"
+#include "es/Lists.h"
+#include "utility/Dates.h"
+
+using namespace EsConstants;
+
+namespace {
+
+// The server writes its dates in UTC. A zone that the text names itself comes later and counts.
+double readDate(const std::string& text) { return Util::parseDate("UTC " + text); }
+
+}  // namespace
+
+InboxMessageData::InboxMessageData(const ServerObject& message)
+    : messageID(message.getLong(MESSAGE_ID)),
+      messageType(message.getInteger(MESSAGE_TYPE)),
+      isOpened(message.getBoolean(MESSAGE_IS_OPENED)),
+      senderString(message.getString(MESSAGE_SENDER_NAME)),
+      dateSent(readDate(message.getString(MESSAGE_CREATE_DATE))),
+      dateExpires(readDate(message.getString(MESSAGE_EXPIRE_DATE))),
+      subject(message.getString(MESSAGE_SUBJECT)),
+      innerTextMessage(message.getString(MESSAGE_TEXT)),
+      rewardsClaimed(message.getBoolean(MESSAGE_REWARDS_CLAIMED)),
+      itemsAttached(ItemData::listFromEsObject(message)),
+      isActive(message.getBoolean(MESSAGE_IS_ACTIVE)),
+      recipient(message.getInteger(MESSAGE_RECIPIENT)),
+      imageUrl(message.getString(MESSAGE_IMAGE_ASSET, "")) {
+  const std::string link = message.getString(MESSAGE_GONOW_URL, "");
+  if (messageType == MESSAGE_GO_NOW) goNowLocation = link;
+  if (messageType == MESSAGE_READ_MORE) readMoreUrl = link;
+  if (messageType != MESSAGE_ERROR) return;
+  if (subject.empty()) subject = R"(<font color="#FF4444">Error</font>)";
+  if (innerTextMessage.empty())
+    innerTextMessage =
+        R"(<font color="#FF4444">There was an error while trying to retrieve this message.)"
+        "<br><br>Please contact support.</font>";
+}
+
+InboxMessageData::List InboxMessageData::listFromEsObject(const ServerObject& answer) {
+  List messages;
+  eachObject(answer, MESSAGES_LIST, [&](const ServerObject& message) {
+    if (message.has(MESSAGE_ID)) messages.push_back(std::make_shared<InboxMessageData>(message));
+  });
+  return messages;
+}

@@ -1,0 +1,178 @@
+#include <gmock/gmock.h>
+
+#include "../Load.h"
+#include "Project.h"
+#include "model/arena/ArenaGuildEventBook.h"
+#include "model/dailydungeon/DailyDungeonEventBook.h"
+#include "model/event/EventInfoBook.h"
+#include "model/item/CurrencyBook.h"
+#include "model/pet/PetBook.h"
+#include "model/variable/VariableBook.h"
+#include "utility/Dates.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr int ANY = EventRef::EVENT_TYPE_NONE, ARENA = EventRef::EVENT_TYPE_ARENA,
+              GUILD_ARENA = EventRef::EVENT_TYPE_ARENA_GUILD,
+              DUNGEON = EventRef::EVENT_TYPE_DAILY_DUNGEON;
+
+void setNow(const char* date) { ServerPlugin::setDate(Util::parseDate(date), "1.0"); }
+
+int idOf(const Record<EventInfoRef>& occurrence) { return occurrence ? occurrence->id() : 0; }
+
+// Which runs are the last, the present and the next one.
+std::vector<int> around(int type) {
+  return {idOf(EventInfoBook::getPreviousEventInfoRef(type)),
+          idOf(EventInfoBook::getCurrentEventInfoRef(type)),
+          idOf(EventInfoBook::getNextEventInfoRef(type))};
+}
+
+// Rows without the banner that each of them needs.
+void loadSchedule(std::string events) {
+  const std::string banner = "><banner><text/><image src='a.png'/></banner></event>";
+  for (std::size_t end = 0; (end = events.find("/>", end)) != events.npos; end += banner.size())
+    events.replace(end, 2, banner);
+  load<EventInfoBook>("EventInfoBook.xml", ("<x><events>" + events + "</events></x>").c_str());
+}
+
+TEST(Schedule, KnowsTheRunsAroundNow) {
+  loadSchedule(R"(<type id="arena">
+      <event id="1" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T10:00:00Z"/>
+      <event id="2" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T12:00:00Z"/>
+      <event id="3" startDate="2024-05-01T14:00:00Z" endDate="2024-05-01T20:00:00Z"/>
+      <event id="4" startDate="2024-05-01T19:00:00Z" endDate="2024-05-02T00:00:00Z"/>
+      <event id="5" startDate="2024-05-09T00:00:00Z" endDate="2024-05-10T00:00:00Z"/>
+      <event id="6" startDate="2024-05-03T00:00:00Z" endDate="2024-05-04T00:00:00Z"/>
+      <event id="7" startDate="2024-05-03T00:00:00Z" endDate="2024-05-04T00:00:00Z"/>
+    </type>
+    <type id="pvp">
+      <event id="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-03T00:00:00Z"/>
+    </type>)");
+  setNow("2024-05-01T13:00:00Z");
+  EXPECT_THAT(around(ARENA), ElementsAre(2, 0, 3));
+  setNow("2024-05-01T15:00:00Z");
+  EXPECT_THAT(around(ARENA), ElementsAre(2, 3, 4));
+  setNow("2024-05-01T19:50:00Z");  // the very end of the third
+  EXPECT_THAT(around(ARENA), ElementsAre(2, 3, 6));
+  EXPECT_THAT(around(ANY), ElementsAre(2, 3, 8));
+  setNow("2024-05-01T19:50:00.001Z");
+  EXPECT_THAT(around(ARENA), ElementsAre(3, 4, 6));
+  EXPECT_THAT(around(GUILD_ARENA), ElementsAre(0, 0, 0));
+}
+
+TEST(Schedule, OpensTheDungeonsByTheirWeekday) {
+  setNow("2024-05-01T15:00:00Z");  // a Wednesday
+  loadSchedule(R"(<type id="dailydungeon">
+      <event id="9"/><event id="1" dayOfWeek="SUNDAY"/><event id="2" dayOfWeek="monday"/>
+      <event id="4" dayOfWeek="wednesday"/><event id="7" dayOfWeek="saturday"/>
+    </type>)");
+  const auto dates = [](int id) {
+    const Record<EventInfoRef> dungeon = EventInfoBook::lookup(DUNGEON, id);
+    return std::pair(dungeon->startDate(), dungeon->endDate());
+  };
+  EXPECT_EQ(dates(2), std::pair(Util::parseDate("2024-05-06T00:00:00Z"),
+                                Util::parseDate("2024-05-06T23:59:50Z")));
+  EXPECT_EQ(dates(4).first, Util::parseDate("2024-05-01T00:00:00Z"));
+  EXPECT_EQ(dates(9).first, Util::parseDate("2024-05-04T00:00:00Z"));
+
+  setNow("2024-05-04T23:30:00-0700");  // a Sunday in UTC
+  EXPECT_THAT(around(DUNGEON), ElementsAre(7, 1, 2));
+  setNow("2024-05-04T12:00:00Z");
+  EXPECT_THAT(around(DUNGEON), ElementsAre(0, 7, 1));
+}
+
+TEST(Schedule, ReadsWhatARunIsLike) {
+  load<VariableBook>("VariableBook.xml",
+                     "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
+  load<CurrencyBook>("CurrencyBook.xml",
+                     "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
+  load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7' name='Cup'/></events></x>");
+  load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
+    <event id="1" eventID="7" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"
+        mainEventMin="1.5" teamSize="5">
+      <banner><text title="Cup" offsetX="3" offsetY="-4" scale="0.5" color="FF0000"/>
+        <image src="a.png"/></banner>
+      <entry type="currency" id="1" qty="50"/>
+    </event>
+    <event id="1" eventID="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-09T00:00:00Z">
+      <banner><text/><image src="b.svg"/></banner>
+    </event></type></events></x>)");
+  const Record<EventInfoRef> run = EventInfoBook::lookup(ARENA, 1);
+  ASSERT_TRUE(run && run->entryFee());
+  EXPECT_EQ(run->teamSize(), 5);
+  EXPECT_EQ(run->entryFee()->qty(), 50);
+  EXPECT_EQ(run->banner().title, "Cup");
+  EXPECT_EQ(run->banner().textOffset, (Point{3, -4}));
+  EXPECT_EQ(run->banner().getBannerURL(), "zembo_assets/images/events/banners/a.png");
+  EXPECT_EQ(EventInfoBook::lookupEvent(run)->name(), "Cup");
+  setNow("2024-05-01T11:58:30Z");
+  EXPECT_FALSE(run->isMainEvent());
+  setNow("2024-05-01T11:58:31Z");
+  EXPECT_TRUE(run->isMainEvent());
+
+  const Record<EventInfoRef> plain = EventInfoBook::records()[1];
+  EXPECT_EQ(plain->teamSize(), 4);
+  EXPECT_FALSE(plain->entryFee());
+  EXPECT_FALSE(plain->isMainEvent());
+  EXPECT_EQ(plain->banner().color, "FFFFFF");
+  EXPECT_EQ(plain->banner().getBannerURL(), "zembo_assets/swfs/events/banners/b.svg");
+  EXPECT_FALSE(EventInfoBook::lookupEvent(plain));
+  EXPECT_FALSE(EventInfoBook::lookupEvent(nullptr));
+}
+
+// One bad row must not keep everybody out of the game.
+TEST(Schedule, LeavesOutRowsThatMakeNoSense) {
+  Project::WARNINGS.clear();
+  load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
+    <event id="1" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/>
+    <event id="2" startDate="soon"><banner><image src="a.png"/></banner></event>
+    <event id="3" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z">
+      <banner><image src="a.png"/></banner></event></type></events></x>)");
+  ASSERT_EQ(EventInfoBook::records().size(), 1u);
+  EXPECT_EQ(EventInfoBook::records()[0]->id(), 3);
+  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("arena 1"), HasSubstr("arena 2")));
+}
+
+TEST(DailyDungeon, MakesTheBattleOfALevel) {
+  load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Rex'/></pets></x>");
+  load<LootBook>("LootBook.xml", "<x><table link='hard'/></x>");
+  load<DailyDungeonEventBook>("DailyDungeonEventBook.xml", R"(<x><events>
+    <event id="5" maxAttempts="3"><challenges>
+      <challenge id="1" loot="easy,hard"><pets><pet id="1"/></pets></challenge>
+      <challenge id="2" minStars="9"><pets>
+        <pet id="1"/><pet id="1" wave="3"/><pet id="1" wave="2"/></pets></challenge>
+      <challenge id="3"/>
+    </challenges></event>
+    <event id="6"/></events></x>)");
+  setNow("2024-05-01T15:00:00Z");
+  // The ids of runs and dungeons have nothing to do with each other.
+  loadSchedule(R"(<type id="dailydungeon">
+      <event id="5" eventID="9" teamSize="1" dayOfWeek="sunday"/>
+      <event id="6" eventID="5" teamSize="2" dayOfWeek="monday"/>
+      <event id="7" eventID="5" teamSize="3" dayOfWeek="wednesday"/>
+    </type>)");
+  const Record<DailyDungeonEventRef> dungeon = DailyDungeonEventBook::lookup(5);
+  ASSERT_TRUE(dungeon);
+  EXPECT_EQ(dungeon->maxAttempts(), 3);
+  EXPECT_EQ(dungeon->challenges().size(), 3);
+  EXPECT_EQ(dungeon->challenges().lookup(1)->loot().size(), 1u);
+  EXPECT_EQ(dungeon->challenges().lookup(2)->minStars(), 9);
+
+  const Record<DailyDungeonBattleRef> battle = dungeon->getBattleRef(2);
+  ASSERT_TRUE(battle);
+  EXPECT_EQ(battle->eventID(), 5);
+  EXPECT_EQ(battle->teamSize(), 3);
+  EXPECT_EQ(battle->maxWaveNumber(), 3);
+  EXPECT_EQ(battle->pets().size(), 3u);
+  EXPECT_EQ(dungeon->getBattleRef(3)->maxWaveNumber(), 1);
+  EXPECT_FALSE(dungeon->getBattleRef(4));
+  EXPECT_FALSE(DailyDungeonEventBook::lookup(6)->getBattleRef(1));  // not in the schedule
+
+  setNow("2024-05-03T15:00:00Z");
+  EXPECT_EQ(dungeon->getBattleRef(1)->teamSize(), 2);
+}
+
+}  // namespace
