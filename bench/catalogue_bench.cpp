@@ -65,7 +65,8 @@ constexpr struct {
 
 localserver::Server& server() {
   static const auto server = [] {
-    auto settings = localserver::Settings::read(Files::resource("localserver"));
+    auto settings =
+        localserver::Settings::read(Files::resource("localserver/settings.json").parent_path());
     settings.database = ":memory:";
     settings.gamePort = settings.contentPort = 0;
     return make<localserver::Server>(settings);

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "dalcs/GameDALC.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/MessageSocket.h"
 
@@ -31,17 +32,21 @@ void readRecord(benchmark::State& state) {
 }
 BENCHMARK(readRecord)->Unit(benchmark::kMillisecond);
 
-// Both ends of a real connection, here on one core.
+// From the server to the listeners of a data-access class: both ends of a real connection, here on
+// one core.
 void sendSmallMessages(benchmark::State& state) {
   using asio::ip::tcp;
-  std::int64_t received = 0;
-  const auto server = make<MessageSocket>(
-      MessageSocket::Events{.message =
-                                [&](const ServerObject& message) {
-                                  received += message.getObject("data").getInteger("act0");
-                                }},
-      1000);
-  const auto client = make<MessageSocket>(MessageSocket::Events{}, 1000);
+  int received = 0;
+  const auto listener = make<Dispatcher>();
+  GameDALC::on(GameDALCEvent::NOTIFICATION, listener,
+               [&](DALCEvent& event) { received += event.esob.getInteger("cha0"); });
+  const auto server = make<MessageSocket>(MessageSocket::Events{}, 1000);
+  const auto client =
+      make<MessageSocket>(MessageSocket::Events{.message =
+                                                    [](const ServerObject& message) {
+                                                      GameDALC::parse(message.getObject("data"));
+                                                    }},
+                          1000);
   tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   acceptor.async_accept(
       [&](const asio::error_code&, tcp::socket socket) { server->open(std::move(socket)); });
@@ -51,11 +56,14 @@ void sendSmallMessages(benchmark::State& state) {
   for (auto _ : state) {
     received = 0;
     for (int i = 0; i < ROUND; ++i) {
-      client->send(
-          ServerObject()
-              .setInteger("op", 2)
-              .setString("plugin", "ServerPlugin")
-              .setObject("data", ServerObject().setInteger("act0", 1).setInteger("dal0", 2)));
+      server->send(ServerObject()
+                       .setInteger("op", 2)
+                       .setString("plugin", "ServerPlugin")
+                       .setObject("data", ServerObject()
+                                              .setInteger("cha0", 1)
+                                              .setString("not1", "Hello")
+                                              .setInteger("act0", 2)
+                                              .setInteger("dal0", 1)));
     }
     while (received < ROUND) Loop::turn().dispatch(event::input);
   }

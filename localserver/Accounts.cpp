@@ -82,7 +82,9 @@ Accounts::Accounts(const std::string& file) {
   if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK)
     throw std::runtime_error("can't open " + file);
   for (const char* text :
-       {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL",
+       {// A second server would overwrite what the first one saves.
+        "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
+        "PRAGMA synchronous = NORMAL",
         "CREATE TABLE IF NOT EXISTS states (id INTEGER PRIMARY KEY, state TEXT NOT NULL)",
         "CREATE TABLE IF NOT EXISTS logins (name TEXT PRIMARY KEY COLLATE NOCASE,"
         " player INTEGER NOT NULL, salt BLOB NOT NULL, hash BLOB NOT NULL)"})
@@ -117,18 +119,29 @@ Player& Accounts::create(const std::string& login, const std::string& secret,
                          const std::function<Json(int id)>& stateFor) {
   const int id = players.empty() ? 1 : players.rbegin()->first + 1;
   const Json state = stateFor(id);
-  Salt salt;
-  if (RAND_bytes(salt.data(), salt.size()) != 1) throw std::runtime_error("no random numbers");
   together([&] {
-    Statement(database_, "INSERT INTO logins (name, player, salt, hash) VALUES (?, ?, ?, ?)")
-        .bind(login)
-        .bind(id)
-        .bind(salt)
-        .bind(slowHash(secret, salt))
-        .step();
+    storeLogin(login, secret, id);
     store(id, state);
   });
   return players.emplace(id, Player{id, state, state}).first->second;
+}
+
+void Accounts::link(const std::string& login, const std::string& secret, const Player& player) {
+  together([&] {
+    Statement(database_, "DELETE FROM logins WHERE name = ?").bind(login).step();
+    storeLogin(login, secret, player.id);
+  });
+}
+
+void Accounts::storeLogin(const std::string& login, const std::string& secret, int player) {
+  Salt salt;
+  if (RAND_bytes(salt.data(), salt.size()) != 1) throw std::runtime_error("no random numbers");
+  Statement(database_, "INSERT INTO logins (name, player, salt, hash) VALUES (?, ?, ?, ?)")
+      .bind(login)
+      .bind(player)
+      .bind(salt)
+      .bind(slowHash(secret, salt))
+      .step();
 }
 
 template <class F>
@@ -138,7 +151,7 @@ void Accounts::together(F changes) {
     changes();
     Statement(database_, "COMMIT").step();
   } catch (...) {
-    Statement(database_, "ROLLBACK").step();
+    sqlite3_exec(database_, "ROLLBACK", nullptr, nullptr, nullptr);  // it may have done so itself
     throw;
   }
 }
@@ -165,7 +178,8 @@ void Accounts::save() {
 }
 
 void Accounts::undo() {
-  for (auto& [id, player] : players) player.state = player.saved;
+  for (auto& [id, player] : players)
+    if (player.state != player.saved) player.state = player.saved;  // copying takes far longer
   world = savedWorld_;
 }
 

@@ -34,6 +34,8 @@ class Accounts {
   Player* find(const std::string& login, const std::string& secret);
   Player& create(const std::string& login, const std::string& secret,
                  const std::function<Json(int id)>& state);
+  // One more way to log in as the player; it takes the place of an older one of that name.
+  void link(const std::string& login, const std::string& secret, const Player& player);
 
   void save();
   // Back to what was saved last.
@@ -46,6 +48,7 @@ class Accounts {
   template <class F>
   void together(F changes);
   void store(int id, const Json& state);
+  void storeLogin(const std::string& login, const std::string& secret, int player);
 
   sqlite3* database_ = nullptr;
   Json savedWorld_ = Json::object();

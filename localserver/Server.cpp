@@ -9,6 +9,7 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
@@ -22,7 +23,6 @@ using asio::ip::tcp;
 namespace {
 
 constexpr std::size_t MAX_FRAME = 8 * 1024 * 1024;
-constexpr int LOGIN_ERROR = 26, INCORRECT_PASSWORD = 28, BAD_CLIENT_DATA = 149;
 constexpr int STAFF_LOGIN = 1;  // the one request of ADMIN_DALC that needs no staff log-in
 
 std::vector<Answers::Row>& answerTable() {
@@ -160,7 +160,7 @@ void Session::handle(const ServerObject& message) {
 // Every client logs in under one name; the player's own log-in is a request like others.
 void Session::logIn(const ServerObject& message) {
   connected_ = message.getString(Protocol::USER) == "Login";
-  Json data = {{ACTION_ERROR, LOGIN_ERROR}};
+  Json data = {{ACTION_ERROR, ErrorCode::LOGIN_ERROR}};
   if (connected_) {
     data = {{SERVER_TIME, std::floor(Loop::wallClock())},
             {SERVER_VERSION, "1.0"},
@@ -191,10 +191,10 @@ Json Session::answer(int dalc, int action, const ServerObject& request) {
     throw Refusal{std::exchange(planned, {}).code};
 
   if (dalc == ServerPlugin::ADMIN_DALC && action != STAFF_LOGIN && !staff)
-    throw Refusal{INCORRECT_PASSWORD};
+    throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   const Answers::Row* row = Answers::find(dalc, action);
   if (!row) throw std::runtime_error("nothing answers " + request.dump());
-  if (row->access == Answers::PLAYER && !player) throw Refusal{LOGIN_ERROR};
+  if (row->access == Answers::PLAYER && !player) throw Refusal{ErrorCode::LOGIN_ERROR};
   return row->answer(*this, request);
 }
 
@@ -253,7 +253,7 @@ int Server::attempt(const std::function<void()>& work) {
     error = refusal.code;
   } catch (const std::exception& failure) {
     std::fprintf(stderr, "request failed: %s\n", failure.what());
-    error = BAD_CLIENT_DATA;
+    error = ErrorCode::BAD_CLIENT_DATA;
   }
   answering_ = false;
   if (error) {
@@ -307,6 +307,11 @@ std::string Server::control(const std::string& line) {
     if (!(words >> refusal_.dalc >> refusal_.action)) refusal_.dalc = refusal_.action = 0;
   } else if (command == "drop") {
     while (!sessions.empty()) Ref(sessions.back())->close();
+  } else if (command == "spoil" && words >> text) {
+    if (!data.root(text)) return "there is no such file";
+    std::string content;
+    std::getline(words >> std::ws, content);
+    data.spoil(text, content);
   } else if (int dalc, action; command == "push" && words >> dalc >> action) {
     std::getline(words, text);
     const bool blank = text.find_first_not_of(' ') == std::string::npos;

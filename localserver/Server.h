@@ -104,6 +104,7 @@ class Server : public Object {
   //   silence on|off            take requests, answer nothing
   //   refuse CODE [DALC ACTION] answer the next request (of that kind) with this error code
   //   drop                      close every connection
+  //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out
   //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
   std::string control(const std::string& line);
 

@@ -49,6 +49,15 @@ static void repeat(pugi::xml_node element) {
   element.parent().remove_child(element);
 }
 
+static Json::binary_t pack(const std::string& text) {
+  uLongf size = compressBound(text.size());
+  Json::binary_t packed;
+  packed.resize(size);
+  compress(packed.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
+  packed.resize(size);
+  return packed;
+}
+
 StaticData::StaticData(const std::string& folder) {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".xml") continue;
@@ -72,10 +81,12 @@ void StaticData::put(const std::string& name, const std::string& text) {
     sent = changed.str();
   }
 
-  uLongf size = compressBound(sent.size());
-  file.packed.resize(size);
-  compress(file.packed.data(), &size, reinterpret_cast<const Bytef*>(sent.data()), sent.size());
-  file.packed.resize(size);
+  file.packed = pack(sent);
+}
+
+void StaticData::spoil(const std::string& name, const std::string& text) {
+  renew();  // which would put the file right again
+  files_.at(name).packed = text.empty() ? Json::binary_t() : pack(text);
 }
 
 void StaticData::renew() {
@@ -89,7 +100,8 @@ Json StaticData::batch() {
   renew();
   Json list = Json::array();
   for (const auto& [name, file] : files_)
-    list.push_back({{EsConstants::XML_NAME, name}, {EsConstants::XML_DATA, file.packed}});
+    if (!file.packed.empty())
+      list.push_back({{EsConstants::XML_NAME, name}, {EsConstants::XML_DATA, file.packed}});
   return list;
 }
 

@@ -19,6 +19,8 @@ class StaticData {
   explicit StaticData(const std::string& folder);
 
   void put(const std::string& name, const std::string& text);
+  // From now on clients get this text as a file that there is, or without a text no such file.
+  void spoil(const std::string& name, const std::string& text);
   // As the clients get them: a list of name and compressed text.
   Json batch();
   // The root element of one of them, for the server's own rules.

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <memory>
+#include <nlohmann/json.hpp>
 
 #include "Project.h"
 #include "dalcs/GameDALC.h"
@@ -17,12 +17,15 @@
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
 #include "runtime/display/Window.h"
+#include "runtime/net/WebRequest.h"
 #include "runtime/render/Painter.h"
 #include "runtime/storage/Files.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/Page.h"
+#include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/FPSCounter.h"
 #include "utility/Captions.h"
@@ -44,7 +47,7 @@ struct Root : Object {
   Weak<RevampedDialogWindow> exitQuestion;
   Rect bounds = Droskans::DEFAULT_BOUNDS;
   double stageScale = 1, screenScale = 1;
-  bool disconnected = false;
+  bool disconnected = false, active = true;
 };
 
 Ref<Root>& root() {
@@ -83,7 +86,34 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   AppInfo::launch(parameters, "Linux");
   updateBounds();
   setGraphics(SAVE_STATE().graphics());
-  create();
+  switch (AppInfo::platform()) {
+    case AppInfo::PLATFORM_STANDALONE:
+      return;  // the web page around the game would log the player in
+    case AppInfo::PLATFORM_FACEBOOK:
+      return fetchAccount();
+    default:
+      create();
+  }
+}
+
+// The social network knows its players here by another id than the one they were launched with.
+void Droskans::fetchAccount() {
+  DialogManager::showLoading();
+  const std::string address =
+      AppInfo::FB_GRAPH_BUSINESS_URL() + escapeAddress(AppInfo::userToken());
+  WebRequest::get(address, root(), [](const WebReply& reply) {
+    const auto answer = nlohmann::json::parse(reply.body, nullptr, false);
+    const auto token = answer.is_object() ? answer.find("token_for_business") : answer.end();
+    if (!reply.ok() || token == answer.end() || !token->is_string() || *token == "") {
+      DialogManager::hideLoading();
+      DialogManager::showError(LangBook::lookupString("error", "fb_error"));
+      return;
+    }
+    Launch launch = AppInfo::launch();
+    launch.userID = *token;
+    AppInfo::init(launch);
+    create();
+  });
 }
 
 void Droskans::shutDown() {
@@ -110,18 +140,25 @@ void Droskans::updateBounds() {
 
 void Droskans::create() {
   Root* owner = root();
+  updateBounds();  // the window may have changed since the start
   Loop::setFrameRate(30);
   // Before any window hears of a resize, the bounds that it asks for are the new ones.
   STAGE()->on(event::resize, owner, [] {
     if (root()->settleTimer) root()->settleTimer->restart();
     updateBounds();
   });
-  STAGE()->on(event::deactivate, owner, [] { AudioManager::pauseMusic(); });
-  STAGE()->on(event::activate, owner, [] { AudioManager::unpauseMusic(); });
+  STAGE()->on(event::deactivate, owner, [] {
+    root()->active = false;
+    AudioManager::pauseMusic();
+  });
+  STAGE()->on(event::activate, owner, [] {
+    root()->active = true;
+    AudioManager::unpauseMusic();
+  });
   STAGE()->on(event::keyUp, owner, [](KeyEvent& event) { onKeyUp(event.code); });
-  if (AppInfo::isDesktop()) {
+  if (!AppInfo::isWeb()) {
     STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
-      if (event.code == KeyCodes::getKeyCode("ESC")) exitGame();
+      if (event.code == KeyCodes::getKeyCode("ESC") && AppInfo::isDesktop()) exitGame();
       if (event.code == KeyCodes::getKeyCode("F1")) onBack();
     });
   }
@@ -143,7 +180,22 @@ void Droskans::create() {
   DialogManager::showLoading();
   root()->settleTimer = Timer::once(settleDelay, owner, [] {
     root()->settleTimer = nullptr;
-    startSession(true);
+    if (AppInfo::isMobile())
+      checkNetwork();
+    else
+      startSession(true);
+  });
+  LandingScreen::drawAhead();
+}
+
+void Droskans::checkNetwork() {
+  DialogManager::showLoading();
+  probeAddress(AppInfo::PROBE_URL(), root(), [](bool reachable) {
+    if (reachable) return startSession(true);
+    DialogManager::hideLoading();
+    showWayOn(LangBook::lookupString("droskans", "connection_error_title"),
+              LangBook::lookupString("droskans", "connection_error_msg"), "Try Again",
+              checkNetwork);
   });
 }
 
@@ -164,26 +216,30 @@ void Droskans::doConnectionClosed(const std::string& message) {
   root()->disconnected = true;
   forgetRequests();
   DialogManager::clearDialogs();
-  showReconnect(LangBook::lookupString("general", "error"), message);
+  showWayOn(LangBook::lookupString("general", "error"), message, "Reconnect", reconnect);
   Util::runGarbageCollection();
+  if (!root()->active && AppInfo::isMobile()) close();
 }
 
-void Droskans::showReconnect(const std::string& title, const std::string& message) {
+void Droskans::showWayOn(const std::string& title, const std::string& message, const char* caption,
+                         void (*go)()) {
   const auto dialog = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, message);
-  Util::setButtonText(dialog->okBtn(), "Reconnect");
-  dialog->once(DialogEvent::DIALOG_CLOSE, root().get(), [] {
-    root()->disconnected = false;
-    startSession(false);
-  });
+  Util::setButtonText(dialog->closeBtn(), caption);
+  dialog->once(DialogEvent::DIALOG_CLOSE, root().get(), go);
   DialogManager::showDialog(dialog, nullptr, true, GameContainer::LAYER_WARNINGS);
+}
+
+void Droskans::reconnect() {
+  root()->disconnected = false;
+  startSession(false);
 }
 
 void Droskans::onDataUpdate() {
   endRelog();
   ServerPlugin::disconnect();
   DialogManager::clearDialogs();
-  showReconnect(LangBook::lookupString("droskans", "game_updated_title"),
-                LangBook::lookupString("droskans", "game_updated_msg"));
+  showWayOn(LangBook::lookupString("droskans", "game_updated_title"),
+            LangBook::lookupString("droskans", "game_updated_msg"), "Reconnect", reconnect);
 }
 
 void Droskans::onKeyUp(int code) {
@@ -194,6 +250,12 @@ void Droskans::onKeyUp(int code) {
       AppInfo::isWeb() && (AppInfo::platform() == AppInfo::PLATFORM_LOCAL || player->admin());
   if (code == KeyCodes::getKeyCode("F9") && mayLogOut && PROJECT()->menuScreen())
     PROJECT()->menuScreen()->doLogout();
+  if (!player->admin()) return;
+  const DialogManager::Openers& open = DialogManager::openers();
+  if (code == KeyCodes::getKeyCode("F11") && open.adminTools)
+    DialogManager::showDialog(open.adminTools(player->adminLoggedIn()));
+  if (code == KeyCodes::getKeyCode("F12") && open.petViewer)
+    DialogManager::showDialog(open.petViewer());
 }
 
 // Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
@@ -237,9 +299,9 @@ void Droskans::toggleFullscreen(bool on) {
 
 void Droskans::setGraphics(const std::string& quality) {
   if (!STAGE()) return;
-  STAGE()->setQuality(quality == "low"      ? Quality::low
-                      : quality == "medium" ? Quality::medium
-                                            : Quality::best);
+  STAGE()->setQuality(sameIgnoringCase(quality, "low")      ? Quality::low
+                      : sameIgnoringCase(quality, "medium") ? Quality::medium
+                                                            : Quality::best);
 }
 
 Ref<Pixels> Droskans::getScreenshot() {
@@ -255,9 +317,7 @@ void Droskans::takeScreenshot() {
   do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
   while (std::filesystem::exists(file));
   const auto bytes = picture->encodePng();
-  std::ofstream(file, std::ios::binary)
-      .write(reinterpret_cast<const char*>(bytes.data()),
-             static_cast<std::streamsize>(bytes.size()));
+  Files::write(file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 void Droskans::toggleFPS() {

@@ -47,7 +47,7 @@ class Droskans {
       const std::string& message = "You have been disconnected from the server.");
 
   static void toggleFullscreen(bool on);
-  // "low", "medium" or "best"
+  // "low", "medium" or "best", in any letter case
   static void setGraphics(const std::string& quality);
   static Ref<Pixels> getScreenshot();
   // Saves a picture of the screen as the next free Screenshot….png in the user's pictures.
@@ -58,10 +58,15 @@ class Droskans {
 
  private:
   static void updateBounds();
+  static void fetchAccount();
   static void create();
+  static void checkNetwork();
   static void startSession(bool showTitle);
   static void endRelog();
-  static void showReconnect(const std::string& title, const std::string& message);
+  // A message whose button is the only way on, also while disconnected.
+  static void showWayOn(const std::string& title, const std::string& message, const char* caption,
+                        void (*go)());
+  static void reconnect();
   static void onDataUpdate();
   static void onKeyUp(int code);
   static void onBack();

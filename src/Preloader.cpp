@@ -5,7 +5,8 @@
 
 Preloader::Preloader(const Stage& stage) {
   Art::fill(*this, "Preloader");
-  setPosition((stage.stageWidth() - width()) / 2, (stage.stageHeight() - height()) / 2);
+  constexpr double size = 512;
+  setPosition((stage.stageWidth() - size) / 2, (stage.stageHeight() - size) / 2);
 }
 
 void Preloader::show(Stage& stage, std::function<void()> load) {

@@ -11,6 +11,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
+#include "model/dialog/DialogBook.h"
 #include "model/dialog/DialogManager.h"
 #include "model/error/ErrorCode.h"
 #include "model/error/ErrorTracker.h"
@@ -29,6 +30,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "utility/Conversions.h"
 #include "utility/Layout.h"
+#include "utility/Memory.h"
 
 namespace {
 
@@ -220,19 +222,19 @@ void Project::doLoginPlatform() {
   CharacterDALC::doLoginPlatform();
 }
 
-void Project::loginPlayerFromEsObject(const ServerObject& answer) {
-  Ref<Character> character;
+bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
   try {
-    character = Character::fromEsObject(answer);
+    setCharacter(Character::fromEsObject(answer));
+    return true;
   } catch (const std::exception& error) {
     Droskans::ERROR_HANDLER().trackError(error);
     failLogin(ErrorCode::LOGIN_ERROR);
-    return;
+    return false;
   }
-  setCharacter(character);
 }
 
 void Project::setCharacter(const Ref<Character>& character) {
+  DialogBook::clearShownDialogs();
   character_ = character;
   Character::setCurrent(character);
   AchievementDALC::checkPending();
@@ -241,10 +243,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   saved.setLastPlayerID(character->playerID());
   saved.setLastPlayerName(character->name());
 
-  while (auto* window = container_->count() ? container_->at(0) : nullptr) {
-    window->off(event::close, this);
-    Util::removeObject(window);
-  }
+  clear();
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
@@ -255,10 +254,20 @@ void Project::setCharacter(const Ref<Character>& character) {
   AudioManager::unpauseMusic();
 }
 
+// Closes what the session shows; that is no log-out.
+void Project::clear() {
+  if (const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr)) {
+    menu->off(event::close, this);
+    menu->remove();
+  }
+  while (container_->count()) Util::removeObject(container_->at(0));
+}
+
 void Project::onMenuClosed() {
   menuScreen_ = nullptr;
   if (relog) {
     character_ = nullptr;
+    Util::runGarbageCollection();
     doLogin();
     relog = false;
   } else {
@@ -282,9 +291,6 @@ void Project::showMenu() {
 }
 
 void Project::remove() {
-  if (menuScreen_) menuScreen_->off(event::close, this);
+  clear();
   GameSprite::remove();
-  if (const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr)) {
-    if (!menu->isRemoved()) menu->remove();
-  }
 }

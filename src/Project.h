@@ -35,9 +35,9 @@ class Project : public GameSprite {
   // Ties an account of another network, chosen on the title screen, to the player's.
   void doLinkPlatform();
 
-  // Makes the player of an account log-in's answer the one who plays. Throws when the answer lacks
-  // what a record needs.
-  void loginPlayerFromEsObject(const ServerObject& answer);
+  // Makes the player of an account log-in's answer the one who plays. An answer that lacks what a
+  // record needs is a failed log-in, and false.
+  bool loginPlayerFromEsObject(const ServerObject& answer);
   void setCharacter(const Ref<Character>& character);
 
   // Takes the main screen's container off the display and back, around battles.
@@ -65,6 +65,7 @@ class Project : public GameSprite {
   void doLogin();
   void showEmailLogin();
   void doLoginPlatform();
+  void clear();
   void onMenuClosed();
 
   const bool startsWithTitle_;

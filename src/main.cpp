@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <exception>
+#include <malloc.h>
 
 #include "Droskans.h"
 #include "Preloader.h"
@@ -8,6 +9,9 @@
 #include "runtime/display/Window.h"
 
 int main(int count, char** arguments) {
+  // Pictures are large and come and go: their memory returns to the system at once.
+  mallopt(M_MMAP_THRESHOLD, 256 * 1024);
+  mallopt(M_ARENA_MAX, 2);
   try {
     AppInfo::loadSettings();
     const auto parameters = AppInfo::readArguments(count, arguments);

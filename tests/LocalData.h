@@ -39,17 +39,17 @@ inline void load() {
   }
 }
 
-// The same, and builds the pets and items that nearly all other files refer to. What is warned of
-// afterwards belongs to the files under test.
+// The same, and builds the pets and items that nearly all other files refer to.
 inline void loadItems() {
   load();
+  Project::WARNINGS.clear();
   for (const auto init :
        {VariableBook::init, RarityBook::init, PetTypeBook::init, SkillBook::init, GemBook::init,
         EquipmentBook::init, EquipmentSetBook::init, MaterialBook::init, CurrencyBook::init,
         PetBook::init, ShardBook::init, ConsumableBook::init, SkinBook::init,
         ElementalBoostBook::init, TimedModifierBook::init, LootBook::init, GrabBagBook::init})
     init();
-  Project::WARNINGS.clear();
+  EXPECT_TRUE(Project::WARNINGS.empty()) << Project::WARNINGS.front();
 }
 
 // What stands in an attribute anywhere in these files, with its commas taken apart.

@@ -2,6 +2,7 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/net/Hash.h"
 
@@ -11,11 +12,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int WRONG_NAME_OR_PASSWORD = 1, EMAIL_IN_USE = 3, CREATION_ERROR = 4,
-              INCORRECT_PASSWORD = 28;
-
 Json enter(Session& session, Player* player) {
-  if (!player) throw Refusal{WRONG_NAME_OR_PASSWORD};
+  if (!player) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
   Json record = playerRecord(session.server, *player);
   session.enterGame(*player);
   return record;
@@ -28,24 +26,77 @@ Json logInByEmail(Session& session, const ServerObject& request) {
 
 // There is no platform here that could vouch for the user, so the token of the first log-in is what
 // opens the account from then on.
+struct PlatformLogin {
+  std::string name, token;
+  Player* player;  // none yet for a new user
+
+  PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
+      : name(std::to_string(platform) + "/" + id), token(token) {
+    Accounts& accounts = session.server.accounts;
+    player = accounts.find(name, token);
+    if (id.empty() || (!player && accounts.exists(name)))
+      throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+  }
+};
+
+PlatformLogin readUser(Session& session, const ServerObject& request) {
+  return {session, request.getInteger(USER_PLATFORM), request.getString(USER_ID),
+          request.getString(USER_TOKEN)};
+}
+
+PlatformLogin readLink(Session& session, const ServerObject& request) {
+  return {session, request.getInteger(LINK_PLATFORM), request.getString(LINK_ID),
+          request.getString(LINK_TOKEN)};
+}
+
 Json logInByPlatform(Session& session, const ServerObject& request) {
-  const std::string& id = request.getString(USER_ID);
-  if (id.empty()) throw Refusal{WRONG_NAME_OR_PASSWORD};
-  const std::string login = std::to_string(request.getInteger(USER_PLATFORM)) + "/" + id;
-  const std::string& token = request.getString(USER_TOKEN);
+  const PlatformLogin user = readUser(session, request);
   Server& server = session.server;
-  if (!server.accounts.exists(login))
-    server.accounts.create(login, token, [&](int id) { return newPlayer(server, id); });
-  return enter(session, server.accounts.find(login, token));
+  return enter(session, user.player ? user.player
+                                    : &server.accounts.create(user.name, user.token, [&](int id) {
+                                        return newPlayer(server, id);
+                                      }));
+}
+
+// Two log-ins for one player. If each has one of its own already, the user has to choose.
+Json linkPlatform(Session& session, const ServerObject& request) {
+  const PlatformLogin user = readUser(session, request), link = readLink(session, request);
+  if (user.player && link.player && user.player != link.player) {
+    const auto describe = [](const Player& player, int platform) -> Json {
+      return {{CHARACTER_ID, player.id},
+              {CHARACTER_NAME, player.state.at(CHARACTER_NAME)},
+              {USER_PLATFORM, platform}};
+    };
+    return {{USER_DATA, describe(*user.player, request.getInteger(USER_PLATFORM))},
+            {LINK_DATA, describe(*link.player, request.getInteger(LINK_PLATFORM))}};
+  }
+  Accounts& accounts = session.server.accounts;
+  if (link.player)
+    accounts.link(user.name, user.token, *link.player);
+  else if (user.player)
+    accounts.link(link.name, link.token, *user.player);
+  return Json::object();
+}
+
+Json choosePlayer(Session& session, const ServerObject& request) {
+  const PlatformLogin user = readUser(session, request), link = readLink(session, request);
+  const int chosen = request.getInteger(CHARACTER_ID);
+  for (const Player* player : {user.player, link.player}) {
+    if (!player || player->id != chosen) continue;
+    session.server.accounts.link(user.name, user.token, *player);
+    session.server.accounts.link(link.name, link.token, *player);
+    return Json::object();
+  }
+  throw Refusal{ErrorCode::INVALID_PLAYER};
 }
 
 Json create(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const std::string& email = request.getString(CHARACTER_EMAIL);
   if (request.getString(ADMIN_PASSWORD) != server.settings.adminPassword)
-    throw Refusal{INCORRECT_PASSWORD};
-  if (email.find('@') == std::string::npos) throw Refusal{CREATION_ERROR};
-  if (server.accounts.exists(email)) throw Refusal{EMAIL_IN_USE};
+    throw Refusal{ErrorCode::INCORRECT_PASSWORD};
+  if (email.find('@') == std::string::npos) throw Refusal{ErrorCode::CREATION_ERROR};
+  if (server.accounts.exists(email)) throw Refusal{ErrorCode::EMAIL_IN_USE};
   return enter(session, &server.accounts.create(email, request.getString(CHARACTER_PASSWORD),
                                                 [&](int id) { return newPlayer(server, id); }));
 }
@@ -57,10 +108,13 @@ Json logOut(Session& session, const ServerObject&) {
 
 Json saveConfig(Session& session, const ServerObject& request) {
   Json& state = session.player->state;
+  const int speed = request.getInteger(CHARACTER_BATTLE_SPEED);
+  if (speed < 1 || (speed > 3 && !state.at(CHARACTER_ADMIN)))
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   state[CHARACTER_GLOBAL_CHAT_ENABLED] = request.getBoolean(CHARACTER_GLOBAL_CHAT_ENABLED);
   state[CHARACTER_CHAT_CHANNEL] = request.getInteger(CHARACTER_CHAT_CHANNEL);
   state[CHARACTER_FRIEND_REQUESTS_ENABLED] = request.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED);
-  state[CHARACTER_BATTLE_SPEED] = request.getInteger(CHARACTER_BATTLE_SPEED);
+  state[CHARACTER_BATTLE_SPEED] = speed;
   return nullptr;
 }
 
@@ -73,7 +127,7 @@ Json logInStaff(Session& session, const ServerObject& request) {
   const std::string expected =
       md5(session.server.settings.adminPassword + session.server.settings.hashSalt);
   if (!session.player->state.at(CHARACTER_ADMIN) || request.getString(ADMIN_PASSWORD) != expected)
-    throw Refusal{INCORRECT_PASSWORD};
+    throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   session.staff = true;
   return Json::object();
 }
@@ -87,6 +141,10 @@ Json disconnect(Session& session, const ServerObject&) {
   return nullptr;
 }
 
+Json getMessages(Session& session, const ServerObject&) {
+  return {{MESSAGES_LIST, session.player->state.value("_mail", Json::array())}};
+}
+
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 const Answers answers{
@@ -95,7 +153,8 @@ const Answers answers{
     {ServerPlugin::CHARACTER_DALC, 3, create, Answers::ANYONE},
     {ServerPlugin::CHARACTER_DALC, 4, logOut},
     {ServerPlugin::CHARACTER_DALC, 7, saveConfig},
-    {ServerPlugin::CHARACTER_DALC, 29, needsNoAnswer},  // the steps of the tutorial
+    {ServerPlugin::CHARACTER_DALC, 15, linkPlatform, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, 16, choosePlayer, Answers::ANYONE},
     {ServerPlugin::CHARACTER_DALC, 34, takeErrorReport, Answers::ANYONE},
     {ServerPlugin::ADMIN_DALC, 1, logInStaff},
     {ServerPlugin::XML_DALC, 1, getXmls, Answers::ANYONE},
@@ -104,6 +163,7 @@ const Answers answers{
     {ServerPlugin::GAME_DALC, 7, needsNoAnswer},  // a move in a battle that is over
     {ServerPlugin::FRIEND_DALC, 6, needsNoAnswer},
     {ServerPlugin::FRIEND_DALC, 13, needsNoAnswer},
+    {ServerPlugin::MAIL_DALC, 2, getMessages},
 };
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include "localserver/game/Record.h"
 
+#include <algorithm>
+
 #include "es/EsConstants.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -8,11 +12,13 @@ namespace localserver {
 using namespace EsConstants;
 
 const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
-                    25},
-    TOKENS{CHARACTER_TOKENS, CHARACTER_TOKEN_MILLISECONDS, "tokenMax", "tokenCooldown", 69},
-    TICKETS{CHARACTER_TICKETS, CHARACTER_TICKET_MILLISECONDS, "ticketMax", "ticketCooldown", 34},
+                    ErrorCode::NOT_ENOUGH_ENERGY},
+    TOKENS{CHARACTER_TOKENS, CHARACTER_TOKEN_MILLISECONDS, "tokenMax", "tokenCooldown",
+           ErrorCode::NOT_ENOUGH_TOKENS},
+    TICKETS{CHARACTER_TICKETS, CHARACTER_TICKET_MILLISECONDS, "ticketMax", "ticketCooldown",
+            ErrorCode::NOT_ENOUGH_TICKETS},
     BOSS_TICKETS{CHARACTER_BOSS_TICKETS, CHARACTER_BOSS_TICKET_MILLISECONDS, "bossTicketMax",
-                 "ticketCooldown", 34};
+                 "ticketCooldown", ErrorCode::NOT_ENOUGH_TICKETS};
 
 Json newPlayer(const Server& server, int id, const Json& changes) {
   Json player = server.readAccountFile("newcomer.json").at("state");
@@ -25,7 +31,7 @@ Json newPlayer(const Server& server, int id, const Json& changes) {
 }
 
 Json playerRecord(const Server& server, Player& player) {
-  Json record;
+  Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS, &BOSS_TICKETS})
     record.update(refill(server, player, *kind));
   for (const auto& [key, value] : player.state.items()) {
@@ -35,15 +41,50 @@ Json playerRecord(const Server& server, Player& player) {
   return record;
 }
 
+Json runningBoosts(const Player& player) {
+  Json running = Json::array();
+  for (const Json& boost : player.state.value("_boosts", Json::array())) {
+    const double left = boost.at("end").get<double>() - Loop::wallClock();
+    if (left > 0) running.push_back({{ITEM_ID, boost.at(ITEM_ID)}, {ITEM_MILLISECONDS, left}});
+  }
+  return running;
+}
+
+int variable(const Server& server, const char* name) {
+  return server.data.root("VariableBook.xml").child("variables").child(name).text().as_int();
+}
+
+bool isName(const std::string& text) {
+  constexpr int longest = 45;
+  return !text.empty() && text.size() <= longest && std::ranges::all_of(text, [](char c) {
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '-' ||
+           c == '_';
+  });
+}
+
+int countStars(const Player& player) {
+  int sum = 0;
+  for (const Json& zone : player.state.at(CHARACTER_ZONES))
+    for (int stars : zone.at(ZONE_STARS)) sum += std::max(stars, 0);  // -1 where nothing was won
+  return sum;
+}
+
+pugi::xml_node starLevelOf(const Server& server, const Player& player) {
+  pugi::xml_node reached;
+  for (const pugi::xml_node& level : server.data.root("StarLevelBook.xml").children("starLevel"))
+    if (level.attribute("minStars").as_int() <= countStars(player)) reached = level;
+  return reached;
+}
+
 Json refill(const Server& server, Player& player, const Refill& refill, int spent) {
-  const pugi::xml_node variables = server.data.root("VariableBook.xml").child("variables");
-  const int maximum = variables.child(refill.maximum).text().as_int();
-  const double interval = std::max(variables.child(refill.interval).text().as_double(), 1000.0);
+  const int maximum = variable(server, refill.maximum);
+  const double interval = std::max(variable(server, refill.interval), 1000);
 
   const double now = Loop::wallClock();
   int amount = player.state.at(refill.amount);
   Json& dues = player.state.emplace("_due", Json::object()).first.value();
-  double due = dues.value(refill.amount, now + interval);  // of the next point
+  // When the next point comes; sooner than told if somebody has set back the clock.
+  double due = std::min(dues.value(refill.amount, now + interval), now + interval);
   for (; amount < maximum && due <= now; due += interval) ++amount;
   if (amount >= maximum) due = now + interval;  // counts from the moment when one is missing
   if (amount < spent) throw Refusal{refill.error};

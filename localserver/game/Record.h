@@ -12,6 +12,19 @@ Json newPlayer(const Server& server, int id, const Json& changes = Json::object(
 // The reply to a log-in: everything about the player.
 Json playerRecord(const Server& server, Player& player);
 
+// A value of VariableBook.xml.
+int variable(const Server& server, const char* name);
+
+// Whether it has the characters and the length of a name.
+bool isName(const std::string& text);
+
+int countStars(const Player& player);
+// The level that the player's stars reach, from StarLevelBook.xml.
+pugi::xml_node starLevelOf(const Server& server, const Player& player);
+
+// The potions in force, as the record lists them.
+Json runningBoosts(const Player& player);
+
 // What grows by a point each so many milliseconds, up to a maximum.
 struct Refill {
   std::string_view amount, clock;  // the player's keys

@@ -1,6 +1,8 @@
 #include "dalcs/CharacterDALC.h"
 
 #include "model/app/AppInfo.h"
+#include "model/character/Character.h"
+#include "model/zone/ZoneBook.h"
 #include "runtime/core/Numbers.h"
 #include "utility/Dates.h"
 
@@ -55,23 +57,26 @@ Request CharacterDALC::doCreate(std::string_view email, const std::string& passw
                   .setString(EsConstants::ADMIN_PASSWORD, adminPassword));
 }
 
-Request CharacterDALC::doSaveConfig(bool globalChatEnabled, int chatChannel,
-                                    bool friendRequestsEnabled, double battleSpeed) {
+// The server keeps the battle speed as a multiple, the player's record as a factor on every time.
+Request CharacterDALC::doSaveConfig(const Character& player) {
   return send(
       SAVE_CONFIG,
       ServerObject()
-          .setBoolean(EsConstants::CHARACTER_GLOBAL_CHAT_ENABLED, globalChatEnabled)
-          .setInteger(EsConstants::CHARACTER_CHAT_CHANNEL, chatChannel)
-          .setBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED, friendRequestsEnabled)
-          .setInteger(EsConstants::CHARACTER_BATTLE_SPEED, toInt(roundHalfUp(1 / battleSpeed))));
+          .setBoolean(EsConstants::CHARACTER_GLOBAL_CHAT_ENABLED, player.globalChatEnabled())
+          .setInteger(EsConstants::CHARACTER_CHAT_CHANNEL, player.chatChannel())
+          .setBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED,
+                      player.friendRequestsEnabled())
+          .setInteger(EsConstants::CHARACTER_BATTLE_SPEED,
+                      toInt(roundHalfUp(1 / player.battleSpeed()))));
 }
 
-Request CharacterDALC::doResetZone(int zoneID, int difficulty, int resetHours) {
-  const double stamp = Util::dateToFutureNumber(0, resetHours, 0, 0);
+// With the time at which it may be reset again.
+Request CharacterDALC::doResetZone(const ZoneDifficultyRef& zone) {
+  const double stamp = Util::dateToFutureNumber(0, toInt(zone.resetTimer()), 0, 0);
   return send(RESET_ZONE,
               ServerObject()
-                  .setInteger(EsConstants::ZONE_ID, zoneID)
-                  .setInteger(EsConstants::ZONE_DIFFICULTY, difficulty)
+                  .setInteger(EsConstants::ZONE_ID, zone.zoneID())
+                  .setInteger(EsConstants::ZONE_DIFFICULTY, zone.type())
                   .setString(EsConstants::ZONE_RESET_STAMP, std::to_string(toInt64(stamp))));
 }
 

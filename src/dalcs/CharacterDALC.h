@@ -3,7 +3,9 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
+class Character;
 class TimedModifierRef;
+class ZoneDifficultyRef;
 
 class CharacterDALC : public DALC<CharacterDALC> {
  public:
@@ -59,11 +61,8 @@ class CharacterDALC : public DALC<CharacterDALC> {
                           std::string_view adminPassword);
   static constexpr Sender<> doLogout{LOGOUT};
   static constexpr Sender<std::string_view> doCustomize{CUSTOMIZE, EsConstants::CHARACTER_NAME};
-  // The battle speed is the player's factor for the time that a step takes.
-  static Request doSaveConfig(bool globalChatEnabled, int chatChannel, bool friendRequestsEnabled,
-                              double battleSpeed);
-  // The zone opens again after so many hours.
-  static Request doResetZone(int zoneID, int difficulty, int resetHours);
+  static Request doSaveConfig(const Character& player);
+  static Request doResetZone(const ZoneDifficultyRef& zone);
   static constexpr Sender<std::string_view> doChangePlayerID{CHANGE_PLAYER_ID,
                                                              EsConstants::CHARACTER_PLAYER_ID};
   static constexpr Sender<> doUpdateCurrency{UPDATE_CURRENCY};

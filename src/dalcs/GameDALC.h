@@ -4,6 +4,7 @@
 #include "es/EsConstants.h"
 
 class RevampedGuildRaidRef;
+class ZoneNodeRef;
 
 class GameDALC : public DALC<GameDALC> {
  public:
@@ -15,8 +16,7 @@ class GameDALC : public DALC<GameDALC> {
       ServerPlugin::GAME_DALC,
       {ENTER_BATTLE, NODE_BATTLE, NOTIFICATION, XML_UPDATE, RAID_BATTLE, SILENT_NOTIFICATION}};
 
-  static constexpr Sender<int, int, int> doNodeBattle{
-      NODE_BATTLE, EsConstants::ZONE_ID, EsConstants::ZONE_DIFFICULTY, EsConstants::ZONE_NODE_ID};
+  static Request doNodeBattle(const ZoneNodeRef& node);
   static constexpr Sender<> doIdle{IDLE};
   static constexpr Sender<> doDisconnect{DISCONNECT};
   static constexpr Sender<RevampedGuildRaidRef, int> doRaidBattle{

@@ -7,6 +7,7 @@ class ConsumableRef;
 class EquipmentData;
 class PetData;
 class PetRef;
+class PetTeam;
 
 // Experience for one of the player's pets.
 struct PetExp {
@@ -27,26 +28,16 @@ class PetDALC : public DALC<PetDALC> {
 
   static constexpr Sender<PetData, std::string_view> doPetName{PET_NAME, EsConstants::PET_UID,
                                                                EsConstants::PET_NAME};
-  static constexpr Sender<int, std::vector<int>> doSaveTeam{SAVE_TEAM, EsConstants::TEAM_ID,
-                                                            EsConstants::TEAM_PET_UIDS};
-  static constexpr Sender<int, std::string_view> doSaveTeamName{
-      SAVE_TEAM_NAME, EsConstants::TEAM_ID, EsConstants::TEAM_NAME};
+  static Request doSaveTeam(const PetTeam& team);
+  static Request doSaveTeamName(const PetTeam& team);
   static constexpr Sender<ConsumableRef, PetData, int> doUseConsumable{
       USE_CONSUMABLE, EsConstants::ITEM_ID, EsConstants::PET_UID, EsConstants::ITEM_QTY};
-  static constexpr Sender<PetData, std::vector<int>> doSaveSkillSlots{
-      SAVE_SKILL_SLOTS, EsConstants::PET_UID, EsConstants::PET_SKILL_SLOTS};
+  static Request doSaveSkillSlots(const PetData& pet);
   static constexpr Sender<PetData, int> doSaveSkin{SAVE_SKIN, EsConstants::PET_UID,
                                                    EsConstants::PET_SKIN};
-  static Request doUseExpPets(const std::vector<PetExp>& list) {
-    std::vector<ServerObject> pets;
-    for (const PetExp& pet : list)
-      pets.push_back(ServerObject()
-                         .setInteger(EsConstants::PET_UID, pet.uid)
-                         .setInteger(EsConstants::PET_EXP, pet.exp));
-    return send(USE_EXP, ServerObject().setObjects(EsConstants::CHARACTER_PETS, std::move(pets)));
-  }
-  static Request doUseExpPet(int petUID, int exp) { return doUseExpPets({{petUID, exp}}); }
-  static constexpr Sender<std::vector<int>> doExchangePets{EXCHANGE_PETS, EsConstants::PET_UID};
+  static Request doUseExpPets(const std::vector<PetExp>& list);
+  static Request doUseExpPet(const PetData& pet, int exp);
+  static Request doExchangePets(const std::vector<Ref<PetData>>& pets);
   static constexpr Sender<PetData> doUpgradeRank{UPGRADE_RANK, EsConstants::PET_UID};
   // Without equipment the slot is emptied.
   static constexpr Sender<int, PetData, const EquipmentData*> doSetEquipmentSlot{

@@ -3,6 +3,8 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
+class VideoOfferRef;
+
 class VideoOfferDALC : public DALC<VideoOfferDALC> {
  public:
   static constexpr DALCAction GET_VIDEO_OFFER_DATA{1, "GET_VIDEO_OFFER_DATA"},
@@ -12,8 +14,7 @@ class VideoOfferDALC : public DALC<VideoOfferDALC> {
 
   static constexpr Sender<int> doGetVideoOfferData{GET_VIDEO_OFFER_DATA,
                                                    EsConstants::VIDEO_OFFER_ID};
-  static constexpr Sender<int, std::string_view> doVideoOffer{
-      DO_VIDEO_OFFER, EsConstants::VIDEO_OFFER_ID, EsConstants::VIDEO_OFFER_GROUP_ID};
+  static Request doVideoOffer(const VideoOfferRef& offer);
 };
 
 using VideoOfferDALCEvent = VideoOfferDALC;

@@ -17,6 +17,7 @@ struct State {
   Ref<Timer> timeout;
   int platform = 0;
   std::string hashSalt;
+  bool started = false;
   std::optional<double> date;  // the server's at the log-in
   double dateSetAt = 0;        // on the loop's clock
   std::string version;
@@ -36,6 +37,7 @@ void onPluginMessage(const PluginMessageEvent& event) {
 }
 
 void onTimeout() {
+  ServerPlugin::engine().dispatch(event::silence);
   GameDALC::doDisconnect();
   ServerPlugin::disconnect();
 }
@@ -45,6 +47,7 @@ void onTimeout() {
 void ServerPlugin::init(int platform, const std::string& hashSalt) {
   state().platform = platform;
   state().hashSalt = hashSalt;
+  if (std::exchange(state().started, true)) return;  // tests start the game more than once
   engine().on(event::pluginMessage, nullptr,
               [](PluginMessageEvent& event) { onPluginMessage(event); });
   engine().on(event::connectionClosed, nullptr, forgetRequests);
@@ -52,6 +55,7 @@ void ServerPlugin::init(int platform, const std::string& hashSalt) {
 }
 
 void ServerPlugin::connect(const std::string& settingsAddress) {
+  forgetRequests();  // no answer to them comes on the new connection
   engine().connect(settingsAddress);
 }
 

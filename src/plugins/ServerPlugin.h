@@ -9,6 +9,8 @@ namespace event {
 inline constexpr Name timer{"timer"};
 // No connection could be made.
 inline constexpr Name unreachable{"unreachable"};
+// The server has not answered for too long: the connection is about to end.
+inline constexpr Name silence{"silence"};
 }  // namespace event
 
 // The one door to the game server: carries the requests of the data-access classes and hands every

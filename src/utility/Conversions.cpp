@@ -11,10 +11,7 @@
 namespace Util {
 
 std::vector<int> getIntVectorFromString(std::string_view text) {
-  std::vector<int> numbers;
-  if (!text.empty())
-    for (const std::string& piece : XMLReader::split(text)) numbers.push_back(toInt(piece));
-  return numbers;
+  return text.empty() ? std::vector<int>() : XMLReader::splitNumbers(text);
 }
 
 std::string getStringFromIntArray(const std::vector<int>& numbers) {
@@ -88,6 +85,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes) {
   stream.avail_in = static_cast<uInt>(bytes.size());
   if (inflateInit(&stream) != Z_OK) throw std::runtime_error("Nothing can be unpacked");
   std::string text;
+  text.reserve(std::min(8 * bytes.size(), largest));  // about what data files come to
   int result = Z_OK;
   while (result == Z_OK && text.size() < largest) {
     char piece[65536];

@@ -5,14 +5,11 @@
 namespace Util {
 
 Ref<ItemData> getDisplayData(const Ref<ItemData>& item) {
-  constexpr double quality = 0.8;  // of the highest
   if (dynamic_cast<PetData*>(item.get()) || dynamic_cast<EquipmentData*>(item.get())) return item;
   if (auto pet = std::dynamic_pointer_cast<const PetRef>(item->itemRef()))
     return make<PetData>(std::move(pet));
-  if (auto piece = std::dynamic_pointer_cast<const EquipmentRef>(item->itemRef())) {
-    const int sampleQuality = static_cast<int>(piece->maxQuality() * quality);
-    return make<EquipmentData>(std::move(piece), 0, sampleQuality);
-  }
+  if (auto piece = std::dynamic_pointer_cast<const EquipmentRef>(item->itemRef()))
+    return EquipmentData::sample(std::move(piece));
   return item;
 }
 

@@ -10,13 +10,10 @@
 #include "model/pet/PetTypeBook.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
+#include "runtime/display/Markup.h"
 
 namespace Util {
 namespace {
-
-std::string colored(const std::string& text, const char* color) {
-  return "<font color='#" + std::string(color) + "'>" + text + "</font>";
-}
 
 constexpr const char *GREEN = "008D00", *YELLOW = "FFFF00";
 

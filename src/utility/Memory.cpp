@@ -1,5 +1,7 @@
 #include "utility/Memory.h"
 
+#include <malloc.h>
+
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetLoader.h"
 
@@ -9,4 +11,5 @@ void Util::runGarbageCollection() {
     AssetLoader::clearCache();
   else if (!AppInfo::isDesktop())
     AssetLoader::clearLocalCache();
+  malloc_trim(0);
 }

@@ -77,10 +77,10 @@ void animateText(TextField* field, double duration, double stagger) {
   for (int i = 0; i < field->length(); ++i) {
     const Rect box = field->characterBounds(i).value_or(Rect{});
     if (box.empty()) continue;
-    const auto picture = make<Bitmap>(
-        text->cut(toInt(box.x * scale), toInt(box.y * scale), toInt(box.width * scale) + 1,
-                  toInt(box.height * scale) + 1),
-        scale);
+    const auto picture =
+        make<Bitmap>(text->cut(toInt(box.x * scale), toInt(box.y * scale),
+                               toInt(box.width * scale) + 1, toInt(box.height * scale) + 1),
+                     scale);
     picture->setPosition(-box.width / 2, -box.height / 2);
     const auto letter = make<Sprite>();
     letter->add(picture);

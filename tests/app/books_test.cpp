@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Project.h"
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 #include "model/pet/PetData.h"
@@ -36,14 +37,20 @@ TEST(XMLBook, KeepsTheFilesOfTheLastBatch) {
   EXPECT_THROW(XMLBook::needXML("A.xml"), std::runtime_error);
 }
 
-TEST(XMLBook, ABatchThatIsMissingOrBrokenIsAnError) {
+TEST(XMLBook, ABrokenFileIsLeftOutWithAWarning) {
   EXPECT_ANY_THROW(XMLBook::fromEsObject(ServerObject()));
   ServerObject damaged = file("A.xml", "<a/>");
   ServerObject::Bytes bytes = damaged.getBytes(EsConstants::XML_DATA);
   bytes.resize(bytes.size() / 2);
   damaged.setBytes(EsConstants::XML_DATA, bytes);
-  for (const ServerObject& broken : {damaged, file("A.xml", "<a><b></a>"), file("A.xml", "")})
-    EXPECT_ANY_THROW(XMLBook::fromEsObject(ServerObject().setObjects(EsConstants::XMLS, {broken})));
+  for (const ServerObject& broken : {damaged, file("A.xml", "<a><b></a>"), file("A.xml", "")}) {
+    Project::WARNINGS.clear();
+    XMLBook::fromEsObject(
+        ServerObject().setObjects(EsConstants::XMLS, {broken, file("B.xml", "<b/>")}));
+    EXPECT_FALSE(XMLBook::getXML("A.xml"));
+    EXPECT_TRUE(XMLBook::getXML("B.xml"));
+    EXPECT_EQ(Project::WARNINGS.size(), 1);
+  }
   EXPECT_THROW(Util::uncompressString(Util::compressString(std::string(65 << 20, ' '))),
                std::runtime_error);
 }

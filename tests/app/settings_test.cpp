@@ -4,6 +4,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
+#include <unistd.h>
 
 #include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
@@ -31,7 +32,7 @@ class Settings : public ::testing::Test {
     return restart();
   }
 
-  const std::string folder = ::testing::TempDir() + "settings", file = folder + "/zembo/local";
+  const std::string folder = ::testing::TempDir() + "settings" + std::to_string(getpid()), file = folder + "/zembo/local";
   std::unique_ptr<SaveState> state;
 };
 

@@ -71,6 +71,9 @@ class Host : public testing::Test {
     return asked_[path];
   }
 
+  // While this is held, no answer comes.
+  std::unique_lock<std::mutex> holdAnswers() { return std::unique_lock(mutex_); }
+
   std::map<std::string, std::string> files;  // by their path
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));

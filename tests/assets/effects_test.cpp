@@ -52,6 +52,7 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
   after->setVisible(false);
   for (const bool takenOff : {false, true}) {
     AssetLoader::clearCache();
+    auto held = holdAnswers();
     const auto art = AssetLoader::getDisplayAsset(picture);
     const auto wipe = make<TransitionScreen>(before, after, art);
     std::string events;
@@ -60,7 +61,7 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
     Loop::step(1000);
     EXPECT_EQ(wipe->frame(), 1);  // not before it can be seen
     stage->add(wipe);
-    Loop::step(3000);  // the network is only heard between two steps
+    Loop::step(3000);
     EXPECT_EQ(events, "toggle ");
     EXPECT_EQ(wipe->label(), "toggle");
     EXPECT_FALSE(before->visible());
@@ -68,6 +69,7 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
     EXPECT_TRUE(wipe->child<TextField>("percTxt").visible());
     EXPECT_THAT(wipe->child<TextField>("percTxt").text(), testing::EndsWith("%"));
     if (takenOff) wipe->remove();
+    held.unlock();
     settle();
     Loop::step(1000);
     EXPECT_EQ(events, "toggle complete ");

@@ -103,6 +103,13 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
     for (const std::string& job : values("JobBook", path))
       EXPECT_TRUE(JobBook::lookup(toInt(job))) << job;
   EXPECT_GE(JobBook::getQuestLineByID(1)->jobs().size(), 12u);
+  // Who is to dress a pet has been given something to wear.
+  bool hasEquipment = false;
+  for (int id : JobBook::getQuestLineByID(1)->jobs()) {
+    const Record<JobRef> job = JobBook::lookup(id);
+    EXPECT_TRUE(hasEquipment || job->objective() != JobRef::OBJ_EQUIP) << job->name();
+    hasEquipment |= ItemData::containsItemType(job->getRewards(), ItemRef::ITEM_TYPE_EQUIPMENT);
+  }
 
   // It is known by its number as well as by what it asks for.
   const Record<JobRef> allTasks = JobBook::lookup(JobRef::getCompleteAllTasksJobID());

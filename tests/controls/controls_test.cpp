@@ -274,11 +274,15 @@ TEST_F(Bars, ReadAsTheirUserWants) {
     const HealthBarOptions& options;
     std::string text;
     double fill;
-  } cases[] = {
-      {1000, 850, {}, "", 0.85},          {5000, 1234, health, "1,234/5,000 HEALTH", 0.2468},
-      {1000, 333, percent, "33%", 0.333}, {1000, 5000, percent, "100%", 1},
-      {1000, 1000, named, "DONE", 1},     {1000, -5, health, "0/1,000 HEALTH", 0},
-      {0, 0, percent, "0%", 0},           {0, 3, percent, "100%", 1}};
+  } cases[] = {{1000, 850, {}, "", 0.85},
+               {5000, 1234, health, "1,234/5,000 HEALTH", 0.2468},
+               {1000, 333, percent, "33%", 0.333},
+               {1000, 5000, percent, "100%", 1},
+               {100, 29, percent, "29%", 0.29},
+               {1000, 1000, named, "DONE", 1},
+               {1000, -5, health, "0/1,000 HEALTH", 0},
+               {0, 0, percent, "0%", 0},
+               {0, 3, percent, "100%", 1}};
   for (const auto& each : cases) {
     const auto& shown = bar(each.max, each.value, each.options);
     EXPECT_EQ(text(shown), each.text);

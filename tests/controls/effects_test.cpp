@@ -22,16 +22,16 @@ struct Effects : Screen {
 
 TEST_F(Effects, ASlideAlwaysEndsAtHome) {
   Util::tweenIn(box, {.dx = 5, .dy = -20});
-  EXPECT_EQ(box->position(), (Point{105, 80}));
+  EXPECT_EQ(box->bounds(&layer), (Rect{105, 80, 40, 40}));
   EXPECT_EQ(box->alpha(), 0);
   wait(100);
   Util::tweenIn(box, {.dy = 20});  // catches it on its way
   wait(100);
   Util::shake(box);
   wait(50);
-  box->setX(box->x() + 300);  // moved by somebody else meanwhile
+  box->setX(400);  // laid out anew meanwhile
   wait(1000);
-  EXPECT_EQ(box->position(), (Point{400, 100}));
+  EXPECT_EQ(box->bounds(&layer), (Rect{400, 100, 40, 40}));
   EXPECT_EQ(box->alpha(), 1);
 }
 

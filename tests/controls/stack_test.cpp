@@ -3,6 +3,7 @@
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
+#include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "utility/Captions.h"
@@ -32,7 +33,7 @@ TEST_F(Stack, AParentComesBackWhileItsChildCloses) {
   wait(600);
   child->close();
   EXPECT_TRUE(parent->visible());
-  EXPECT_EQ(parent->y(), 240 + 20);  // it slides up
+  EXPECT_EQ(parent->shift(), (Point{0, 20}));  // it slides up
   EXPECT_EQ(DialogManager::getLastDialog(), child);
   wait(600);
   EXPECT_EQ(parent->position(), (Point{400, 240}));
@@ -115,7 +116,10 @@ TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
 
 TEST_F(Stack, ErrorsOfferWhatHelps) {
   std::vector<int> tabs;
-  DialogManager::openers().shop = [&](int tab) { tabs.push_back(tab); };
+  DialogManager::openers().shop = [&](int tab) {
+    tabs.push_back(tab);
+    return Ref<BasicTabbedWindow>();
+  };
   const auto yes = [&](int code) {
     const auto dialog = DialogManager::showErrorCode(code);
     wait(600);
@@ -132,7 +136,7 @@ TEST_F(Stack, ErrorsOfferWhatHelps) {
   DialogManager::showErrorCode(1, true)->close();
   EXPECT_EQ(closed, 1);
   const auto version = DialogManager::showErrorCode(ErrorCode::VERSION);
-  EXPECT_EQ(Util::getButtonText(version->okBtn()), "UPDATE");
+  EXPECT_EQ(Util::getButtonText(version->closeBtn()), "UPDATE");
   version->close();
   EXPECT_EQ(closed, 2);
   EXPECT_FALSE(DialogManager::hasPopup());

@@ -233,7 +233,7 @@ TEST_F(Dialogs, AnswerAndClose) {
   const auto ok = RevampedDialogWindow::TYPE_OK, question = RevampedDialogWindow::TYPE_YES_NO;
   auto dialog = ask(ok, true);
   shoot("dialog-ok");
-  click(dialog->okBtn());
+  click(dialog->closeBtn());
   EXPECT_FALSE(dialog->stage());
   EXPECT_EQ(closed, 1);
   dialog = ask(question, true);
@@ -258,8 +258,8 @@ TEST_F(Dialogs, AnswerAndClose) {
 
 TEST_F(Dialogs, StayOpenForTheirOwner) {
   const auto dialog = ask(RevampedDialogWindow::TYPE_OK, false, false);
-  click(dialog->okBtn());
-  click(dialog->okBtn());
+  click(dialog->closeBtn());
+  click(dialog->closeBtn());
   EXPECT_TRUE(dialog->stage());
   EXPECT_EQ(answers.size(), 2u);
 }

@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-
 #include <string>
 
 #include "runtime/core/Dispatcher.h"
@@ -75,6 +74,52 @@ TEST(Events, AnObjectRemovedInItsOwnHandlerLivesUntilTheDispatchReturns) {
   });
   source->dispatch(ping);
   EXPECT_EQ(log, "o~");
+}
+
+TEST(Events, AnObjectMayHandItselfOutWhileItEnds) {
+  struct Parting : Object {
+    explicit Parting(int& ended) : ended(ended) {}
+    ~Parting() override {
+      ++ended;
+      EXPECT_FALSE(Weak<Parting>(this));
+      const Ref<Parting> self(this);
+    }
+    int& ended;
+  };
+  int ended = 0;
+  make<Parting>(ended);
+  EXPECT_EQ(ended, 1);
+}
+
+TEST(Events, AnObjectThatWaitsForItsEndCanBeTakenUpByAnother) {
+  struct Taker : Object {
+    ~Taker() override { const Ref<Object> held(taken); }
+    Object* taken = nullptr;
+  };
+  std::string log;
+  auto first = make<Listener>(log, 'a');
+  auto last = make<Taker>();
+  last->taken = first;
+  guarded([&] {
+    first = nullptr;
+    last = nullptr;
+  });
+  EXPECT_EQ(log, "~");
+}
+
+TEST(Events, WhatAnEndedListenerHeldIsReleased) {
+  std::string log;
+  auto source = make<Dispatcher>();
+  auto owner = make<Listener>(log, 'a');
+  source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
+  source->off(ping, owner);
+  EXPECT_EQ(log, "~");
+  // An owner's end is noticed with the next listener: many come and go where nothing is raised.
+  source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
+  owner = nullptr;
+  EXPECT_EQ(log, "~~");
+  source->on(ping, nullptr, [] {});
+  EXPECT_EQ(log, "~~~");
 }
 
 TEST(Events, AnErrorInOneListenerIsReportedAndTheOthersStillRun) {

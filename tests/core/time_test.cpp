@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-
 #include <string>
 
 #include "runtime/core/Loop.h"
@@ -12,7 +11,8 @@ TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
   int frames = 0;
   std::string order;
   Loop::turn().on(event::frame, owner.get(), [&] { ++frames; });
-  Timer::every(250, owner.get(), [&] { order += 'q'; }, 3);
+  Timer::every(
+      250, owner.get(), [&] { order += 'q'; }, 3);
   Timer::once(600, owner.get(), [&] { order += 's'; });
   Loop::step(1000);
   EXPECT_NEAR(frames, 30, 1);
@@ -76,6 +76,21 @@ TEST(Time, ATweenReadsItsStartWhenTheDelayEndsAndFinishesExactly) {
   Loop::step(400);
   EXPECT_EQ(value, 30);
   EXPECT_TRUE(done);
+}
+
+TEST(Time, ATweenThatIsStoppedOnItsWayIsNotDone) {
+  auto owner = make<Dispatcher>();
+  std::string log;
+  for (double stopAt : {0.5, 1.0, 2.0}) {
+    Tween::run(owner, 0.5, {},
+               [=, owner = owner.get()](double t) {
+                 if (t >= stopAt) Tween::stop(owner);
+               },
+               {.ease = ease::linear, .done = [&] { log += 'd'; }, .stopped = [&] { log += 's'; }});
+    Loop::step(1000);
+    Tween::stop(owner);
+  }
+  EXPECT_EQ(log, "ssd");
 }
 
 TEST(Time, AReversingTweenRunsUntilStopped) {

@@ -24,8 +24,13 @@
 #include "dalcs/VideoOfferDALC.h"
 #include "dalcs/XmlDALC.h"
 #include "model/app/AppInfo.h"
+#include "model/character/Character.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/event/EventInfoBook.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
+#include "model/supersonic/VideoOfferBook.h"
+#include "model/zone/ZoneBook.h"
 
 namespace {
 
@@ -49,7 +54,6 @@ TEST_F(Requests, HoldTheirKeysAndValues) {
     void (*send)();
     const char* expected;
   } cases[] = {
-      {[] { GameDALC::doNodeBattle(2, 1, 5); }, "{zon0: 2, zon4: 1, zon2: 5, act0: 1, dal0: 1}"},
       {[] { GameDALC::doIdle(); }, "{act0: 4, dal0: 1}"},
       {[] { XmlDALC::doGetXMLs(); }, "{act0: 1, dal0: 23}"},
 
@@ -79,14 +83,6 @@ TEST_F(Requests, HoldTheirKeysAndValues) {
        R"({bun05: "gems", bun01: 12, act0: 7, dal0: 19})"},
       {[] { RefreshStoreDALC::doPurchaseItem(1, 42, 3); },
        "{rfs01: 1, rfi01: 42, rfi02: 3, act0: 3, dal0: 24}"},
-      {[] { VideoOfferDALC::doVideoOffer(4, "daily"); },
-       R"({vid00: 4, vid01: "daily", act0: 2, dal0: 25})"},
-
-      {[] { PetDALC::doUseExpPet(70, 150); }, "{cha12: [{pet3: 70, pet2: 150}], act0: 7, dal0: 8}"},
-      {[] {
-         PetDALC::doSaveTeam(1, {70, 0, 71});
-       },
-       "{tea0: 1, tea2: [70, 0, 71], act0: 2, dal0: 8}"},
 
       {[] { JobDALC::doCompleteJob(18); }, "{job0: 18, act0: 7, dal0: 9}"},
       {[] { JobDALC::getQuestlineLoot(3); }, "{que01: 3, act0: 8, dal0: 9}"},
@@ -203,19 +199,34 @@ TEST_F(Requests, UploadedDocumentsUnpackToTheirMarkup) {
 
 TEST_F(Requests, NameRecordsByTheirNumbers) {
   pugi::xml_document document;
-  document.load_string("<item id='4'/>");
+  document.load_string("<item id='4' resetTimer='24.5'/>");
   const auto piece = make<EquipmentData>(
       std::make_shared<EquipmentRef>(document.document_element()), /*uid=*/70, /*quality=*/0);
   const GemRef gem(document.document_element());
   EquipmentDALC::doSetGemSlot(1, *piece, &gem);
   EquipmentDALC::doSetGemSlot(1, *piece, nullptr);
   GuildDALC::doBuyGuildStoreItem(3, 2, *piece, ItemData(piece->itemRef(), 5));
-  ASSERT_EQ(sent.size(), 3u);
+  const PetData pet(std::make_shared<PetRef>(document.document_element()),
+                    {.uid = 70, .skillSlots = {2, 1}});
+  PetDALC::doUseExpPet(pet, 150);
+  PetDALC::doSaveSkillSlots(pet);
+  PetDALC::doSaveTeam({1, "", {70, 0, 71}});
+  VideoOfferDALC::doVideoOffer(VideoOfferRef(document.document_element()));
+  GameDALC::doNodeBattle({2, 1, document.document_element()});
+  ServerPlugin::setDate(1'500'000'000'000, "1.0");
+  CharacterDALC::doResetZone({2, document.document_element()});
+  ASSERT_EQ(sent.size(), 9u);
   EXPECT_EQ(sent[0].dump(), "{equ5: 1, equ1: 70, equ6: 4, act0: 1, dal0: 17}");
   EXPECT_EQ(sent[1].dump(), "{equ5: 1, equ1: 70, equ6: -1, act0: 1, dal0: 17}");
   EXPECT_EQ(sent[2].dump(),
             "{gui33: 3, gui44: 2, ite0: {ite1: 4, ite2: 11, ite3: 1}, "
             "bun06: {ite1: 4, ite2: 11, ite3: 5}, act0: 23, dal0: 11}");
+  EXPECT_EQ(sent[3].dump(), "{cha12: [{pet3: 70, pet2: 150}], act0: 7, dal0: 8}");
+  EXPECT_EQ(sent[4].dump(), "{pet3: 70, pet5: [2, 1], act0: 5, dal0: 8}");
+  EXPECT_EQ(sent[5].dump(), "{tea0: 1, tea2: [70, 0, 71], act0: 2, dal0: 8}");
+  EXPECT_EQ(sent[6].dump(), R"({vid00: 4, vid01: "", act0: 2, dal0: 25})");
+  EXPECT_EQ(sent[7].dump(), "{zon0: 2, zon4: 1, zon2: 4, act0: 1, dal0: 1}");
+  EXPECT_EQ(sent[8].dump(), R"({zon0: 2, zon4: 0, zon6: "1500086400000", act0: 8, dal0: 2})");
 }
 
 TEST_F(Requests, TellWhoPlays) {
@@ -249,16 +260,14 @@ TEST_F(Requests, TellWhoPlays) {
 
 TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
   for (const auto& [factor, multiple] : {std::pair{1.0, 1}, {0.33, 3}, {1.0 / 3, 3}, {0.025, 40}}) {
-    CharacterDALC::doSaveConfig(true, 2, false, factor);
+    const auto player = make<Character>(7, "Rowan");
+    player->setGlobalChatEnabled(true);
+    player->setChatChannel(2);
+    player->setBattleSpeed(factor);
+    CharacterDALC::doSaveConfig(*player);
     EXPECT_EQ(sent.back().dump(), "{cha36: true, cha55: 2, cha58: false, cha39: " +
                                       std::to_string(multiple) + ", act0: 7, dal0: 2}");
   }
-}
-
-TEST_F(Requests, AZoneIsResetForSoManyHours) {
-  ServerPlugin::setDate(1'500'000'000'000, "1.0");
-  CharacterDALC::doResetZone(2, 1, 24);
-  EXPECT_EQ(sent.at(0).dump(), R"({zon0: 2, zon4: 1, zon6: "1500086400000", act0: 8, dal0: 2})");
 }
 
 TEST(Replies, RaiseTheirEvents) {

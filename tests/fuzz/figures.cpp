@@ -1,8 +1,8 @@
 #include <stdexcept>
 
+#include "../assets/Package.h"
 #include "runtime/art/Figure.h"
 #include "runtime/core/Loop.h"
-#include "tests/assets/Package.h"
 
 // The bones and movements of a figure whose other entries are sound: they are refused, or they
 // play.

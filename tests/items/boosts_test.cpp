@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <gmock/gmock.h>
 
+#include "../Load.h"
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 #include "model/item/ElementalBoostBook.h"
@@ -14,11 +15,10 @@ using testing::HasSubstr;
 namespace {
 
 TEST(Boosts, PotionsRunOutOnTheLocalClock) {
-  XMLBook::addXML("TimedModifierBook.xml", std::string_view(R"(<x>
+  load<TimedModifierBook>("TimedModifierBook.xml", R"(<x>
     <timedmodifier id="1" name="Wits"><modifiers><modifier type="ExpMult" value="0.25"/></modifiers>
       <modifiers><modifier type="goldmult" value="1"/><modifier type="luck"/></modifiers>
-    </timedmodifier></x>)"));
-  TimedModifierBook::init();
+    </timedmodifier></x>)");
   const Record<TimedModifierRef> wits = TimedModifierBook::lookup(1);
   EXPECT_EQ(wits->milliseconds(), 1);
   EXPECT_TRUE(wits->usable());
@@ -59,9 +59,8 @@ TEST(Boosts, ModifiersDescribeThemselves) {
 }
 
 TEST(Boosts, ElementalBoostsExpireOnTheServersClock) {
-  XMLBook::addXML("ElementalBoostBook.xml",
-                  std::string_view("<x><boosts><boost id='1' name='a'/></boosts></x>"));
-  ElementalBoostBook::init();
+  load<ElementalBoostBook>("ElementalBoostBook.xml",
+                           "<x><boosts><boost id='1' name='a'/></boosts></x>");
   const double now = ServerPlugin::getDate();
   const auto entry = [](int id, double end) {
     return ServerObject()

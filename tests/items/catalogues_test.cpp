@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "../Load.h"
 #include "Project.h"
 #include "model/equipment/EquipmentBook.h"
 #include "model/item/ConsumableBook.h"
@@ -15,12 +16,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-
-template <class Book>
-void load(const char* file, const char* text) {
-  XMLBook::addXML(file, std::string_view(text));
-  Book::init();
-}
 
 TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
   load<RarityBook>("RarityBook.xml",

@@ -1,36 +1,11 @@
-#include <filesystem>
-#include <fstream>
 #include <gmock/gmock.h>
-#include <sstream>
 
-#include "Project.h"
-#include "model/equipment/EquipmentSetBook.h"
-#include "model/gem/GemBook.h"
-#include "model/item/ConsumableBook.h"
+#include "../LocalData.h"
 #include "model/item/CraftBook.h"
-#include "model/item/CurrencyBook.h"
-#include "model/item/ElementalBoostBook.h"
-#include "model/item/GrabBagBook.h"
 #include "model/item/ItemBook.h"
-#include "model/item/LootBook.h"
-#include "model/item/MaterialBook.h"
 #include "model/item/ServiceBook.h"
-#include "model/item/ShardBook.h"
-#include "model/item/SkinBook.h"
-#include "model/item/TimedModifierBook.h"
-#include "model/pet/PetBook.h"
-#include "model/pet/PetTypeBook.h"
-#include "model/rarity/RarityBook.h"
 
 namespace {
-
-template <class Book>
-void load(const std::string& name) {
-  std::stringstream text;
-  text << std::ifstream(SOURCE_DIR "/localserver/data/" + name).rdbuf();
-  XMLBook::addXML(name, text.str());
-  Book::init();
-}
 
 // Links that name nothing are dropped without a word, so the lists would come out shorter.
 std::size_t links(const char* file, const char* attribute, int id) {
@@ -42,7 +17,7 @@ std::size_t links(const char* file, const char* attribute, int id) {
 // The host serves a drawing X.svg under the name X.png as well.
 void expectPictures(const BaseRef& record) {
   for (const std::string& path : {record.thumbnail(), record.icon()}) {
-    std::filesystem::path file = SOURCE_DIR "/localserver/content/" + path;
+    std::filesystem::path file = LocalData::server / "content" / path;
     EXPECT_TRUE(!path.empty() && std::filesystem::exists(file.replace_extension("svg")))
         << record.name() << ": " << path;
   }
@@ -54,25 +29,10 @@ void expectAllPictures(const Records& records) {
     if (record) expectPictures(*record);
 }
 
-TEST(LocalData, NamesOnlyWhatExists) {
-  Project::WARNINGS.clear();
-  load<RarityBook>("RarityBook.xml");
-  load<PetTypeBook>("PetTypeBook.xml");
-  load<GemBook>("GemBook.xml");
-  load<EquipmentBook>("EquipmentBook.xml");
-  load<EquipmentSetBook>("EquipmentSetBook.xml");
-  load<MaterialBook>("MaterialBook.xml");
-  load<CurrencyBook>("CurrencyBook.xml");
-  load<PetBook>("PetBook.xml");
-  ShardBook::init();
-  load<ServiceBook>("ServiceBook.xml");
-  load<ConsumableBook>("ConsumableBook.xml");
-  load<SkinBook>("SkinBook.xml");
-  load<ElementalBoostBook>("ElementalBoostBook.xml");
-  load<TimedModifierBook>("TimedModifierBook.xml");
-  load<LootBook>("LootBook.xml");
-  load<GrabBagBook>("GrabBagBook.xml");
-  load<CraftBook>("CraftBook.xml");
+TEST(ItemFiles, NameOnlyWhatExists) {
+  LocalData::loadItems();
+  ServiceBook::init();
+  CraftBook::init();
   EXPECT_THAT(Project::WARNINGS, testing::IsEmpty());
 
   expectAllPictures(RarityBook::rarities());

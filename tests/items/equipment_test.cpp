@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "../Load.h"
 #include "es/EsConstants.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/equipment/EquipmentSetBook.h"
@@ -14,9 +15,8 @@ namespace {
 class Equipment : public testing::Test {
  protected:
   Equipment() {
-    XMLBook::addXML("RarityBook.xml", std::string_view("<x/>"));
-    RarityBook::init();
-    XMLBook::addXML("GemBook.xml", std::string_view(R"(<x>
+    load<RarityBook>("RarityBook.xml", "<x/>");
+    load<GemBook>("GemBook.xml", R"(<x>
       <subtypes><subtype link="Red" color="FF0000"/><subtype link="blue" color="0000FF"/>
         <subtype link="green"/></subtypes>
       <items>
@@ -26,9 +26,8 @@ class Equipment : public testing::Test {
         <item id="2" name="Violet" subtypes="RED,blue"/>
         <item id="3" name="Rainbow" subtypes="red,blue,green"/>
         <item id="4" name="Pebble"><equipment luckGain="1"/></item>
-      </items></x>)"));
-    GemBook::init();
-    XMLBook::addXML("EquipmentBook.xml", std::string_view(R"(<x>
+      </items></x>)");
+    load<EquipmentBook>("EquipmentBook.xml", R"(<x>
       <subtypes><subtype link="sword" color="102030"/><subtype link="claw"/></subtypes>
       <items>
         <item id="1" name="Blade" subtype="Sword" slots="red,blue" maxQuality="90" attackGain="150"
@@ -37,21 +36,20 @@ class Equipment : public testing::Test {
         <item id="3" name="Wand" type="Weapon" magicGain="40" attackGain="30" maxQuality="99"/>
         <item id="4" name="Cap" type="helm" maxQuality="0" luckGain="5"/>
         <item id="5" name="Boots" type="boots" maxQuality="3"/>
-      </items></x>)"));
-    EquipmentBook::init();
-    XMLBook::addXML("EquipmentSetBook.xml", std::string_view(R"(<x><equipmentsets>
+      </items></x>)");
+    load<EquipmentSetBook>("EquipmentSetBook.xml", R"(<x><equipmentsets>
       <equipmentset id="2" name="Trio">
         <items><item id="1"/><item id="2"/><item id="77"/><item id="4"/></items>
         <bonuses><bonus count="0" luckGain="1"/><bonus count="2" luckGain="10" luckPerc="0.5"/>
           <bonus count="3" luckGain="100"/></bonuses>
-      </equipmentset></equipmentsets></x>)"));
-    EquipmentSetBook::init();
-    XMLBook::addXML("VariableBook.xml", std::string_view(R"(<x><variables>
+      </equipmentset>
+      <equipmentset id="3" name="Hats"><items><item id="4"/></items></equipmentset>
+      </equipmentsets></x>)");
+    load<VariableBook>("VariableBook.xml", R"(<x><variables>
       <equipmentUpgradeMult>0.5</equipmentUpgradeMult>
       <equipmentUpgradeBonusMult>0.25</equipmentUpgradeBonusMult>
       <equipmentUpgradeValueMin>5</equipmentUpgradeValueMin>
-      <equipmentUpgradeValueMax>60</equipmentUpgradeValueMax></variables></x>)"));
-    VariableBook::init();
+      <equipmentUpgradeValueMax>60</equipmentUpgradeValueMax></variables></x>)");
   }
 
   static Ref<EquipmentData> piece(int id, int quality, EquipmentData::Gems gems = {}, int uid = 0) {

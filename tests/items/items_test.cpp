@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "../Load.h"
 #include "es/EsConstants.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/item/ConsumableBook.h"
@@ -30,12 +31,6 @@ class Items : public testing::Test {
     load<ConsumableBook>("ConsumableBook.xml", R"(<x><consumables>
       <consumable id="1" name="Cake"/><consumable id="3" name="Gold"/></consumables></x>)");
     load<ServiceBook>("ServiceBook.xml", "<x><services><service id='1' name='s'/></services></x>");
-  }
-
-  template <class Book>
-  static void load(const char* file, const char* text) {
-    XMLBook::addXML(file, std::string_view(text));
-    Book::init();
   }
 
   static Ref<ItemData> item(int type, int id, int qty) {

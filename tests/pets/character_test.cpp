@@ -21,6 +21,7 @@
 #include "model/starLevel/StarLevelBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Errors.h"
+#include "tests/Load.h"
 #include "tests/pets/Answer.h"
 #include "utility/Dates.h"
 
@@ -31,12 +32,6 @@ using testing::SizeIs;
 namespace {
 
 constexpr double cooldown = 120'000;
-
-template <class Book>
-void load(const char* file, const char* text) {
-  XMLBook::addXML(file, std::string_view(text));
-  Book::init();
-}
 
 class Player : public testing::Test {
  protected:

@@ -23,8 +23,6 @@ namespace {
 
 TEST(PetFiles, NameOnlyWhatExists) {
   LocalData::loadItems();
-  SkillBook::init();
-  PetBook::init();
   PetRankBook::init();
   PetCollectionBook::init();
   SkillBook::checkUse();
@@ -109,6 +107,11 @@ TEST_F(LocalAccounts, GiveTheNewcomerAStart) {
   EXPECT_THAT(pets, testing::ElementsAre(1, 2, 4));
   EXPECT_THAT(player->getTeamList(PetTeam::TYPE_ATTACK), SizeIs(3));
   EXPECT_EQ(player->starLevelData()->level(), 1);
+  // The first battle teaches with two skills of each pet, of which the second needs a rest.
+  for (const Ref<PetData>& pet : player->pets()) {
+    EXPECT_FALSE(pet->skillIsLocked(2)) << pet->name();
+    EXPECT_GT(pet->petRef()->getSkillRef(2)->skillRef()->cooldown(), 0) << pet->name();
+  }
 }
 
 TEST_F(LocalAccounts, GiveTheVeteranEverything) {

@@ -16,17 +16,12 @@
 #include "model/rarity/RarityBook.h"
 #include "model/skill/SkillBook.h"
 #include "model/variable/VariableBook.h"
+#include "tests/Load.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-template <class Book>
-void load(const char* file, const char* text) {
-  XMLBook::addXML(file, std::string_view(text));
-  Book::init();
-}
 
 // One pet with everything (3) and one with next to nothing (5).
 class Pets : public testing::Test {

@@ -13,18 +13,13 @@
 #include "model/rarity/RarityBook.h"
 #include "model/skill/SkillBook.h"
 #include "plugins/ServerPlugin.h"
+#include "tests/Load.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::SizeIs;
 
 namespace {
-
-template <class Book>
-void load(const char* file, const char* text) {
-  XMLBook::addXML(file, std::string_view(text));
-  Book::init();
-}
 
 class Skills : public testing::Test {
  protected:
@@ -48,7 +43,7 @@ class Skills : public testing::Test {
           </action>
         </skill>
         <skill link="plain"><action><buff name="D"/></action></skill>
-        <skill link="PLAIN" cooldown="2.9"><action><buff name="E" icon="a.png"/></action></skill>
+        <skill link="PLAIN" cooldown="2.9" selectAlive="yes"><action><buff name="E" icon="a.png"/></action></skill>
       </skills>
       <modifiers>
         <modifier attackerType="fire" defenderType="tide" damageMultiplier="-0.5"/>

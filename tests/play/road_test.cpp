@@ -1,7 +1,13 @@
 #include <gmock/gmock.h>
+#include <httplib.h>
+#include <thread>
 
 #include "Droskans.h"
+#include "Project.h"
+#include "es/EsConstants.h"
+#include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
+#include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
 
@@ -20,8 +26,9 @@ void startPlaying(Driver& game) {
 }
 
 void enterLogin(Driver& game, const std::string& email) {
-  game.click("emailTxt");
-  if (textOf(game, "emailTxt") != email) game.type(email);  // it may be remembered
+  game.click("passwordTxt");
+  game.key("TAB");  // selects what is in the other field
+  game.type(email);
   game.key("TAB");
   game.type("pets");
 }
@@ -32,16 +39,32 @@ void logIn(Driver& game, const std::string& email) {
   game.wait(1500);
 }
 
-// The connection is gone: a message says so, and its button leads back to the log-in.
-void expectWayBack(Driver& game, const std::string& when) {
+int count(const Driver& game, const std::string& name) {
+  const std::string tree = game.tree();
+  int found = 0;
+  for (auto at = tree.find(" " + name + " "); at != tree.npos;
+       at = tree.find(" " + name + " ", at + 1))
+    ++found;
+  return found;
+}
+
+// The connection is gone: a message says so, and nothing else is left.
+void expectMessage(Driver& game, const std::string& when) {
   game.wait(500);
-  ASSERT_TRUE(game.has("RevampedDialogWindow")) << when << "\n" << game.tree();
+  ASSERT_EQ(count(game, "RevampedDialogWindow"), 1) << when << "\n" << game.tree();
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("RECONNECT")) << when;
-  EXPECT_FALSE(game.has("MenuScreen")) << when;
+  for (const char* gone :
+       {"MenuScreen", "RevampedCharacterLoginWindow", "LoadingWindow", "Project"})
+    EXPECT_EQ(count(game, gone), 0) << when << "\n" << game.tree();
+}
+
+// Its button leads back to the log-in.
+void expectWayBack(Driver& game, const std::string& when) {
+  expectMessage(game, when);
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(2500);
   EXPECT_FALSE(game.has("RevampedDialogWindow")) << when << "\n" << game.tree();
-  EXPECT_TRUE(game.has("loginBtn")) << when << "\n" << game.tree();
+  EXPECT_EQ(count(game, "RevampedCharacterLoginWindow"), 1) << when << "\n" << game.tree();
 }
 
 TEST(Road, FromTheTitleThroughTheLogInToTheMainScreenAndBack) {
@@ -75,7 +98,7 @@ TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
-TEST(Road, AWrongPasswordIsToldAndCanBeCorrected) {
+TEST(Road, AWrongPasswordIsToldAndTheFormStartsAnew) {
   Driver game;
   startPlaying(game);
   game.click("emailTxt");
@@ -84,13 +107,10 @@ TEST(Road, AWrongPasswordIsToldAndCanBeCorrected) {
   game.type("pet");
   game.key("ENTER");
   game.wait(1000);
-  ASSERT_TRUE(game.has("RevampedDialogWindow"));
+  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("password"));
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(1000);
-  game.click("passwordTxt");
-  game.type("s");
-  game.click("loginBtn");
-  game.wait(1500);
+  logIn(game, "veteran@local.test");
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
@@ -107,37 +127,224 @@ TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
   EXPECT_EQ(textOf(game, "MenuScreen/nameTxt"), "Rowan") << game.tree();
 }
 
-TEST(Road, ALostConnectionNeverEndsInAnEmptyScreen) {
+// Every step of the way in, and what the player does to get there from the log-in form.
+const struct {
+  const char* name;
+  void (*go)(Driver& game);
+} steps[] = {
+    {"at the log-in form", [](Driver&) {}},
+    {"while an account is being created",
+     [](Driver& game) {
+       game.click("createBtn");
+       game.wait(1000);
+     }},
+    {"while the player's record is on its way",
+     [](Driver& game) {
+       enterLogin(game, "veteran@local.test");
+       game.server().control("silence on");
+       game.click("loginBtn");
+       game.server().control("silence off");
+     }},
+    {"in the main screen", [](Driver& game) { logIn(game, "veteran@local.test"); }},
+    {"while logging out",
+     [](Driver& game) {
+       logIn(game, "veteran@local.test");
+       game.server().control("silence on");
+       game.click("MenuScreen/StandardBlueButton");
+       game.server().control("silence off");
+     }},
+};
+
+TEST(Road, ALostConnectionLeadsBackToTheLogInFromEveryStep) {
+  Driver game;
+  startPlaying(game);
+  for (const auto& step : steps) {
+    for (const char* time : {"", ", a second time"}) {
+      const std::string when = std::string(step.name) + time;
+      step.go(game);
+      game.server().control("drop");
+      expectWayBack(game, when);
+    }
+  }
+  logIn(game, "newcomer@local.test");
+  EXPECT_EQ(count(game, "MenuScreen"), 1) << game.tree();
+}
+
+TEST(Road, TheConnectionMayBreakAgainWhileConnecting) {
   Driver game;
   game.wait(4000);
   game.server().control("silence on");
   game.click("playBtn");
   game.wait(500);
-  game.server().control("silence off");
   game.server().control("drop");
+  expectMessage(game, "while logging in to the server");
+
+  for (const char* when : {"at the first new attempt", "at the second"}) {
+    game.click("RevampedDialogWindow/closeBtn");
+    game.wait(300);
+    game.server().control("drop");
+    expectMessage(game, when);
+  }
+
+  game.server().control("silence off");
+  game.click("RevampedDialogWindow/closeBtn");
+  while (!ServerPlugin::engine().connected()) game.wait(10);
+  game.server().control("drop");  // the answer is there, and not yet read
+  expectMessage(game, "before the data is read");
+  ServerPlugin::disconnect();
+  Droskans::doConnectionClosed();
+  expectWayBack(game, "and again below the message");
+}
+
+TEST(Road, AServerThatStaysSilentIsGivenUpAfterAMinute) {
+  Driver game;
+  game.wait(4000);
+  game.server().control("silence on");
+  game.click("playBtn");
+  game.wait(59'000);
+  EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
+  game.wait(2000);
+  game.server().control("silence off");
   expectWayBack(game, "while logging in to the server");
 
-  game.server().control("drop");
-  expectWayBack(game, "at the log-in form");
+  for (const bool relog : {false, true}) {
+    logIn(game, "veteran@local.test");
+    game.server().control("silence on");
+    Droskans::PROJECT()->relog = relog;
+    game.click("MenuScreen/StandardBlueButton");
+    game.server().control("silence off");
+    game.wait(61'000);
+    expectWayBack(game, relog ? "while changing the account" : "while logging out");
+  }
+}
 
-  enterLogin(game, "veteran@local.test");
-  game.server().control("silence on");
-  game.click("loginBtn");
-  game.server().control("silence off");
-  game.server().control("drop");
-  expectWayBack(game, "while the player's record is on its way");
+TEST(Road, WithoutContentHostOrGameServerItCanBeTriedAgain) {
+  Driver game;
+  const Launch whole = AppInfo::launch();
+  Launch without = whole;
+  without.contentUrl = "http://127.0.0.1:1/";
+  AppInfo::init(without);
+  game.wait(4000);
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN")) << i << game.tree();
+    if (i == 1) AppInfo::init(whole);
+    game.click("RevampedDialogWindow/closeBtn");
+    game.wait(1000);
+  }
+  EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
 
+  AppInfo::init(without);
+  game.click("playBtn");
+  game.wait(1000);
+  expectMessage(game, "without the address of the game server");
+
+  httplib::Server host;
+  host.set_keep_alive_max_count(1);
+  host.Get("/ServerWeb.xml", [](const httplib::Request&, httplib::Response& response) {
+    response.set_content("<server host='127.0.0.1' port='1'/>", "text/xml");
+  });
+  without.contentUrl =
+      "http://127.0.0.1:" + std::to_string(host.bind_to_any_port("127.0.0.1")) + "/";
+  std::thread thread([&] { host.listen_after_bind(); });
+  AppInfo::init(without);
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(1000);
+  expectMessage(game, "without a game server");
+  host.stop();
+  thread.join();
+
+  AppInfo::init(whole);
+  expectWayBack(game, "when all is well again");
+}
+
+TEST(Road, NewDataOnTheServerAsksForANewConnection) {
+  Driver game;
+  startPlaying(game);
   logIn(game, "veteran@local.test");
-  ASSERT_TRUE(game.has("MenuScreen"));
-  game.server().control("drop");
-  expectWayBack(game, "in the main screen");
+  game.server().control("push 1 3");
+  game.wait(100);
+  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
+  expectWayBack(game, "after new data");
+}
 
+TEST(Road, ALogOutThatIsRefusedChangesNothing) {
+  Driver game;
+  startPlaying(game);
   logIn(game, "veteran@local.test");
-  game.server().control("silence on");
+  Droskans::PROJECT()->relog = true;
+  game.server().control("refuse 8 2 4");
   game.click("MenuScreen/StandardBlueButton");
-  game.server().control("silence off");
-  game.wait(61'000);
-  expectWayBack(game, "after a log-out that the server never answered");
+  game.wait(500);
+  game.click("RevampedDialogWindow/noBtn");
+  game.wait(500);
+  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  game.server().control("drop");
+  expectWayBack(game, "after a refused log-out");
+}
+
+TEST(Road, DataFilesMayBeMissingOrBroken) {
+  const struct {
+    const char* spoiled;
+    bool needed;
+  } cases[] = {{"PetBook.xml", true},
+               {"PetBook.xml <data><pets><pet", true},
+               {"VariableBook.xml nonsense", true},
+               {"LootBook.xml", false},
+               {"BattlefieldUnitBook.xml <data", false},
+               {"Zone2.xml", false}};
+  for (const auto& [spoiled, needed] : cases) {
+    Driver game;
+    ASSERT_EQ(game.server().control(std::string("spoil ") + spoiled), "ok");
+    startPlaying(game);
+    EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !needed) << spoiled << "\n" << game.tree();
+    if (needed) {
+      EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("log")) << spoiled;
+    } else {
+      logIn(game, "veteran@local.test");
+      EXPECT_TRUE(game.has("MenuScreen")) << spoiled << "\n" << game.tree();
+    }
+  }
+}
+
+TEST(Road, StaffSeeWhatIsWrongWithTheData) {
+  Driver game;
+  for (auto& [id, player] : game.server().accounts.players) {
+    player.state[EsConstants::CHARACTER_ADMIN] = true;
+    player.state[EsConstants::SERVER_WARNINGS] = {"The moon is missing"};
+  }
+  game.server().control("spoil LootBook.xml <data");
+  startPlaying(game);
+  logIn(game, "veteran@local.test");
+  const std::string text = textOf(game, "ServerWarningsWindow/contentTxt");
+  EXPECT_THAT(text, HasSubstr("SERVER WARNINGS :::::\n- The moon is missing\n"));
+  EXPECT_THAT(text, HasSubstr("- The data file LootBook.xml is left out"));
+  game.click("ServerWarningsWindow/closeBtn");
+  game.wait(500);
+  EXPECT_FALSE(game.has("ServerWarningsWindow"));
+}
+
+// On a portal the build must be the one that the portal was given, and the account is the portal's.
+TEST(Road, APortalLogsItsPlayersIn) {
+  Driver game;
+  Launch launch = AppInfo::launch();
+  launch.platform = AppInfo::PLATFORM_KONGREGATE;
+  launch.userID = "7";
+  launch.userToken = "secret";
+  launch.swfVersion = "1.2.3";
+  AppInfo::init(launch);
+  startPlaying(game);
+  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("REFRESH")) << game.tree();
+
+  launch.swfVersion = AppInfo::getVersion();
+  AppInfo::init(launch);
+  Droskans::doConnectionClosed();
+  game.server().control("refuse 151");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(2500);
+  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(1000);
+  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
 }  // namespace

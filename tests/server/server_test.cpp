@@ -4,6 +4,7 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Record.h"
+#include "runtime/core/Errors.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/server/Playground.h"
@@ -13,47 +14,6 @@ using testing::ElementsAre, testing::EndsWith, testing::Gt, testing::SizeIs, tes
     testing::Test;
 
 namespace {
-
-// A client that keeps what it hears.
-struct Client : Object {
-  explicit Client(const Server& server) {
-    connection->on(event::connectionResponse, this,
-                   [this](ConnectionResponseEvent& event) { connected = event.successful; });
-    connection->on(event::loginResponse, this, [this](LoginResponseEvent& event) {
-      loggedIn = event.successful;
-      login = event.esob;
-    });
-    connection->on(event::connectionClosed, this, [this] { closed = true; });
-    connection->on(event::pluginMessage, this,
-                   [this](PluginMessageEvent& event) { messages.push_back(event.parameters); });
-    connection->connect(contentAddress(server) + "ServerWeb.xml?v=1");
-    EXPECT_TRUE(until([&] { return connected; }));
-    connection->login("Login", ServerObject());
-    EXPECT_TRUE(until([&] { return loggedIn; }));
-  }
-
-  // Sends a request and gives the last message that came before the server was done with it.
-  ServerObject ask(int dalc, int action, ServerObject request = {}) {
-    messages.clear();
-    connection->sendToPlugin("ServerPlugin",
-                             request.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action));
-    EXPECT_TRUE(until([&] { return !connection->busy(); }));
-    return messages.empty() ? ServerObject() : messages.back();
-  }
-  ServerObject enter(const std::string& email, const std::string& password = "pets") {
-    return ask(2, 2,
-               ServerObject()
-                   .setString(CHARACTER_EMAIL, email)
-                   .setString(CHARACTER_PASSWORD, md5(password + testSettings().hashSalt)));
-  }
-
-  Ref<ServerConnection> connection = make<ServerConnection>();
-  bool connected = false, loggedIn = false, closed = false;
-  ServerObject login;
-  std::vector<ServerObject> messages;
-};
-
-int errorOf(const ServerObject& reply) { return reply.getInteger(ACTION_ERROR, 0); }
 
 struct ServerTest : Test {
   Ref<Server> server = make<Server>(testSettings());
@@ -162,7 +122,7 @@ TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
 }
 
 TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {
-  const std::string file = TempDir() + "accounts_test.db";
+  const std::string file = TempDir() + std::to_string(getpid()) + "accounts.db";
   std::remove(file.c_str());
   {
     Accounts accounts(file);
@@ -338,7 +298,24 @@ TEST(ServerConnection, BearsAnyServer) {
   greeting = "SSH-2.0 anything";
   serve();
   EXPECT_EQ(connect("/good.xml"), "failed");
-  greeting = std::string("MOB\1\0\0\0\2??", 10);
+  const std::string hello("MOB\1", 4), noMessage("\0\0\0\2??", 6);
+  for (const std::string& next : {noMessage, std::string("\xff\xff\xff\xff")}) {
+    greeting = hello + next;
+    serve();
+    EXPECT_EQ(connect("/good.xml"), "connected closed");
+  }
+
+  // Messages that make no sense are reported, each by itself.
+  ServerObject::Bytes senseless;
+  for (int i = 0; i < 1000; ++i) {
+    Frames::write(senseless, ServerObject().setInteger("op", i % 7 - 1));
+    Frames::write(senseless, ServerObject().setString("op", "x"));
+  }
+  int reports = 0;
+  catchErrors([&](const std::exception&) { ++reports; });
+  greeting = hello + std::string(senseless.begin(), senseless.end()) + noMessage;
   serve();
   EXPECT_EQ(connect("/good.xml"), "connected closed");
+  EXPECT_GT(reports, 1000);
+  catchErrors({});
 }

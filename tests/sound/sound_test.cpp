@@ -45,4 +45,20 @@ TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
   EXPECT_FALSE(looped->playing());
 }
 
+TEST(Sounds, MusicIsDecodedWhileItPlays) {
+  setenv("SDL_AUDIODRIVER", "dummy", 1);
+  Sound::open();
+  EXPECT_THROW(Sound::stream("no sound at all"), std::runtime_error);
+  const Sound click = Sound::stream(file("click.mp3"));
+  const auto once = click.play(1), looped = click.play(1, true);
+  ASSERT_TRUE(once && looped);
+  EXPECT_TRUE(once->playing());
+  for (int i = 0; i < 500 && once->playing(); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_FALSE(once->playing());
+  EXPECT_TRUE(looped->playing());
+  looped->stop();
+  EXPECT_FALSE(looped->playing());
+}
+
 }  // namespace

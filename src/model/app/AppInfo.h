@@ -106,6 +106,9 @@ class AppInfo {
   static std::string ANDROID_APP_URL() { return setting("androidAppUrl"); }
   static std::string IOS_APP_URL() { return setting("iosAppUrl"); }
   static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
+  static std::string PROBE_URL() {
+    return setting("probeUrl");
+  }  // tells whether there is a network
   static std::string FB_URL() { return setting("fbUrl"); }
   static std::string FB_APP_ID() { return setting("fbAppId"); }
   static std::string FB_APP_PAGE_ID() { return setting("fbAppPageId"); }

@@ -46,7 +46,7 @@ void ContentFile::receive(std::string bytes) {
 }
 
 void ContentFile::end(bool readable) {
-  const bool kept = !local_ && !AssetURL::isRemotePath(address_);
+  const bool kept = !local_ && address_ == AssetURL::getFullPath(path_);
   if (!readable && kept) {
     // What this device keeps is damaged, and the content host still has it.
     std::error_code error;

@@ -14,6 +14,8 @@ class AudioRef : public ContentFile {
 
  protected:
   void decode(const Bytes& bytes) override;
+  // Runs on any thread.
+  virtual Sound (*reader() const)(std::string_view file) { return Sound::decode; }
 
  private:
   std::string link_;
@@ -25,6 +27,9 @@ class MusicRef : public AudioRef {
  public:
   using AudioRef::AudioRef;
   static constexpr const char *LINK_THEME = "theme", *LINK_MENU = "menu", *LINK_BOSS = "boss";
+
+ protected:
+  Sound (*reader() const)(std::string_view file) override { return Sound::stream; }
 };
 
 class SoundRef : public AudioRef {

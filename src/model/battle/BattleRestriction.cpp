@@ -53,15 +53,15 @@ std::vector<BattleRestriction> BattleRestriction::parseXML(const pugi::xml_node&
   std::vector<BattleRestriction> rules;
   for (const pugi::xml_node& rule : elements(battle, "restrictions", "restriction")) {
     const std::string word = lowerCase(text(rule, "type"));
-    const auto type = std::ranges::find(types, word);
-    if (type == std::end(types)) {
+    const int type = indexOfWord(types, word);
+    if (type < 0) {
       warnStaff("Unrecognized restriction type '" + word + "'");
       continue;
     }
-    BattleRestriction read{
-        static_cast<int>(type - types), integer(rule, "minAmount", std::numeric_limits<int>::min()),
-        integer(rule, "maxAmount", std::numeric_limits<int>::max()), text(rule, "value")};
-    const bool needsElement = read.type <= TYPE_PET_TYPE_FORCE;
+    BattleRestriction read{type, integer(rule, "minAmount", std::numeric_limits<int>::min()),
+                           integer(rule, "maxAmount", std::numeric_limits<int>::max()),
+                           text(rule, "value")};
+    const bool needsElement = type <= TYPE_PET_TYPE_FORCE;
     if (needsElement && !PetTypeBook::getTypeRef(read.value))
       warnStaff("Restriction '" + word + "' names the unknown element '" + read.value + "'");
     else

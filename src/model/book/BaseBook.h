@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
@@ -7,6 +8,7 @@
 
 #include "model/xml/XMLBook.h"
 #include "model/xml/XMLReader.h"
+#include "runtime/core/Lists.h"
 
 // Project::warn(), for records that know nothing of sessions.
 void warnStaff(const std::string& text);
@@ -20,8 +22,6 @@ using Record = std::shared_ptr<const T>;
 template <class T>
 class IdTable {
  public:
-  static constexpr int maxId = 100'000;
-
   void clear() { records_.clear(); }
   // Replaces all records by one for each element, in order, so that one can already look up those
   // before it. `first` goes to the constructors before the element.
@@ -33,19 +33,25 @@ class IdTable {
       put(record->id(), record);
     }
   }
+  // The same for elements without a number of their own: they have that of their place, which goes
+  // to the constructors before the element.
+  void buildByPlace(const XMLReader::Elements& elements) {
+    clear();
+    for (const pugi::xml_node& element : elements)
+      put(size(), std::make_shared<const T>(size(), element));
+  }
   // A later record replaces an earlier one of the same number.
   bool put(int id, Record<T> record) {
-    if (id < 0 || id > maxId) {
-      warnStaff("Record with the impossible id " + std::to_string(id) + " left out");
-      return false;
-    }
-    if (id >= size()) records_.resize(id + 1);
-    records_[id] = std::move(record);
-    return true;
+    const bool possible = setValueAt(records_, id, std::move(record));
+    if (!possible) warnStaff("Record with the impossible id " + std::to_string(id) + " left out");
+    return possible;
   }
   // None for a gap or a number outside the table.
-  Record<T> lookup(int id) const { return id >= 0 && id < size() ? records_[id] : nullptr; }
+  Record<T> lookup(int id) const { return valueAt(records_, id); }
+  // The highest number + 1.
   int size() const { return static_cast<int>(records_.size()); }
+  // How many there are, without the gaps.
+  int count() const { return size() - static_cast<int>(std::ranges::count(records_, nullptr)); }
   auto begin() const { return records_.begin(); }  // gaps included
   auto end() const { return records_.end(); }
 

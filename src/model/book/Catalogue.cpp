@@ -1,6 +1,7 @@
 #include "model/book/Catalogue.h"
 
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Markup.h"
 
 std::string picturePath(const pugi::xml_node& element, const char* name, std::string_view folder) {
   const std::string_view file = XMLReader::value(element, name);
@@ -25,6 +26,4 @@ LinkedRef::LinkedRef(int id, const pugi::xml_node& element, const PictureFolders
 
 Color LinkedRef::colorUint() const { return static_cast<Color>(toInt64(toNumber("0x" + color_))); }
 
-std::string LinkedRef::convertString(std::string_view text) const {
-  return "<font color='#" + color_ + "'>" + std::string(text) + "</font>";
-}
+std::string LinkedRef::convertString(std::string_view text) const { return colored(text, color_); }

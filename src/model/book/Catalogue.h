@@ -39,16 +39,10 @@ class Catalogue {
   static inline Table records_;
 };
 
-// Records that are numbered by their place in the file and named by their link.
+// Records that others name by their link. They are numbered by their place.
 template <class T>
 class LinkTable : public IdTable<T> {
  public:
-  void build(const XMLReader::Elements& elements) {
-    this->clear();
-    for (const pugi::xml_node& element : elements)
-      this->put(this->size(), std::make_shared<const T>(this->size(), element));
-  }
-
   // The first with this link, in any letter case.
   Record<T> find(std::string_view link) const {
     for (const Record<T>& record : *this)

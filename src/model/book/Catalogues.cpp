@@ -52,6 +52,7 @@
 #include "model/vip/VIPBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/zone/ZoneBook.h"
+#include "utility/Memory.h"
 
 namespace {
 
@@ -115,7 +116,10 @@ void Catalogues::build(const ServerObject& message) {
   Project::WARNINGS.clear();
   struct Unpacked {
     explicit Unpacked(const ServerObject& message) { XMLBook::fromEsObject(message); }
-    ~Unpacked() { XMLBook::clear(); }
+    ~Unpacked() {
+      XMLBook::clear();
+      Util::runGarbageCollection();
+    }
   } files(message);
   for (const auto build : order) build();
   SkillBook::checkUse();

@@ -52,7 +52,7 @@ void Character::read(const ServerObject& answer) {
   const auto date = [&](std::string_view key) { return Util::parseDate(answer.getString(key)); };
 
   setBps(integer(CHARACTER_BPS));
-  level_ = integer(CHARACTER_LEVEL);
+  level_ = std::max(integer(CHARACTER_LEVEL), 0);
   rating_ = integer(CHARACTER_RATING);
   gold_ = integer(CHARACTER_GOLD);
   credits_ = integer(CHARACTER_CREDITS);

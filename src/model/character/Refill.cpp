@@ -1,5 +1,7 @@
 #include "model/character/Refill.h"
 
+#include <algorithm>
+
 #include "runtime/core/Numbers.h"
 
 void Refill::setAmount(int amount) {
@@ -13,10 +15,11 @@ void Refill::setMilliseconds(double milliseconds) {
   owner_->dispatch(kind_.millisecondsChange);
 }
 
-// The part of a second by which a point comes early is taken off the wait for the next one.
+// The part of a second by which a point comes early is taken off the wait for the next one. Without
+// a sensible wait the points would never end.
 void Refill::addPoint() {
   setAmount(amount_ + 1);
-  clock_.set(clock_.now() - kind_.cooldown());
+  clock_.set(clock_.now() - std::max(kind_.cooldown(), 1000));
 }
 
 // Adds what is due already, then waits for the next point. A full resource waits for nothing.

@@ -3,11 +3,9 @@
 #include <algorithm>
 
 #include "Droskans.h"
-#include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "runtime/display/Stage.h"
-#include "runtime/net/WebRequest.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
@@ -189,23 +187,9 @@ Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp, 
       ErrorCode::getErrorMessage(code), std::any{}, closeApp);
   if (known) {
     const bool asks = remedy->type == question;
-    Util::setButtonText(asks ? dialog->yesBtn() : dialog->okBtn(), remedy->caption);
+    Util::setButtonText(asks ? dialog->yesBtn() : dialog->closeBtn(), remedy->caption);
     dialog->on(asks ? DialogEvent::DIALOG_YES : DialogEvent::DIALOG_CLOSE, nullptr, remedy->act);
   }
   showDialog(dialog, nullptr, false, layer < 0 ? messageLayer() : layer);
   return dialog;
-}
-
-DialogManager::Openers& DialogManager::openers() {
-  static auto* openers = new Openers;
-  return *openers;
-}
-
-void DialogManager::openShopPage(int tab) {
-  if (openers().shop) openers().shop(tab);
-}
-
-void DialogManager::showPlatform() {
-  if (AppInfo::platform() == AppInfo::PLATFORM_ANDROID) openAddress(AppInfo::ANDROID_APP_URL());
-  if (AppInfo::platform() == AppInfo::PLATFORM_IOS) openAddress(AppInfo::IOS_APP_URL());
 }

@@ -4,8 +4,31 @@
 #include <string>
 #include <vector>
 
+#include "model/book/Catalogue.h"
 #include "runtime/display/DisplayObject.h"
 #include "ui/dialog/RevampedDialogWindow.h"
+
+class BasicTabbedWindow;
+class Conversation;
+class EquipmentData;
+class GemRef;
+class ItemData;
+class ItemRef;
+class PetData;
+class PetRef;
+class TimedModifierRef;
+struct CharProfileData;
+
+// How an item's window is shown.
+struct ShowItemOptions {
+  DisplayObject* parent = nullptr;  // hidden meanwhile
+  bool zoom = false;                // it pops in
+  bool allowUse = false;            // offers to use it, where that can be
+  // Only for a catalogue item
+  int quantity = 1, skin = 0;
+  int layer = -1;
+  bool forceLoot = false;  // equipment can only be looked at
+};
 
 // The stack of open windows, the one loading window, and the messages about errors.
 class DialogManager {
@@ -48,18 +71,49 @@ class DialogManager {
   // for the errors that say nothing.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false, int layer = -1);
 
-  // Windows that features open for everybody. A feature registers its own when the program starts;
-  // what is not registered opens nothing.
+  // How the windows are made that every screen opens. A feature registers its own when the program
+  // starts; what is not registered opens nothing.
   struct Openers {
-    std::function<void(int tab)> shop;
+    using Window = Ref<DisplayObject>;
+
+    std::function<Window(const Ref<PetData>& pet)> petData;
+    std::function<Window(const Record<PetRef>& pet, int skin)> pet;
+    std::function<Window(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot)>
+        equipment;
+    std::function<Window(const Record<GemRef>& gem)> gem;
+    std::function<Window(const Ref<ItemData>& item, bool zoom, bool allowUse)> item;
+    std::function<Window(const Ref<ItemData>& item)> craftedItem;
+    std::function<Window(const CharProfileData& profile)> publicProfile;
+    std::function<Window(const Ref<Conversation>& conversation)> conversation;
+    std::function<Ref<BasicTabbedWindow>(int tab)> shop;
+    std::function<Window(bool loggedIn)> adminTools;  // or the log-in that leads to them
+    std::function<Window()> petViewer;
   };
   static Openers& openers();
 
+  // The window that fits the kind of an owned item, of one of the catalogue, or of one just made.
+  static void showItemData(const Ref<ItemData>& item, const ShowItemOptions& options = {});
+  static void showItem(const Record<ItemRef>& item, const ShowItemOptions& options = {});
+  static void showItemCrafted(const Record<ItemRef>& item, const ShowItemOptions& options = {});
+
+  static void showPublicProfile(int charID);
+  static void showPublicProfileByPlayerID(const std::string& playerID);
+  // Gives the window: there is one for each conversation.
+  static Ref<DisplayObject> showConversation(const Ref<Conversation>& conversation);
+
+  // Switches an open shop to the tab and closes what lies above it, or opens a new one.
   static void openShopPage(int tab);
   static void purchaseSpecials() { openShopPage(0); }
   static void purchaseSummons() { openShopPage(1); }
   static void purchaseResources() { openShopPage(2); }
   static void purchaseCredits() { openShopPage(3); }
+
+  // Asks whether to use a boost. Other items can't be used.
+  static void doUseItem(const Record<ItemRef>& item);
+  static void doUseTimedModifier(const TimedModifierRef& boost);
+  // Raised on every open window once a boost was used: time to close for one that offered it.
+  static constexpr Name ITEM_USED{"item_used"};
+
   // The game's page in the device's store.
   static void showPlatform();
 
@@ -81,6 +135,7 @@ class DialogManager {
   }
 
   static int messageLayer();
+  static void closeAbove(const DisplayObject* window);
   static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);
 };

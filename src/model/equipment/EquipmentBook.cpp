@@ -28,10 +28,6 @@ EquipmentRef::EquipmentRef(const pugi::xml_node& item)
       maxQuality_(integer(item, "maxQuality", 100)),
       stats_(item) {}
 
-Record<GemSubtypeRef> EquipmentRef::getSubtypeSlot(int socket) const {
-  return socket >= 0 && socket < std::ssize(slots_) ? slots_[socket] : nullptr;
-}
-
 Color EquipmentRef::getItemColor() const {
   return subtype_ ? subtype_->colorUint() : ItemRef::getItemColor();
 }
@@ -48,6 +44,6 @@ std::string EquipmentRef::getTypeName(int equipmentType) {
 
 void EquipmentBook::init() {
   const pugi::xml_node root = XMLBook::needXML("EquipmentBook.xml");
-  subtypes_.build(elements(root, "subtypes", "subtype"));
+  subtypes_.buildByPlace(elements(root, "subtypes", "subtype"));
   build(elements(root, "items", "item"));
 }

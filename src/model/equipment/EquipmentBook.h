@@ -25,7 +25,7 @@ class EquipmentRef : public ItemRef {
   const Record<EquipmentSubtypeRef>& equipmentSubtype() const { return subtype_; }  // may be none
   // The gems that each socket takes.
   const std::vector<Record<GemSubtypeRef>>& slots() const { return slots_; }
-  Record<GemSubtypeRef> getSubtypeSlot(int socket) const;
+  Record<GemSubtypeRef> getSubtypeSlot(int socket) const { return valueAt(slots_, socket); }
   int minQuality() const { return minQuality_; }
   int maxQuality() const { return maxQuality_; }
   const PetBonusStats& stats() const { return stats_; }  // at the highest quality

@@ -38,6 +38,11 @@ Ref<EquipmentData> EquipmentData::copy() const {
   return make<EquipmentData>(record_, uid_, quality_, gems_);
 }
 
+Ref<EquipmentData> EquipmentData::sample(Record<EquipmentRef> record) {
+  const int quality = toInt(record->maxQuality() * 0.8);
+  return make<EquipmentData>(std::move(record), 0, quality);
+}
+
 void EquipmentData::setQuality(int quality) {
   quality_ = quality;
   updateBonuses();
@@ -58,10 +63,6 @@ double EquipmentData::qualitySteps() const {
 double EquipmentData::qualityPerc() const { return qualitySteps() / 10000; }
 
 std::string EquipmentData::qualityDisplay() const { return decimal(qualitySteps() / 100) + "%"; }
-
-Record<GemRef> EquipmentData::getGem(int socket) const {
-  return socket >= 0 && socket < std::ssize(gems_) ? gems_[socket] : nullptr;
-}
 
 std::vector<int> EquipmentData::getGemIDs() const {
   std::vector<int> ids;
@@ -110,7 +111,9 @@ PetBonusStats EquipmentData::getEquipmentSetBonusStats(const EquipmentList& piec
 
   PetBonusStats total;
   for (const Record<EquipmentSetRef>& set : sets) {
-    const auto members = std::ranges::count(worn, set, &EquipmentRef::equipmentSetRef);
+    const auto members = std::ranges::count_if(worn, [&](const Record<EquipmentRef>& piece) {
+      return std::ranges::count(set->equipment(), piece) > 0;
+    });
     for (const EquipmentSetBonusRef& bonus : set->bonuses())
       if (bonus.count <= members) total.addBonuses(bonus.stats);
   }

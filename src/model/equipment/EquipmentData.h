@@ -20,6 +20,8 @@ class EquipmentData : public ItemData {
   // None, with a warning, when the catalogue lacks the piece.
   static Ref<EquipmentData> fromEsObject(const ServerObject& object);
   Ref<EquipmentData> copy() const;
+  // A piece as the static data promises it: of four fifths of the highest quality, and nobody's.
+  static Ref<EquipmentData> sample(Record<EquipmentRef> record);
 
   const Record<EquipmentRef>& equipmentRef() const { return record_; }
   int uid() const { return uid_; }
@@ -31,7 +33,7 @@ class EquipmentData : public ItemData {
 
   const Gems& gems() const { return gems_; }
   void setGems(Gems gems);
-  Record<GemRef> getGem(int socket) const;
+  Record<GemRef> getGem(int socket) const { return valueAt(gems_, socket); }
   std::vector<int> getGemIDs() const;  // empty sockets left out
 
   const PetBonusStats& bonuses() const { return bonuses_; }        // gems included

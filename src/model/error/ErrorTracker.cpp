@@ -1,7 +1,10 @@
 #include "model/error/ErrorTracker.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
+#include <cstdlib>
+#include <execinfo.h>
 #include <iterator>
 #include <typeinfo>
 
@@ -24,6 +27,17 @@ std::string cut(const std::string& text) {
     units += byte >= 0xF0 ? 2 : 1;
     if (units > maxCharacters) return text.substr(0, i);
   }
+  return text;
+}
+
+// Places in the program, a line each, as addr2line reads them.
+std::string callers() {
+  std::array<void*, 32> places;
+  const int count = backtrace(places.data(), places.size());
+  char** names = backtrace_symbols(places.data(), count);
+  std::string text;
+  for (int i = 0; names && i < count; ++i) text += std::string(names[i]) + "\n";
+  std::free(names);
   return text;
 }
 
@@ -54,8 +68,9 @@ void ErrorTracker::trackError(const std::exception& error) {
   track({ErrorLog::STACK_TRACE, std::string(typeid(error).name()) + ": " + error.what(), ""});
 }
 
-void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context) {
-  track({type, "", context});
+void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context,
+                                   bool withStack) {
+  track({type, withStack ? callers() : "", context});
 }
 
 void ErrorTracker::track(const ErrorLog& log) {

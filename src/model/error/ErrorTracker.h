@@ -32,7 +32,8 @@ class ErrorTracker {
   void start();
 
   void trackError(const std::exception& error);
-  void trackErrorEvent(ErrorLog::Type type, const std::string& context);
+  // May tell from where it was called.
+  void trackErrorEvent(ErrorLog::Type type, const std::string& context, bool withStack = false);
 
   int totalBugCount() const { return total_; }
 

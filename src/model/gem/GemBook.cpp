@@ -48,6 +48,6 @@ Color GemRef::getItemColor() const {
 
 void GemBook::init() {
   const pugi::xml_node root = XMLBook::needXML("GemBook.xml");
-  subtypes_.build(elements(root, "subtypes", "subtype"));
+  subtypes_.buildByPlace(elements(root, "subtypes", "subtype"));
   build(elements(root, "items", "item"));
 }

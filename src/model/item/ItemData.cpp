@@ -12,9 +12,6 @@
 
 namespace {
 
-// The quality of pieces that the static data names, as a part of the highest.
-constexpr double shownQuality = 0.8;
-
 Record<ItemRef> find(int id, int itemType) {
   Record<ItemRef> item = ItemBook::lookup(id, itemType);
   if (!item) ItemRef::warnMissing(id, itemType);
@@ -37,10 +34,8 @@ Ref<ItemData> ItemData::fromXml(const pugi::xml_node& element) {
   const int type = ItemRef::getItemType(XMLReader::text(element, "type"));
   const Record<ItemRef> item = find(XMLReader::integer(element, "id"), type);
   if (!item) return nullptr;
-  if (type == ItemRef::ITEM_TYPE_EQUIPMENT) {
-    const auto equipment = std::static_pointer_cast<const EquipmentRef>(item);
-    return make<EquipmentData>(equipment, 0, toInt(equipment->maxQuality() * shownQuality));
-  }
+  if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
+    return EquipmentData::sample(std::static_pointer_cast<const EquipmentRef>(item));
   return make<ItemData>(item, XMLReader::integer(element, "qty", 1),
                         XMLReader::integer(element, "skin"));
 }

@@ -15,11 +15,7 @@ bool LootRef::isItemInVector(const ItemRef& item, const ItemList& items) {
 }
 
 // Without the file nothing shows what it can drop.
-void LootBook::init() {
-  tables_.clear();
-  for (const pugi::xml_node& table : elements(XMLBook::getXML("LootBook.xml"), "table"))
-    tables_.push_back(std::make_shared<const LootRef>(tables_.size(), table));
-}
+void LootBook::init() { tables_.buildByPlace(elements(XMLBook::getXML("LootBook.xml"), "table")); }
 
 Record<LootRef> LootBook::getLootByName(std::string_view name) {
   for (const Record<LootRef>& table : tables_)

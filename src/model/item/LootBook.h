@@ -24,5 +24,5 @@ class LootBook {
   static std::vector<Record<LootRef>> parseString(std::string_view names);
 
  private:
-  static inline std::vector<Record<LootRef>> tables_;
+  static inline IdTable<LootRef> tables_;
 };

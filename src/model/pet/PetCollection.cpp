@@ -19,17 +19,10 @@ Ref<PetCollection> PetCollection::fromEsObject(const ServerObject& answer) {
                              collection.getIntegers(EsConstants::PET_TRAINING));
 }
 
-int PetCollection::best(Value value, int petId) const {
-  const BestValues& values = best_[value];
-  return petId >= 0 && petId < std::ssize(values) ? values[petId] : 0;
-}
+int PetCollection::best(Value value, int petId) const { return valueAt(best_[value], petId); }
 
 bool PetCollection::raise(Value value, int petId, int reached) {
-  if (reached <= best(value, petId)) return false;
-  BestValues& values = best_[value];
-  if (petId >= std::ssize(values)) values.resize(petId + 1);
-  values[petId] = reached;
-  return true;
+  return reached > best(value, petId) && setValueAt(best_[value], petId, reached);
 }
 
 bool PetCollection::checkPets(const std::vector<Ref<PetData>>& pets) {

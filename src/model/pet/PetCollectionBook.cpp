@@ -32,13 +32,7 @@ PetCollectionRef::PetCollectionRef(int id, const pugi::xml_node& collection)
     ranks_.push_back(std::make_shared<const PetCollectionRankRef>(std::ssize(ranks_), rank));
 }
 
-Record<PetCollectionRankRef> PetCollectionRef::getRankRef(int index) const {
-  return index >= 0 && index < std::ssize(ranks_) ? ranks_[index] : nullptr;
-}
-
 void PetCollectionBook::init() {
-  records_.clear();
-  const pugi::xml_node root = XMLBook::needXML("PetCollectionBook.xml");
-  for (const pugi::xml_node& collection : elements(root, "collections", "collection"))
-    records_.put(size(), std::make_shared<const PetCollectionRef>(size(), collection));
+  records_.buildByPlace(
+      elements(XMLBook::needXML("PetCollectionBook.xml"), "collections", "collection"));
 }

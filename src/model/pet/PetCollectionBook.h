@@ -46,7 +46,7 @@ class PetCollectionRef : public BaseRef {
   PetCollectionRef(int id, const pugi::xml_node& collection);
 
   const std::vector<Record<PetCollectionRankRef>>& ranks() const { return ranks_; }
-  Record<PetCollectionRankRef> getRankRef(int index) const;
+  Record<PetCollectionRankRef> getRankRef(int index) const { return valueAt(ranks_, index); }
 
  private:
   std::vector<Record<PetCollectionRankRef>> ranks_;

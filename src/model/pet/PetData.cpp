@@ -86,6 +86,7 @@ Ref<PetData> PetData::copy() const {
   const auto copy = make<PetData>(petRef_, state_);
   copy->statBonuses_ = statBonuses_;
   copy->setEquipment(equipment_);
+  copy->powerlevel_ = powerlevel_;
   return copy;
 }
 
@@ -169,7 +170,7 @@ int PetData::characterStat(int stat) const {
 }
 
 int PetData::getStatMult(int stat, int percent, const PetCollection* collection) const {
-  return toInt(getStatTotal(stat, collection) * (percent / 100.0));
+  return toInt(double(getStatTotal(stat, collection)) * percent / 100);
 }
 
 void PetData::setStatBonus(int stat, int bonus) {
@@ -204,16 +205,9 @@ void PetData::setSkillSlots(std::vector<int> slots) {
   dispatch(PetEvent::SKILL_SLOTS_CHANGE);
 }
 
-int PetData::getSkillSlot(int slot) const {
-  return slot >= 0 && slot < std::ssize(skillSlots()) ? skillSlots()[slot] : 0;
-}
-
 void PetData::setSkillSlot(int slot, int skill) {
-  if (slot < 0) return;
   std::vector<int> slots = skillSlots();
-  if (slot >= std::ssize(slots)) slots.resize(slot + 1);
-  slots[slot] = skill;
-  setSkillSlots(std::move(slots));
+  if (setValueAt(slots, slot, skill)) setSkillSlots(std::move(slots));
 }
 
 bool PetData::skillIsLocked(int skill) const {
@@ -260,10 +254,6 @@ void PetData::setEquipment(EquipmentList equipment) {
   equipment_ = std::move(equipment);
   equipment_.resize(EquipmentRef::typeSize);
   updateEquipmentBonuses();
-}
-
-Ref<EquipmentData> PetData::getEquipmentSlot(int slot) const {
-  return slot >= 0 && slot < EquipmentRef::typeSize ? equipment_[slot] : nullptr;
 }
 
 int PetData::getEquipmentSlotUID(int slot) const {

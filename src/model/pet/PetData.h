@@ -94,7 +94,7 @@ class PetData : public ItemData {
   // Skills, by their numbers
   const std::vector<int>& skillSlots() const { return state_.skillSlots; }
   void setSkillSlots(std::vector<int> slots);
-  int getSkillSlot(int slot) const;
+  int getSkillSlot(int slot) const { return valueAt(skillSlots(), slot); }
   void setSkillSlot(int slot, int skill);
   bool skillIsLocked(int skill) const;
   bool skillIsLockedTraining(int skill) const;
@@ -107,7 +107,7 @@ class PetData : public ItemData {
   // The worn pieces, one for each kind of equipment
   const EquipmentList& equipment() const { return equipment_; }
   void setEquipment(EquipmentList equipment);
-  Ref<EquipmentData> getEquipmentSlot(int slot) const;
+  Ref<EquipmentData> getEquipmentSlot(int slot) const { return valueAt(equipment_, slot); }
   int getEquipmentSlotUID(int slot) const;
   void setEquipmentSlot(const Ref<EquipmentData>& piece, int slot);
   std::vector<int> getEquipmentUIDs() const;  // 0 for an empty slot

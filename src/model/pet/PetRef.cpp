@@ -11,6 +11,7 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Markup.h"
 
 using namespace XMLReader;
 
@@ -57,17 +58,11 @@ PetSkillRef::PetSkillRef(const pugi::xml_node& skill)
   if (icon().empty()) warnStaff("Pet Skill '" + name() + "' has no icon");
 }
 
-std::string PetSkillRef::coloredName() const {
-  return "<font color='#00FF00'>" + name() + "</font>";
-}
+std::string PetSkillRef::coloredName() const { return colored(name(), "00FF00"); }
 
 void PetSkillRef::loadAssets() const {
   getThumbnailAsset();
   getIconAsset();
-}
-
-int PetSkillRef::getRankCost(int rank) const {
-  return rank >= 0 && rank < totalRanks() ? rankCosts_[rank] : 0;
 }
 
 PetFusionRef::PetFusionRef(const pugi::xml_node& fusion)
@@ -102,7 +97,7 @@ PetRef::PetRef(const pugi::xml_node& pet)
       mana_(integer(pet, "mana", 1)),
       specialMoveIn_(integer(pet, "specialMoveIn")),
       specialMoveOut_(integer(pet, "specialMoveOut")),
-      exchangable_(!sameIgnoringCase(text(pet, "exchangable"), "false")),
+      exchangable_(unlessFalse(pet, "exchangable")),
       visible_(flag(pet, "visible")),
       skills_(readTable<PetSkillRef>(pet, "skills", "skill")),
       fusions_(readTable<PetFusionRef>(pet, "fusions", "fusion")),
@@ -116,10 +111,6 @@ std::vector<Record<PetSkillRef>> PetRef::getLevelSkills(int from, int to) const 
   for (const Record<PetSkillRef>& skill : skills_)
     if (skill && skill->levelReq() >= from && skill->levelReq() <= to) found.push_back(skill);
   return found;
-}
-
-int PetRef::getFusionCount() const {
-  return static_cast<int>(fusions_.size() - std::ranges::count(fusions_, nullptr));
 }
 
 std::vector<Record<PetTrainingRef>> PetRef::getTrainingVisuals() const {

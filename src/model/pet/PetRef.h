@@ -27,7 +27,7 @@ class PetSkillRef : public BaseRef {
   Point pos() const { return pos_; }
   int startRank() const { return startRank_; }
   const std::vector<int>& skillsReq() const { return skillsReq_; }
-  int getRankCost(int rank) const;
+  int getRankCost(int rank) const { return valueAt(rankCosts_, rank); }
   int totalRanks() const { return static_cast<int>(rankCosts_.size()); }
   bool required() const { return required_; }
   bool specialAttack() const { return specialAttack_; }
@@ -105,7 +105,7 @@ class PetRef : public ItemRef {
   Record<PetFusionRef> getFusionRef(int step) const { return fusions_.lookup(step); }
   Record<PetFusionRef> getFirstFusionRef() const { return fusions_.lookup(0); }
   Record<PetFusionRef> getLastFusionRef() const { return fusions_.lookup(fusions_.size() - 1); }
-  int getFusionCount() const;
+  int getFusionCount() const { return fusions_.count(); }
 
   const IdTable<PetTrainingRef>& trainings() const { return trainings_; }
   Record<PetTrainingRef> getTrainingRef(int tier) const { return trainings_.lookup(tier); }

@@ -27,20 +27,13 @@ void PetTeam::setPetUIDs(std::vector<int> uids) {
   dispatch(event::change);
 }
 
-int PetTeam::getSlot(int slot) const {
-  return slot >= 0 && slot < std::ssize(petUIDs_) ? petUIDs_[slot] : -1;
-}
-
 int PetTeam::getPetSlot(int uid) const {
   const auto slot = std::ranges::find(petUIDs_, uid);
   return slot == petUIDs_.end() ? -1 : static_cast<int>(slot - petUIDs_.begin());
 }
 
 void PetTeam::addPetToSlot(int uid, int slot) {
-  if (slot < 0) return;
-  if (slot >= std::ssize(petUIDs_)) petUIDs_.resize(slot + 1);
-  petUIDs_[slot] = uid;
-  dispatch(event::change);
+  if (setValueAt(petUIDs_, slot, uid)) dispatch(event::change);
 }
 
 void PetTeam::clearSlot(int slot) {

@@ -5,6 +5,7 @@
 
 #include "es/ServerObject.h"
 #include "runtime/core/Dispatcher.h"
+#include "runtime/core/Lists.h"
 
 class Character;
 class PetData;
@@ -36,7 +37,7 @@ class PetTeam : public Dispatcher {
 
   const std::vector<int>& petUIDs() const { return petUIDs_; }
   void setPetUIDs(std::vector<int> uids);
-  int getSlot(int slot) const;    // -1 outside the team
+  int getSlot(int slot) const { return valueAt(petUIDs_, slot, -1); }  // -1 outside the team
   int getPetSlot(int uid) const;  // the first with this pet, or -1
   bool hasPet(int uid) const { return getPetSlot(uid) >= 0; }
   void addPetToSlot(int uid, int slot);

@@ -7,7 +7,7 @@ using namespace XMLReader;
 
 PetTypeRef::PetTypeRef(int id, const pugi::xml_node& type)
     : LinkedRef(id, type, {AssetURL::PET_TYPE_THUMBNAIL, AssetURL::PET_TYPE_ICON}),
-      visible_(!sameIgnoringCase(text(type, "visible"), "false")),
+      visible_(unlessFalse(type, "visible")),
       turnIndicator_(text(type, "turnIndicator")),
       deathAsset_(text(type, "deathAsset")),
       heroBackground_(text(type, "heroBackground")) {
@@ -36,5 +36,10 @@ std::vector<int> PetTypeBook::getTypeArray(const std::vector<std::string>& links
 }
 
 void PetTypeBook::init() {
-  types_.build(elements(XMLBook::needXML("PetTypeBook.xml"), "types", "type"));
+  types_.buildByPlace(elements(XMLBook::needXML("PetTypeBook.xml"), "types", "type"));
+  // Nearly every screen shows their pictures, so they are loaded before the first one asks.
+  for (const Record<PetTypeRef>& type : types_) {
+    type->getThumbnailAsset();
+    type->getIconAsset();
+  }
 }

@@ -20,5 +20,5 @@ RarityRef::RarityRef(int id, const pugi::xml_node& rarity)
 }
 
 void RarityBook::init() {
-  rarities_.build(elements(XMLBook::needXML("RarityBook.xml"), "raritys", "rarity"));
+  rarities_.buildByPlace(elements(XMLBook::needXML("RarityBook.xml"), "raritys", "rarity"));
 }

@@ -9,6 +9,7 @@
 #include "model/battle/BattleTarget.h"
 #include "model/pet/PetStats.h"
 #include "model/pet/PetTypeBook.h"
+#include "runtime/display/Markup.h"
 #include "utility/Random.h"
 
 using namespace XMLReader;
@@ -16,8 +17,6 @@ using namespace XMLReader;
 namespace {
 
 // The words of the file, each in the place of its number.
-using Words = std::span<const std::string_view>;
-
 constexpr std::string_view targets[] = {
     "",          "all",    "self",       "selfteam",        "selfteamothers",
     "enemyteam", "select", "selectteam", "selectteamothers"};
@@ -58,10 +57,9 @@ constexpr std::string_view triggers[] = {
 constexpr std::string_view buffTypes[] = {"none", "negative", "positive", "passive"};
 constexpr std::string_view positions[] = {"top", "center", "bottom"};
 
-int find(Words words, std::string_view word) {
-  const auto found = std::ranges::find_if(
-      words, [=](std::string_view known) { return sameIgnoringCase(known, word); });
-  return found == words.end() ? 0 : static_cast<int>(found - words.begin());
+// 0 for an unknown word.
+int find(std::span<const std::string_view> words, std::string_view word) {
+  return std::max(0, indexOfWord(words, word));
 }
 
 // The elements that a list names. Unknown ones are left out with a warning.
@@ -177,9 +175,7 @@ bool SkillBuffRef::hasEffect(int type) const {
   return std::ranges::count(effects_, type, &SkillEffectRef::type) > 0;
 }
 
-std::string SkillBuffRef::coloredName() const {
-  return "<font color='#FF77FF'>" + name() + "</font>";
-}
+std::string SkillBuffRef::coloredName() const { return colored(name(), "FF77FF"); }
 
 SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
     : index(index),
@@ -190,8 +186,8 @@ SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
       target(BattleTarget::getType(text(action, "target"))),
       stat(PetStats::getStatType(text(action, "stat"))),
       triggerDead(flag(action, "triggerDead")),
-      triggerAlive(flag(action, "triggerAlive", true)),
-      fx(SkillBook::lookupFXLink(text(action, "fx"))) {
+      triggerAlive(unlessFalse(action, "triggerAlive")),
+      fx(has(action, "fx") ? SkillBook::lookupFXLink(text(action, "fx")) : nullptr) {
   for (const pugi::xml_node& element : action.children("buff")) {
     // A buff has its number before those within it.
     const int id = SkillBook::buffCount_++;
@@ -209,7 +205,7 @@ SkillRef::SkillRef(const pugi::xml_node& skill)
       selectTarget_(BattleTarget::getType(text(skill, "selectTarget"))),
       instant_(flag(skill, "instant")),
       selectDead_(flag(skill, "selectDead")),
-      selectAlive_(flag(skill, "selectAlive", true)),
+      selectAlive_(unlessFalse(skill, "selectAlive")),
       targetTypes_(elementIds(skill, "selectTargetTypes")),
       excludeTypes_(elementIds(skill, "selectExcludeTypes")),
       actions_(readActions(skill)) {}
@@ -245,15 +241,13 @@ void SkillBook::init() {
   const pugi::xml_node root = XMLBook::needXML("SkillBook.xml");
   buffs_.clear();
   buffCount_ = 0;
-  fx_.clear();
   skills_.clear();
   modifiers_.clear();
   indicators_.clear();
 
   for (const pugi::xml_node& indicator : elements(root, "indicators", "indicator"))
     indicators_.emplace_back(indicator);
-  for (const pugi::xml_node& fx : elements(root, "fx", "fx"))
-    fx_.put(fx_.size(), std::make_shared<const SkillFXRef>(fx_.size(), fx));
+  fx_.buildByPlace(elements(root, "fx", "fx"));
   for (const pugi::xml_node& modifier : elements(root, "modifiers", "modifier")) {
     const auto attacker = elementType(modifier, "attackerType");
     const auto defender = elementType(modifier, "defenderType");

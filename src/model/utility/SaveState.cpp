@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/app/AppInfo.h"
+#include "runtime/core/Lists.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/device/Credentials.h"
 #include "runtime/storage/Files.h"
@@ -14,9 +15,6 @@ using Value = KeyValueStore::Value;
 
 // The spelling is that of every file written so far.
 constexpr const char* GUILD_ZONE_DIFFICULTIES = "GUIlD_ZONE_DIFFICULTIES";
-
-// Lists are indexed by ids of the server's; an impossible one must not blow up the file.
-constexpr int MAX_INDEX = 10'000;
 
 double toReal(const Value& value) {
   if (value.is_boolean()) return value.get<bool>();
@@ -114,29 +112,19 @@ void SaveState::setDisabledSlots(const std::vector<bool>& slots) {
 }
 
 void SaveState::setDisabledSlot(int slot, bool disabled) {
-  if (slot < 0 || slot > MAX_INDEX) return;
   std::vector<bool> slots = disabledSlots();
-  if (slot >= static_cast<int>(slots.size())) slots.resize(slot + 1);
-  slots[slot] = disabled;
-  setDisabledSlots(slots);
+  if (setValueAt(slots, slot, disabled)) setDisabledSlots(slots);
 }
 
-bool SaveState::slotIsDisabled(int slot) const {
-  const std::vector<bool> slots = disabledSlots();
-  return slot >= 0 && slot < static_cast<int>(slots.size()) && slots[slot];
-}
+bool SaveState::slotIsDisabled(int slot) const { return valueAt(disabledSlots(), slot); }
 
 int SaveState::loadAt(std::string_view key, int index, int filler) const {
-  const std::vector<int> list = loadIntegers(key);
-  return index >= 0 && index < static_cast<int>(list.size()) ? list[index] : filler;
+  return valueAt(loadIntegers(key), index, filler);
 }
 
 void SaveState::saveAt(std::string_view key, int index, int value, int filler) {
-  if (index < 0 || index > MAX_INDEX) return;
   std::vector<int> list = loadIntegers(key);
-  if (index >= static_cast<int>(list.size())) list.resize(index + 1, filler);
-  list[index] = value;
-  save(key, list);
+  if (setValueAt(list, index, value, filler)) save(key, list);
 }
 
 int SaveState::getGuildZoneDifficulty(int zone) const {

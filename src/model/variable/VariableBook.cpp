@@ -4,6 +4,7 @@
 
 #include "model/seasonal/Seasonal.h"
 #include "model/xml/XMLBook.h"
+#include "runtime/core/Lists.h"
 #include "runtime/core/Numbers.h"
 
 std::vector<VariableReader>& variableReaders() {
@@ -38,10 +39,7 @@ int VariableBook::guildRecruitmentStarsCount() {
   return static_cast<int>(guildRecruitmentStars().size());
 }
 
-std::string VariableBook::getChatMuteReason(int index) {
-  const Texts& reasons = chatMuteReasons();
-  return index >= 0 && index < static_cast<int>(reasons.size()) ? reasons[index] : "";
-}
+std::string VariableBook::getChatMuteReason(int index) { return valueAt(chatMuteReasons(), index); }
 
 int VariableBook::getArenaRepickCost(int repicks) { return nearest(arenaRepickCost(), repicks); }
 

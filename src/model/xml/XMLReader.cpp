@@ -1,9 +1,9 @@
 #include "model/xml/XMLReader.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
 
 namespace XMLReader {
 namespace {
@@ -29,12 +29,7 @@ const char* value(const pugi::xml_node& element, const char* name) {
 
 bool variableExists(std::string_view value) { return !value.empty(); }
 
-bool getBoolean(std::string_view value) {
-  constexpr std::string_view yes = "true";
-  return std::equal(value.begin(), value.end(), yes.begin(), yes.end(), [](char a, char b) {
-    return std::tolower(static_cast<unsigned char>(a)) == b;
-  });
-}
+bool getBoolean(std::string_view value) { return sameIgnoringCase(value, "true"); }
 
 bool has(const pugi::xml_node& element, const char* name) { return *value(element, name) != 0; }
 
@@ -56,6 +51,10 @@ double real(const pugi::xml_node& element, const char* name, double fallback) {
 bool flag(const pugi::xml_node& element, const char* name, bool fallback) {
   const char* found = value(element, name);
   return *found ? getBoolean(found) : fallback;
+}
+
+bool unlessFalse(const pugi::xml_node& element, const char* name) {
+  return !sameIgnoringCase(value(element, name), "false");
 }
 
 std::vector<std::string> split(std::string_view list) {

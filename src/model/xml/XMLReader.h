@@ -22,6 +22,8 @@ std::string text(const pugi::xml_node& element, const char* name, std::string_vi
 int integer(const pugi::xml_node& element, const char* name, int fallback = 0);
 double real(const pugi::xml_node& element, const char* name, double fallback = 0);
 bool flag(const pugi::xml_node& element, const char* name, bool fallback = false);
+// For flags that are set but for the text "false", in any letter case.
+bool unlessFalse(const pugi::xml_node& element, const char* name);
 // The texts between the commas, blanks kept.
 std::vector<std::string> split(std::string_view list);
 std::vector<int> splitNumbers(std::string_view list);

@@ -90,10 +90,6 @@ Record<ZoneDifficultyRef> ZoneNodeRef::zoneDifficultyRef() const {
   return ZoneBook::lookupDifficulty(zoneID_, difficulty_);
 }
 
-Record<ZoneNodeBattleRef> ZoneNodeRef::getBattleRef(int index) const {
-  return index >= 0 && index < static_cast<int>(battles_.size()) ? battles_[index] : nullptr;
-}
-
 Record<ZoneNodeBattleRef> ZoneNodeRef::getCurrentBattleRef(int completeCount) const {
   double reached = 0;
   for (const Record<ZoneNodeBattleRef>& battle : battles_) {
@@ -131,10 +127,6 @@ Record<ZoneNodeRef> ZoneDifficultyRef::getCompleteNode() const {
   for (const Record<ZoneNodeRef>& node : nodes_)
     if (node && node->completeZone()) return node;
   return nullptr;
-}
-
-int ZoneDifficultyRef::getNodeSize() const {
-  return static_cast<int>(std::ranges::count_if(nodes_, [](const auto& node) { return !!node; }));
 }
 
 int ZoneDifficultyRef::getType(std::string_view keyword) {

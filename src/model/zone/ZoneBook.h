@@ -72,7 +72,7 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   const std::string& deltadnaConcedeEvent() const { return concedeEvent_; }
 
   Record<ZoneDifficultyRef> zoneDifficultyRef() const;
-  Record<ZoneNodeBattleRef> getBattleRef(int index) const;
+  Record<ZoneNodeBattleRef> getBattleRef(int index) const { return valueAt(battles_, index); }
   // The battle that comes after so many victories; none when all are done.
   Record<ZoneNodeBattleRef> getCurrentBattleRef(int completeCount) const;
   bool isBossNode() const;
@@ -108,7 +108,7 @@ class ZoneDifficultyRef {
   Record<ZoneNodeRef> getNode(int id) const { return nodes_.lookup(id); }
   Record<ZoneNodeRef> getLastNode() const { return nodes_.lookup(nodes_.size() - 1); }
   Record<ZoneNodeRef> getCompleteNode() const;  // the one that completes it, or none
-  int getNodeSize() const;
+  int getNodeSize() const { return nodes_.count(); }
 
   // The type that a data file means, in any letter case; story for other words.
   static int getType(std::string_view keyword);

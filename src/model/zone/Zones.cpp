@@ -4,23 +4,10 @@
 
 #include "es/EsConstants.h"
 #include "model/zone/ZoneBook.h"
+#include "runtime/core/Lists.h"
 #include "runtime/display/Events.h"
 
 using namespace EsConstants;
-
-namespace {
-
-int valueAt(const std::vector<int>& values, int node, int missing) {
-  return node >= 0 && node < static_cast<int>(values.size()) ? values[node] : missing;
-}
-
-void setValueAt(std::vector<int>& values, int node, int value, int missing) {
-  if (node < 0 || node > IdTable<ZoneNodeRef>::maxId) return;
-  if (node >= static_cast<int>(values.size())) values.resize(node + 1, missing);
-  values[node] = value;
-}
-
-}  // namespace
 
 ZoneData::ZoneData(const ZoneDifficultyRef& difficulty)
     : zoneID_(difficulty.zoneID()), difficulty_(difficulty.type()) {}
@@ -42,10 +29,10 @@ void ZoneData::setCompletes(int completes) {
   dispatch(event::change);
 }
 
-int ZoneData::getNodeCompleteCount(int node) const { return valueAt(nodeCompletes_, node, 0); }
+int ZoneData::getNodeCompleteCount(int node) const { return valueAt(nodeCompletes_, node); }
 
 void ZoneData::setNodeCompleteCount(int node, int count) {
-  setValueAt(nodeCompletes_, node, count, 0);
+  setValueAt(nodeCompletes_, node, count);
   dispatch(event::change);
 }
 

@@ -88,6 +88,11 @@ Ref<Sprite> Art::create(std::string_view symbol) {
   return sprite;
 }
 
+void Art::forget(std::string_view symbol) {
+  if (const auto found = entries().find(symbol); found != entries().end())
+    found->second.symbol = nullptr;
+}
+
 void Art::define(std::string_view symbol, std::function<Ref<Sprite>()> create) {
   classes().insert_or_assign(std::string(symbol), std::move(create));
 }

@@ -60,6 +60,9 @@ class Art {
   // A new object of the symbol: of its class when code defines one, else a sprite, button or clip.
   static Ref<Sprite> create(std::string_view symbol);
 
+  // Frees what was kept of a symbol, as far as nobody shows it. It is read anew when it is needed.
+  static void forget(std::string_view symbol);
+
   // Names the class whose objects stand for a symbol, also inside other symbols.
   template <class T>
   static void define(std::string_view symbol) {

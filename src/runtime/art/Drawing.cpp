@@ -7,6 +7,7 @@
 #include <memory>
 #include <stdexcept>
 #include <unordered_map>
+#include <utility>
 
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
@@ -18,12 +19,13 @@ constexpr double mapSize = 128;  // pixels along the longer side
 constexpr double maxSide = 4096, maxArea = 24e6;
 
 // Together they may take this much; beyond it, those that were not shown lately are forgotten.
-constexpr std::size_t budget = 160 << 20;
+constexpr std::size_t budget = 64 << 20;
 constexpr double lately = 2000;
 
 struct Rasters {
   std::list<Drawing::Raster> list;  // the last used first
   std::size_t bytes = 0;
+  double now = 0, before = 0;  // the last two times at which something was drawn
 };
 
 Rasters& rasters() {
@@ -190,8 +192,8 @@ bool Drawing::covers(Point point) const {
 const Drawing::Raster* Drawing::raster(double wantedScale) const {
   measure();
   if (svg_.empty() || area_.empty() || !(wantedScale > 0)) return nullptr;
-  auto& [list, total] = rasters();
-  const double now = Loop::now();
+  auto& [list, total, now, before] = rasters();
+  if (Loop::now() != now) before = std::exchange(now, Loop::now());
   for (const auto& raster : rasters_) {
     if (raster->wantedScale != wantedScale) continue;
     raster->used = now;
@@ -210,7 +212,8 @@ const Drawing::Raster* Drawing::raster(double wantedScale) const {
       {this, wantedScale, make<Pixels>(draw(svg_, area, width, height)), area, scale, now});
   rasters_.push_back(list.begin());
   total += bytes(*list.front().pixels);
-  while (total > budget && list.back().used < now - lately) {
+  // A screen that stands still is not drawn, and yet what it shows is needed.
+  while (total > budget && list.back().used < std::min(before, now - lately)) {
     const auto last = std::prev(list.end());
     total -= bytes(*last->pixels);
     std::erase(last->owner->rasters_, last);

@@ -58,7 +58,7 @@ void Dispatcher::runListeners(Event& event) {
   event.current = this;
   ++running_;
   const std::size_t count = listeners_.size();
-  for (std::size_t i = 0; i < count && !event.endedAtOnce_; ++i) {
+  for (std::size_t i = 0; i < count; ++i) {
     Listener& listener = *listeners_[i];
     if (listener.type != event.type || listener.removed || !listener.owner.alive()) continue;
     if (listener.once) listener.removed = true;

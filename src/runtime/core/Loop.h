@@ -54,7 +54,6 @@ class Timer : public Object {
   void restart();
   void setPeriod(double milliseconds) { period_ = milliseconds; }
   bool running() const { return running_; }
-  int fired() const { return fired_; }
 
  private:
   friend class Loop;

@@ -29,8 +29,12 @@ double toNumber(std::string_view text) {
   constexpr double none = std::numeric_limits<double>::quiet_NaN();
   if (text.empty() || text.front() == '-' || text.front() == '+') return none;
 
-  double value = 0;
   const char* end = text.data() + text.size();
+  std::uint64_t whole = 0;  // as most numbers are
+  if (text.size() < 16 && std::from_chars(text.data(), end, whole).ptr == end)
+    return negative ? -double(whole) : double(whole);
+
+  double value = 0;
   std::from_chars_result result{};
   if (text.starts_with("0x") || text.starts_with("0X")) {
     std::uint64_t bits = 0;
@@ -57,8 +61,8 @@ std::string decimal(double value) {
   if (value == 0) return "0";
   char text[32];
   const double size = std::fabs(value);
-  const auto format = size >= 1e-6 && size < 1e21 ? std::chars_format::fixed
-                                                  : std::chars_format::scientific;
+  const auto format =
+      size >= 1e-6 && size < 1e21 ? std::chars_format::fixed : std::chars_format::scientific;
   const auto result = std::to_chars(text, text + sizeof text, value, format);
   return {text, result.ptr};
 }

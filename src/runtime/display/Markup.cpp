@@ -248,6 +248,11 @@ std::string cleanText(std::string_view text) {
   return clean;
 }
 
+std::string colored(std::string_view text, std::string_view color) {
+  std::string markup = "<font color='#";
+  return markup.append(color).append("'>").append(text).append("</font>");
+}
+
 StyledText parseMarkup(std::string_view markup, const TextFormat& format) {
   return Parser(format).read(cleanText(markup));
 }

@@ -29,6 +29,9 @@ struct StyledText {
 // is not valid becomes a replacement character. Ends after 100,000 bytes.
 std::string cleanText(std::string_view text);
 
+// Markup that shows a text in a color, given by its hexadecimal digits.
+std::string colored(std::string_view text, std::string_view color);
+
 // Reads font (color, size, face), b, i, u, br, p (align), a (href='event:…') and entities. Any
 // other tag is dropped, what is not closed ends with the text, and a "<" that starts no tag stays.
 StyledText parseMarkup(std::string_view markup, const TextFormat& format);

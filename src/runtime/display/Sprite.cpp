@@ -27,13 +27,15 @@ bool Sprite::contains(const DisplayObject* object) const {
 void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   if (!child) return;
   const Ref<DisplayObject> keep = child;
-  if (auto* container = dynamic_cast<Sprite*>(child.get()); container && container->contains(this))
-    throw std::logic_error("an object can't hold itself");
+  const auto* container = dynamic_cast<Sprite*>(child.get());
+  const auto holdsThis = [&] { return container && container->contains(this); };
+  if (holdsThis()) throw std::logic_error("an object can't hold itself");
   if (child->parent_ == this) {
     setIndex(child, index);
     return;
   }
   keep->detach();
+  if (keep->parent_ || holdsThis()) return;  // a listener has moved them
   children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
   keep->parent_ = this;
   changed();
@@ -52,7 +54,8 @@ void Sprite::removeChild(DisplayObject* child) {
 }
 
 void Sprite::removeChildren() {
-  while (!children_.empty()) removeChild(children_.back());
+  const auto current = children_;
+  for (auto child = current.rbegin(); child != current.rend(); ++child) removeChild(*child);
 }
 
 void Sprite::setIndex(DisplayObject* child, int index) {

@@ -22,7 +22,7 @@ class Sprite : public DisplayObject {
 
   int count() const { return static_cast<int>(children_.size()); }
   bool empty() const { return children_.empty(); }
-  DisplayObject* at(int index) const;  // none outside the range
+  DisplayObject* at(int index) const;             // none outside the range
   int indexOf(const DisplayObject* child) const;  // -1 when it is not here
   // Whether the object is this one or stands anywhere below it.
   bool contains(const DisplayObject* object) const;

@@ -220,7 +220,9 @@ void Stage::focusNextField(bool backwards) {
   const auto at = std::find(fields.begin(), fields.end(), current);
   if (fields.size() < 2 || at == fields.end()) return;
   const std::size_t index = at - fields.begin();
-  setFocus(fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()]);
+  TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
+  setFocus(next);
+  next->select(0, next->length());
 }
 
 void Stage::setQuality(Quality quality) {

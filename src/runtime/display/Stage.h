@@ -28,7 +28,6 @@ class Stage : public Sprite {
   // The pointer has left the window.
   void losePointer();
   Point pointer() const { return pointer_; }
-  bool pointerPressed() const { return pressed_; }
   bool handCursor() const;
 
   // Whether the key's default reaction, such as typing into a field, may follow.

@@ -101,7 +101,6 @@ class TextField : public DisplayObject {
   void layOut();
   void edit(int from, int to, std::string_view clean);
   void moveCaret(int to, bool selecting);
-  void blink();
   void press(const MouseEvent& event);
   void click(const MouseEvent& event);
   void turnWheel(const MouseEvent& event);

@@ -101,7 +101,7 @@ void MessageSocket::take(std::size_t size) {
       if (!message) return;
       if (events_.message) guarded([&] { events_.message(*message); });
     }
-  } catch (const std::runtime_error&) {
+  } catch (const std::exception&) {
     fail();
   }
 }

@@ -1,5 +1,6 @@
 #include "runtime/net/ServerConnection.h"
 
+#include <asio/ip/address.hpp>
 #include <pugixml.hpp>
 
 #include "runtime/net/MessageSocket.h"
@@ -11,7 +12,8 @@ using namespace Protocol;
 static constexpr std::size_t MAX_FRAME = 32 * 1024 * 1024;
 
 static bool isThisMachine(const std::string& host) {
-  return host == "localhost" || host == "::1" || host.starts_with("127.");
+  asio::error_code noAddress;  // but a name, such as 127.0.0.1.example.org
+  return host == "localhost" || asio::ip::make_address(host, noAddress).is_loopback();
 }
 
 ServerConnection::ServerConnection() = default;

@@ -371,7 +371,8 @@ class ObjectPrinter {
     text += '{';
     for (const auto& [key, value] : object.entries_) {
       if (&key != &object.entries_.front().key) text += ", ";
-      text += key + ": ";
+      putText(key);
+      text += ": ";
       if (std::ranges::find(SECRET_KEYS, key) != std::end(SECRET_KEYS))
         text += "***";
       else
@@ -385,7 +386,15 @@ class ObjectPrinter {
   void put(std::int64_t value) { text += std::to_string(value); }
   void put(std::int32_t value) { text += std::to_string(value); }
   void put(double value) { text += decimal(value); }
-  void put(const std::string& value) { text += '"' + value + '"'; }
+  void put(const std::string& value) {
+    text += '"';
+    putText(value);
+    text += '"';
+  }
+  // Others write these: all on one line, and nothing that steers a terminal.
+  void putText(const std::string& value) {
+    for (char c : value) text += static_cast<unsigned char>(c) < ' ' || c == 0x7f ? ' ' : c;
+  }
   void put(const ServerObject::Bytes& value) {
     text += '<' + std::to_string(value.size()) + " bytes>";
   }

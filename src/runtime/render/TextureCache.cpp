@@ -98,7 +98,8 @@ void TextureCache::begin(unsigned context) {
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
     sharedSize_ = std::min(largest_, 2048);
   }
-  for (Copy& copy : forgotten_) copy.page->give(copy.place);
+  for (Copy& copy : forgotten_)
+    if (!copy.alone()) copy.page->give(copy.place);
   forgotten_.clear();
   // One stays, for whatever comes next.
   for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
@@ -126,8 +127,9 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
 }
 
 Copy TextureCache::findRoom(int width, int height) {
+  // The edge of a texture repeats by itself, so a picture alone needs no border.
   if (std::max(width, height) > 1024 || width * height > 512 * 512)
-    return {std::make_shared<TexturePage>(width, height), {0, 0, width, height}};
+    return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
   for (const auto& page : pages_) {
     if (const auto place = page->take(width, height)) return {page, *place};
   }
@@ -170,6 +172,13 @@ void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
     data = smaller.data;
   }
   const int width = smaller.width, height = smaller.height;
+  copy = findRoom(width + 2, height + 2);
+  glBindTexture(GL_TEXTURE_2D, copy.page->texture);
+  ++uploads_;
+  if (copy.alone()) {
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, data.data());
+    return;
+  }
   std::vector<std::uint32_t> bordered;
   bordered.reserve(static_cast<std::size_t>(width + 2) * (height + 2));
   for (int y = -1; y <= height; ++y) {
@@ -178,9 +187,6 @@ void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
     bordered.insert(bordered.end(), row, row + width);
     bordered.push_back(row[width - 1]);
   }
-  copy = findRoom(width + 2, height + 2);
-  glBindTexture(GL_TEXTURE_2D, copy.page->texture);
   glTexSubImage2D(GL_TEXTURE_2D, 0, copy.place.x, copy.place.y, copy.place.width, copy.place.height,
                   GL_RGBA, GL_UNSIGNED_BYTE, bordered.data());
-  ++uploads_;
 }

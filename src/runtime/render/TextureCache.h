@@ -49,6 +49,7 @@ class TexturePage {
 struct Copy {
   std::shared_ptr<TexturePage> page;
   TexturePage::Place place{};
+  bool alone() const { return place.x < 0; }  // the page holds nothing else
 };
 
 // Brings pictures into the graphics memory when they are drawn, keeps them there while they live

@@ -6,6 +6,8 @@
 #include <array>
 #include <atomic>
 #include <cmath>
+#include <cstdint>
+#include <mpg123.h>
 #include <mutex>
 #include <stdexcept>
 
@@ -14,6 +16,49 @@ namespace {
 constexpr int channels = 32;
 std::atomic<bool> isOpen;
 std::array<unsigned, channels> turns;
+
+// Decodes an MP3 piece by piece, over and over.
+class Stream {
+ public:
+  explicit Stream(std::shared_ptr<const std::string> file)
+      : file_(std::move(file)), decoder_(mpg123_new(nullptr, nullptr)) {
+    mpg123_param(decoder_, MPG123_ADD_FLAGS, MPG123_QUIET, 0);
+    mpg123_param(decoder_, MPG123_FORCE_RATE, MIX_DEFAULT_FREQUENCY, 0);
+    mpg123_format_none(decoder_);
+    mpg123_format(decoder_, MIX_DEFAULT_FREQUENCY, MPG123_STEREO, MPG123_ENC_SIGNED_16);
+    begin();
+  }
+  ~Stream() { mpg123_delete(decoder_); }
+  Stream(const Stream&) = delete;
+
+  // False when there is nothing but silence.
+  bool read(std::uint8_t* to, std::size_t size) {
+    for (int failures = 0; size > 0 && failures < 3;) {
+      std::size_t count = 0;
+      const int result = mpg123_read(decoder_, to, size, &count);
+      to += count;
+      size -= count;
+      failures = count ? 0 : failures + 1;
+      if (result != MPG123_OK && result != MPG123_NEW_FORMAT) begin();
+    }
+    std::fill_n(to, size, 0);
+    return size == 0;
+  }
+
+ private:
+  void begin() {
+    mpg123_open_feed(decoder_);
+    mpg123_feed(decoder_, reinterpret_cast<const std::uint8_t*>(file_->data()), file_->size());
+  }
+
+  std::shared_ptr<const std::string> file_;
+  mpg123_handle* decoder_;
+};
+
+std::shared_ptr<Mix_Chunk> silence() {
+  static std::array<std::uint8_t, 4096> samples;
+  return {Mix_QuickLoad_RAW(samples.data(), samples.size()), Mix_FreeChunk};
+}
 
 }  // namespace
 
@@ -54,11 +99,31 @@ Sound Sound::decode(std::string_view file) {
   return sound;
 }
 
+Sound Sound::stream(std::string_view file) {
+  Sound sound;
+  if (!isOpen) return sound;
+  sound.file_ = std::make_shared<const std::string>(file);
+  std::array<std::uint8_t, 4096> beginning;
+  if (!Stream(sound.file_).read(beginning.data(), beginning.size())) return decode(file);
+  sound.data_ = silence();
+  return sound;
+}
+
 Ref<Playback> Sound::play(double volume, bool loop) const {
   if (!data_) return nullptr;
+  if (file_ && !loop) return decode(*file_).play(volume);
   const int channel = Mix_PlayChannel(-1, data_.get(), loop ? -1 : 0);
   if (channel < 0) return nullptr;
+  if (file_) {
+    Mix_RegisterEffect(
+        channel,
+        [](int, void* to, int size, void* stream) {
+          static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
+        },
+        [](int, void* stream) { delete static_cast<Stream*>(stream); }, new Stream(file_));
+  }
   const auto playback = make<Playback>(channel);
+  playback->data_ = data_;
   playback->setVolume(volume);
   return playback;
 }

@@ -30,7 +30,9 @@ void CharacterSelectWindow::created() {
 
 void CharacterSelectWindow::addTile(const CharData& account, const char* place) {
   const Ref<Sprite> tile = Art::create("CharacterSelectTile");
-  tile->child<TextField>("nameTxt").setText(account.name);
+  auto& name = tile->child<TextField>("nameTxt");
+  name.setText(account.name);
+  Util::resizeText(name, 0);
   tile->child<TextField>("platformTxt").setText(AppInfo::getPlatformName(account.platform));
   tile->mouseChildren = false;
   tile->handCursor = true;

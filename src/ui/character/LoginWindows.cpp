@@ -11,6 +11,7 @@
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
+#include "runtime/display/Stage.h"
 #include "ui/assets/ImageLoader.h"
 #include "utility/Captions.h"
 #include "utility/Markup.h"
@@ -25,6 +26,10 @@ void addBackground(BasicWindow& window) {
   const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
                                          bounds.width, bounds.height);
   window.insert(picture, 0);
+  Droskans::STAGE()->on(event::resize, picture.get(), [picture = picture.get(), bounds] {
+    picture->setScaleX(Droskans::BOUNDS().width / bounds.width);
+    picture->setScaleY(Droskans::BOUNDS().height / bounds.height);
+  });
 }
 
 void remember(const std::string& email, const std::string& password) {

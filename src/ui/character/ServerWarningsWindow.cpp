@@ -17,26 +17,29 @@ std::string section(const char* heading, const std::vector<std::string>& warning
   if (warnings.empty()) return {};
   std::string text = "::::: " + std::string(heading) + " :::::\n";
   for (const std::string& warning : warnings) text += "- " + warning + "\n";
-  return text + "\n\n";
+  return text;
 }
 
 }  // namespace
 
 ServerWarningsWindow::ServerWarningsWindow() {
   Art::fill(*this, "ServerWarningsWindow");
-  setPosition(Droskans::CENTER());
+  standAtCenter();
   addBG();
+  child<Sprite>("background").child("shelf").setVisible(false);
   const Character& player = *Droskans::PROJECT()->character();
+  constexpr const char* gap = "\n\n";
   std::string text;
   if (!player.serverException().empty())
-    text = "::::: SERVER ERROR :::::\n" + player.serverException() + "\n\n\n";
-  text += section("SERVER WARNINGS", player.serverWarnings());
+    text = "::::: SERVER ERROR :::::\n" + player.serverException() + "\n" + gap;
+  if (const auto& warnings = player.serverWarnings(); !warnings.empty())
+    text += section("SERVER WARNINGS", warnings) + gap;
   text += section("CLIENT WARNINGS", Project::WARNINGS);
 
   auto& field = child<TextField>("contentTxt");
   field.setText(text);
-  const auto bar =
-      make<ScrollBar>(roundHalfUp(field.height() / field.format().lineHeight()), field.lineCount());
+  const double pitch = field.format().lineHeight() + field.format().leading;
+  const auto bar = make<ScrollBar>(roundHalfUp(field.height() / pitch), field.lineCount());
   Util::usePlaceHolder(&child("placeholderScrollbar"), bar);
   bar->listenForWheel(this);
   bar->listenForSwipe(&field);

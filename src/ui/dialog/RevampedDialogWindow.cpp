@@ -44,7 +44,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   panel->addRevampedBackground();
   panel->add(text).setPosition(margin, (panel->height() - text->height()) / 2);
 
-  closeBtn().setVisible(false);
+  BasicWindow::closeBtn().setVisible(false);
   setBottomContent(buttons);
   setContent(panel);
 }

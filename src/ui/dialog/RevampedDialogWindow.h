@@ -24,7 +24,7 @@ class RevampedDialogWindow : public BasicWindow {
   const std::any& data() const { return data_; }
   StateButton& yesBtn() const { return *yes_; }
   StateButton& noBtn() const { return *no_; }
-  StateButton& okBtn() const { return *ok_; }
+  StateButton& closeBtn() const { return *ok_; }  // of a message; the frame shows none of its own
 
   // Presses the button of a message; a question waits for its answer.
   void close() override;

@@ -20,6 +20,8 @@
 
 namespace {
 
+constexpr Point scenery{1240, 700};  // the size of the drawing, for screens of any proportions
+
 void fadeIn(DisplayObject* object, double delay) {
   object->setAlpha(0);
   animate(object, 1, {.alpha = 1}, {.delay = delay});
@@ -42,9 +44,20 @@ LandingScreen::LandingScreen()
   child("placeholderDropdown").setVisible(false);
   place();
   enter();
+  on(event::press, this, [this] { onTop_ = DialogManager::getLastDialog() == this; });
   on(event::click, this, &LandingScreen::onClick);
   Droskans::STAGE()->on(event::resize, this, &LandingScreen::place);
   loadServers();
+}
+
+void LandingScreen::drawAhead() {
+  const Stage& stage = *Droskans::STAGE();
+  Painter& painter = Painter::shared();
+  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame covers it
+  painter.push(Matrix::scaling(Droskans::STAGE_SCALE(), Droskans::STAGE_SCALE()), {}, 1);
+  Art::create("LandingScreen")->paint(painter);
+  painter.pop();
+  painter.endScreen();
 }
 
 // Each piece belongs to its edge of a screen of any size.
@@ -53,10 +66,12 @@ void LandingScreen::place() {
   const Point center = Droskans::CENTER();
   DisplayObject& background = child("bg");
   background.setPosition(center);
-  background.setScale(Droskans::SCREEN_SCALE());
+  background.setScale(std::max({1.0, bounds.width / scenery.x, bounds.height / scenery.y}));
   child("logo").setPosition(center.x, child("logo").y());
-  child("loading").setPosition(center);
-  for (StateButton* button : {&playBtn_, &soundBtn_}) button->setPosition(center.x, button->y());
+  for (StateButton* button : {&playBtn_, &soundBtn_})
+    button->setPosition(center.x, button->y() + center.y - middle_);
+  middle_ = center.y;
+  child("loading").setPosition(playBtn_.position());  // which takes its place
   child("versionTxt").setX(bounds.width - child("versionTxt").width() - 10);
 }
 
@@ -64,8 +79,8 @@ void LandingScreen::enter() {
   DisplayObject& background = child("bg");
   const double scale = background.scaleX();
   background.setScale(scale * 1.25);
-  background.setAlpha(0);
-  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale, .alpha = 1});
+  Util::adjustColor(&background);  // out of the dark, so that nothing in it shines through
+  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale, .color = ColorTransform{}});
 
   DisplayObject& logo = child("logo");
   const double rest = logo.y();
@@ -91,7 +106,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
     const auto message = make<RevampedDialogWindow>(
         RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "error"),
         LangBook::lookupString("utility", "error_server_msg"));
-    Util::setButtonText(message->okBtn(), "Try Again");
+    Util::setButtonText(message->closeBtn(), "Try Again");
     message->once(DialogEvent::DIALOG_CLOSE, this, &LandingScreen::loadServers);
     DialogManager::showDialog(message);
     return;
@@ -123,7 +138,7 @@ void LandingScreen::allowStart() {
 }
 
 void LandingScreen::onClick(MouseEvent& event) {
-  if (!canStart_) return;
+  if (!canStart_ || !onTop_) return;
   const auto pressed = [&](const Sprite* part) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));
   };
@@ -144,5 +159,6 @@ bool LandingScreen::doBack() {
 
 void LandingScreen::remove() {
   ServerBook::clearData();
+  Art::forget("LandingScreen");  // it comes once in a run, and is the largest of all
   GameMovieClip::remove();
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "Droskans.h"
 #include "runtime/display/StateButton.h"
 #include "ui/game/GameMovieClip.h"
 
@@ -13,6 +14,8 @@ struct WebReply;
 class LandingScreen : public GameMovieClip {
  public:
   LandingScreen();
+  // Its pictures take long to draw for the first time. This does it while nobody waits for them.
+  static void drawAhead();
 
   // The account of a social network that the player signed in to here; empty without one.
   const std::string& facebookID() const { return facebookID_; }
@@ -32,5 +35,8 @@ class LandingScreen : public GameMovieClip {
   StateButton &playBtn_, &soundBtn_;
   Ref<RevampedDropdown> servers_;
   std::string facebookID_, facebookToken_;
+  double middle_ = Droskans::DEFAULT_CENTER.y;  // for which the buttons stand
   bool canStart_ = false;
+  // When it was pressed. A press beside the open list of servers only closes that.
+  bool onTop_ = false;
 };

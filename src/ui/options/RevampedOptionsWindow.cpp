@@ -99,9 +99,11 @@ RevampedOptionsWindow::RevampedOptionsWindow(OptionsWindow::Type type)
     : BasicWindow({.title = "More"}) {
   const auto options = make<OptionsWindow>(type);
   const auto panel = make<Panel>(false);
-  panel->setSize(options->width() + 20, options->height() + 20);
+  constexpr double margin = 20;
+  const Rect box = options->bounds().grown(margin);
+  panel->setSize(box.width, box.height);
   panel->addRevampedBackground();
-  options->setPosition(10, 10);
+  options->setPosition(-box.x, -box.y);
   panel->add(options);
   setContent(panel);
 }

@@ -6,18 +6,17 @@
 #include "runtime/core/Loop.h"
 
 FPSCounter::FPSCounter()
-    : rate_(add(make<TextField>(80, 20))),
-      memory_(add(make<TextField>(80, 20))),
-      since_(Loop::now()) {
+    : rate_(add(make<TextField>())), memory_(add(make<TextField>())), since_(Loop::now()) {
   mouseEnabled = mouseChildren = false;
-  memory_.setY(22);
   for (TextField* field : {&rate_, &memory_}) {
-    field->setFormat({.size = 14, .bold = true});
+    field->setFormat({.size = 16, .bold = true});
     field->setEffect(TextEffect::shadow());
+    field->setAutoSize(TextField::AutoSize::left);
   }
-  graphics().fill(0, 0.85);
-  graphics().rect(0, 0, 85, 44);
   show(Loop::frameRate());
+  memory_.setY(rate_.height() + 5);
+  graphics().fill(0, 0.85);
+  graphics().rect(0, 0, 85, memory_.y() + memory_.height() + 4);
   Loop::turn().on(event::frame, this, &FPSCounter::count);
 }
 

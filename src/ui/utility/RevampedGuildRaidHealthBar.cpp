@@ -46,7 +46,8 @@ void RevampedGuildRaidHealthBar::showFill(double ratio) {
 }
 
 std::string RevampedGuildRaidHealthBar::caption() const {
-  if (options_.usePercent) return decimal(std::floor(ratio() * 100)) + "%";
+  // 29 of 100 are a hair less than 0.29.
+  if (options_.usePercent) return decimal(std::floor(ratio() * 100 + 1e-9)) + "%";
   if (!options_.showHealth) return "";
   return Util::numberFormat(current_) + "/" + Util::numberFormat(max_) + " " + options_.healthName;
 }

@@ -1,0 +1,161 @@
+#include "localserver/game/Holdings.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "es/EsConstants.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+// As the data files name the kinds of item, by their number.
+constexpr const char* typeNames[] = {
+    "",        "pet",  "material",    "currency",    "service",       "consumable",
+    "grabbag", "skin", "starterpack", "welcomepack", "timedmodifier", "equipment",
+    "gem",     "rank", "shard"};
+
+// The currencies that have a key of their own, by their number. The others lie with the items.
+constexpr std::string_view counters[] = {"",
+                                         CHARACTER_GOLD,
+                                         CHARACTER_CREDITS,
+                                         CHARACTER_BPS,
+                                         CHARACTER_EXP,
+                                         CHARACTER_ENERGY,
+                                         CHARACTER_NUM_SPINS,
+                                         CHARACTER_TOKENS,
+                                         CHARACTER_TICKETS};
+
+Json& amountOf(Player& player, int type, int id) {
+  if (type == CURRENCY && id > 0 && id < std::ssize(counters)) return player.state.at(counters[id]);
+  Json& stacks = player.state.at(CHARACTER_INVENTORY_ITEMS);
+  for (Json& stack : stacks)
+    if (stack.at(ITEM_TYPE) == type && stack.at(ITEM_ID) == id) return stack.at(ITEM_QTY);
+  stacks.push_back(Item(type, id, 0).toJson());
+  return stacks.back().at(ITEM_QTY);
+}
+
+// Battle points make the player's level.
+void climb(Json& player) {
+  const auto needed = [](double level) {
+    return 25 * (level - 1) * (level * level + 4 * level + 246) / 6;
+  };
+  const double points = player.at(CHARACTER_BPS);
+  int level = player.at(CHARACTER_LEVEL);
+  while (points >= needed(level + 1)) ++level;
+  player[CHARACTER_LEVEL] = level;
+}
+
+int newNumber(const Json& list, std::string_view key) {
+  int highest = 0;
+  for (const Json& entry : list) highest = std::max(highest, entry.at(key).get<int>());
+  return highest + 1;
+}
+
+Json newPet(const Server& server, Json& pets, int id) {
+  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", id);
+  if (!definition) throw std::runtime_error("there is no pet " + std::to_string(id));
+  Json pet = {{PET_UID, newNumber(pets, PET_UID)},
+              {PET_ID, id},
+              {PET_NAME, ""},
+              {PET_LEVEL, 1},
+              {PET_SKILL_SLOTS, Json::array()},
+              {PET_EQUIPMENT_UIDS, Json::array()}};
+  for (std::string_view key :
+       {PET_EXP, PET_RANK, PET_FUSION, PET_TRAINING, PET_SKIN, PET_ATTACK_BONUS, PET_MAGIC_BONUS,
+        PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS, PET_LUCK_BONUS})
+    pet[key] = 0;
+  for (const pugi::xml_node& skill : definition.child("skills").children("skill"))
+    pet[PET_SKILL_SLOTS].push_back(skill.attribute("id").as_int());
+  pets.push_back(pet);
+  return pet;
+}
+
+Json newPiece(const Server& server, Json& pieces, int id) {
+  const pugi::xml_node definition = findRecord(server, "EquipmentBook.xml", "items", id);
+  if (!definition) throw std::runtime_error("there is no equipment " + std::to_string(id));
+  const Json piece = {{EQUIPMENT_UID, newNumber(pieces, EQUIPMENT_UID)},
+                      {EQUIPMENT_ID, id},
+                      {EQUIPMENT_QUALITY, definition.attribute("maxQuality").as_int() * 4 / 5},
+                      {EQUIPMENT_GEMS, Json::array()}};
+  pieces.push_back(piece);
+  return piece;
+}
+
+}  // namespace
+
+Item::Item(const pugi::xml_node& element)
+    : id(element.attribute("id").as_int()), count(element.attribute("qty").as_int(1)) {
+  const std::string name = element.attribute("type").value();
+  const auto found = std::ranges::find(typeNames, name);
+  if (found == std::end(typeNames)) throw std::runtime_error("nobody can have a " + name);
+  type = static_cast<int>(found - std::begin(typeNames));
+}
+
+Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, count}}; }
+
+int countOf(Player& player, int type, int id) { return amountOf(player, type, id); }
+
+void keepBest(Player& player, const Json& pet) {
+  const std::size_t id = pet.at(PET_ID);
+  Json& best = player.state.at(PET_COLLECTION);
+  for (const auto& [list, value] : {std::pair(PET_LEVELS, PET_LEVEL),
+                                    {PET_FUSIONS, PET_FUSION},
+                                    {PET_TRAINING, PET_TRAINING}}) {
+    Json& values = best.at(list);
+    while (values.size() <= id) values.push_back(0);
+    values[id] = std::max(values[id].get<int>(), pet.at(value).get<int>());
+  }
+}
+
+void pay(Player& player, const Item& price, int error) {
+  Json& amount = amountOf(player, price.type, price.id);
+  if (amount < price.count) throw Refusal{error};
+  amount = amount.get<int>() - price.count;
+}
+
+Json give(const Server& server, Player& player, const Item& item) {
+  Json given = item.toJson();
+  if (item.type == PET) {
+    given.update(newPet(server, player.state.at(CHARACTER_PETS), item.id));
+    keepBest(player, given);
+  } else if (item.type == EQUIPMENT) {
+    given.update(newPiece(server, player.state.at(CHARACTER_EQUIPMENT), item.id));
+  } else {
+    Json& amount = amountOf(player, item.type, item.id);
+    constexpr int most = std::numeric_limits<int>::max();
+    amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
+    climb(player.state);
+  }
+  return given;
+}
+
+Json give(const Server& server, Player& player, const pugi::xml_node& items) {
+  Json given = Json::array();
+  for (const pugi::xml_node& item : items.children("item"))
+    given.push_back(give(server, player, Item(item)));
+  return given;
+}
+
+Json* findEntry(Json& list, std::string_view key, int number) {
+  const auto entry =
+      std::ranges::find_if(list, [&](const Json& entry) { return entry.at(key) == number; });
+  return entry == list.end() ? nullptr : &*entry;
+}
+
+pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id) {
+  return server.data.root(file).child(list).find_child_by_attribute("id",
+                                                                    std::to_string(id).c_str());
+}
+
+pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above) {
+  pugi::xml_node grade = server.data.root("RarityBook.xml")
+                             .child("raritys")
+                             .find_child_by_attribute("link", record.attribute("rarity").value());
+  for (; above > 0; --above) grade = grade.next_sibling("rarity");
+  return grade;
+}
+
+}  // namespace localserver

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "localserver/Server.h"
+
+namespace localserver {
+
+// The kinds of item, numbered as in messages.
+enum ItemType {
+  PET = 1,
+  MATERIAL,
+  CURRENCY,
+  SERVICE,
+  CONSUMABLE,
+  GRABBAG,
+  SKIN,
+  STARTERPACK,
+  WELCOMEPACK,
+  TIMED_MODIFIER,
+  EQUIPMENT,
+  GEM,
+  RANK,
+  SHARD
+};
+
+// The numbers of some currencies.
+enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE };
+
+struct Item {
+  int type = 0, id, count;
+
+  explicit Item(const pugi::xml_node& element);  // an <item> of the data files
+  Item(int type, int id, int count) : type(type), id(id), count(count) {}
+  Json toJson() const;
+};
+
+// Takes what is counted: everything but pets and equipment. Refused with this error when the player
+// has less.
+void pay(Player& player, const Item& price, int error);
+int countOf(Player& player, int type, int id);
+
+// Gives the items of an element to the player and returns them as a reply lists them (ITEM_LIST).
+Json give(const Server& server, Player& player, const pugi::xml_node& items);
+// The same for one item; a pet or piece of equipment comes with its own keys.
+Json give(const Server& server, Player& player, const Item& item);
+
+// Keeps the best level, fusion and training that a pet of this kind ever had.
+void keepBest(Player& player, const Json& pet);
+
+// The entry of a list whose key holds this number, or none.
+Json* findEntry(Json& list, std::string_view key, int number);
+// The record of a data file with this number, such as ("PetBook.xml", "pets", 3).
+pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id);
+// The grade that a record names, or the one so many above it.
+pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
+
+}  // namespace localserver

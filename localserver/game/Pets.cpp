@@ -1,0 +1,256 @@
+#include <algorithm>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int SLOTS = 7;  // for equipment
+constexpr std::string_view slotNames[SLOTS] = {"weapon", "helm", "armor", "gloves",
+                                               "boots",  "neck", "ring"};
+
+Json& petOf(Player& player, int uid) {
+  Json* pet = findEntry(player.state.at(CHARACTER_PETS), PET_UID, uid);
+  if (!pet) throw Refusal{ErrorCode::INVALID_PET};
+  return *pet;
+}
+
+Json& petOf(Session& session, const ServerObject& request) {
+  return petOf(*session.player, request.getInteger(PET_UID));
+}
+
+pugi::xml_node definitionOf(const Server& server, const Json& pet) {
+  return findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
+}
+
+// One of a pet's fusion steps, training tiers or skills.
+pugi::xml_node partOf(const pugi::xml_node& definition, const char* list, int id) {
+  return definition.child(list).find_child_by_attribute("id", std::to_string(id).c_str());
+}
+
+// Experience
+
+int experienceFor(int level) {
+  return level <= 1 ? 0
+                    : static_cast<int>(std::floor(1.3 * level * level * level + 40 * level + 0.5));
+}
+
+int highestLevel(const Server& server, const Player& player, const Json& pet) {
+  const int own = partOf(definitionOf(server, pet), "fusions", pet.at(PET_FUSION))
+                      .attribute("maxLevel")
+                      .as_int();
+  return std::min(own, starLevelOf(server, player).attribute("maxPetLevel").as_int());
+}
+
+// What a pet can't take stays with the player.
+Json giveExperience(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  Json pets = Json::array();
+  for (const ServerObject& given : request.getObjects(CHARACTER_PETS)) {
+    Json& pet = petOf(player, given.getInteger(PET_UID));
+    const int highest = highestLevel(session.server, player, pet);
+    const int before = pet.at(PET_EXP);
+    const int most = std::max(experienceFor(highest) - before, 0);
+    const int amount = given.getInteger(PET_EXP);
+    if (amount < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+    pay(player, {CURRENCY, EXPERIENCE, std::min(amount, most)}, ErrorCode::INSUFFICIENT_FUNDS);
+
+    pet[PET_EXP] = before + std::min(amount, most);
+    int level = pet.at(PET_LEVEL);
+    while (level < highest && pet.at(PET_EXP) >= experienceFor(level + 1)) ++level;
+    pet[PET_LEVEL] = level;
+    keepBest(player, pet);
+    pets.push_back({{PET_UID, pet[PET_UID]}, {PET_EXP, pet[PET_EXP]}, {PET_LEVEL, level}});
+  }
+  return {{CHARACTER_PETS, pets}, {CHARACTER_EXP, player.state[CHARACTER_EXP]}};
+}
+
+// Summoning, fusion, training, ranks
+
+Json summon(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const int id = request.getInteger(PET_ID);
+  const pugi::xml_node definition = findRecord(session.server, "PetBook.xml", "pets", id);
+  if (!definition) throw Refusal{ErrorCode::INVALID_PET};
+  if (findEntry(player.state.at(CHARACTER_PETS), PET_ID, id)) throw Refusal{ErrorCode::PET_OWNED};
+  const Item shards(SHARD, id, gradeOf(session.server, definition).attribute("shards").as_int());
+  pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
+  Json reply = give(session.server, player, Item(PET, id, 1));
+  reply[SHARD_OBJ] = shards.toJson();
+  return reply;
+}
+
+// Costs what the grade costs that the pet rises to.
+Json fuse(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  Json& pet = petOf(session, request);
+  const pugi::xml_node definition = definitionOf(session.server, pet);
+  const int next = pet.at(PET_FUSION).get<int>() + 1;
+  const pugi::xml_node grade = gradeOf(session.server, definition, next);
+  if (!partOf(definition, "fusions", next) || !grade) throw Refusal{ErrorCode::INVALID_PET};
+  const Item shards(SHARD, pet.at(PET_ID), grade.attribute("shards").as_int());
+  pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
+  pay(player, {CURRENCY, GOLD, grade.attribute("fusionGold").as_int()}, ErrorCode::NOT_ENOUGH_GOLD);
+  pet[PET_FUSION] = next;
+  keepBest(player, pet);
+  return {{PET_UID, pet[PET_UID]},
+          {PET_FUSION, next},
+          {SHARD_OBJ, shards.toJson()},
+          {CHARACTER_GOLD, player.state[CHARACTER_GOLD]}};
+}
+
+Json train(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  Json& pet = petOf(session, request);
+  const pugi::xml_node definition = definitionOf(session.server, pet);
+  const int next = pet.at(PET_TRAINING).get<int>() + 1;
+  const pugi::xml_node tier = partOf(definition, "training", next);
+  if (!tier) throw Refusal{ErrorCode::INVALID_PET};
+  Json left = Json::array();
+  for (const pugi::xml_node& element : tier.children("item")) {
+    Item item(element);
+    pay(player, item, ErrorCode::DONT_OWN_ITEM);
+    item.count = countOf(player, item.type, item.id);
+    left.push_back(item.toJson());
+  }
+  const int gold = gradeOf(session.server, definition).attribute("trainingGold").as_int();
+  pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+  pet[PET_TRAINING] = next;
+  keepBest(player, pet);
+  return {{PET_UID, pet[PET_UID]},
+          {PET_TRAINING, next},
+          {CHARACTER_INVENTORY_ITEMS, left},
+          {CHARACTER_GOLD, player.state[CHARACTER_GOLD]}};
+}
+
+// Costs items that belong to the pet's element.
+Json raiseRank(Session& session, const ServerObject& request) {
+  Json& pet = petOf(session, request);
+  const pugi::xml_node book = session.server.data.root("PetRankBook.xml");
+  const int next = pet.at(PET_RANK).get<int>() + 1;
+  const pugi::xml_node rank = partOf(book, "ranks", next);
+  const pugi::xml_node item = book.child("items").find_child_by_attribute(
+      "type", definitionOf(session.server, pet).attribute("type").value());
+  if (!rank || !item) throw Refusal{ErrorCode::INVALID_PET};
+  pay(*session.player,
+      {MATERIAL, item.attribute("itemID").as_int(), rank.attribute("itemQty").as_int(1)},
+      ErrorCode::DONT_OWN_ITEM);
+  pet[PET_RANK] = next;
+  return {{PET_UID, pet[PET_UID]}, {PET_RANK, next}};
+}
+
+// What players choose for their pets
+
+Json setName(Session& session, const ServerObject& request) {
+  Json& pet = petOf(session, request);
+  const std::string& name = request.getString(PET_NAME);
+  if (!isName(name)) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  pet[PET_NAME] = name;
+  return {{PET_UID, pet[PET_UID]}, {PET_NAME, name}};
+}
+
+Json setSkills(Session& session, const ServerObject& request) {
+  Json& pet = petOf(session, request);
+  const pugi::xml_node definition = definitionOf(session.server, pet);
+  const std::vector<int> skills = request.getIntegers(PET_SKILL_SLOTS);
+  bool valid = std::ssize(skills) <= variable(session.server, "skillSlots");
+  for (int skill : skills)
+    valid = valid && (skill == 0 || (partOf(definition, "skills", skill) &&
+                                     std::ranges::count(skills, skill) == 1));
+  if (!valid) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  pet[PET_SKILL_SLOTS] = skills;
+  return nullptr;
+}
+
+// 0 is the pet's own look.
+Json setSkin(Session& session, const ServerObject& request) {
+  Json& pet = petOf(session, request);
+  const int skin = request.getInteger(PET_SKIN);
+  if (skin != 0) {
+    const pugi::xml_node definition = findRecord(session.server, "SkinBook.xml", "skins", skin);
+    if (definition.attribute("petID").as_int() != pet.at(PET_ID) ||
+        !countOf(*session.player, SKIN, skin))
+      throw Refusal{ErrorCode::DONT_OWN_ITEM};
+  }
+  pet[PET_SKIN] = skin;
+  return {{PET_UID, pet[PET_UID]}, {PET_SKIN, skin}};
+}
+
+// A piece that another takes the place of is lost. To get it off in one piece costs gold.
+Json setEquipment(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  Json& pieces = player.state.at(CHARACTER_EQUIPMENT);
+  const auto definition = [&](const Json& piece) {
+    return findRecord(session.server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+  };
+  Json& pet = petOf(session, request);
+  const int slot = request.getInteger(EQUIPMENT_SLOT), uid = request.getInteger(EQUIPMENT_UID);
+  if (slot < 0 || slot >= SLOTS) throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
+  Json& worn = pet.at(PET_EQUIPMENT_UIDS);
+  while (worn.size() < SLOTS) worn.push_back(0);
+
+  const Json* old = findEntry(pieces, EQUIPMENT_UID, worn[slot]);
+  if (uid == -1) {
+    if (old) {
+      const int gold =
+          gradeOf(session.server, definition(*old)).attribute("unbindCostGold").as_int();
+      pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+    }
+    worn[slot] = 0;
+    return Json::object();
+  }
+
+  const Json* piece = findEntry(pieces, EQUIPMENT_UID, uid);
+  if (!piece) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
+  if (definition(*piece).attribute("type").value() != slotNames[slot])
+    throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
+  for (const Json& other : player.state.at(CHARACTER_PETS))
+    for (int each : other.at(PET_EQUIPMENT_UIDS))
+      if (each == uid) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
+  if (old) pieces.erase(old - &pieces[0]);
+  worn[slot] = uid;
+  return Json::object();
+}
+
+// A longer list than a team has places is cut: the tutorial sends every pet.
+Json saveTeam(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const int id = request.getInteger(TEAM_ID);
+  if (id < 0 || id >= player.state.at(CHARACTER_TEAMS_MAX)) throw Refusal{ErrorCode::INVALID_TEAM};
+  std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
+  uids.resize(variable(session.server, "petTeamSize"));
+  for (int uid : uids) {
+    if (uid == 0) continue;  // an empty place
+    petOf(player, uid);
+    if (std::ranges::count(uids, uid) > 1) throw Refusal{ErrorCode::INVALID_TEAM};
+  }
+  Json& teams = player.state.at(CHARACTER_TEAMS);
+  Json* team = findEntry(teams, TEAM_ID, id);
+  if (!team) {
+    teams.push_back({{TEAM_ID, id}, {TEAM_NAME, ""}});
+    team = &teams.back();
+  }
+  (*team)[TEAM_PET_UIDS] = uids;
+  return *team;
+}
+
+const Answers answers{
+    {ServerPlugin::PET_DALC, 1, setName},         {ServerPlugin::PET_DALC, 2, saveTeam},
+    {ServerPlugin::PET_DALC, 5, setSkills},       {ServerPlugin::PET_DALC, 6, setSkin},
+    {ServerPlugin::PET_DALC, 7, giveExperience},  {ServerPlugin::PET_DALC, 9, raiseRank},
+    {ServerPlugin::PET_DALC, 11, setEquipment},   {ServerPlugin::PET_DALC, 12, summon},
+    {ServerPlugin::PET_DALC, 13, fuse},           {ServerPlugin::PET_DALC, 14, train},
+    {ServerPlugin::CHARACTER_DALC, 22, saveTeam},
+};
+
+}  // namespace
+
+}  // namespace localserver

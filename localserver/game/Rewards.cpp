@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int WEEK = 7;
+
+// The month's own list, by the name that its element begins with.
+pugi::xml_node monthOf(const pugi::xml_node& book, int month) {
+  const std::string name =
+      std::string("JanFebMarAprMayJunJulAugSepOctNovDec").substr(3 * month - 3, 3);
+  return book.find_child([&](const pugi::xml_node& list) {
+    return std::string_view(list.attribute("month").value()).starts_with(name);
+  });
+}
+
+// The first week counts the days on which the player comes; later each day of the calendar has its
+// own reward. Days begin at midnight UTC.
+Json claimDaily(Session& session, const ServerObject&) {
+  Json& state = session.player->state;
+  const std::string now = dateText(Loop::wallClock());
+  constexpr int dateLength = 10;
+  const bool isNewDay = state.at(CHARACTER_DAILY_TIME).get<std::string>().substr(0, dateLength) !=
+                        now.substr(0, dateLength);
+  Json reply = Json::object();
+  if (isNewDay) {
+    const pugi::xml_node book = session.server.data.root("DailyBook.xml");
+    pugi::xml_node list = book.child("week");
+    int day = state.at(CHARACTER_DAILY).get<int>() + 1;
+    if (state.at(CHARACTER_DAILY_ONE_WEEK) != 0 || day > WEEK) {
+      state[CHARACTER_DAILY_ONE_WEEK] = 1;
+      list = monthOf(book, std::stoi(now.substr(5, 2)));
+      day = std::stoi(now.substr(8, 2));
+    }
+    state[CHARACTER_DAILY] = day;
+    state[CHARACTER_DAILY_TIME] = now;
+    const pugi::xml_node reward = list.find_child_by_attribute("day", std::to_string(day).c_str());
+    reply = {{DAILY_REWARD_CLAIMED, true},
+             {ITEM_LIST, give(session.server, *session.player, reward.child("items"))},
+             {CHARACTER_DAILY_TIME, now}};
+  }
+  reply[CHARACTER_DAILY] = state[CHARACTER_DAILY];
+  reply[CHARACTER_DAILY_ONE_WEEK] = state[CHARACTER_DAILY_ONE_WEEK];
+  return reply;
+}
+
+// Those of every level reached and not yet claimed.
+Json claimStars(Session& session, const ServerObject&) {
+  Player& player = *session.player;
+  const int reached = starLevelOf(session.server, player).attribute("id").as_int();
+  int claimed = player.state.at(STAR_LAST_LEVEL_CLAIMED);
+  Json items = Json::array();
+  while (claimed < reached) {
+    const pugi::xml_node level =
+        session.server.data.root("StarLevelBook.xml")
+            .find_child_by_attribute("id", std::to_string(++claimed).c_str());
+    for (Json& item : give(session.server, player, level.child("rewards")))
+      items.push_back(std::move(item));
+  }
+  if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  player.state[STAR_LAST_LEVEL_CLAIMED] = claimed;
+  return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};
+}
+
+bool changeTheSame(const pugi::xml_node& boost, const pugi::xml_node& other) {
+  return std::ranges::any_of(boost.child("modifiers").children(), [&](const pugi::xml_node& each) {
+    return other.child("modifiers").find_child_by_attribute("type", each.attribute("type").value());
+  });
+}
+
+// A potion ends those that change the same.
+Json usePotion(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const pugi::xml_node book = session.server.data.root("TimedModifierBook.xml");
+  const auto find = [&](int id) {
+    return book.find_child_by_attribute("id", std::to_string(id).c_str());
+  };
+  const Item potion(TIMED_MODIFIER, request.getInteger(ITEM_ID), 1);
+  const pugi::xml_node effect = find(potion.id);
+  pay(player, potion, ErrorCode::DONT_OWN_ITEM);
+
+  Json running = Json::array();
+  for (const Json& boost : player.state.value("_boosts", Json::array()))
+    if (!changeTheSame(effect, find(boost.at(ITEM_ID)))) running.push_back(boost);
+  running.push_back({{ITEM_ID, potion.id},
+                     {"end", Loop::wallClock() + effect.attribute("milliseconds").as_double()}});
+  player.state["_boosts"] = running;
+
+  Json reply = potion.toJson();
+  reply[CHARACTER_TIMED_MODIFIERS] = runningBoosts(player);
+  return reply;
+}
+
+Json getBoosts(Session& session, const ServerObject&) {
+  return {{ELEMENTAL_BOOSTS, session.player->state.at(ELEMENTAL_BOOSTS)}};
+}
+
+Json getCredits(Session& session, const ServerObject&) {
+  return {{CHARACTER_CREDITS, session.player->state.at(CHARACTER_CREDITS)}};
+}
+
+const Answers answers{
+    {ServerPlugin::CHARACTER_DALC, 13, getCredits}, {ServerPlugin::CHARACTER_DALC, 14, claimDaily},
+    {ServerPlugin::CHARACTER_DALC, 18, usePotion},  {ServerPlugin::CHARACTER_DALC, 24, claimStars},
+    {ServerPlugin::CHARACTER_DALC, 40, getBoosts},
+};
+
+}  // namespace
+
+}  // namespace localserver

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "localserver/Server.h"
+
+namespace localserver {
+
+// The steps of the tutorial that no client reports: what the game itself sees happen.
+enum { MAIN_RAIL = 1, NAME_STEP = 2 };
+
+// Marks a step as done and tells the client.
+void confirmStep(Session& session, int rail, int step);
+
+}  // namespace localserver

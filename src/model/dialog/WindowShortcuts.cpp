@@ -1,0 +1,175 @@
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/character/CharProfileData.h"
+#include "model/character/Character.h"
+#include "model/chat/Conversation.h"
+#include "model/dialog/DialogManager.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetData.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/LoadingWindow.h"
+#include "ui/game/GameContainer.h"
+#include "utility/Format.h"
+#include "utility/Layout.h"
+
+namespace {
+
+template <class F, class... A>
+void open(const ShowItemOptions& options, const F& opener, A&&... what) {
+  if (opener)
+    DialogManager::showDialog(opener(std::forward<A>(what)...), options.parent, false,
+                              options.layer);
+}
+
+template <class T>
+Record<T> as(const Record<ItemRef>& item) {
+  return std::dynamic_pointer_cast<const T>(item);
+}
+
+// A piece at its best, as the shop shows it.
+Ref<EquipmentData> sample(const Record<ItemRef>& item) {
+  const auto piece = as<EquipmentRef>(item);
+  return make<EquipmentData>(piece, 0, piece->maxQuality());
+}
+
+void showProfile(const Request& request) {
+  ask(request, nullptr, [](DALCEvent& answer) {
+    open({}, DialogManager::openers().publicProfile, CharProfileData::fromEsObject(answer.esob));
+  });
+}
+
+}  // namespace
+
+DialogManager::Openers& DialogManager::openers() {
+  static auto* openers = new Openers;
+  return *openers;
+}
+
+void DialogManager::showItemData(const Ref<ItemData>& item, const ShowItemOptions& options) {
+  const Openers& windows = openers();
+  switch (item->itemType()) {
+    case ItemRef::ITEM_TYPE_PET: {
+      Ref<PetData> pet = dynamic_cast<PetData*>(item.get());
+      if (!pet) pet = make<PetData>(as<PetRef>(item->itemRef()));
+      return open(options, windows.petData, pet);
+    }
+    case ItemRef::ITEM_TYPE_EQUIPMENT: {
+      Ref<EquipmentData> piece = dynamic_cast<EquipmentData*>(item.get());
+      if (!piece) piece = sample(item->itemRef());
+      return open(options, windows.equipment, piece, false, !options.allowUse);
+    }
+    case ItemRef::ITEM_TYPE_GEM:
+      return open(options, windows.gem, as<GemRef>(item->itemRef()));
+    default:
+      return open(options, windows.item, item, options.zoom, options.allowUse);
+  }
+}
+
+void DialogManager::showItem(const Record<ItemRef>& item, const ShowItemOptions& options) {
+  const Openers& windows = openers();
+  switch (item->itemType()) {
+    case ItemRef::ITEM_TYPE_PET:
+      return open(options, windows.pet, as<PetRef>(item), options.skin);
+    case ItemRef::ITEM_TYPE_EQUIPMENT:
+      return open(options, windows.equipment, sample(item), true, options.forceLoot);
+    case ItemRef::ITEM_TYPE_GEM:
+      return open({.parent = options.parent}, windows.gem, as<GemRef>(item));
+    default:
+      return open(options, windows.item, make<ItemData>(item, options.quantity), options.zoom,
+                  options.allowUse);
+  }
+}
+
+void DialogManager::showItemCrafted(const Record<ItemRef>& item, const ShowItemOptions& options) {
+  switch (item->itemType()) {
+    case ItemRef::ITEM_TYPE_PET:
+    case ItemRef::ITEM_TYPE_EQUIPMENT:
+    case ItemRef::ITEM_TYPE_GEM:
+      return showItem(item, options);
+    default:
+      return open({}, openers().craftedItem, make<ItemData>(item, options.quantity));
+  }
+}
+
+void DialogManager::showPublicProfile(int charID) {
+  showProfile(CharacterDALC::doGetPublicProfileFromCharID(charID));
+}
+
+void DialogManager::showPublicProfileByPlayerID(const std::string& playerID) {
+  showProfile(CharacterDALC::doGetPublicProfileFromPlayerID(playerID));
+}
+
+Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conversation) {
+  const std::string name = "Conversation " + std::to_string(conversation->charID());
+  for (const Entry& entry : entries()) {
+    if (entry.window->name == name && !entry.closing) return entry.window;
+  }
+  if (!openers().conversation) return nullptr;
+  const Ref<DisplayObject> window = openers().conversation(conversation);
+  window->name = name;
+  showDialog(window, nullptr, false, GameContainer::LAYER_CONVERSATION);
+  return window;
+}
+
+void DialogManager::openShopPage(int tab) {
+  static auto* shop = new Weak<BasicTabbedWindow>;
+  if (const Entry* entry = find(shop->get()); entry && !entry->closing) {
+    (*shop)->selectTab(tab);
+    closeAbove(shop->get());
+  } else if (openers().shop) {
+    const Ref<BasicTabbedWindow> window = openers().shop(tab);
+    *shop = window.get();
+    showDialog(window);
+  }
+}
+
+void DialogManager::closeAbove(const DisplayObject* window) {
+  const KeepAlive keep;
+  std::vector<DisplayObject*> above;
+  for (auto entry = entries().rbegin(); entry->window != window; ++entry) {
+    entry->closing = true;  // so that none comes back when the one above it closes
+    above.push_back(entry->window);
+  }
+  for (DisplayObject* each : above) {
+    if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
+      framed->close();
+    } else if (!dynamic_cast<LoadingWindow*>(each)) {
+      each->dispatch(BasicWindow::START_TWEEN);
+      Util::removeObject(each);
+    }
+  }
+}
+
+void DialogManager::doUseItem(const Record<ItemRef>& item) {
+  const auto boost = as<TimedModifierRef>(item);
+  const Character* player = Character::current();
+  if (!boost || !player) return;
+  std::vector<std::string> replaced;
+  for (const auto& running : player->getTimedModifiersWithMatchingModifiers(boost->modifiers())) {
+    if (running->isActive()) replaced.push_back(running->timedModifierRef()->coloredName());
+  }
+  std::string text = LangBook::lookupString("dialog", "use_item_confirm", boost->coloredName());
+  if (!replaced.empty())
+    text += LangBook::lookupString("dialog", "use_item_replace", Util::formatStrings(replaced));
+  ask(LangBook::lookupString("dialog", "use_item_title"), text, nullptr,
+      [boost] { doUseTimedModifier(*boost); });
+}
+
+void DialogManager::doUseTimedModifier(const TimedModifierRef& boost) {
+  if (!Character::current()) return;
+  ::ask(CharacterDALC::doUseTimedModifier(boost), nullptr, [](DALCEvent& answer) {
+    Character* player = Character::current();
+    if (!player) return;
+    if (const auto used = ItemData::fromEsObject(answer.esob)) player->removeItem(*used);
+    player->setTimedModifiers(TimedModifierData::listFromEsObject(answer.esob));
+    const auto open = entries();  // those that hear of it may close
+    for (const Entry& entry : open) entry.window->dispatch(ITEM_USED);
+  });
+}
+
+void DialogManager::showPlatform() {
+  if (AppInfo::platform() == AppInfo::PLATFORM_ANDROID) openAddress(AppInfo::ANDROID_APP_URL());
+  if (AppInfo::platform() == AppInfo::PLATFORM_IOS) openAddress(AppInfo::IOS_APP_URL());
+}

@@ -1,0 +1,76 @@
+#include "Screen.h"
+#include "dalcs/DataAccess.h"
+#include "es/EsConstants.h"
+#include "model/error/ErrorTracker.h"
+
+namespace {
+
+using namespace EsConstants;
+using testing::ElementsAre, testing::HasSubstr;
+
+struct Errors : Screen {
+  Errors() {
+    reports.clear();
+    DataAccess::transport = [](const ServerObject& request) {
+      reports.push_back(request.getObjects(ERR_LOG_LIST));
+    };
+  }
+  ~Errors() override { DataAccess::transport = ServerPlugin::send; }
+
+  void fail(const std::string& what, int times = 1) {
+    for (int i = 0; i < times; ++i) tracker.trackError(std::runtime_error(what));
+  }
+  // How often each kind of error came, report by report.
+  static std::vector<std::vector<int>> counts() {
+    std::vector<std::vector<int>> all;
+    for (const auto& report : reports) {
+      all.emplace_back();
+      for (const ServerObject& log : report) all.back().push_back(log.getInteger(ERR_LOG_COUNT));
+    }
+    return all;
+  }
+
+  static inline std::vector<std::vector<ServerObject>> reports;
+  ErrorTracker tracker;
+};
+
+TEST_F(Errors, AreReportedInGrowingBatchesWithRepeatsCounted) {
+  fail("a");
+  fail("b", 2);
+  fail("a");
+  fail(std::string(3000, 'x') + "1");
+  fail(std::string(3000, 'x') + "2");
+  EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(2), ElementsAre(1, 2)));
+}
+
+TEST_F(Errors, AreReportedNoMoreAfterTheNinthTime) {
+  fail("a", 500);
+  ASSERT_EQ(reports.size(), 10u);
+  ASSERT_EQ(reports.back().size(), 1u);
+  const ServerObject& last = reports.back()[0];
+  EXPECT_EQ(last.getInteger(ERR_LOG_TYPE), ErrorLog::CLIENT_ERROR_OVERFLOW);
+  EXPECT_THAT(last.getString(ERR_LOG_CONTEXT), testing::EndsWith("Reports = 171"));
+}
+
+TEST_F(Errors, WaitForTheConnection) {
+  disconnected = true;
+  fail("a", 4);
+  EXPECT_TRUE(reports.empty());
+  disconnected = false;
+  fail("b");
+  EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
+}
+
+TEST_F(Errors, HoldWhatTheReporterTells) {
+  tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
+  tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", true);
+  tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "");
+  const ServerObject &battle = reports[0][0], &traced = reports[1][0], &bare = reports[1][1];
+  EXPECT_EQ(battle.getInteger(ERR_LOG_TYPE), 2);
+  EXPECT_EQ(battle.getString(ERR_LOG_CONTEXT), "No victory");
+  EXPECT_FALSE(battle.has(ERR_LOG_STACK_TRACE));
+  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_controls"));
+  EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE) || bare.has(ERR_LOG_CONTEXT));
+}
+
+}  // namespace

@@ -1,0 +1,21 @@
+#include <cstdlib>
+#include <gmock/gmock.h>
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
+int main(int count, char** arguments) {
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  setenv("SDL_AUDIODRIVER", "dummy", 0);
+  // The leak check does not survive the threads of the software renderer.
+  setenv("LP_NUM_THREADS", "0", 1);
+  setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+  testing::InitGoogleMock(&count, arguments);
+  const int result = RUN_ALL_TESTS();
+#ifdef __SANITIZE_ADDRESS__
+  // Now, and not while the libraries are being torn down.
+  __lsan_do_leak_check();
+#endif
+  return result;
+}

@@ -1,0 +1,209 @@
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <httplib.h>
+#include <thread>
+
+#include "Droskans.h"
+#include "Preloader.h"
+#include "model/app/AppInfo.h"
+#include "model/dialog/DialogManager.h"
+#include "runtime/core/Loop.h"
+#include "tools/Driver.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+// An address on this machine that answers everything with the same text.
+class Answering {
+ public:
+  explicit Answering(std::string text) {
+    host_.set_keep_alive_max_count(1);  // so that it stops at once
+    host_.Get(".*", [this, text = std::move(text)](const auto& request, auto& response) {
+      asked = request.target;
+      response.set_content(text, "application/json");
+    });
+    address = "http://127.0.0.1:" + std::to_string(host_.bind_to_any_port("127.0.0.1")) + "/";
+    thread_ = std::thread([this] { host_.listen_after_bind(); });
+  }
+  ~Answering() {
+    host_.stop();
+    thread_.join();
+  }
+  std::string address, asked;
+
+ private:
+  httplib::Server host_;
+  std::thread thread_;
+};
+
+void restart(const AppInfo::Parameters& parameters, const std::string& settings = "") {
+  const Ref<Stage> stage = Droskans::STAGE();
+  AppInfo::Parameters all = parameters;
+  all.emplace("contentUrl", AppInfo::contentUrl());
+  Droskans::shutDown();
+  AppInfo::readSettings("<settings>" + settings + "</settings>");
+  Droskans::init(stage, all);
+}
+
+TEST(Splash, StandsInTheMiddleUntilTheGameIsThere) {
+  const auto stage = make<Stage>(1920, 1080);
+  for (const bool works : {false, true}) {
+    bool started = false;
+    Preloader::show(*stage, [&] {
+      started = true;
+      if (!works) throw std::runtime_error("a file is missing");
+    });
+    const DisplayObject& splash = *stage->at(stage->count() - 1);
+    EXPECT_EQ(splash.position(), (Point{704, 284}));
+    EXPECT_NEAR(splash.bounds(nullptr).center().x, 960, 1);
+    Loop::step(34);
+    EXPECT_FALSE(started);
+    Loop::step(34);
+    EXPECT_TRUE(started);
+    EXPECT_EQ(stage->count(), 1);  // only the one that nothing followed
+  }
+}
+
+TEST(Start, TheDesignAreaFitsEveryScreen) {
+  Driver game;
+  const struct {
+    int width, height;
+    double stageScale, screenScale;
+    Point area;
+  } cases[] = {{800, 480, 1, 1, {800, 480}},
+               {1920, 1080, 2.25, 16 / 15.0, {2560 / 3.0, 480}},
+               {1024, 768, 1.28, 1.25, {800, 600}},
+               {480, 800, 1, 1, {800, 480}}};
+  for (const auto& each : cases) {
+    game.setSize(each.width, each.height);
+    const Rect area = Droskans::BOUNDS();
+    EXPECT_DOUBLE_EQ(Droskans::STAGE_SCALE(), each.stageScale);
+    EXPECT_DOUBLE_EQ(Droskans::SCREEN_SCALE(), each.screenScale);
+    EXPECT_DOUBLE_EQ(area.width, each.area.x);
+    EXPECT_DOUBLE_EQ(area.height, each.area.y);
+    EXPECT_EQ(Droskans::CENTER(), area.center());
+  }
+}
+
+TEST(Start, WaitsUntilTheWindowHasItsSize) {
+  Driver game;
+  for (int i = 0; i < 6; ++i) {
+    game.wait(500);
+    EXPECT_FALSE(game.has("LandingScreen"));
+    game.setSize(801 + i, 480);
+  }
+  game.wait(900);
+  EXPECT_FALSE(game.has("LandingScreen"));
+  game.wait(200);
+  EXPECT_TRUE(game.has("LandingScreen"));
+}
+
+TEST(Start, ASocialNetworkNamesItsPlayersAnew) {
+  const struct {
+    const char* answer;
+    bool starts;
+  } cases[] = {{R"({"token_for_business": "keeper"})", true},
+               {R"({"token_for_business": ""})", false},
+               {"<html>", false}};
+  Driver game;
+  for (const auto& [answer, starts] : cases) {
+    const Answering network(answer);
+    restart({{"platform", "5"}, {"userID", "visitor"}, {"userToken", "a&b"}},
+            "<fbGraphUrl>" + network.address + "</fbGraphUrl>");
+    game.wait(1500);
+    EXPECT_THAT(network.asked, HasSubstr("access_token=a%26b"));
+    EXPECT_EQ(AppInfo::userID(), starts ? "keeper" : "visitor") << answer;
+    EXPECT_EQ(game.has("LandingScreen"), starts) << answer << "\n" << game.tree();
+    EXPECT_EQ(game.has("RevampedDialogWindow"), !starts) << answer;
+  }
+}
+
+TEST(Start, PhonesWaitForTheNetwork) {
+  Driver game;
+  restart({{"platform", "1"}}, "<probeUrl>http://127.0.0.1:1/</probeUrl>");
+  game.wait(1500);
+  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN"));
+  const Answering network("");
+  AppInfo::readSettings("<settings><probeUrl>" + network.address + "</probeUrl></settings>");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(100);
+  EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
+}
+
+TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {
+  Driver game;
+  const auto asks = [&](const char* key) {
+    game.key(key);
+    game.wait(600);
+    return game.has("RevampedDialogWindow");
+  };
+  game.wait(3000);
+  EXPECT_FALSE(asks("ESC") || asks("F1"));  // a web page has its own
+  restart({{"platform", "7"}});
+  game.wait(3000);
+  for (const char* key : {"ESC", "F1"}) {
+    EXPECT_TRUE(asks(key)) << key;
+    EXPECT_FALSE(asks(key)) << key;
+  }
+  EXPECT_TRUE(asks("ESC"));
+  DialogManager::showMessage("News", "Something else");
+  EXPECT_TRUE(asks("ESC"));  // it is not the newest window any more
+  game.click("RevampedDialogWindow/noBtn");
+  game.click("RevampedDialogWindow/closeBtn");
+  EXPECT_TRUE(game.has("LandingScreen"));
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+}
+
+TEST(Start, ScreenshotsOverwriteNothing) {
+  Driver game;
+  const std::string home = std::getenv("HOME");
+  const auto folder = std::filesystem::temp_directory_path() / "start-test-home";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder / "Pictures");
+  setenv("HOME", folder.c_str(), 1);
+  game.key("F8");
+  game.key("F8");
+  setenv("HOME", home.c_str(), 1);
+  for (const char* name : {"Screenshot1.png", "Screenshot2.png"})
+    EXPECT_GT(std::filesystem::file_size(folder / "Pictures" / name), 100u);
+  std::filesystem::remove_all(folder);
+}
+
+std::string serverList(std::initializer_list<const char*> names) {
+  std::string list;
+  int id = 0;
+  for (const char* name : names)
+    list += "<server id='" + std::to_string(++id) + "' name='" + name + "'/>";
+  return "<data><servers>" + list + "</servers></data>";
+}
+
+TEST(Title, ThePlayerChoosesAmongSeveralServers) {
+  Driver game;
+  const Answering three(serverList({"Dawn", "Noon", "Dusk"})), one(serverList({"Dawn"}));
+  restart({{"contentUrl", three.address}});
+  game.wait(3000);
+  EXPECT_EQ(AppInfo::serverID(), 1);
+  game.click("RevampedDropdown");
+  const Rect header = game.find("RevampedDropdown").bounds(nullptr);
+  game.click(Point{400, 300});  // beside the list
+  EXPECT_TRUE(game.has("LandingScreen"));
+  game.click("RevampedDropdown");
+  game.click(Point{header.center().x, header.bottom() + 28 + 2 * 43});
+  EXPECT_EQ(AppInfo::serverID(), 3);
+  EXPECT_TRUE(game.has("LandingScreen"));
+
+  AppInfo::setServerID(0);
+  restart({{"contentUrl", three.address}});
+  game.wait(3000);
+  EXPECT_EQ(AppInfo::serverID(), 3) << "it is remembered";
+  EXPECT_THAT(game.tree("RevampedDropdown"), HasSubstr("Dusk"));
+
+  AppInfo::setServerID(0);
+  restart({{"contentUrl", one.address}});
+  game.wait(3000);
+  EXPECT_FALSE(game.has("RevampedDropdown"));
+  EXPECT_EQ(AppInfo::serverID(), 0) << "the remembered one is not there";
+}
+
+}  // namespace

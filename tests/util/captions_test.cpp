@@ -1,0 +1,67 @@
+#include "utility/Captions.h"
+
+#include "../controls/Screen.h"
+#include "runtime/art/Art.h"
+#include "ui/utility/FPSCounter.h"
+
+namespace {
+
+struct Captions : Screen {
+  Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
+};
+
+TEST_F(Captions, APlainButtonIsAsLargeAsItWasAskedToBe) {
+  const auto button = Util::createButton(120, 40, "Go", {.fill = 0x203060, .border = 2});
+  layer.add(button).setPosition(50, 50);
+  int clicks = 0;
+  button->on(event::click, stage, [&] { ++clicks; });
+  for (const Point at : {Point{51, 51}, {169, 89}, {172, 70}}) click(at);
+  EXPECT_EQ(clicks, 2);
+  EXPECT_EQ(Util::getButtonText(*button), "Go");
+
+  Util::setButtonDownStateTextSize(*button, 12);
+  const auto captions = Util::getCaptions(*button);
+  ASSERT_EQ(captions.size(), 3u);
+  EXPECT_EQ(captions[0]->format().size, 16);
+  EXPECT_EQ(captions[1]->format().size, 12);
+  move({100, 70});
+  shoot("plainbutton");
+}
+
+TEST_F(Captions, AFieldTakesThePlaceOfAnother) {
+  const auto window = make<Sprite>();
+  auto& old = window->add(make<TextField>(80, 30));
+  old.setFormat({.size = 21});
+  old.setPosition(10.4, 5.6);
+  window->add(make<Sprite>());
+  const auto field = make<TextField>();
+  Util::useTextFieldPlaceHolder(old, field);
+  EXPECT_EQ(window->at(0), field);
+  EXPECT_EQ(field->position(), (Point{10, 6}));
+  EXPECT_EQ(field->width(), 80);
+  EXPECT_EQ(field->format().size, 21);
+  EXPECT_EQ(window->count(), 2);
+}
+
+TEST_F(Captions, TheWheelCanBeTakenFromAllTextsBelow) {
+  const auto window = make<Sprite>(), inner = make<Sprite>();
+  window->add(inner);
+  auto& field = inner->add(make<TextField>());
+  Util::disableTextScrolling(*window);
+  EXPECT_FALSE(field.wheelScrolls);
+}
+
+TEST_F(Captions, TheCounterShowsTheRateOfTheLastSecond) {
+  const auto counter = make<FPSCounter>();
+  layer.add(counter);
+  const auto text = [&] { return dynamic_cast<TextField&>(*counter->at(0)).text(); };
+  EXPECT_EQ(text(), "30.0 FPS");
+  Loop::setFrameRate(15);
+  wait(900);
+  EXPECT_EQ(text(), "30.0 FPS");
+  wait(1200);
+  EXPECT_EQ(text(), "15.0 FPS");
+  shoot("counter");
+}
+
+}  // namespace

@@ -1,0 +1,43 @@
+#include "utility/Conversions.h"
+
+#include <gmock/gmock.h>
+
+#include "utility/Random.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAreArray;
+
+TEST(Conversions, PointsReadAndWriteAlike) {
+  for (const char* text : {"", "[1:2,3:-4] [5:6]", "[7:8]"})
+    EXPECT_EQ(Util::pointVectorsToString(Util::stringToPointVectors(text)), text);
+  EXPECT_THAT(Util::stringToPoints("1:2,,3,4:5:6,x:7.9"),
+              ElementsAre(Point{1, 2}, std::nullopt, std::nullopt, std::nullopt, Point{0, 7}));
+  EXPECT_EQ(Util::pointsToString(Util::stringToPoints("1:2,,3:4")), "1:2,,3:4");
+}
+
+TEST(Conversions, ListsOfNumbers) {
+  EXPECT_THAT(Util::getIntVectorFromString("4,,6.7"), ElementsAre(4, 0, 6));
+  EXPECT_EQ(Util::getStringFromIntArray({4, 0, -6}), "4,0,-6");
+}
+
+TEST(Conversions, OnlyTheExactWordsAreBooleans) {
+  EXPECT_TRUE(Util::parseBoolean("1", false));
+  EXPECT_FALSE(Util::parseBoolean("false"));
+  EXPECT_TRUE(Util::parseBoolean("FALSE"));
+}
+
+TEST(Random, AShuffleKeepsAllAndPutsEachAnywhere) {
+  Util::seedRandom(1);
+  const std::vector<int> list = {1, 2, 3, 4};
+  std::vector<int> first(5);
+  for (int i = 0; i < 400; ++i) {
+    const auto shuffled = Util::randomize(list);
+    ASSERT_THAT(shuffled, UnorderedElementsAreArray(list));
+    ++first[shuffled[0]];
+  }
+  for (int number : list) EXPECT_NEAR(first[number], 100, 40);
+}
+
+}  // namespace

@@ -1,0 +1,119 @@
+#include "utility/Effects.h"
+
+#include "../controls/Screen.h"
+#include "model/dialog/DialogManager.h"
+#include "ui/utility/Glow.h"
+#include "utility/Layout.h"
+
+namespace {
+
+struct Movement : Screen {
+  Movement() {
+    box->add(rectangle({0, 0, 40, 40}));
+    layer.add(box).setPosition(100, 100);
+  }
+  // Whether the object stands at its place and can be seen and pressed there.
+  bool rests() {
+    int clicks = 0;
+    box->on(event::click, stage, [&] { ++clicks; });
+    click(Point{101, 101});
+    click(Point{139, 139});
+    box->off(event::click, stage);
+    return clicks == 2 && box->alpha() == 1 && box->scaleX() == 1 &&
+           box->bounds(&layer) == Rect{100, 100, 40, 40};
+  }
+  Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
+  const Ref<GameSprite> box = make<GameSprite>();
+};
+
+TEST_F(Movement, HoweverSlidesFollowEachOtherTheyEndInOrder) {
+  using Call = std::function<void()>;
+  const std::pair<const char*, Call> others[] = {
+      {"a slide in", [&] { Util::tweenIn(box, {.dx = 30, .dScale = 0.15}); }},
+      {"a slide out and back",
+       [&] {
+         Util::tweenOut(box, {.dy = 20});
+         wait(200);
+         Util::tweenIn(box, {.dy = -20});
+       }},
+      {"a shake", [&] { Util::shake(box, 1, 2); }},
+      {"a highlight",
+       [&] {
+         Util::highlight(box);
+         wait(50);
+         Util::disableHighlight(box);
+       }},
+      {"a press on a glow",
+       [&] {
+         Util::glow(box);
+         wait(50);
+         click(*box);
+       }},
+  };
+  for (const auto& [name, other] : others) {
+    for (double moment : {0, 40, 250, 700}) {
+      Util::tweenIn(box, {.dy = -20});
+      wait(moment);
+      other();
+      wait(1000);
+      EXPECT_TRUE(rests()) << name << " after " << moment;
+      EXPECT_EQ(layer.count(), 1) << name;
+    }
+  }
+}
+
+TEST_F(Movement, StoppingItPutsTheObjectInItsPlace) {
+  Util::tweenOut(box, {.dy = 20});
+  wait(200);
+  Util::stopTween(box);
+  EXPECT_EQ(box->bounds(&layer).y, 100);
+  EXPECT_TRUE(box->mouseEnabled);
+  wait(1000);
+  EXPECT_TRUE(box->parent());
+}
+
+TEST_F(Movement, AWindowThatClosesWithItsChildIsGone) {
+  for (bool parentFirst : {true, false}) {
+    const auto parent = make<BasicWindow>(), child = make<BasicWindow>();
+    for (const auto& window : {parent, child}) window->setContent(rectangle({0, 0, 200, 100}));
+    DialogManager::showDialog(parent);
+    DialogManager::showDialog(child, parent);
+    wait(600);
+    (parentFirst ? parent : child)->close();
+    (parentFirst ? child : parent)->close();
+    wait(1000);
+    EXPECT_FALSE(DialogManager::hasPopup());
+    EXPECT_FALSE(parent->stage());
+  }
+}
+
+TEST_F(Movement, HighlightsLeaveTheirObjectAsItWas) {
+  Util::highlight(box);
+  wait(300);
+  EXPECT_GT(box->color().redOffset, 0);
+  Util::tweenIn(box);  // does not freeze it half bright
+  wait(600);
+  const double before = box->color().redOffset;
+  wait(200);
+  EXPECT_NE(box->color().redOffset, before);
+  box->remove();
+  EXPECT_EQ(box->color(), ColorTransform{});
+  wait(200);
+  EXPECT_EQ(box->color(), ColorTransform{});
+
+  auto passing = make<Sprite>();
+  Util::highlight(passing);
+  passing = nullptr;
+  wait(200);  // would touch what is gone
+}
+
+TEST_F(Movement, AGlowMovesWithItsObject) {
+  Glow* glow = Util::addGlow(box);
+  Util::tweenIn(box, {.dy = -20});
+  wait(100);
+  EXPECT_LT(box->shift().y, 0);
+  EXPECT_EQ(glow->toGlobal({}), box->toGlobal({}));
+  EXPECT_EQ(glow->width(), 40 + 28);
+}
+
+}  // namespace

@@ -1,0 +1,77 @@
+#include "utility/Pictures.h"
+
+#include "../controls/Screen.h"
+#include "runtime/display/TextField.h"
+#include "utility/Captions.h"
+
+namespace {
+
+using testing::ElementsAreArray;
+
+// A picture of single bytes, each being a shade of blue.
+Ref<Pixels> picture(int width, const std::string& bytes) {
+  auto made = make<Pixels>(width, static_cast<int>(bytes.size()) / width);
+  for (std::size_t i = 0; i < bytes.size(); ++i)
+    made->data()[i] = bytes[i] == ' ' ? 0xFF000000 : 0xFF000000 | bytes[i];
+  return made;
+}
+
+std::string bytes(const Pixels& picture) {
+  std::string all;
+  for (int i = 0; i < picture.width() * picture.height(); ++i)
+    all += picture.data()[i] & 255 ? static_cast<char>(picture.data()[i]) : ' ';
+  return all;
+}
+
+TEST(Pictures, ScrollAround) {
+  const struct {
+    int dx, dy;
+    const char* result;
+  } cases[] = {{0, 0, "abcdef"},  {1, 0, "cabfde"},  {0, 1, "defabc"},
+               {-1, 1, "efdbca"}, {3, -2, "abcdef"}, {-7, 5, "efdbca"}};
+  for (const auto& [dx, dy, result] : cases) {
+    const auto scrolled = picture(3, "abcdef");
+    Util::scrollBitmap(*scrolled, dx, dy);
+    EXPECT_EQ(bytes(*scrolled), result) << dx << ", " << dy;
+  }
+}
+
+TEST(Pictures, AreCroppedToWhatIsNotBlack) {
+  const auto cropped = Util::cropBitmap(*picture(4, "      a  b      "));
+  EXPECT_EQ(cropped->width(), 2);
+  EXPECT_EQ(bytes(*cropped), " ab ");
+  EXPECT_FALSE(Util::cropBitmap(*picture(2, "    ")));
+}
+
+struct Shown : Screen {
+  Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
+};
+
+TEST_F(Shown, AnOutlineIsDrawnOnce) {
+  const auto sprite = make<Sprite>();
+  sprite->add(rectangle({10, 10, 20, 20}, 0xFF0000));
+  Util::addDropshadowToSprite(*sprite);
+  ASSERT_EQ(sprite->count(), 1);
+  EXPECT_EQ(sprite->bounds().center(), (Point{20, 20}));
+  const Pixels& drawn = *dynamic_cast<Bitmap&>(*sprite->at(0)).pixels();
+  EXPECT_EQ(drawn.at(drawn.width() / 2, drawn.height() / 2), 0xFFFF0000);
+  EXPECT_EQ(drawn.at(0, drawn.height() / 2) & 0xFFFFFF, 0u);
+  EXPECT_GT(drawn.at(0, drawn.height() / 2) >> 24, 100u);
+}
+
+TEST_F(Shown, LettersDropIntoTheirPlaces) {
+  const auto field = Util::standardText("Go on");
+  layer.add(field).setPosition(50, 60);
+  const Rect last = *field->characterBounds(4);
+  Util::animateText(field);
+  EXPECT_FALSE(field->parent());
+  EXPECT_EQ(layer.at(0)->alpha(), 0);
+  wait(1000);
+  const DisplayObject& letter = *layer.at(layer.count() - 1);
+  EXPECT_EQ(letter.alpha(), 1);
+  EXPECT_NEAR(letter.bounds(&layer).x, 50 + last.x, 1);
+  EXPECT_NEAR(letter.bounds(&layer).y, 60 + last.y, 1);
+  shoot("letters");
+}
+
+}  // namespace
