@@ -170,6 +170,17 @@ TEST(Start, ScreenshotsOverwriteNothing) {
   std::filesystem::remove_all(folder);
 }
 
+TEST(Title, DrawsNoFrameWhileNothingMoves) {
+  Driver game;
+  game.wait(8000);
+  game.screenshot();
+  EXPECT_FALSE(Droskans::STAGE()->takeChanged());
+  game.wait(2000);
+  EXPECT_FALSE(Droskans::STAGE()->takeChanged());
+  game.find("playBtn").setVisible(false);
+  EXPECT_TRUE(Droskans::STAGE()->takeChanged());
+}
+
 std::string serverList(std::initializer_list<const char*> names) {
   std::string list;
   int id = 0;

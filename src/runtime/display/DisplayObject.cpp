@@ -9,7 +9,17 @@
 DisplayObject::~DisplayObject() = default;
 
 void DisplayObject::changed() const {
-  if (stage_) stage_->changed_ = true;
+  if (!stage_ || stage_->changed_) return;
+  for (const DisplayObject* at = this; at; at = at->parent_) {
+    if (!at->visible_ || at->alpha_ <= 0) return;  // nobody sees the change
+  }
+  stage_->changed_ = true;
+}
+
+// Of what decides whether the object is seen at all.
+void DisplayObject::appearanceChanged() const {
+  const DisplayObject* seenIn = parent_ ? parent_ : this;
+  seenIn->changed();
 }
 
 Dispatcher* DisplayObject::eventParent() const { return parent_; }
@@ -65,13 +75,13 @@ void DisplayObject::setRotation(double degrees) {
 void DisplayObject::setAlpha(double alpha) {
   if (!std::isfinite(alpha) || alpha == alpha_) return;
   alpha_ = alpha;
-  changed();
+  appearanceChanged();
 }
 
 void DisplayObject::setVisible(bool visible) {
   if (visible == visible_) return;
   visible_ = visible;
-  changed();
+  appearanceChanged();
 }
 
 void DisplayObject::setColor(const ColorTransform& color) {

@@ -111,6 +111,7 @@ class DisplayObject : public Dispatcher {
 
   // To be called whenever the object looks different from before.
   void changed() const;
+  void appearanceChanged() const;
   Dispatcher* eventParent() const override;
 
   // Entering (or leaving, with none) a stage; runs for every object below as well.
