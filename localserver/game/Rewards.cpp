@@ -29,11 +29,9 @@ pugi::xml_node monthOf(const pugi::xml_node& book, int month) {
 Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state;
   const std::string now = dateText(Loop::wallClock());
-  constexpr int dateLength = 10;
-  const bool isNewDay = state.at(CHARACTER_DAILY_TIME).get<std::string>().substr(0, dateLength) !=
-                        now.substr(0, dateLength);
+  const std::string today = now.substr(0, 10);
   Json reply = Json::object();
-  if (isNewDay) {
+  if (state.at(CHARACTER_DAILY_TIME).get<std::string>() < today) {
     const pugi::xml_node book = session.server.data.root("DailyBook.xml");
     pugi::xml_node list = book.child("week");
     int day = state.at(CHARACTER_DAILY).get<int>() + 1;

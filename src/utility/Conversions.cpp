@@ -85,7 +85,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes) {
   stream.avail_in = static_cast<uInt>(bytes.size());
   if (inflateInit(&stream) != Z_OK) throw std::runtime_error("Nothing can be unpacked");
   std::string text;
-  text.reserve(std::min(8 * bytes.size(), largest));  // about what data files come to
+  text.reserve(std::min(32 * bytes.size(), largest));  // what is not used costs nothing
   int result = Z_OK;
   while (result == Z_OK && text.size() < largest) {
     char piece[65536];

@@ -344,7 +344,17 @@ TEST(Road, APortalLogsItsPlayersIn) {
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(1000);
-  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  ASSERT_TRUE(game.has("MenuScreen")) << game.tree();
+
+  // Changing the account logs in again at once, a log-out by the player does not.
+  for (const bool relog : {true, false}) {
+    Droskans::PROJECT()->relog = relog;
+    game.click("MenuScreen/StandardBlueButton");
+    game.wait(1500);
+    EXPECT_EQ(game.has("MenuScreen"), relog) << game.tree();
+    EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !relog);
+    EXPECT_FALSE(Droskans::PROJECT()->relog);
+  }
 }
 
 }  // namespace

@@ -20,6 +20,8 @@ class BaseRef {
         thumbnail_(std::move(thumbnail)),
         icon_(std::move(icon)),
         loadLocal_(loadLocal) {}
+  BaseRef(BaseRef&&) = default;  // a record begins as one that was read
+  BaseRef(const BaseRef&) = default;
   virtual ~BaseRef() = default;
 
   // A new display object of the picture; none when the record has no picture. A record that takes

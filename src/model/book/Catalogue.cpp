@@ -8,7 +8,8 @@ std::string picturePath(const pugi::xml_node& element, const char* name, std::st
   if (folder.empty() || file.empty()) return "";
   std::string path;
   path.reserve(folder.size() + file.size());
-  return path.append(folder).append(file);
+  path.append(folder).append(file);
+  return path;
 }
 
 BaseRef readRef(int id, const pugi::xml_node& element, const PictureFolders& folders,

@@ -12,8 +12,8 @@ class XMLBook {
   // Replaces all files by those of the message. One that can't be unpacked or read is left out with
   // a warning.
   static void fromEsObject(const ServerObject& message);
-  static void addXML(std::string name, pugi::xml_document document);
-  static void addXML(std::string name, std::string_view text);
+  static void addXML(const std::string& name, pugi::xml_document document);
+  static void addXML(const std::string& name, std::string_view text);
   // The root element of a file; an empty node when there is none.
   static pugi::xml_node getXML(std::string_view name);
   // The same for a file that the game can't do without: throws when it is missing.

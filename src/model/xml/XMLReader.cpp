@@ -91,6 +91,7 @@ Elements elements(const pugi::xml_node& parent, const char* name) {
 
 Elements elements(const pugi::xml_node& parent, const char* group, const char* name) {
   Elements found;
+  found.reserve(8);
   for (const pugi::xml_node& child : parent.children(group))
     for (const pugi::xml_node& element : child.children(name)) found.push_back(element);
   return found;

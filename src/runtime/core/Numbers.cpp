@@ -20,6 +20,13 @@ int toInt(double value) { return saturate<int>(value); }
 std::int64_t toInt64(double value) { return saturate<std::int64_t>(value); }
 
 double toNumber(std::string_view text) {
+  // Nearly all numbers are short and whole.
+  int whole = 0;
+  std::size_t digits = 0;
+  for (; digits < text.size() && text[digits] >= '0' && text[digits] <= '9' && digits < 9; ++digits)
+    whole = whole * 10 + (text[digits] - '0');
+  if (digits == text.size()) return whole;
+
   constexpr std::string_view blanks = " \t\r\n";
   const auto first = text.find_first_not_of(blanks);
   if (first == text.npos) return 0;
@@ -30,10 +37,6 @@ double toNumber(std::string_view text) {
   if (text.empty() || text.front() == '-' || text.front() == '+') return none;
 
   const char* end = text.data() + text.size();
-  std::uint64_t whole = 0;  // as most numbers are
-  if (text.size() < 16 && std::from_chars(text.data(), end, whole).ptr == end)
-    return negative ? -double(whole) : double(whole);
-
   double value = 0;
   std::from_chars_result result{};
   if (text.starts_with("0x") || text.starts_with("0X")) {
