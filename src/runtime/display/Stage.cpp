@@ -144,16 +144,21 @@ bool Stage::handCursor() const {
   });
 }
 
-bool Stage::pressKey(int code, bool ctrl, bool shift) {
-  KeepAlive keep;
+// Whether the key's default reaction may follow.
+bool Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
   ctrl_ = ctrl;
   shift_ = shift;
-  KeyEvent event(event::keyDown, code);
+  KeyEvent event(type, code);
   event.ctrl = ctrl;
   event.shift = shift;
   DisplayObject* target = focus_ ? focus_.get() : this;
   target->dispatch(event);
-  if (event.defaultPrevented()) return false;
+  return !event.defaultPrevented();
+}
+
+bool Stage::pressKey(int code, bool ctrl, bool shift) {
+  KeepAlive keep;
+  if (!sendKey(event::keyDown, code, ctrl, shift)) return false;
   if (code == tabKey)
     focusNextField(shift);
   else if (auto* field = dynamic_cast<TextField*>(focus_.get()))
@@ -163,13 +168,7 @@ bool Stage::pressKey(int code, bool ctrl, bool shift) {
 
 void Stage::releaseKey(int code, bool ctrl, bool shift) {
   KeepAlive keep;
-  ctrl_ = ctrl;
-  shift_ = shift;
-  KeyEvent event(event::keyUp, code);
-  event.ctrl = ctrl;
-  event.shift = shift;
-  DisplayObject* target = focus_ ? focus_.get() : this;
-  target->dispatch(event);
+  sendKey(event::keyUp, code, ctrl, shift);
 }
 
 void Stage::typeText(const std::string& text) {

@@ -58,6 +58,7 @@ class Stage : public Sprite {
 
   void update();
   void send(Name type, double delta = 0);
+  bool sendKey(Name type, int code, bool ctrl, bool shift);
   void setHovered(std::vector<Weak<DisplayObject>> objects);
   std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
   void focusNextField(bool backwards);
