@@ -1,9 +1,9 @@
 #include <benchmark/benchmark.h>
 
-#include "model/dialog/DialogManager.h"
 #include "runtime/core/Loop.h"
 #include "tests/controls/StandIn.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/utility/Panel.h"
 

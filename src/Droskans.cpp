@@ -10,7 +10,6 @@
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
-#include "model/dialog/DialogManager.h"
 #include "model/error/ErrorTracker.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -22,15 +21,16 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Painter.h"
 #include "runtime/storage/Files.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/Page.h"
 #include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/FPSCounter.h"
-#include "utility/Captions.h"
+#include "ui/utility/Memory.h"
 #include "utility/KeyCodes.h"
-#include "utility/Memory.h"
 
 namespace {
 

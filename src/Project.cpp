@@ -12,7 +12,6 @@
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/dialog/DialogBook.h"
-#include "model/dialog/DialogManager.h"
 #include "model/error/ErrorCode.h"
 #include "model/error/ErrorTracker.h"
 #include "model/lang/LangBook.h"
@@ -24,13 +23,14 @@
 #include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/character/ServerWarningsWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Memory.h"
 #include "utility/Conversions.h"
-#include "utility/Layout.h"
-#include "utility/Memory.h"
 
 namespace {
 

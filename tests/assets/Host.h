@@ -8,12 +8,12 @@
 #include <unistd.h>
 
 #include "model/app/AppInfo.h"
-#include "model/assets/AssetLoader.h"
 #include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Events.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
+#include "ui/assets/AssetLoader.h"
 
 // Lets everything arrive that was asked for.
 inline void settle() {

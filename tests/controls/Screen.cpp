@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "model/dialog/DialogManager.h"
 #include "runtime/render/Painter.h"
+#include "ui/dialog/DialogManager.h"
 
 Point Screen::middle(const DisplayObject& object) {
   return Droskans::CONTAINER()->toLocal(object.toGlobal(object.bounds().center()));

@@ -1,9 +1,9 @@
 #include "StandIn.h"
 
 #include "model/audio/AudioManager.h"
-#include "model/dialog/DialogManager.h"
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
+#include "ui/dialog/DialogManager.h"
 
 StandIn* StandIn::current = nullptr;
 

@@ -1,11 +1,11 @@
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 #include "Screen.h"
 #include "runtime/art/Art.h"
 #include "ui/game/Page.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Glow.h"
-#include "utility/Captions.h"
-#include "utility/Layout.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 

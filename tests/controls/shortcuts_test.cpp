@@ -4,10 +4,10 @@
 #include "model/character/CharProfileData.h"
 #include "model/character/Character.h"
 #include "model/chat/Conversation.h"
-#include "model/dialog/DialogManager.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/utility/Panel.h"
 
 namespace {

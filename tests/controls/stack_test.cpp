@@ -1,12 +1,12 @@
 #include "Screen.h"
-#include "model/dialog/DialogManager.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "Screen.h"
-#include "model/dialog/DialogManager.h"
 #include "runtime/art/Art.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/utility/Panel.h"
 

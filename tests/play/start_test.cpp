@@ -6,9 +6,9 @@
 #include "Droskans.h"
 #include "Preloader.h"
 #include "model/app/AppInfo.h"
-#include "model/dialog/DialogManager.h"
 #include "runtime/core/Loop.h"
 #include "tools/Driver.h"
+#include "ui/dialog/DialogManager.h"
 
 using testing::HasSubstr;
 

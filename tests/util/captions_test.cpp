@@ -1,4 +1,4 @@
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 #include "../controls/Screen.h"
 #include "runtime/art/Art.h"

@@ -1,9 +1,9 @@
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 #include "../controls/Screen.h"
-#include "model/dialog/DialogManager.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/utility/Glow.h"
-#include "utility/Layout.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "utility/Layout.h"
+#include "ui/utility/Layout.h"
 
 #include "../controls/Screen.h"
 #include "runtime/display/Clip.h"

@@ -1,8 +1,8 @@
-#include "utility/Pictures.h"
+#include "ui/utility/Pictures.h"
 
 #include "../controls/Screen.h"
 #include "runtime/display/TextField.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "runtime/display/Clip.h"
 #include "runtime/display/TextField.h"
 #include "ui/game/GameMovieClip.h"
-#include "utility/Effects.h"
-#include "utility/Layout.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 

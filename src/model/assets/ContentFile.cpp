@@ -3,12 +3,12 @@
 #include <filesystem>
 
 #include "model/app/AppInfo.h"
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "runtime/core/Background.h"
 #include "runtime/display/Events.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
+#include "ui/assets/AssetLoader.h"
 
 void ContentFile::load() {
   if (!address_.empty() || loaded_) return;

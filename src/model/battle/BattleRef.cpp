@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "model/assets/AssetLoader.h"
 #include "model/pet/PetRef.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/skill/SkillBook.h"
+#include "ui/assets/AssetLoader.h"
 
 int BattleRef::getPetTypeCount(int type) const {
   return static_cast<int>(std::ranges::count_if(pets_, [=](const ZoneNodePetRef& enemy) {

@@ -1,6 +1,6 @@
 #include "model/book/BaseRef.h"
 
-#include "model/assets/AssetLoader.h"
+#include "ui/assets/AssetLoader.h"
 
 Ref<DisplayAsset> BaseRef::getThumbnailAsset(bool center) const {
   return AssetLoader::getDisplayAsset(thumbnail(), center, loadLocal());

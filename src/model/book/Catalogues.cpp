@@ -52,7 +52,7 @@
 #include "model/vip/VIPBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/zone/ZoneBook.h"
-#include "utility/Memory.h"
+#include "ui/utility/Memory.h"
 
 namespace {
 

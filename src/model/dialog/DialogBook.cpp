@@ -4,14 +4,14 @@
 #include <optional>
 
 #include "model/app/AppInfo.h"
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/audio/AudioRef.h"
 #include "model/character/Character.h"
 #include "runtime/core/Text.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/Events.h"
-#include "utility/Effects.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/utility/Effects.h"
 
 using namespace XMLReader;
 

@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "model/arena/ArenaGuildEventBook.h"
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/battlefield/BattlefieldEventBook.h"
 #include "model/bosspvp/BossPvPEventBook.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
+#include "ui/assets/AssetLoader.h"
 #include "utility/Dates.h"
 
 using namespace XMLReader;

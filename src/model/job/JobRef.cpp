@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/dialog/DialogBook.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/variable/VariableBook.h"
+#include "ui/assets/AssetLoader.h"
 
 using namespace XMLReader;
 

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "es/EsConstants.h"
-#include "model/assets/AssetLoader.h"
 #include "model/character/Character.h"
 #include "model/item/SkinBook.h"
 #include "model/pet/PetBook.h"
@@ -14,6 +13,7 @@
 #include "model/rarity/RarityBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
+#include "ui/assets/AssetLoader.h"
 
 using namespace EsConstants;
 

@@ -1,8 +1,8 @@
 #include "model/pet/PetDisplayRef.h"
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/book/Catalogue.h"
+#include "ui/assets/AssetLoader.h"
 #include "utility/Conversions.h"
 
 using namespace XMLReader;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentBook.h"
@@ -12,6 +11,7 @@
 #include "model/skill/SkillBook.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
+#include "ui/assets/AssetLoader.h"
 
 using namespace XMLReader;
 

@@ -1,7 +1,7 @@
 #include "model/pet/PetTypeBook.h"
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
+#include "ui/assets/AssetLoader.h"
 
 using namespace XMLReader;
 

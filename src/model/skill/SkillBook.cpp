@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <span>
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/audio/SoundBook.h"
 #include "model/battle/BattleTarget.h"
 #include "model/pet/PetStats.h"
 #include "model/pet/PetTypeBook.h"
 #include "runtime/display/Markup.h"
+#include "ui/assets/AssetLoader.h"
 #include "utility/Random.h"
 
 using namespace XMLReader;

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/dialog/DialogBook.h"
 #include "runtime/core/Numbers.h"
+#include "ui/assets/AssetLoader.h"
 #include "utility/Conversions.h"
 
 using namespace XMLReader;

@@ -1,7 +1,7 @@
 #include "ui/assets/DisplayAsset.h"
 
-#include "model/assets/AssetFiles.h"
 #include "runtime/display/Bitmap.h"
+#include "ui/assets/AssetFiles.h"
 
 DisplayAsset::DisplayAsset(const Ref<PictureFile>& file, bool center)
     : Asset(file), center_(center) {}

@@ -1,10 +1,10 @@
 #include "ui/assets/ImageLoader.h"
 
-#include "model/assets/AssetLoader.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
-#include "utility/Layout.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/utility/Layout.h"
 
 ImageLoader::ImageLoader(const std::string& url, double width, double height, Anchor anchor,
                          const ImageLoaderOptions& options)

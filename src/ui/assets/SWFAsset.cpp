@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "model/assets/AssetFiles.h"
 #include "model/pet/PetRef.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
+#include "ui/assets/AssetFiles.h"
 #include "utility/Random.h"
 
 SWFAsset::SWFAsset(const Ref<ClipFile>& file) : Asset(file) {}

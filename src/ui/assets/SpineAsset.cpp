@@ -1,9 +1,9 @@
 #include "ui/assets/SpineAsset.h"
 
-#include "model/assets/AssetFiles.h"
 #include "model/pet/PetRef.h"
 #include "runtime/core/Errors.h"
 #include "runtime/display/Events.h"
+#include "ui/assets/AssetFiles.h"
 #include "utility/Random.h"
 
 SpineAsset::SpineAsset(const Ref<FigureFile>& file) : Asset(file) {}

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "model/assets/IAnimationControl.h"
 #include "ui/assets/Asset.h"
+#include "ui/assets/IAnimationControl.h"
 
 class Figure;
 class FigureFile;

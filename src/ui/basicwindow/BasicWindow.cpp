@@ -5,8 +5,8 @@
 
 #include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
-#include "utility/Captions.h"
-#include "utility/Effects.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 
 // Lengths between the edges of the content and those of the frame. The artwork has a band for the
 // title and, with the strip, a shelf for it.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ui/game/GameSprite.h"
-#include "utility/Captions.h"
-#include "utility/Effects.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 
 // A button made of any display object, its skin. Its size is that of the skin.
 class RevampedSimpleButtonWithSkin : public GameSprite {

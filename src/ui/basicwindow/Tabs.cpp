@@ -1,7 +1,7 @@
 #include "ui/basicwindow/Tabs.h"
 
 #include "runtime/art/Art.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 namespace {
 

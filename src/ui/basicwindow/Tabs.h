@@ -4,7 +4,7 @@
 
 #include "runtime/display/TextField.h"
 #include "ui/game/GameSprite.h"
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 // A tab with a label, bright while it is selected. Its artwork is "RevampedTab", the tabs of
 // windows, or "BasicTabWithDropshadow" for tabs that stand on a panel of their own.

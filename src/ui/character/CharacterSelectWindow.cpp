@@ -3,13 +3,13 @@
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
-#include "model/dialog/DialogManager.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicWindow.h"
-#include "utility/Captions.h"
-#include "utility/Layout.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
 
 CharacterSelectWindow::CharacterSelectWindow(const CharData& user, const CharData& link,
                                              const std::string& linkID,

@@ -7,13 +7,13 @@
 #include "model/assets/AssetURL.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
-#include "model/dialog/DialogManager.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Stage.h"
 #include "ui/assets/ImageLoader.h"
-#include "utility/Captions.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Captions.h"
 #include "utility/Markup.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/ScrollBar.h"
-#include "utility/Layout.h"
 
 namespace {
 

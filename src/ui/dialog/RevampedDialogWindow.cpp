@@ -5,8 +5,8 @@
 #include "Droskans.h"
 #include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Panel.h"
-#include "utility/Captions.h"
 
 RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
                                            const std::string& body, std::any data, bool closeApp,

@@ -4,10 +4,10 @@
 
 #include "Droskans.h"
 #include "model/audio/AudioManager.h"
-#include "model/dialog/DialogManager.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/RowList.h"
 

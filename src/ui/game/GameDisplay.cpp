@@ -4,7 +4,7 @@
 
 #include "Droskans.h"
 #include "runtime/core/Loop.h"
-#include "utility/Layout.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 

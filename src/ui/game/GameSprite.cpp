@@ -2,7 +2,7 @@
 
 #include "Droskans.h"
 #include "runtime/display/Stage.h"
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 void GameSprite::standAtCenter() {
   setPosition(Droskans::CENTER());

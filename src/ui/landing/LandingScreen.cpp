@@ -3,7 +3,6 @@
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
-#include "model/dialog/DialogManager.h"
 #include "model/lang/LangBook.h"
 #include "model/server/ServerBook.h"
 #include "model/utility/SaveState.h"
@@ -11,12 +10,13 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/options/RevampedOptionsWindow.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
 #include "utility/Conversions.h"
-#include "utility/Effects.h"
-#include "utility/Layout.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "model/assets/AssetURL.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
-#include "model/dialog/DialogManager.h"
 #include "model/item/CurrencyBook.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
@@ -14,9 +13,10 @@
 #include "runtime/display/Stage.h"
 #include "runtime/display/StateButton.h"
 #include "ui/assets/ImageLoader.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuTile.h"
-#include "utility/Captions.h"
-#include "utility/Effects.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "utility/Format.h"
 
 namespace {

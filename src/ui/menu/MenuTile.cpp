@@ -2,8 +2,8 @@
 
 #include "runtime/art/Art.h"
 #include "ui/assets/ImageLoader.h"
-#include "utility/Captions.h"
-#include "utility/Layout.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
 
 static TextField& valueField(MenuTile& tile) {
   Art::fill(tile, "MenuTile");

@@ -10,9 +10,9 @@
 #include "runtime/core/Numbers.h"
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/utility/CheckBox.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/Panel.h"
 #include "ui/utility/Slider.h"
-#include "utility/Layout.h"
 
 OptionsWindow::OptionsWindow(Type type) {
   Art::fill(*this, "OptionsWindow");

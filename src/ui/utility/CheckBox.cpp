@@ -2,7 +2,7 @@
 
 #include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : changable_(changable) {
   Art::fill(*this, "CheckBox");

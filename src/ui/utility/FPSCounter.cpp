@@ -2,8 +2,8 @@
 
 #include <cstdio>
 
-#include "model/assets/AssetLoader.h"
 #include "runtime/core/Loop.h"
+#include "ui/assets/AssetLoader.h"
 
 FPSCounter::FPSCounter()
     : rate_(add(make<TextField>())), memory_(add(make<TextField>())), since_(Loop::now()) {

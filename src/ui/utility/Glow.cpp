@@ -1,8 +1,8 @@
 #include "ui/utility/Glow.h"
 
 #include "runtime/core/Loop.h"
-#include "utility/Layout.h"
-#include "utility/Pictures.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Pictures.h"
 
 Glow::Glow(DisplayObject* target, const Util::GlowLook& look) : target_(target) {
   mouseEnabled = mouseChildren = false;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/game/GameSprite.h"
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 // A pulsing glow in the shape of another object. It is drawn once; only its opacity changes.
 class Glow : public GameSprite {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 namespace {
 constexpr double border = 2.5;

@@ -2,7 +2,7 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 namespace {
 const bool defined = (Art::define<PurpleBanner>("PurpleBanner"), true);

@@ -6,7 +6,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Tween.h"
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 #include "utility/Format.h"
 
 RevampedGuildRaidHealthBar::RevampedGuildRaidHealthBar(double max, double current, double width,

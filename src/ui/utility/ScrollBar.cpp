@@ -8,8 +8,8 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Stage.h"
 #include "ui/game/GameContainer.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Panel.h"
-#include "utility/Effects.h"
 
 namespace {
 constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds

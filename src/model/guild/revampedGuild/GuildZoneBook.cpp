@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <limits>
 
-#include "model/assets/AssetLoader.h"
 #include "model/assets/AssetURL.h"
 #include "model/zone/ZoneBook.h"
+#include "ui/assets/AssetLoader.h"
 #include "utility/Conversions.h"
 
 using namespace XMLReader;

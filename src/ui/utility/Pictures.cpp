@@ -1,4 +1,4 @@
-#include "utility/Pictures.h"
+#include "ui/utility/Pictures.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "model/assets/AssetFiles.h"
+#include "ui/assets/AssetFiles.h"
 
 #include "runtime/art/Symbol.h"
 #include "runtime/core/Background.h"

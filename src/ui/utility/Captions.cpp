@@ -1,4 +1,4 @@
-#include "utility/Captions.h"
+#include "ui/utility/Captions.h"
 
 #include <cmath>
 #include <memory>
@@ -6,9 +6,9 @@
 
 #include "runtime/art/Art.h"
 #include "ui/assets/ImageLoader.h"
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
 #include "utility/Format.h"
-#include "utility/Layout.h"
 
 namespace Util {
 namespace {

@@ -1,4 +1,4 @@
-#include "utility/Layout.h"
+#include "ui/utility/Layout.h"
 
 #include <cmath>
 #include <numbers>

@@ -3,16 +3,16 @@
 #include "model/character/CharProfileData.h"
 #include "model/character/Character.h"
 #include "model/chat/Conversation.h"
-#include "model/dialog/DialogManager.h"
 #include "model/item/TimedModifierBook.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/game/GameContainer.h"
+#include "ui/utility/Layout.h"
 #include "utility/Format.h"
-#include "utility/Layout.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "model/dialog/DialogManager.h"
+#include "ui/dialog/DialogManager.h"
 
 #include <algorithm>
 
@@ -9,9 +9,9 @@
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
-#include "utility/Captions.h"
-#include "utility/Effects.h"
-#include "utility/Layout.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 

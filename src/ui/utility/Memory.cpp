@@ -1,9 +1,9 @@
-#include "utility/Memory.h"
+#include "ui/utility/Memory.h"
 
 #include <malloc.h>
 
 #include "model/app/AppInfo.h"
-#include "model/assets/AssetLoader.h"
+#include "ui/assets/AssetLoader.h"
 
 void Util::runGarbageCollection() {
   constexpr std::int64_t much = 20'000'000;  // bytes

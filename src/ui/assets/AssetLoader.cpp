@@ -1,8 +1,8 @@
-#include "model/assets/AssetLoader.h"
+#include "ui/assets/AssetLoader.h"
 
 #include <map>
 
-#include "model/assets/AssetFiles.h"
+#include "ui/assets/AssetFiles.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "utility/Effects.h"
+#include "ui/utility/Effects.h"
 
 #include <memory>
 #include <vector>
@@ -10,7 +10,7 @@
 #include "runtime/core/Numbers.h"
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Glow.h"
-#include "utility/Layout.h"
+#include "ui/utility/Layout.h"
 
 namespace Util {
 namespace {
