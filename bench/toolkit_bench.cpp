@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "runtime/core/Loop.h"
-#include "tests/controls/StandIn.h"
+#include "tests/BareStage.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
@@ -38,7 +38,7 @@ Ref<BasicWindow> question() {
 }
 
 void openAndClose(benchmark::State& state, Ref<BasicWindow> (*create)(), bool drawn) {
-  StandIn program;
+  BareStage program;
   Painter& painter = Painter::shared();
   for (auto _ : state) {
     const Ref<BasicWindow> window = create();

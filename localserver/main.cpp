@@ -8,6 +8,7 @@
 
 #include "localserver/Server.h"
 #include "runtime/core/Loop.h"
+#include "runtime/storage/Files.h"
 
 using namespace localserver;
 
@@ -16,7 +17,7 @@ using namespace localserver;
 // input.
 
 static Settings readOptions(const std::vector<std::string>& words) {
-  Settings settings = Settings::read(SERVER_FOLDER);
+  Settings settings = Settings::read(Files::project("localserver"));
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string value = i + 1 < words.size() ? words[i + 1] : "";
     if (words[i] == "--database")

@@ -65,6 +65,7 @@ Point Droskans::CENTER() { return root()->bounds.center(); }
 double Droskans::STAGE_SCALE() { return root()->stageScale; }
 double Droskans::SCREEN_SCALE() { return root()->screenScale; }
 bool Droskans::DISCONNECTED() { return root()->disconnected; }
+void Droskans::setDisconnected(bool disconnected) { root()->disconnected = disconnected; }
 
 SaveState& Droskans::SAVE_STATE() {
   if (!root()->saveState) root()->saveState = std::make_unique<SaveState>();
@@ -76,15 +77,25 @@ ErrorTracker& Droskans::ERROR_HANDLER() {
   return *tracker;
 }
 
-void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& parameters) {
+void Droskans::enterStage(const Ref<Stage>& stage) {
   root() = make<Root>();
   root()->stage = stage;
   root()->container = make<GameContainer>();
   stage->add(root()->container);
+  Loop::setFrameRate(30);
+  updateBounds();
+  // Before any window hears of a resize, the bounds that it asks for are the new ones.
+  stage->on(event::resize, root(), [] {
+    if (root()->settleTimer) root()->settleTimer->restart();
+    updateBounds();
+  });
+}
+
+void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& parameters) {
+  enterStage(stage);
   ERROR_HANDLER().start();
   LangBook::init();
   AppInfo::launch(parameters, "Linux");
-  updateBounds();
   setGraphics(SAVE_STATE().graphics());
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:
@@ -140,13 +151,6 @@ void Droskans::updateBounds() {
 
 void Droskans::create() {
   Root* owner = root();
-  updateBounds();  // the window may have changed since the start
-  Loop::setFrameRate(30);
-  // Before any window hears of a resize, the bounds that it asks for are the new ones.
-  STAGE()->on(event::resize, owner, [] {
-    if (root()->settleTimer) root()->settleTimer->restart();
-    updateBounds();
-  });
   STAGE()->on(event::deactivate, owner, [] {
     root()->active = false;
     AudioManager::pauseMusic();
@@ -213,7 +217,7 @@ void Droskans::doConnectionClosed(const std::string& message) {
   if (DISCONNECTED() || (PROJECT() && PROJECT()->relog)) return;
   KeepAlive keep;
   if (PROJECT()) PROJECT()->remove();
-  root()->disconnected = true;
+  setDisconnected(true);
   forgetRequests();
   DialogManager::clearDialogs();
   showWayOn(LangBook::lookupString("general", "error"), message, "Reconnect", reconnect);
@@ -230,7 +234,7 @@ void Droskans::showWayOn(const std::string& title, const std::string& message, c
 }
 
 void Droskans::reconnect() {
-  root()->disconnected = false;
+  setDisconnected(false);
   startSession(false);
 }
 
@@ -290,6 +294,7 @@ void Droskans::exitGame() {
 }
 
 void Droskans::close() {
+  STAGE()->dispatch(event::close);
   if (Window::current()) Window::current()->close();
 }
 

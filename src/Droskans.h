@@ -32,7 +32,10 @@ class Droskans {
   static double SCREEN_SCALE();  // how far the design area is stretched
   // Between a lost connection and the player's "Reconnect".
   static bool DISCONNECTED();
+  static void setDisconnected(bool disconnected);
 
+  // Puts the empty root container on the stage and keeps it fitted to its size.
+  static void enterStage(const Ref<Stage>& stage);
   // Puts the game on the stage and starts it with the launch parameters.
   static void init(const Ref<Stage>& stage,
                    const std::map<std::string, std::string, std::less<>>& parameters);
@@ -41,7 +44,7 @@ class Droskans {
 
   // Asks whether to leave the game, or takes the question back.
   static void exitGame();
-  // Ends the application.
+  // Ends the application; the stage raises `close`.
   static void close();
   static void doConnectionClosed(
       const std::string& message = "You have been disconnected from the server.");

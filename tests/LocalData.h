@@ -23,11 +23,12 @@
 #include "model/variable/VariableBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/xml/XMLReader.h"
+#include "runtime/storage/Files.h"
 
 // The data of the local server, for tests that nothing in it refers to what does not exist.
 namespace LocalData {
 
-inline const std::filesystem::path server = std::filesystem::path(SOURCE_DIR) / "localserver";
+inline const std::filesystem::path server = Files::project("localserver");
 
 inline void load() {
   for (const auto& file : std::filesystem::directory_iterator(server / "data")) {

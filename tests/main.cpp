@@ -1,7 +1,7 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
-#ifdef __SANITIZE_ADDRESS__
+#if __has_feature(address_sanitizer)
 #include <sanitizer/lsan_interface.h>
 #endif
 
@@ -13,7 +13,7 @@ int main(int count, char** arguments) {
   setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
   testing::InitGoogleMock(&count, arguments);
   const int result = RUN_ALL_TESTS();
-#ifdef __SANITIZE_ADDRESS__
+#if __has_feature(address_sanitizer)
   // Now, and not while the libraries are being torn down.
   __lsan_do_leak_check();
 #endif

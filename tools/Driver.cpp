@@ -16,6 +16,7 @@
 #include "runtime/display/TextField.h"
 #include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
+#include "runtime/storage/Files.h"
 #include "utility/KeyCodes.h"
 
 namespace {
@@ -78,7 +79,7 @@ std::string settingsFolder() {
 }
 
 localserver::Settings serverSettings() {
-  auto settings = localserver::Settings::read(SERVER_FOLDER);
+  auto settings = localserver::Settings::read(Files::project("localserver"));
   settings.database = ":memory:";
   settings.gamePort = settings.contentPort = 0;
   return settings;

@@ -16,7 +16,7 @@ namespace {
 template <class F>
 void searchSources(const char* pattern, F&& found) {
   const std::regex regex(pattern);
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_DIR "/src")) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(Files::project("src"))) {
     if (!entry.is_regular_file()) continue;
     const std::string source = Files::read(entry.path());
     for (std::sregex_iterator match(source.begin(), source.end(), regex), end; match != end;

@@ -5,6 +5,7 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/display/Clip.h"
+#include "runtime/storage/Files.h"
 
 namespace fs = std::filesystem;
 
@@ -19,7 +20,7 @@ extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
 
-static const fs::path clips = SOURCE_DIR "/localserver/content/zembo_assets/swfs";
+static const fs::path clips = Files::project("localserver/content/zembo_assets/swfs");
 
 TEST(ContentClips, AllCanBeRead) {
   int count = 0;

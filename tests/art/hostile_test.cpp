@@ -4,6 +4,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
 #include "runtime/display/Clip.h"
+#include "runtime/storage/Files.h"
 
 using testing::HasSubstr;
 
@@ -70,7 +71,7 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
 
 // Even a text that came past the checks can't make the drawing library open a file.
 TEST(ForeignArtwork, LoadsNothing) {
-  const std::string picture = SOURCE_DIR "/art/Preloader.svg";
+  const std::string picture = Files::project("art/Preloader.svg");
   for (const std::string& address : {picture, "file://" + picture}) {
     const auto drawing = Drawing::shared(
         "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>"

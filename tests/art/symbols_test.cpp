@@ -10,6 +10,7 @@
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
 #include "runtime/render/Pixels.h"
+#include "runtime/storage/Files.h"
 
 namespace fs = std::filesystem;
 
@@ -25,7 +26,7 @@ static DisplayObject* descendant(Sprite& symbol, const std::string& path) {
 }
 
 TEST(Symbols, HoldWhatTheirClassesAskFor) {
-  std::ifstream table(SOURCE_DIR "/tests/art/symbols.txt");
+  std::ifstream table(Files::project("tests/art/symbols.txt"));
   for (std::string line; std::getline(table, line);) {
     std::istringstream words(line);
     std::string symbol;
@@ -62,7 +63,7 @@ TEST(Symbols, AllCanBeDrawn) {
 // Editors follow the path of an image, the game only its name.
 TEST(Symbols, ImagesPointToFiles) {
   std::set<std::string> names;
-  for (const auto& entry : fs::recursive_directory_iterator(SOURCE_DIR "/art")) {
+  for (const auto& entry : fs::recursive_directory_iterator(Files::project("art"))) {
     if (entry.path().extension() != ".svg") continue;
     pugi::xml_document svg;
     ASSERT_TRUE(svg.load_file(entry.path().c_str())) << entry.path();

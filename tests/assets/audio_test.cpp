@@ -23,7 +23,7 @@ class Audio : public Host {
   Audio() {
     const std::string folder = "zembo_assets/audio/";
     const std::string sound =
-        Files::read(SOURCE_DIR "/localserver/content/zembo_assets/audio/sound/hit.mp3");
+        Files::read(Files::project("localserver/content/zembo_assets/audio/sound/hit.mp3"));
     for (const char* name :
          {"sound/click.mp3", "sound/hit.mp3", "music/Menu.mp3", "music/Theme.mp3"})
       files[folder + name] = sound;

@@ -120,7 +120,7 @@ TEST_F(Figures, ADamagedPackageIsEmpty) {
 TEST(FigureFiles, OfTheLocalGameMoveInAllWays) {
   int count = 0;
   for (const auto& file : std::filesystem::directory_iterator(
-           SOURCE_DIR "/localserver/content/zembo_assets/spine/pets")) {
+           Files::project("localserver/content/zembo_assets/spine/pets"))) {
     SCOPED_TRACE(file.path());
     const auto package = FigurePackage::read(Files::read(file.path()));
     for (const char* name : {"Idle", "Attack", "Crit", "Hit"})

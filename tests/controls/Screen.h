@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "StandIn.h"
 #include "runtime/core/Loop.h"
+#include "tests/BareStage.h"
 
 inline Ref<Sprite> rectangle(const Rect& box, Color color = 0x8080FF) {
   auto sprite = make<Sprite>();
@@ -13,7 +13,7 @@ inline Ref<Sprite> rectangle(const Rect& box, Color color = 0x8080FF) {
 }
 
 // A player's hands on the stage. Points are in design units.
-class Screen : public testing::Test, public StandIn {
+class Screen : public testing::Test, public BareStage {
  public:
   static void wait(double milliseconds) { Loop::step(milliseconds); }
 

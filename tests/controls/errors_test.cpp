@@ -53,10 +53,10 @@ TEST_F(Errors, AreReportedNoMoreAfterTheNinthTime) {
 }
 
 TEST_F(Errors, WaitForTheConnection) {
-  disconnected = true;
+  Droskans::setDisconnected(true);
   fail("a", 4);
   EXPECT_TRUE(reports.empty());
-  disconnected = false;
+  Droskans::setDisconnected(false);
   fail("b");
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
 }

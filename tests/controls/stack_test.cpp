@@ -46,14 +46,14 @@ TEST_F(Stack, AParentComesBackWhileItsChildCloses) {
 }
 
 TEST_F(Stack, OnlyForcedWindowsShowWhileDisconnected) {
-  disconnected = true;
+  Droskans::setDisconnected(true);
   EXPECT_FALSE(open()->stage());
   DialogManager::showLoading();
   EXPECT_FALSE(DialogManager::isLoading());
   const auto forced = open(nullptr, true, GameContainer::LAYER_WARNINGS);
   EXPECT_TRUE(forced->stage());
   EXPECT_EQ(container->layerOf(forced), GameContainer::LAYER_WARNINGS);
-  disconnected = false;
+  Droskans::setDisconnected(false);
   DialogManager::showLoading();  // one that was refused must not stand in its way
   EXPECT_TRUE(DialogManager::isLoading());
 }

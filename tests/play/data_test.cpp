@@ -7,6 +7,7 @@
 #include "localserver/game/Record.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
+#include "runtime/storage/Files.h"
 #include "utility/Conversions.h"
 
 namespace {
@@ -30,7 +31,7 @@ void spoil(pugi::xml_node element, std::mt19937& random, int rarity) {
 }
 
 TEST(Data, OddValuesBreakNothing) {
-  auto settings = localserver::Settings::read(SOURCE_DIR "/localserver");
+  auto settings = localserver::Settings::read(Files::project("localserver"));
   settings.database = ":memory:";
   settings.gamePort = settings.contentPort = 0;
   const auto server = make<localserver::Server>(settings);

@@ -9,6 +9,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/ServerConnection.h"
+#include "runtime/storage/Files.h"
 
 using namespace localserver;
 
@@ -23,7 +24,7 @@ inline bool until(const std::function<bool()>& condition) {
 }
 
 inline Settings testSettings(const std::string& database = ":memory:") {
-  Settings settings = Settings::read(SOURCE_DIR "/localserver");
+  Settings settings = Settings::read(Files::project("localserver"));
   settings.database = database;
   settings.gamePort = settings.contentPort = 0;
   return settings;

@@ -7,6 +7,7 @@
 #include "runtime/core/Errors.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
+#include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
@@ -279,7 +280,7 @@ TEST(ServerConnection, BearsAnyServer) {
         peer, [&](const asio::error_code&) { asio::write(peer, asio::buffer(greeting)); });
   };
   const std::string port = std::to_string(server.local_endpoint().port());
-  ContentHost host(SOURCE_DIR "/localserver/content", 0,
+  ContentHost host(Files::project("localserver/content"), 0,
                    {{"/good.xml", "<server host='127.0.0.1' port='" + port + "'/>"},
                     {"/nobody.xml", "<server host='127.0.0.1' port='1'/>"},
                     {"/wrong.xml", "<server host='127.0.0.1' port='70000'/>"},

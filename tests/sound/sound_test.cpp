@@ -10,7 +10,7 @@
 namespace {
 
 std::string file(const char* name) {
-  return Files::read(std::string(SOURCE_DIR "/localserver/content/zembo_assets/audio/sound/") +
+  return Files::read(std::string(Files::project("localserver/content/zembo_assets/audio/sound/")) +
                      name);
 }
 

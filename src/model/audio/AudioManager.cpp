@@ -78,7 +78,10 @@ void AudioManager::updateVolume() {
   if (playing().music) setVolume(playing().music, volumeOf(*playing().track));
 }
 
-void AudioManager::playSound(std::string_view link) { playSound(SoundBook::lookup(link)); }
+void AudioManager::playSound(std::string_view link) {
+  if (onSound) onSound(link);
+  playSound(SoundBook::lookup(link));
+}
 
 void AudioManager::playSound(const Ref<SoundRef>& effect) {
   const int volume = Droskans::SAVE_STATE().soundVolume();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "model/audio/AudioRef.h"
@@ -24,4 +25,7 @@ class AudioManager {
   static void playSound(std::string_view link);
   static void playClick() { playSound(SoundRef::CLICK); }  // every button press
   static void stopSound();                                 // the last one
+
+  // Hears of each effect that is asked for by name: the ears of the tests.
+  static inline std::function<void(std::string_view link)> onSound;
 };

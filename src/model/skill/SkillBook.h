@@ -7,7 +7,7 @@
 class Asset;
 class DisplayAsset;
 class PetTypeRef;
-class SkillActionRef;
+class SkillBuffRef;
 class SoundRef;
 class SWFAsset;
 
@@ -73,6 +73,39 @@ struct SkillEffectRef {
   Record<PetTypeRef> linkType;  // none for all elements
 };
 
+// One thing that a skill does. All but the animation and the buffs is for the server.
+class SkillActionRef {
+ public:
+  enum {
+    TYPE_NONE,
+    TYPE_HEALTH_CHANGE,
+    TYPE_HEALTH_DRAIN,
+    TYPE_HEALTH_TRANSFER,
+    TYPE_MANA_CHANGE,
+    TYPE_MANA_DRAIN,
+    TYPE_MANA_TRANSFER,
+    TYPE_BUFF_REMOVE_ALL,
+    TYPE_BUFF_REMOVE_NEGATIVE,
+    TYPE_BUFF_REMOVE_POSITIVE,
+    TYPE_SKILL_COOLDOWN_RANDOM,
+    TYPE_HEALTH_TOTAL_PERC,
+    TYPE_HEALTH_CURRENT_PERC,
+    TYPE_TRANSFORM,
+    TYPE_BUFF_REMOVE_EFFECTTYPE
+  };
+  static int getType(std::string_view word);
+
+  SkillActionRef(int index, const pugi::xml_node& action);
+
+  int index, type, minAmount, maxAmount;
+  double multiplier;
+  int target;  // as BattleTarget has them
+  int stat;    // as PetStats has them
+  bool triggerDead, triggerAlive;
+  Record<SkillFXRef> fx;  // may be none
+  std::vector<Record<SkillBuffRef>> buffs;
+};
+
 // What a buff does when something happens.
 struct SkillTriggerRef {
   enum {
@@ -118,39 +151,6 @@ class SkillBuffRef : public BaseRef {
   int type_;
   std::vector<SkillEffectRef> effects_;
   std::vector<SkillTriggerRef> triggers_;
-};
-
-// One thing that a skill does. All but the animation and the buffs is for the server.
-class SkillActionRef {
- public:
-  enum {
-    TYPE_NONE,
-    TYPE_HEALTH_CHANGE,
-    TYPE_HEALTH_DRAIN,
-    TYPE_HEALTH_TRANSFER,
-    TYPE_MANA_CHANGE,
-    TYPE_MANA_DRAIN,
-    TYPE_MANA_TRANSFER,
-    TYPE_BUFF_REMOVE_ALL,
-    TYPE_BUFF_REMOVE_NEGATIVE,
-    TYPE_BUFF_REMOVE_POSITIVE,
-    TYPE_SKILL_COOLDOWN_RANDOM,
-    TYPE_HEALTH_TOTAL_PERC,
-    TYPE_HEALTH_CURRENT_PERC,
-    TYPE_TRANSFORM,
-    TYPE_BUFF_REMOVE_EFFECTTYPE
-  };
-  static int getType(std::string_view word);
-
-  SkillActionRef(int index, const pugi::xml_node& action);
-
-  int index, type, minAmount, maxAmount;
-  double multiplier;
-  int target;  // as BattleTarget has them
-  int stat;    // as PetStats has them
-  bool triggerDead, triggerAlive;
-  Record<SkillFXRef> fx;  // may be none
-  std::vector<Record<SkillBuffRef>> buffs;
 };
 
 // What a pet can do on its turn.

@@ -19,6 +19,10 @@ fs::path Files::resource(std::string_view name) {
   throw std::runtime_error("a file of the program is missing: " + std::string(name));
 }
 
+fs::path Files::project(std::string_view name) {
+  return resource("settings.xml").parent_path() / name;
+}
+
 static fs::path folder(const char* variable) {
   const char* value = std::getenv(variable);
   return value ? value : "";

@@ -10,6 +10,8 @@ class Files {
   // the program, in a folder above it or, for a program that was built elsewhere, in its sources.
   // Throws when there is no such file or folder.
   static std::filesystem::path resource(std::string_view name);
+  // The place of a file of the project, for tools and tests. It need not exist.
+  static std::filesystem::path project(std::string_view name);
   // The place of a file that the game keeps for this user. It need not exist.
   static std::filesystem::path storage(std::string_view name);
 

@@ -1,7 +1,6 @@
-#include "ui/utility/Effects.h"
-
-#include "../controls/Screen.h"
+#include "Screen.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Glow.h"
 #include "ui/utility/Layout.h"
 

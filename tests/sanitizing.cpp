@@ -4,5 +4,9 @@ extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
 
+// The sanitizer misreads a thread-local block of the GL library, and its leak check then crashes
+// now and then.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+
 // The list names libraries, so they have to stay loaded until the check.
 extern "C" int dlclose(void*) { return 0; }

@@ -1,6 +1,6 @@
 #include "ui/utility/Layout.h"
 
-#include "../controls/Screen.h"
+#include "Screen.h"
 #include "runtime/display/Clip.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "ui/utility/Captions.h"
 
-#include "../controls/Screen.h"
+#include "Screen.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/FPSCounter.h"
 

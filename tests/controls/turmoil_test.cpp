@@ -1,6 +1,6 @@
 #include <random>
 
-#include "../controls/Screen.h"
+#include "Screen.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/TextField.h"
 #include "ui/game/GameMovieClip.h"

@@ -1,6 +1,6 @@
 #include "ui/utility/Pictures.h"
 
-#include "../controls/Screen.h"
+#include "Screen.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Captions.h"
 
