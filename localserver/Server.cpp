@@ -305,6 +305,11 @@ std::string Server::control(const std::string& line) {
     silent_ = text == "on";
   } else if (command == "refuse" && words >> refusal_.code) {
     if (!(words >> refusal_.dalc >> refusal_.action)) refusal_.dalc = refusal_.action = 0;
+  } else if (command == "clock" && std::getline(words >> std::ws, text)) {
+    const double time =
+        text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
+    if (!std::isfinite(time)) return "that is no time";
+    Loop::setWallClock(time);
   } else if (command == "drop") {
     while (!sessions.empty()) Ref(sessions.back())->close();
   } else if (command == "spoil" && words >> text) {

@@ -1,6 +1,7 @@
 #include "localserver/Wire.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ctime>
 #include <limits>
 
@@ -46,6 +47,11 @@ std::string dateText(double milliseconds) {
   char text[32];
   std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", std::gmtime(&seconds));
   return text;
+}
+
+double dateOf(const std::string& text) {
+  std::tm fields{};
+  return strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &fields) ? timegm(&fields) * 1000.0 : NAN;
 }
 
 }  // namespace localserver

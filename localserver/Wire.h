@@ -14,5 +14,7 @@ ServerObject toServerObject(const Json& object);
 
 // The form of dates in messages: UTC, such as "2024-05-31 18:00:00".
 std::string dateText(double milliseconds);
+// Back from that form; not-a-number for any other text.
+double dateOf(const std::string& text);
 
 }  // namespace localserver

@@ -126,13 +126,14 @@ void Project::parseData(const ServerObject& answer) {
   ServerPlugin::setDate(answer.getNumber(EsConstants::SERVER_TIME),
                         answer.getString(EsConstants::SERVER_VERSION, "1.0"));
   if (answer.has(EsConstants::XMLS)) return build(answer);
-  XmlDALC::once(XmlDALCEvent::GET_XMLS, this, [this](DALCEvent& reply) {
-    if (reply.esob.has(EsConstants::ACTION_ERROR) || !reply.esob.has(EsConstants::XMLS))
-      failLogin(reply.esob.getInteger(EsConstants::ACTION_ERROR, ErrorCode::LOGIN_ERROR));
-    else
-      build(reply.esob);
-  });
-  XmlDALC::doGetXMLs();
+  ask(
+      XmlDALC::doGetXMLs(), this,
+      [this](DALCEvent& reply) {
+        reply.esob.has(EsConstants::XMLS) ? build(reply.esob) : failLogin(ErrorCode::LOGIN_ERROR);
+      },
+      {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
+         failLogin(reply.error());
+       }});
 }
 
 void Project::build(const ServerObject& data) {
@@ -151,23 +152,19 @@ void Project::build(const ServerObject& data) {
 }
 
 void Project::doLinkPlatform() {
-  DialogManager::showLoading();
-  CharacterDALC::once(CharacterDALCEvent::LINK_PLATFORM, this,
-                      [this](DALCEvent& reply) { onLinked(reply.esob); });
-  CharacterDALC::doLinkPlatform(socialID_, socialToken_, AppInfo::PLATFORM_FACEBOOK);
+  ask(
+      CharacterDALC::doLinkPlatform(socialID_, socialToken_, AppInfo::PLATFORM_FACEBOOK), this,
+      [this](DALCEvent& reply) { onLinked(reply.esob); },
+      {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
+         socialID_.clear();
+         if (const auto dialog = DialogManager::showErrorCode(reply.error()))
+           dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+         else
+           doLogin();
+       }});
 }
 
 void Project::onLinked(const ServerObject& answer) {
-  if (answer.has(EsConstants::ACTION_ERROR)) {
-    DialogManager::hideLoading();
-    const auto dialog = DialogManager::showErrorCode(answer.getInteger(EsConstants::ACTION_ERROR));
-    socialID_.clear();
-    if (dialog)
-      dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
-    else
-      doLogin();
-    return;
-  }
   // Both identities have a character: the player decides which one goes on.
   const auto account = [&](std::string_view key) {
     return answer.has(key) ? CharData::fromEsObject(answer.getObject(key)) : std::nullopt;
@@ -200,26 +197,18 @@ void Project::showEmailLogin() {
 }
 
 void Project::doLoginPlatform() {
-  DialogManager::showLoading();
-  CharacterDALC::once(CharacterDALCEvent::LOGIN_PLATFORM, this, [this](DALCEvent& reply) {
-    if (!reply.esob.has(EsConstants::ACTION_ERROR)) {
-      DialogManager::hideLoading(true);
-      loginPlayerFromEsObject(reply.esob);
-      return;
-    }
-    const int code = reply.esob.getInteger(EsConstants::ACTION_ERROR);
-    DialogManager::hideLoading();
-    if (code != ErrorCode::SERVER_MAINTENANCE) {
-      DialogManager::showErrorCode(code, true);
-      return;
-    }
-    const auto message = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
-                                                    LangBook::lookupString("general", "error"),
-                                                    ErrorCode::getErrorMessage(code));
-    message->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
-    DialogManager::showDialog(message);
-  });
-  CharacterDALC::doLoginPlatform();
+  const auto refused = [this](DALCEvent& reply) {
+    const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
+    const auto dialog = DialogManager::showErrorCode(reply.error(), !mayRetry);
+    if (mayRetry && dialog) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+  };
+  ask(
+      CharacterDALC::doLoginPlatform(), this,
+      [this](DALCEvent& reply) {
+        DialogManager::hideLoading(true);
+        loginPlayerFromEsObject(reply.esob);
+      },
+      {.keepLoading = true, .showError = false, .failed = refused});
 }
 
 bool Project::loginPlayerFromEsObject(const ServerObject& answer) {

@@ -12,41 +12,89 @@ std::vector<DataAccess*>& classes() {
   return *classes;
 }
 
-struct Waiting {
+// Every request keeps its place until it is answered, also one that nobody waits for: a later one
+// would get its answer.
+struct OpenRequest {
   Request request;
-  Bond owner;  // without it the request keeps its place, or a later one would get its answer
-  Handler handler;
-  AskOptions options;
+  int action;
+  Ref<Timer> patience;
+  Bond owner{nullptr};
+  std::optional<Handler> handler{};  // none without ask()
+  AskOptions options{.loading = false, .showError = false};
+
+  bool takes(const DataAccess* access, int code, const ServerObject& message) const {
+    if (request.access != access || (code != request.answer && code != action)) return false;
+    return !options.accepts || message.has(EsConstants::ACTION_ERROR) || options.accepts(message);
+  }
 };
 
-std::vector<Waiting>& waiting() {
-  static auto* requests = new std::vector<Waiting>;
+std::vector<OpenRequest>& openRequests() {
+  static auto* requests = new std::vector<OpenRequest>;
   return *requests;
 }
 
-void answerOldest(const DataAccess* access, int action, DALCEvent& answer) {
-  auto& requests = waiting();
-  const auto oldest = std::ranges::find_if(requests, [&](const Waiting& waiting) {
-    return waiting.request.access == access && waiting.request.answer == action;
-  });
-  if (oldest == requests.end()) return;
-  const Waiting asked = std::move(*oldest);
-  requests.erase(oldest);
+auto findRequest(unsigned number) {
+  return std::ranges::find(openRequests(), number,
+                           [](const OpenRequest& open) { return open.request.number; });
+}
 
-  const bool othersLoad =
-      std::ranges::any_of(requests, [](const Waiting& other) { return other.options.loading; });
-  if (asked.options.loading && !othersLoad && askHooks().loading) askHooks().loading(false);
-  if (!asked.owner.alive()) return;
+OpenRequest close(std::vector<OpenRequest>::iterator open) {
+  OpenRequest closed = std::move(*open);
+  openRequests().erase(open);
+  closed.patience->stop();
+  return closed;
+}
+
+std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
+                                         const ServerObject& message) {
+  auto& requests = openRequests();
+  const auto takes = [&](const OpenRequest& open) { return open.takes(access, code, message); };
+  auto taker = std::ranges::find_if(requests, takes);
+  if (taker == requests.end()) return {};
+  if (taker->options.onlyIfRefused && message.has(EsConstants::ACTION_ERROR))
+    taker = std::find_if(requests.rbegin(), requests.rend(), takes).base() - 1;
+  return close(taker);
+}
+
+void showLoading(bool shown) {
+  if (askHooks().loading) askHooks().loading(shown);
+}
+
+void endLoading(const OpenRequest& asked, bool refused) {
+  if (!asked.options.loading) return;
+  if (asked.options.keepLoading && !refused && asked.owner.alive())
+    showLoading(true);  // with a new time-out
+  else if (std::ranges::none_of(openRequests(), [](auto& other) { return other.options.loading; }))
+    showLoading(false);
+}
+
+void deliver(const OpenRequest& asked, DALCEvent& answer) {
+  const AskOptions& options = asked.options;
   if (!answer.esob.has(EsConstants::ACTION_ERROR)) {
-    asked.handler(answer);
-    return;
+    if (options.apply) (*options.apply)(answer);
+    if (asked.handler && asked.owner.alive()) (*asked.handler)(answer);
+  } else if (asked.owner.alive()) {
+    if (options.showError && askHooks().showErrorCode) askHooks().showErrorCode(answer.error());
+    if (options.failed) (*options.failed)(answer);
   }
-  if (askHooks().showErrorCode)
-    askHooks().showErrorCode(answer.esob.getInteger(EsConstants::ACTION_ERROR));
-  if (asked.options.failed) asked.options.failed();
+}
+
+// The channel's own time-out stops with any message; this one only with the request's answer.
+void giveUp(unsigned number) {
+  const OpenRequest asked = close(findRequest(number));
+  if (asked.options.loading) {
+    endLoading(asked, true);
+    ServerPlugin::timeOut();
+  } else if (asked.options.failed && !asked.options.onlyIfRefused && asked.owner.alive()) {
+    const ServerObject nothing;
+    DALCEvent silence(Name{"ANSWER"}, nothing);
+    (*asked.options.failed)(silence);
+  }
 }
 
 }  // namespace
+
+int DALCEvent::error() const { return esob.getInteger(EsConstants::ACTION_ERROR, 0); }
 
 DataAccess::DataAccess(int id, std::initializer_list<DALCAction> actions)
     : id_(id), actions_(actions) {
@@ -62,14 +110,24 @@ DataAccess* DataAccess::find(int id) {
 
 Request DataAccess::send(int action, ServerObject request, int answer) {
   request.setInteger(EsConstants::ACTION_TYPE, action).setInteger(EsConstants::DALC_ID, id_);
+  static unsigned count = 0;
+  const Request sent{this, answer, ++count};
+  openRequests().push_back(
+      {sent, action, Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
   transport(request);
-  return {this, answer};
+  return sent;
 }
 
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
   const auto action = std::ranges::find(actions_, code, &DALCAction::code);
+  // Before the listeners run: what they ask for is not answered by this message.
+  std::optional<OpenRequest> asked;
+  guarded([&] {
+    asked = closeAnswered(this, code, message);
+    if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
+  });
   DALCEvent event(Name{"ANSWER"}, message);
   if (action != actions_.end()) {
     if (action->first) guarded([&] { action->first(message); });
@@ -78,7 +136,7 @@ void DataAccess::parse(const ServerObject& message) {
       dispatch(event);
     }
   }
-  guarded([&] { answerOldest(this, code, event); });
+  if (asked) guarded([&] { deliver(*asked, event); });
 }
 
 void DataAccess::raise(Name event, const ServerObject& esob) {
@@ -87,8 +145,13 @@ void DataAccess::raise(Name event, const ServerObject& esob) {
 }
 
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
-  if (options.loading && askHooks().loading) askHooks().loading(true);
-  waiting().push_back({request, Bond(owner), std::move(handler), std::move(options)});
+  const auto open = findRequest(request.number);
+  if (open == openRequests().end()) return;  // the connection ended over it
+  const bool loading = options.loading = options.loading && !options.onlyIfRefused;
+  open->owner = Bond(owner);
+  open->handler = std::move(handler);
+  open->options = std::move(options);
+  if (loading) showLoading(true);
 }
 
 AskHooks& askHooks() {
@@ -96,4 +159,6 @@ AskHooks& askHooks() {
   return *hooks;
 }
 
-void forgetRequests() { waiting().clear(); }
+void forgetRequests() {
+  for (const OpenRequest& open : std::exchange(openRequests(), {})) open.patience->stop();
+}

@@ -17,6 +17,9 @@ class DALCEvent : public Event {
   DALCEvent(Name type, const ServerObject& esob) : Event(type), esob(esob) {}
   DALCEvent(Name type, ServerObject&& esob) = delete;
 
+  // The code of a refusal; 0 for anything else.
+  int error() const;
+
   const ServerObject& esob;  // the whole message
 };
 
@@ -25,7 +28,8 @@ class DataAccess;
 // A request that was just sent, for ask(). The answer never comes before the next turn of the loop.
 struct Request {
   DataAccess* access;
-  int answer;  // the action code under which the server answers
+  int answer;       // the action code under which the server answers
+  unsigned number;  // tells it from the others; it is not sent
 };
 
 // One action of a data-access class: its code, and what a message with that code raises, if
@@ -162,14 +166,28 @@ class DALC {
   }
 };
 
+// The handlers may take a DALCEvent&.
 struct AskOptions {
-  bool loading = true;             // show the loading window until the answer is there
-  std::function<void()> failed{};  // runs after the error was shown
+  // Show the loading window until the answer is there. A minute without one ends the session.
+  bool loading = true;
+  // After a success the loading window stays: the handler fades it out, or a push follows.
+  bool keepLoading = false;
+  // The server answers only to refuse: nothing is shown meanwhile, and silence is no failure.
+  // A refusal then goes to the newest such request, the older ones having passed.
+  bool onlyIfRefused = false;
+  // Tells the answer from pushes and other answers under the same action. Refusals are not tested.
+  std::function<bool(const ServerObject&)> accepts{};
+  // What a success changes in the player's record. Runs before the handler, even without an owner.
+  std::optional<Handler> apply{};
+  // Show the standard dialog for a refusal. Without it, `failed` decides what the player sees.
+  bool showError = true;
+  // Runs after a refusal; also, with the error 0, after a silent minute without a loading window.
+  std::optional<Handler> failed{};
 };
 
-// Waits for the answer to a request. The oldest waiting request of its class and action takes it,
+// Waits for the answer to a request. The oldest open request of its class and action takes it,
 // after the class's own listeners. An error is shown to the player; anything else goes to the
-// handler, which may take a DALCEvent&. Nothing runs once the owner is gone.
+// handler, which may take a DALCEvent&. Nothing but `apply` runs once the owner is gone.
 void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
 template <class C, class B, class... E>
 void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options = {}) {

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr double TIMEOUT = 60000;
-
 struct State {
   Ref<ServerConnection> engine = make<ServerConnection>();
   Ref<Dispatcher> globalTimer = make<Dispatcher>();
@@ -34,12 +32,6 @@ void onPluginMessage(const PluginMessageEvent& event) {
   ServerPlugin::stopTimeoutTimer();
   if (DataAccess* access = DataAccess::find(event.parameters.getInteger(EsConstants::DALC_ID)))
     access->parse(event.parameters);
-}
-
-void onTimeout() {
-  ServerPlugin::engine().dispatch(event::silence);
-  GameDALC::doDisconnect();
-  ServerPlugin::disconnect();
 }
 
 }  // namespace
@@ -79,11 +71,18 @@ void ServerPlugin::startTimeoutTimer() {
   if (state().timeout)
     state().timeout->restart();
   else
-    state().timeout = Timer::once(TIMEOUT, nullptr, onTimeout);
+    state().timeout = Timer::once(TIMEOUT, nullptr, timeOut);
 }
 
 void ServerPlugin::stopTimeoutTimer() {
   if (state().timeout) state().timeout->stop();
+}
+
+void ServerPlugin::timeOut() {
+  stopTimeoutTimer();
+  engine().dispatch(event::silence);
+  GameDALC::doDisconnect();
+  disconnect();
 }
 
 double ServerPlugin::getDate() {

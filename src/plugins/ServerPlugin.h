@@ -58,8 +58,11 @@ class ServerPlugin {
   static void disconnect();
 
   // Ends the session when the server stays silent for a minute. Any message of it stops the timer.
+  static constexpr double TIMEOUT = 60000;
   static void startTimeoutTimer();
   static void stopTimeoutTimer();
+  // Ends it now, as that minute would.
+  static void timeOut();
 
   // The server's clock in milliseconds since 1970; before the log-in the device's.
   static double getDate();

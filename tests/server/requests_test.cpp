@@ -15,7 +15,8 @@ class SampleDALC : public DALC<SampleDALC> {
  public:
   static constexpr DALCAction GET{1, "GET", [](const ServerObject&) { ++prepared; }}, UNHEARD{2};
   static inline DataAccess access{ServerPlugin::XML_DALC, {GET, UNHEARD}};
-  static constexpr Sender<> get{GET};
+  static constexpr Sender<> get{GET}, unheard{UNHEARD};
+  static Request answeredAsGet() { return send(UNHEARD, {}, GET); }
 };
 
 struct Screen : Object {
@@ -25,6 +26,10 @@ struct Screen : Object {
 
 ServerObject reply(int n, const DALCAction& action = SampleDALC::GET) {
   return ServerObject().setInteger(ACTION_TYPE, action.code).setInteger("n", n);
+}
+
+ServerObject refusal(int code, const DALCAction& action = SampleDALC::GET) {
+  return reply(0, action).setInteger(ACTION_ERROR, code);
 }
 
 // Everything runs on the one channel of the program, so each test begins and ends a session.
@@ -85,10 +90,10 @@ TEST_F(RequestsTest, ARefusalIsShownAndNotHandled) {
 TEST_F(RequestsTest, EachAnswerGoesToTheOldestRequestOfItsKind) {
   const auto second = make<Screen>();
   auto closed = make<Screen>();
-  ask({&SampleDALC::access, 1}, screen.get(), &Screen::onReply);
-  ask({&SampleDALC::access, 1}, closed.get(), &Screen::onReply);
-  ask({&SampleDALC::access, 2}, second.get(), &Screen::onReply);
-  ask({&SampleDALC::access, 1}, second.get(), &Screen::onReply);
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+  ask(SampleDALC::get(), closed.get(), &Screen::onReply);
+  ask(SampleDALC::unheard(), second.get(), &Screen::onReply);
+  ask(SampleDALC::get(), second.get(), &Screen::onReply);
   closed = nullptr;
   for (int n : {10, 11, 12, 13}) SampleDALC::parse(reply(n));
   SampleDALC::parse(reply(20, SampleDALC::UNHEARD));
@@ -96,6 +101,58 @@ TEST_F(RequestsTest, EachAnswerGoesToTheOldestRequestOfItsKind) {
   EXPECT_THAT(second->replies, ElementsAre(12, 20));
   // The loading window stays as long as anybody waits.
   EXPECT_THAT(heard, ElementsAre("loading", "loading", "loading", "loading", "loaded"));
+}
+
+TEST_F(RequestsTest, AnswersThatAreNotItsOwnPassARequestBy) {
+  server->control("silence on");
+  SampleDALC::get();  // nobody waits for this one
+  SampleDALC::once(SampleDALC::GET, screen, [&] {
+    ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+        {.accepts = [](const ServerObject& message) { return message.getInteger("n") != 3; }});
+  });
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+  for (int n : {1, 2, 3, 4}) SampleDALC::parse(reply(n));
+  EXPECT_THAT(screen->replies, ElementsAre(2, 4));
+
+  SampleDALC::once(SampleDALC::GET, screen,
+                   [&] { ask(SampleDALC::get(), screen.get(), &Screen::onReply); });
+  SampleDALC::parse(reply(5));  // a push
+  EXPECT_THAT(screen->replies, ElementsAre(2, 4));
+}
+
+TEST_F(RequestsTest, TheCallerMayTakeARefusalAndTheRecordOutlivesTheScreen) {
+  ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
+      {.keepLoading = true, .showError = false, .failed = [](DALCEvent& reply) {
+         heard.push_back("own " + std::to_string(reply.error()));
+       }});
+  SampleDALC::parse(refusal(25, SampleDALC::UNHEARD));
+  ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
+      {.loading = false, .apply = [] { heard.push_back("applied"); }});
+  screen->endBonds();
+  SampleDALC::parse(reply(1));
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "own 25", "applied"));
+  EXPECT_THAT(screen->replies, IsEmpty());
+}
+
+TEST_F(RequestsTest, NoRequestWaitsForEver) {
+  server->control("silence on");
+  const auto note = [](const char* text) { return [text] { heard.push_back(text); }; };
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+      {.loading = false, .failed = note("given up")});
+  for (const char* name : {"first", "second"})
+    ask(SampleDALC::unheard(), screen, [] {}, {.onlyIfRefused = true, .failed = note(name)});
+  SampleDALC::parse(refusal(7, SampleDALC::UNHEARD));
+  Loop::step(60'000);
+  EXPECT_THAT(heard, ElementsAre("7", "second", "given up"));
+
+  // The next answer is not one request late, and it does not save a request that has none.
+  heard.clear();
+  ask(SampleDALC::unheard(), screen.get(), &Screen::onReply);
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+  SampleDALC::parse(reply(1));
+  EXPECT_THAT(screen->replies, ElementsAre(1));
+  Loop::step(60'000);
+  EXPECT_THAT(heard, ElementsAre("loading", "loading", "loaded", "closed"));
 }
 
 TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {

@@ -11,9 +11,3 @@ LoadingWindow::LoadingWindow(bool armTimeout) {
 }
 
 void LoadingWindow::setTimeout() { ServerPlugin::startTimeoutTimer(); }
-
-void LoadingWindow::remove() {
-  if (isRemoved()) return;
-  ServerPlugin::stopTimeoutTimer();
-  GameSprite::remove();
-}

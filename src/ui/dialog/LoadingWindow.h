@@ -10,5 +10,4 @@ class LoadingWindow : public GameSprite {
 
   // Grants the server its full time anew.
   void setTimeout();
-  void remove() override;
 };

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "localserver/Server.h"
+
+namespace localserver {
+
+// Something that a player has done, `count` times. Each kind names the fields that it needs.
+struct Deed {
+  enum Kind {
+    WIN_NODE,     // a battle of the campaign: zone, node, difficulty. After its stars are stored.
+    FIGHT_EVENT,  // a battle in an event, won or not
+    WIN_EVENT,
+    DEAL_DAMAGE,
+    DEFEAT_PETS,
+    LEVEL_PET,  // pet, by its number in the catalogue; counts the levels
+    EQUIP_PET,  // pet
+    TRAIN_PET,  // pet
+    FUSE_PET,   // pet
+    UPGRADE_EQUIPMENT,
+    BUY_BUNDLE,  // bundle; the free first summon as well
+    CLAIM_STAR_REWARDS,
+    GET_PET,  // give() reports these two itself
+    GET_ITEM,
+  };
+
+  Kind kind;
+  int count = 1;
+  int zone = 0, node = 0, difficulty = 0;
+  int pet = 0, bundle = 0;
+};
+
+// The one place that counts progress: moves the player's quests, daily tasks and achievements on
+// and pushes what has changed. Call it within an answer, a move in a room or Server::change().
+//
+//   countProgress(server, player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
+void countProgress(const Server& server, Player& player, const Deed& deed);
+
+}  // namespace localserver
