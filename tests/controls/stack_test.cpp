@@ -109,9 +109,12 @@ TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 2);
   wait(600);
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
+  wait(60000);
+  EXPECT_EQ(unreachable, 2);  // the end of the fade has not stopped the newer time-out
+  DialogManager::showLoading();
   DialogManager::hideLoading();
   wait(70000);
-  EXPECT_EQ(unreachable, 1);  // nobody waits any more
+  EXPECT_EQ(unreachable, 2);  // nobody waits any more
 }
 
 TEST_F(Stack, ErrorsOfferWhatHelps) {
