@@ -126,8 +126,7 @@ void Project::parseData(const ServerObject& answer) {
   ServerPlugin::setDate(answer.getNumber(EsConstants::SERVER_TIME),
                         answer.getString(EsConstants::SERVER_VERSION, "1.0"));
   if (answer.has(EsConstants::XMLS)) return build(answer);
-  ask(
-      XmlDALC::doGetXMLs(), this,
+  ask(XmlDALC::doGetXMLs(), this,
       [this](DALCEvent& reply) {
         reply.esob.has(EsConstants::XMLS) ? build(reply.esob) : failLogin(ErrorCode::LOGIN_ERROR);
       },
@@ -152,8 +151,7 @@ void Project::build(const ServerObject& data) {
 }
 
 void Project::doLinkPlatform() {
-  ask(
-      CharacterDALC::doLinkPlatform(socialID_, socialToken_, AppInfo::PLATFORM_FACEBOOK), this,
+  ask(CharacterDALC::doLinkPlatform(socialID_, socialToken_, AppInfo::PLATFORM_FACEBOOK), this,
       [this](DALCEvent& reply) { onLinked(reply.esob); },
       {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
          socialID_.clear();
@@ -202,8 +200,7 @@ void Project::doLoginPlatform() {
     const auto dialog = DialogManager::showErrorCode(reply.error(), !mayRetry);
     if (mayRetry && dialog) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
-  ask(
-      CharacterDALC::doLoginPlatform(), this,
+  ask(CharacterDALC::doLoginPlatform(), this,
       [this](DALCEvent& reply) {
         DialogManager::hideLoading(true);
         loginPlayerFromEsObject(reply.esob);
