@@ -131,29 +131,45 @@ int PetData::getStatBase(int stat) const {
   return toInt(stats.getStatBase(stat) + double(stats.getStatGain(stat)) * (level() - 1));
 }
 
-int PetData::getStatTotal(int stat, const PetCollection* collection, bool withEquipment) const {
-  return total(stat, collection ? collection->getPetBonusStats(*petRef_) : PetBonusStats(),
-               withEquipment);
+PetBonusStats PetData::bonusesOf(const PetCollection* collection) const {
+  return collection ? collection->getPetBonusStats(*petRef_) : PetBonusStats();
 }
 
-int PetData::total(int stat, const PetBonusStats& collection, bool withEquipment) const {
+int PetData::getStatTotal(int stat, const PetCollection* collection, bool withEquipment) const {
+  return total(stat, bonusesOf(collection), withEquipment);
+}
+
+int PetData::getStatGainTotal(int stat, const PetCollection* collection) const {
+  return toInt(growth(stat, bonusesOf(collection)).gain);
+}
+
+double PetData::getStatPercTotal(int stat, const PetCollection* collection) const {
+  return growth(stat, bonusesOf(collection)).percent;
+}
+
+PetData::Growth PetData::growth(int stat, const PetBonusStats& collection) const {
   const Record<PetFusionRef> fusion = fusionRef();
   const Record<PetTrainingRef> training = trainingRef();
   const Record<PetRankRef> rank = rankRef();
 
-  double base = getStatBase(stat), percent = 0;
+  Growth sum;
   for (const PetBonusStats* grown : {static_cast<const PetBonusStats*>(fusion.get()),
                                      static_cast<const PetBonusStats*>(training.get()),
                                      static_cast<const PetBonusStats*>(rank.get())})
     if (grown) {
-      base += grown->getStatGain(stat);
-      percent += grown->getStatPerc(stat);
+      sum.gain += grown->getStatGain(stat);
+      sum.percent += grown->getStatPerc(stat);
     }
-  base += collection.getStatGain(stat);
+  sum.gain += collection.getStatGain(stat);
   for (const PetBonusStats* added : {&equipmentBonuses_, &setBonuses_, &collection})
-    percent += added->getStatPerc(stat);
+    sum.percent += added->getStatPerc(stat);
+  return sum;
+}
 
-  return toInt(base * (1 + percent) + getStatBonuses(stat, true, withEquipment));
+int PetData::total(int stat, const PetBonusStats& collection, bool withEquipment) const {
+  const Growth grown = growth(stat, collection);
+  return toInt((getStatBase(stat) + grown.gain) * (1 + grown.percent) +
+               getStatBonuses(stat, true, withEquipment));
 }
 
 int PetData::getStatBonuses(int stat, bool withOwn, bool withEquipment) const {

@@ -70,6 +70,12 @@ class PetData : public ItemData {
   int getStatBase(int stat) const;
   int getStatTotal(int stat, const PetCollection* collection = nullptr,
                    bool withEquipment = true) const;
+  int getStatForCollection(int stat, const PetCollection* collection) const {
+    return getStatTotal(stat, collection);
+  }
+  // What is added to the base, and the share by which that sum then grows.
+  int getStatGainTotal(int stat, const PetCollection* collection = nullptr) const;
+  double getStatPercTotal(int stat, const PetCollection* collection = nullptr) const;
   // The flat part that comes last: the server's gift to this pet and the worn pieces.
   int getStatBonuses(int stat, bool withOwn = true, bool withEquipment = true) const;
   // With the player's own collection.
@@ -136,6 +142,11 @@ class PetData : public ItemData {
  private:
   template <class T>
   void change(T PetState::*field, const T& value, Name event);
+  struct Growth {
+    double gain = 0, percent = 0;
+  };
+  PetBonusStats bonusesOf(const PetCollection* collection) const;
+  Growth growth(int stat, const PetBonusStats& collection) const;
   int total(int stat, const PetBonusStats& collection, bool withEquipment) const;
   double calculatePowerLevel() const;
   void sumEquipment();

@@ -60,6 +60,12 @@ void DisplayObject::setShift(Point shift) {
   changed();
 }
 
+void DisplayObject::setSqueeze(double factor) {
+  if (factor == squeeze_) return;
+  squeeze_ = factor;
+  changed();
+}
+
 void DisplayObject::setRotation(double degrees) {
   if (!std::isfinite(degrees) || degrees == rotation_) return;
   rotation_ = degrees;
@@ -187,7 +193,13 @@ Ref<Pixels> DisplayObject::snapshot(double scale) const {
 
 void DisplayObject::paint(Painter& painter) const {
   if (!visible_ || alpha_ <= 0 || isMask_) return;
-  painter.push(matrix(), color_, alpha_);
+  Matrix placed = matrix();
+  if (squeeze_ != 1) {
+    const Point middle = contentBounds().center();
+    const double rest = 1 - squeeze_;
+    placed = Matrix{squeeze_, 0, 0, squeeze_, middle.x * rest, middle.y * rest}.then(placed);
+  }
+  painter.push(placed, color_, alpha_);
   paintContent(painter);
   painter.pop();
 }

@@ -43,6 +43,9 @@ class DisplayObject : public Dispatcher {
   // it out meanwhile need not know.
   Point shift() const { return shift_; }
   void setShift(Point shift);
+  // Shows the object smaller around its middle while it is pressed. Only the drawing knows of it.
+  double squeeze() const { return squeeze_; }
+  void setSqueeze(double factor);
   void setRotation(double degrees);
   void setAlpha(double alpha);
   virtual void setVisible(bool visible);
@@ -128,6 +131,7 @@ class DisplayObject : public Dispatcher {
 
   double x_ = 0, y_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, sin_ = 0, cos_ = 1, alpha_ = 1;
   Point shift_;
+  double squeeze_ = 1;
   bool visible_ = true;
   bool maskInverted_ = false, isMask_ = false;
   ColorTransform color_;

@@ -5,6 +5,7 @@
 #include "runtime/core/Numbers.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
 
 ImageLoader::ImageLoader(const std::string& url, double width, double height, Anchor anchor,
                          const ImageLoaderOptions& options)
@@ -12,7 +13,8 @@ ImageLoader::ImageLoader(const std::string& url, double width, double height, An
       width_(width),
       height_(height),
       anchor_(anchor),
-      usePlaceholder_(options.usePlaceholder) {
+      usePlaceholder_(options.usePlaceholder),
+ keepRatio_(options.keepRatio) {
   Art::fill(*this, "ImageLoader");
   DisplayObject& box = child("imagePlaceholder");
   if (width > 0) box.setWidth(width);
@@ -41,14 +43,19 @@ void ImageLoader::fitLoading() {
 }
 
 void ImageLoader::place() {
-  if (asset_) Util::usePlaceHolder(&child("imagePlaceholder"), asset_, usePlaceholder_);
+  DisplayObject& box = child("imagePlaceholder");
+  if (asset_ && keepRatio_)
+    Util::fitInto(add(asset_), box.bounds(this));
+  else
+    Util::usePlaceHolder(&box, asset_, usePlaceholder_);
   removeLoading();
   if (asset_ && (width_ < 0 || height_ < 0)) {
     width_ = asset_->width();
     height_ = asset_->height();
     applyAnchor();
   }
-  dispatch(event::render);
+  Event arrived(event::render, true);
+  dispatch(arrived);
 }
 
 void ImageLoader::applyAnchor() {

@@ -8,10 +8,12 @@ struct ImageLoaderOptions {
   bool center = true;  // a picture's middle is put on the middle of the box
   bool loadLocal = false;
   bool usePlaceholder = true;  // sizes the art to the box
+  bool keepRatio = false;  // as far as its own proportions allow
 };
 
 // Reserves a box for a picture or clip of the content, with a loading circle until that has
-// arrived. `render` tells that it is in its place; art that is there already is so at once.
+// arrived. `render` tells that it is in its place, and rises to the parents; art that is there already is
+// so at once. For a placeholder of the artwork there is Util::showPicture.
 class ImageLoader : public GameSprite {
  public:
   // The point of the box that lies on the parent's origin.
@@ -47,7 +49,7 @@ class ImageLoader : public GameSprite {
   const std::string url_;
   double width_, height_;
   const Anchor anchor_;
-  const bool usePlaceholder_;
+  const bool usePlaceholder_, keepRatio_;
   Ref<Asset> asset_;
   Ref<DisplayObject> loading_;
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ui/utility/Layout.h"
+
 namespace {
 constexpr double tabHeight = 32;  // what can be seen of a tab above the frame
 }
@@ -13,7 +15,10 @@ BasicTabbedWindow::BasicTabbedWindow(const BasicTabbedWindowOptions& options)
 }
 
 void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
-  for (const TabContent& old : tabs_) old.tab->detach();
+  for (const TabContent& old : tabs_) {
+ old.tab->off(event::click, this);
+ old.tab->detach();
+ }
   tabs_ = std::move(tabs);
   selected_ = -1;
   for (const TabContent& each : tabs_) {
@@ -25,6 +30,16 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
     insert(tabs_[i].tab, indexOf(&background()));
   }
   show(selected);
+}
+
+void BasicTabbedWindow::remove() {
+  const KeepAlive keep;
+  std::vector<Sprite*> hidden;
+  for (const TabContent& each : tabs_)
+    if (!each.content->parent() && std::ranges::count(hidden, each.content.get()) == 0)
+      hidden.push_back(each.content);
+  for (Sprite* content : hidden) Util::destroyObjects(content);
+  BasicWindow::remove();
 }
 
 RevampedTab* BasicTabbedWindow::tab(int index) const {

@@ -30,6 +30,7 @@ class BasicTabbedWindow : public BasicWindow {
   void highlightTab(int index);
 
   void resize() override;
+  void remove() override;
 
  protected:
   // A tab has been chosen, perhaps the one that was shown already.

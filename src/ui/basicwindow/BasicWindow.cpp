@@ -7,6 +7,7 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
 
 // Lengths between the edges of the content and those of the frame. The artwork has a band for the
 // title and, with the strip, a shelf for it.
@@ -47,7 +48,10 @@ BasicWindow::BasicWindow(const BasicWindowOptions& options)
 
   setBottomContent(options.bottomContents);
   setTitle(options.title);
-  closeBtn_->on(event::click, this, &BasicWindow::close);
+  closeBtn_->on(event::click, this, [this] {
+ AudioManager::playClick();
+ closeWindow();
+ });
   if (!options.canClickOutsideToClose)
     addBGCantCloseByClickingOutside();
   else if (options.showResources)
@@ -111,10 +115,7 @@ void BasicWindow::resize() {
                        height / 2 - frame_.shelfMiddle - strip.center().y * scale);
 }
 
-void BasicWindow::close() {
-  AudioManager::playClick();
-  closeWindow();
-}
+void BasicWindow::close() { Util::click(closeBtn_); }
 
 void BasicWindow::closeWindow() {
   if (!tweening_) return removeOnClose ? remove() : detach();

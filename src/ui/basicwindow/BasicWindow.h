@@ -48,10 +48,11 @@ class BasicWindow : public GameSprite {
   // Lays the frame out around the content; to be called when the content has changed its size.
   virtual void resize();
 
-  // Closes the window as a press on its close button does.
-  virtual void close();
+  // Presses the close button, for all who listen to it.
+  void close();
 
  protected:
+  // What the close button and the back key do.
   virtual void closeWindow();
 
   bool removeOnClose = true;           // else a closed window is kept, off the display

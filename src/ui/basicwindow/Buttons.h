@@ -14,6 +14,7 @@ class RevampedSimpleButtonWithSkin : public GameSprite {
   void setEnabled(bool enabled) { Util::enableButton(this, enabled); }
   // A pulsing glow that stays until it is switched off.
   void setGlow(bool on) { Util::setGlow(this, on); }
+  void setCustomGlow(const Ref<Glow>& glow);
 
   void setWidth(double width) override { skin_->setWidth(width); }
   void setHeight(double height) override { skin_->setHeight(height); }
@@ -22,8 +23,18 @@ class RevampedSimpleButtonWithSkin : public GameSprite {
   Ref<DisplayObject> skin_;
 };
 
-// The base of tiles that can be clicked as a whole.
+// A stone tile of any size, with a well for a portrait.
+class StoneTileButton : public RevampedSimpleButtonWithSkin {
+ public:
+  StoneTileButton();
+};
+
+// The base of tiles that can be clicked as a whole. While one is greyed out, nothing in it takes the
+// pointer.
 class ClickableGameSprite : public GameSprite {
  public:
-  ClickableGameSprite() { Util::addPressFeedback(this); }
+  ClickableGameSprite();
+
+ protected:
+  DisplayObject* pointerTarget(Point local, bool& solid) override;
 };

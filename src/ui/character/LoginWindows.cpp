@@ -14,6 +14,7 @@
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
 #include "utility/Markup.h"
 
 namespace {
@@ -22,14 +23,11 @@ constexpr int enterKey = 13;
 
 // A picture of the game, darkened by the window's own shade.
 void addBackground(BasicWindow& window) {
-  const Rect bounds = Droskans::BOUNDS();
+  const Rect bounds = Droskans::DEFAULT_BOUNDS;
   const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
                                          bounds.width, bounds.height);
   window.insert(picture, 0);
-  Droskans::STAGE()->on(event::resize, picture.get(), [picture = picture.get(), bounds] {
-    picture->setScaleX(Droskans::BOUNDS().width / bounds.width);
-    picture->setScaleY(Droskans::BOUNDS().height / bounds.height);
-  });
+  Util::coverScreen(picture);
 }
 
 void remember(const std::string& email, const std::string& password) {

@@ -5,11 +5,9 @@
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Numbers.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
-#include "ui/utility/Layout.h"
-#include "ui/utility/ScrollBar.h"
+#include "ui/utility/ScrolledText.h"
 
 namespace {
 
@@ -36,18 +34,7 @@ ServerWarningsWindow::ServerWarningsWindow() {
     text += section("SERVER WARNINGS", warnings) + gap;
   text += section("CLIENT WARNINGS", Project::WARNINGS);
 
-  auto& field = child<TextField>("contentTxt");
-  field.setText(text);
-  const double pitch = field.format().lineHeight() + field.format().leading;
-  const auto bar = make<ScrollBar>(roundHalfUp(field.height() / pitch), field.lineCount());
-  Util::usePlaceHolder(&child("placeholderScrollbar"), bar);
-  bar->listenForWheel(this);
-  bar->listenForSwipe(&field);
-  field.wheelScrolls = false;
-  ScrollBar* position = bar;
-  bar->on(event::change, this, [&field, position] {
-    field.setScrollLine(toInt(roundHalfUp(position->scrollPosition())) + 1);
-  });
+  ScrolledText::over(child<TextField>("contentTxt")).setText(text);
 
   listenForBack([this] { remove(); });
   child<StateButton>("closeBtn").on(event::click, this, [this] {

@@ -7,6 +7,7 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Panel.h"
+#include "ui/utility/ScrolledText.h"
 
 RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
                                            const std::string& body, std::any data, bool closeApp,
@@ -32,19 +33,22 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   no_ = take("noBtn", "No", DialogEvent::DIALOG_NO, type == TYPE_YES_NO);
   ok_ = take("closeBtn", "Close", DialogEvent::DIALOG_CLOSE, type == TYPE_OK);
 
-  constexpr double margin = 18, maxHeight = 330, smallestText = 10;
+  constexpr double margin = 18, maxHeight = 310, smallestText = 14;
   const Ref<TextField> text = &parts->child<TextField>("descTxt");
   const double height = text->height();
   text->setHtmlText(body);
   while (text->textHeight() > maxHeight && text->format().size > smallestText)
     text->setTextSize(text->format().size - 1);
-  text->setHeight(text->textHeight());
+  text->setHeight(std::min(text->textHeight(), maxHeight));
   const auto panel = make<Panel>(false);
   panel->setSize(text->width() + 2 * margin, std::max(text->height(), height) + 2 * margin);
   panel->addRevampedBackground();
   panel->add(text).setPosition(margin, (panel->height() - text->height()) / 2);
+  if (text->textHeight() > maxHeight) ScrolledText::over(*text);
 
   BasicWindow::closeBtn().setVisible(false);
+  // close() dismisses a message; a question waits for its answer.
+  if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
   setBottomContent(buttons);
   setContent(panel);
 }
@@ -54,10 +58,6 @@ void RevampedDialogWindow::answer(Name event) {
   dispatch(event);
   if (closeWindow_ && !isRemoved()) remove();
   if (closeApp_ && event != DialogEvent::DIALOG_YES) Droskans::close();
-}
-
-void RevampedDialogWindow::close() {
-  if (type_ == TYPE_OK) BasicWindow::close();
 }
 
 // What the back key does.

@@ -26,9 +26,6 @@ class RevampedDialogWindow : public BasicWindow {
   StateButton& noBtn() const { return *no_; }
   StateButton& closeBtn() const { return *ok_; }  // of a message; the frame shows none of its own
 
-  // Presses the button of a message; a question waits for its answer.
-  void close() override;
-
  protected:
   void closeWindow() override;
 

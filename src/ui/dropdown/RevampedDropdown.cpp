@@ -14,6 +14,7 @@
 namespace {
 
 constexpr double pitch = 43;  // from one entry to the next
+constexpr const char* header = "RevampedAbstractDropdownTopPanel";
 
 Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected) {
   const Ref<Sprite> tile = Art::create("DropdownTile");
@@ -30,7 +31,7 @@ Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected
 
 RevampedDropdown::RevampedDropdown(std::string name, std::vector<DropdownObject> objects,
                                    bool isOldStyle, int layer)
-    : RevampedSimpleButtonWithSkin(Art::create("RevampedAbstractDropdownTopPanel")),
+    : RevampedSimpleButtonWithSkin(Art::create(header)),
       name_(std::move(name)),
       objects_(std::move(objects)),
       isOldStyle_(isOldStyle),
@@ -48,6 +49,17 @@ void RevampedDropdown::setIndex(int index) {
   selected_ = index;
   showSelected();
   dispatch(event::change);
+}
+
+void RevampedDropdown::setSelectedObject(const DropdownObject& object) {
+  const auto found = std::ranges::find(objects_, object.label, &DropdownObject::label);
+  setIndex(static_cast<int>(found - objects_.begin()));
+}
+
+void RevampedDropdown::setWidth(double width) {
+  auto& top = static_cast<Sprite&>(skin());
+  Art::stretch(top, header, width, top.child("labelBG").height());
+  showSelected();
 }
 
 void RevampedDropdown::showSelected() {
@@ -78,7 +90,7 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
                     RowList::Layout{.pitch = pitch, .scrollBar = length > height, .padding = gap});
   const double tileWidth = rows->panel().width();
   rows->setRows(count, [=, this](int index) {
-    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, index == selected_);
+    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, !isOldStyle_ && index == selected_);
     tile->on(event::click, tile, [=] {
       AudioManager::playClick();
       choose(index);

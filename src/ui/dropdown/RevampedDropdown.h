@@ -27,6 +27,11 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   const DropdownObject* selectedObject() const;
   // An index outside the entries changes nothing.
   void setIndex(int index);
+  // Chooses the first entry with that label, if there is one.
+  void setSelectedObject(const DropdownObject& object);
+
+  // The label and the arrow keep their shapes.
+  void setWidth(double width) override;
 
   // Opens the entries, as a click of the player does.
   void click();

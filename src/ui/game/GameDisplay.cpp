@@ -32,8 +32,13 @@ class Shade : public Sprite {
                     bounds.width + 2 * margin - backdrop_.leftCut, bounds.height + 2 * margin};
     graphics().clear();
     fill(area);
-    graphics().rect(area.x, area.y, area.width, area.height);
     setPosition(center.x - place_.x, center.y - place_.y);
+    if (!backdrop_.hole) return graphics().rect(area.x, area.y, area.width, area.height);
+    const Rect hole = backdrop_.hole->bounds(this).intersection(area);
+    graphics().rect(area.x, area.y, hole.x - area.x, area.height);
+    graphics().rect(hole.right(), area.y, area.right() - hole.right(), area.height);
+    graphics().rect(hole.x, area.y, hole.width, hole.y - area.y);
+    graphics().rect(hole.x, hole.bottom(), hole.width, area.bottom() - hole.bottom());
   }
 
   void fill(const Rect& area) {
@@ -95,12 +100,8 @@ void GameDisplay::remove() {
   KeepAlive keep;
   sprite().detach();
   // A child's teardown may take others along.
-  for (int i = sprite().count() - 1; i >= 0; i = std::min(i - 1, sprite().count() - 1)) {
-    if (auto* child = dynamic_cast<GameDisplay*>(sprite().at(i)))
-      child->remove();
-    else
-      sprite().at(i)->detach();
-  }
+  for (int i = sprite().count() - 1; i >= 0; i = std::min(i, sprite().count()) - 1)
+    Util::destroyObjects(sprite().at(i));
   isRemoved_ = true;
   sprite().dispatch(event::close);
   sprite().endBonds();

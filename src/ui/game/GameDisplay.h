@@ -15,6 +15,7 @@ struct Backdrop {
   bool gradient = false;
   Margin margin = right;
   double leftCut = 0;  // a strip at the left edge of the screen that stays free
+  Weak<DisplayObject> hole = {};  // whose box stays free
 };
 
 // What the game's sprites and clips have in common: the back key, the shade behind them and the
@@ -32,6 +33,7 @@ class GameDisplay {
   // Shades the screen behind the object, or changes its shade. It covers the screen in every size.
   Sprite& addBG(const Backdrop& backdrop = {});
   Sprite& addBGCantCloseByClickingOutside() { return addBG({.alpha = 0}); }
+  Sprite& addBGAroundDropdownParent(DisplayObject* hole) { return addBG({.hole = hole}); }
   // Leaves the top of the screen clear, where the resources stand.
   Sprite& addBGAroundResources() { return addBG({.gradient = true, .margin = Backdrop::bottom}); }
 

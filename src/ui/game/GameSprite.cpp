@@ -1,16 +1,21 @@
 #include "ui/game/GameSprite.h"
 
 #include "Droskans.h"
-#include "runtime/display/Stage.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Pictures.h"
 
 void GameSprite::standAtCenter() {
-  setPosition(Droskans::CENTER());
-  Droskans::STAGE()->on(event::resize, this, [this, center = Droskans::CENTER()]() mutable {
-    const Point now = Droskans::CENTER();
-    setPosition(now.x + (x() - center.x), now.y + (y() - center.y));
-    center = now;
-  });
+  setPosition(Droskans::DEFAULT_CENTER);
+  Util::anchor(this, Util::POSITION_CENTER);
+}
+
+void GameSprite::convertToBitmap() {
+  if (std::exchange(converted_, true)) return;
+  const Ref<Bitmap> picture = Util::getBitmap(*this);
+  removeChildren();
+  graphics().clear();
+  add(picture);
 }
 
 void GameSprite::disable() {

@@ -11,6 +11,9 @@ class GameSprite : public Sprite, public GameDisplay {
   // Puts the sprite at the middle of the screen, and moves it along when the screen's size changes.
   void standAtCenter();
 
+  // Shows a picture of itself in place of all that it holds. Only the first call counts.
+  void convertToBitmap();
+
   bool doBack() override { return !disabled_ && GameDisplay::doBack(); }
   void disable() override;
   void enable() override;
@@ -26,5 +29,5 @@ class GameSprite : public Sprite, public GameDisplay {
   Sprite& sprite() override { return *this; }
 
  private:
-  bool disabled_ = false;
+  bool disabled_ = false, converted_ = false;
 };

@@ -42,11 +42,16 @@ LandingScreen::LandingScreen()
     child(name).detach();
   child<TextField>("versionTxt").setText("Ver " + AppInfo::getVersion());
   child("placeholderDropdown").setVisible(false);
-  place();
+  child("bg").setPosition(Droskans::DEFAULT_CENTER);
+  for (const char* name : {"bg", "playBtn", "soundBtn", "loading"})
+    Util::anchor(&child(name), Util::POSITION_CENTER);
+  Util::anchor(&child("logo"), Util::POSITION_TOP_CENTER);
+  Util::anchor(&child("versionTxt"), Util::POSITION_TOP_RIGHT);
+  fitScenery();
   enter();
   on(event::press, this, [this] { onTop_ = DialogManager::getLastDialog() == this; });
   on(event::click, this, &LandingScreen::onClick);
-  Droskans::STAGE()->on(event::resize, this, &LandingScreen::place);
+  Droskans::STAGE()->on(event::resize, this, &LandingScreen::fitScenery);
   loadServers();
 }
 
@@ -60,19 +65,10 @@ void LandingScreen::drawAhead() {
   painter.endScreen();
 }
 
-// Each piece belongs to its edge of a screen of any size.
-void LandingScreen::place() {
+// The scenery reaches beyond the design area, and grows only for screens that it can't fill.
+void LandingScreen::fitScenery() {
   const Rect bounds = Droskans::BOUNDS();
-  const Point center = Droskans::CENTER();
-  DisplayObject& background = child("bg");
-  background.setPosition(center);
-  background.setScale(std::max({1.0, bounds.width / scenery.x, bounds.height / scenery.y}));
-  child("logo").setPosition(center.x, child("logo").y());
-  for (StateButton* button : {&playBtn_, &soundBtn_})
-    button->setPosition(center.x, button->y() + center.y - middle_);
-  middle_ = center.y;
-  child("loading").setPosition(playBtn_.position());  // which takes its place
-  child("versionTxt").setX(bounds.width - child("versionTxt").width() - 10);
+  child("bg").setScale(std::max({1.0, bounds.width / scenery.x, bounds.height / scenery.y}));
 }
 
 void LandingScreen::enter() {

@@ -25,7 +25,7 @@ class LandingScreen : public GameMovieClip {
   void remove() override;
 
  private:
-  void place();
+  void fitScenery();
   void enter();
   void loadServers();
   void onServerList(const WebReply& reply);
@@ -35,7 +35,6 @@ class LandingScreen : public GameMovieClip {
   StateButton &playBtn_, &soundBtn_;
   Ref<RevampedDropdown> servers_;
   std::string facebookID_, facebookToken_;
-  double middle_ = Droskans::DEFAULT_CENTER.y;  // for which the buttons stand
   bool canStart_ = false;
   // When it was pressed. A press beside the open list of servers only closes that.
   bool onTop_ = false;

@@ -1,8 +1,6 @@
 #include "ui/utility/Captions.h"
 
 #include <cmath>
-#include <memory>
-#include <optional>
 
 #include "runtime/art/Art.h"
 #include "ui/assets/ImageLoader.h"
@@ -180,12 +178,19 @@ void setTab(DisplayObject* tab, bool current) {
 }
 
 void resizeText(TextField& field, double margin) {
-  const double full = field.format().size + field.shrunkBy, middle = field.y() - field.shrunkBy / 2;
+  if (field.autoSize() != TextField::AutoSize::none) return;
+  const bool wraps = field.wordWrap();
+  const auto fits = [&] {
+    if (!wraps) return field.textWidth() + margin <= field.width();
+    return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
+  };
+  const double sinks = wraps ? 0 : 0.5;  // for each point, so that a line keeps its middle
+  const double full = field.format().size + field.shrunkBy, y = field.y() - field.shrunkBy * sinks;
   if (field.shrunkBy) field.setTextSize(full);
-  while (field.textWidth() + margin > field.width() && field.format().size > smallestText)
+  while (!fits() && field.format().size > smallestText)
     field.setTextSize(std::max(smallestText, std::ceil(field.format().size) - 1));
   field.shrunkBy = full - field.format().size;
-  field.setY(middle + field.shrunkBy / 2);
+  field.setY(y + field.shrunkBy * sinks);
 }
 
 void verticalAlignTextfield(TextField& field, std::string_view html) {
@@ -226,39 +231,17 @@ void setButtonCost(StateButton& button, double cost, const std::string& icon,
 }
 
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback, DisplayObject* skin) {
-  struct Resting {
-    double scaleX, scaleY;
-    Point position;
-  };
   DisplayObject* target = skin ? skin : object;
-  const auto resting = std::make_shared<std::optional<Resting>>();
-  const auto press = [=] {
-    if (*resting) return;
-    *resting = {target->scaleX(), target->scaleY(), target->position()};
-    const Point middle = target->matrix().apply(target->bounds().center());
-    target->setScaleX(target->scaleX() * feedback.scale);
-    target->setScaleY(target->scaleY() * feedback.scale);
-    const Point moved = target->matrix().apply(target->bounds().center());
-    target->setPosition(target->x() + middle.x - moved.x, target->y() + middle.y - moved.y);
-  };
-  const auto release = [=] {
-    if (!*resting) return;
-    target->setScaleX((*resting)->scaleX);
-    target->setScaleY((*resting)->scaleY);
-    target->setPosition((*resting)->position);
-    resting->reset();
-  };
-  object->on(event::over, target, [=] { offsetColorTransform(target, feedback.over); });
-  object->on(event::press, target, [=] {
-    press();
-    offsetColorTransform(target, feedback.down);
-  });
-  for (Name type : {event::release, event::out}) {
+  const auto look = [=](Name type, double offset, double squeeze) {
     object->on(type, target, [=] {
-      release();
-      offsetColorTransform(target, 0);
+      offsetColorTransform(target, offset);
+      target->setSqueeze(squeeze);
     });
-  }
+  };
+  look(event::over, feedback.over, 1);
+  look(event::press, feedback.down, feedback.scale);
+  look(event::release, 0, 1);
+  look(event::out, 0, 1);
 }
 
 }  // namespace Util

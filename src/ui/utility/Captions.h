@@ -82,7 +82,8 @@ void enableButtons(const Sprite* container);
 void setTab(DisplayObject* tab, bool current = true);
 
 // Shrinks the text point by point until it fits its field with the margin, down to a size that can
-// still be read. A text that was shrunk before grows back as far as there is room.
+// still be read. A text that was shrunk before grows back as far as there is room. One that breaks
+// lines shrinks until they all show; a field that sizes itself is left alone.
 void resizeText(TextField& field, double margin = 21);
 // Sets the text with its lines around the middle of the field, which becomes as high as they are.
 void verticalAlignTextfield(TextField& field, std::string_view html);

@@ -17,7 +17,8 @@ CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : chan
 }
 
 void CheckBox::setText(const std::string& text) {
-  Util::verticalAlignTextfield(*label_, text);
+  label_->setHtmlText(text);
+  label_->setY((child("border").height() - label_->height()) / 2);
   // Clicks between the letters count too.
   graphics().clear();
   graphics().fill(0, 0);

@@ -13,6 +13,7 @@ class CheckBox : public Sprite {
   explicit CheckBox(const std::string& text = "", bool checked = false, bool changable = true);
 
   void setText(const std::string& text);
+  void setTextColor(Color color) { label_->setTextColor(color); }
   bool checked() const { return check_->visible(); }
   void setChecked(bool checked);
   // A disabled one is dimmed and hears no clicks.

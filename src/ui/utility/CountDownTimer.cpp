@@ -11,7 +11,19 @@ double secondsTo(double date) { return std::floor((date - ServerPlugin::getDate(
 
 CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilliseconds,
                                double step)
-    : field_(field), format_(std::move(format)), period_(tickMilliseconds), step_(step) {}
+    : format_(std::move(format)), period_(tickMilliseconds), step_(step) {
+  setTextField(field);
+}
+
+void CountDownTimer::setTextField(TextField* field) {
+  static constexpr Name takenOver{"countDownTakenOver"};
+  const Ref<CountDownTimer> self = this;
+  if (field_) field_->off(takenOver, this);
+  field_ = field;
+  if (!field) return;
+  field->dispatch(takenOver);
+  field->once(takenOver, this, [self] { self->field_ = {}; });
+}
 
 void CountDownTimer::setCountDown(double seconds) {
   date_ = std::numeric_limits<double>::quiet_NaN();

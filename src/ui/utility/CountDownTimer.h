@@ -7,7 +7,8 @@
 #include "runtime/display/TextField.h"
 #include "utility/Format.h"
 
-// Writes a count into a text field, down to 0, and raises `complete` one tick later.
+// Writes a count into a text field, down to 0, and raises `complete` one tick later. The field
+// keeps its countdown, so nobody else has to; another one that is given the field takes its place.
 class CountDownTimer : public Dispatcher {
  public:
   using Format = std::function<std::string(double)>;
@@ -20,7 +21,7 @@ class CountDownTimer : public Dispatcher {
   // takes over at its next tick. A count that is over already completes at once.
   void setCountDown(double seconds);
   void setCountDownTo(double date);
-  void setTextField(TextField* field) { field_ = field; }
+  void setTextField(TextField* field);
   // Ends without an event.
   void stop();
   double remaining() const { return remaining_; }

@@ -6,9 +6,11 @@
 #include "Droskans.h"
 #include "model/character/Character.h"
 #include "model/tutorial/TutorialRailManager.h"
+#include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "ui/game/GameSprite.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Glow.h"
 #include "ui/utility/Layout.h"
 
@@ -54,14 +56,8 @@ Highlight::Highlight(DisplayObject* highlighted) : object(highlighted) {
     highlighted->on(type, this, [highlighted] { disableHighlight(highlighted); });
 }
 
-// The glow behind an object, or none.
 Glow* glowOf(const DisplayObject* object) {
-  const Sprite* holder = object ? object->parent() : nullptr;
-  for (int i = holder ? holder->indexOf(object) - 1 : -1; i >= 0; --i) {
-    auto* glow = dynamic_cast<Glow*>(holder->at(i));
-    if (glow && glow->target() == object) return glow;
-  }
-  return nullptr;
+  return getChildByClass<Glow>(dynamic_cast<const Sprite*>(object));
 }
 
 Ref<Sprite> screenShade(Sprite* container, Color color) {
@@ -185,17 +181,14 @@ void disableHighlight(DisplayObject* object) {
 }
 
 Ref<Glow> makeGlow(DisplayObject* object, const GlowLook& look) {
-  if (!object || (!object->stage() && !object->parent())) return {};
-  return make<Glow>(object, look);
+  return object ? make<Glow>(object, look) : nullptr;
 }
 
 Glow* addGlow(DisplayObject* object, const GlowLook& look) {
-  if (!object || !object->parent()) return nullptr;
+  auto* holder = dynamic_cast<Sprite*>(object);
+  if (!holder) return nullptr;
   removeGlow(object);
-  const Ref<Glow> glow = makeGlow(object, look);
-  object->parent()->insert(glow, object->parent()->indexOf(object));
-  glow->followTarget();
-  return glow;
+  return &holder->add(makeGlow(object, look));
 }
 
 void glow(DisplayObject* object, DisplayObject* trigger, bool highlightToo, const GlowLook& look) {
@@ -219,11 +212,44 @@ void clearPriorTutorialHighlightedObject() {
   rail->lastHighlightedObject = {};
 }
 
-void setGlow(DisplayObject* object, bool on) {
+void setGlow(DisplayObject* object, bool on, const GlowLook& look) {
   if (!on)
     removeGlow(object);
   else if (!glowOf(object))
-    addGlow(object);
+    addGlow(object, look);
+}
+
+void addDropShadow(Sprite* object, const ShadowLook& look) {
+  constexpr const char* name = "dropShadow";
+  removeObject(object->find(name));
+  const auto shadow = make<Halo>(object, Shadow{.distance = look.distance,
+                                                .angle = look.angle,
+                                                .alpha = look.alpha,
+                                                .blur = look.blur,
+                                                .knockout = true});
+  shadow->name = name;
+  object->insert(shadow, 0);
+}
+
+void setBadge(Sprite* object, bool on, const std::string& text) {
+  constexpr const char* name = "badge";
+  auto* badge = dynamic_cast<Ornament*>(object->find(name));
+  if (!on) return removeObject(badge);
+  if (!badge) {
+    badge = &object->add(make<Ornament>());
+    badge->name = name;
+    Art::fill(*badge, "Badge");
+    badge->setScale(0);
+    animate(badge, 0.35, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
+  }
+  constexpr double inset = 6;
+  const Rect box = object->bounds();
+  badge->setPosition(box.right() - inset, box.y + inset);
+  badge->child("mark").setVisible(text.empty());
+  badge->child("disc").setVisible(!text.empty());
+  auto& field = badge->child<TextField>("countTxt");
+  field.setText(text);
+  resizeText(field, 0);
 }
 
 void flashScreenToWhite(Sprite* container) { flashScreenToColor(container, 0xF2F1D0); }

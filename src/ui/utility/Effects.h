@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "runtime/display/Motion.h"
 #include "runtime/display/Sprite.h"
@@ -52,9 +53,9 @@ struct GlowLook {
   Color color = PALE_YELLOW;
   bool inner = false;
 };
-// A glow that is not shown yet; none for an object that is not on display.
+// A glow that is not shown yet, in the object's coordinates.
 Ref<Glow> makeGlow(DisplayObject* object, const GlowLook& look = {});
-// A pulsing glow behind the object, until removeGlow.
+// A pulsing glow around a sprite, until removeGlow.
 Glow* addGlow(DisplayObject* object, const GlowLook& look = {});
 // The same until the trigger (the object itself when none is given) is pressed or closed.
 void glow(DisplayObject* object, DisplayObject* trigger = nullptr, bool highlightToo = true,
@@ -62,8 +63,18 @@ void glow(DisplayObject* object, DisplayObject* trigger = nullptr, bool highligh
 void removeGlow(DisplayObject* object);
 // Ends the glow of what the tutorial pointed at last.
 void clearPriorTutorialHighlightedObject();
-// The same as a badge that is on or off.
-void setGlow(DisplayObject* object, bool on);
+// A glow that is on or off.
+void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
+
+struct ShadowLook {
+  double distance = 8, angle = 55, alpha = 0.6, blur = 8;
+};
+// A shadow in the object's shape that goes wherever it goes.
+void addDropShadow(Sprite* object, const ShadowLook& look = {});
+
+// A mark at the upper right corner that tells that something waits: "!", or the text, such as a
+// count.
+void setBadge(Sprite* object, bool on, const std::string& text = {});
 
 // Flashes and fades over the whole screen.
 void flashScreenToWhite(Sprite* container);

@@ -1,34 +1,52 @@
 #include "ui/utility/Glow.h"
 
+#include <vector>
+
+#include "Droskans.h"
 #include "runtime/core/Loop.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Pictures.h"
 
-Glow::Glow(DisplayObject* target, const Util::GlowLook& look) : target_(target) {
-  mouseEnabled = mouseChildren = false;
-  add(Util::getBitmap(*target, {.color = look.color,
-                                .blur = look.blur,
-                                .strength = look.strength,
-                                .inner = look.inner,
-                                .knockout = true}));
-  Loop::turn().on(event::frame, this, &Glow::pulse);
-  pulse();
+Halo::Halo(DisplayObject* target, const Shadow& look) : target_(target), look_(look) {
+  Loop::turn().on(event::layout, this, &Halo::follow);
+  for (Name arrived : {event::render, event::complete})
+    target->on(arrived, this, [this] { drawnScale_ = 0; });
 }
 
-void Glow::followTarget() {
-  follows_ = true;
-  pulse();
+bool Halo::inSight() const {
+  for (const DisplayObject* at = this; at; at = at->parent())
+    if (!at->visible()) return false;
+  return stage() != nullptr;
+}
+
+void Halo::follow() {
+  if (!target_ || !inSight()) return;
+  const Rect bounds = target_->bounds();
+  if (bounds == drawnBounds_ && drawnScale_ == Droskans::STAGE_SCALE()) return;
+  drawnBounds_ = bounds;
+  drawnScale_ = Droskans::STAGE_SCALE();
+
+  std::vector<DisplayObject*> ornaments;  // no part of the shape
+  const auto* holder = dynamic_cast<const Sprite*>(target());
+  for (int i = 0; holder && i < holder->count(); ++i)
+    if (dynamic_cast<Ornament*>(holder->at(i)) && holder->at(i)->visible())
+      ornaments.push_back(holder->at(i));
+  for (DisplayObject* each : ornaments) each->setVisible(false);
+  removeChildren();
+  add(Util::getBitmap(*target(), look_));
+  for (DisplayObject* each : ornaments) each->setVisible(true);
+}
+
+Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
+    : Halo(target, {.color = look.color,
+                    .blur = look.blur,
+                    .strength = look.strength,
+                    .inner = look.inner,
+                    .knockout = true}) {
+  name = "glow";
+  Loop::turn().on(event::frame, this, &Glow::pulse);
 }
 
 void Glow::pulse() {
-  if (follows_) {
-    DisplayObject* target = target_.get();
-    if (!target || target->parent() != parent()) return remove();
-    setPosition(target->position());
-    setShift(target->shift());
-    setScaleX(target->scaleX());
-    setScaleY(target->scaleY());
-    setVisible(target->visible());
-  }
-  setAlpha(Util::pingPong(0, 255, static_cast<int>(Loop::now() / 2)) / 255.0);
+  if (inSight()) setAlpha(Util::pingPong(0, 255, static_cast<int>(Loop::now() / 2)) / 255.0);
 }

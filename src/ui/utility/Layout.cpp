@@ -6,19 +6,49 @@
 #include "Droskans.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Stage.h"
 #include "ui/game/GameDisplay.h"
 
 namespace Util {
 
-void reposition(DisplayObject* element, int position) {
+namespace {
+
+// How far a part of the screen lies from where it does in the design area.
+Point shiftOf(int position) {
   const double dw = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
   const double dh = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
   const double dx = Droskans::CENTER().x - Droskans::DEFAULT_CENTER.x;
   const double dy = Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y;
   const Point shifts[] = {{0, 0},   {dx, 0}, {dw, 0}, {dw, dy}, {dw, dh},
                           {dx, dh}, {0, dh}, {0, dy}, {dx, dy}};
-  if (position < 0 || position > POSITION_CENTER) return;
-  element->setPosition(element->x() + shifts[position].x, element->y() + shifts[position].y);
+  return position < 0 || position > POSITION_CENTER ? Point{} : shifts[position];
+}
+
+void nowAndOnResize(DisplayObject* owner, std::function<void()> call) {
+  call();
+  Droskans::STAGE()->on(event::resize, owner, [call = std::move(call)] { call(); });
+}
+
+}  // namespace
+
+void reposition(DisplayObject* element, int position) {
+  const Point shift = shiftOf(position);
+  element->setPosition(element->x() + shift.x, element->y() + shift.y);
+}
+
+void anchor(DisplayObject* element, int position) {
+  nowAndOnResize(element, [element, position, moved = Point{}]() mutable {
+    element->setPosition(element->x() - moved.x, element->y() - moved.y);
+    reposition(element, position);
+    moved = shiftOf(position);
+  });
+}
+
+void coverScreen(DisplayObject* picture) {
+  nowAndOnResize(picture, [picture] {
+    const Rect own = picture->bounds(), screen = Droskans::BOUNDS();
+    picture->setScale(std::max(screen.width / own.width, screen.height / own.height));
+  });
 }
 
 void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object, bool resize) {
@@ -71,6 +101,26 @@ void removeObject(DisplayObject* object) {
     object->detach();
     object->dispatch(event::close);
   }
+}
+
+void destroyObjects(DisplayObject* object) {
+  if (!object) return;
+  const KeepAlive keep;
+  const auto tearDown = [](const auto& self, DisplayObject& each) -> void {
+    if (auto* display = dynamic_cast<GameDisplay*>(&each)) return display->remove();
+    const auto* holder = dynamic_cast<Sprite*>(&each);
+    // A child's teardown may take others along.
+    for (int i = holder ? holder->count() - 1 : -1; i >= 0; i = std::min(i, holder->count()) - 1)
+      self(self, *holder->at(i));
+  };
+  tearDown(tearDown, *object);
+  object->detach();
+}
+
+void click(DisplayObject* object) {
+  const KeepAlive keep;
+  MouseEvent event(event::click, object->bounds(nullptr).center());
+  object->dispatch(event);
 }
 
 void bringToTop(DisplayObject* object) {

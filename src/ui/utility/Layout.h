@@ -24,6 +24,11 @@ enum Position {
 // Moves an element that was laid out for the design area along with its edge or centre. Each call
 // moves it again.
 void reposition(DisplayObject* element, int position);
+// The same, now and whenever the screen changes its size. Once for each element, which may be moved
+// in between.
+void anchor(DisplayObject* element, int position);
+// Scales a picture whose middle stands at that of the screen so that it covers it, in every size.
+void coverScreen(DisplayObject* picture);
 
 // Puts an object in the place, the order and, unless told otherwise, the size of a placeholder,
 // which is taken out.
@@ -46,6 +51,10 @@ void setInput(DisplayObject* object, bool on);
 // Takes an object off the display in the way that its kind asks for. One without a parent is left
 // alone.
 void removeObject(DisplayObject* object);
+// Takes an object off the display and removes every game sprite and clip in it, however deep.
+void destroyObjects(DisplayObject* object);
+// A click as the player's: it rises to the parents. It arrives even where no pointer could.
+void click(DisplayObject* object);
 // Above all others of its parent.
 void bringToTop(DisplayObject* object);
 int getDrawCount(const Sprite* container);

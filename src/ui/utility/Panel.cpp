@@ -14,6 +14,11 @@ void Panel::clear() {
   contents_->setScale(1);
 }
 
+void Panel::addMask() {
+  useMask_ = true;
+  invalidate();
+}
+
 void Panel::setContents(const Ref<Sprite>& contents) {
   view_->replace(contents_, contents);
   contents_ = contents;

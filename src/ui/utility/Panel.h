@@ -15,6 +15,9 @@ class Panel : public Component {
   // Takes everything out and scrolls back to the start.
   void clear();
 
+  // Makes a panel clip that was made without a mask.
+  void addMask();
+
   Sprite& contents() const { return *contents_; }
   void setContents(const Ref<Sprite>& contents);
 

@@ -81,11 +81,14 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
     if (done) done();
     return;
   }
-  const double from = ratio();
   current_ = value;
   Tween::stop(&bar_);
-  Tween::value(&bar_, from, ratio(), 0.4, [this](double ratio) { showFill(ratio); },
-               {.delay = delay, .done = std::move(done)});
+  // Not at once: the call may well move the bar again.
+  const auto overtaken = [this, done] {
+    if (done) Loop::later(0, this, done);
+  };
+  Tween::value(&bar_, bar_.progress(), ratio(), 0.4, [this](double ratio) { showFill(ratio); },
+               {.delay = delay, .done = std::move(done), .stopped = overtaken});
   Loop::later(delay, this, [this] {
     if (const std::string text = caption(); !text.empty()) setText(text);
   });

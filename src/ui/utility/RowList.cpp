@@ -2,14 +2,41 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+
+#include "model/audio/AudioManager.h"
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+constexpr double hair = 1e-6;
+
+// The middle of a tile's box. One that was drawn around its origin counts from there, so that
+// something that sticks out of it does not put it out of line with the others.
+Point middleOf(const DisplayObject& tile) {
+  const Rect box = tile.bounds();
+  const Point middle = box.center();
+  const bool drawnAround =
+      std::fabs(middle.x) <= box.width / 6 && std::fabs(middle.y) <= box.height / 6;
+  if (drawnAround || box.empty()) return {};
+  return {middle.x * tile.scaleX(), middle.y * tile.scaleY()};
+}
+
+}  // namespace
 
 RowList::RowList(double width, double height, const Layout& layout)
-    : layout_(layout), panel_(make<Panel>()), scrollBar_(make<ScrollBar>()) {
-  const double barRoom = layout.scrollBar ? ScrollBar::WIDTH + 4 : 0;
-  panel_->setSize(width - barRoom, height);
+    : box_{0, 0, width, height},
+      layout_(layout),
+      panel_(make<Panel>()),
+      scrollBar_(make<ScrollBar>()) {
+  const bool withBar = layout.scrollBar && !layout.horizontal;
+  panel_->setSize(width - (withBar ? ScrollBar::WIDTH + 4 : 0), height);
   panel_->addBG();
+  panel_->revalidate();
   add(panel_);
-  if (layout.scrollBar) {
+  if (withBar) {
     scrollBar_->setPosition(width - ScrollBar::WIDTH, 0);
     scrollBar_->setHeight(height);
     add(scrollBar_);
@@ -19,62 +46,152 @@ RowList::RowList(double width, double height, const Layout& layout)
   scrollBar_->on(event::change, this, &RowList::place);
 }
 
+RowList& RowList::in(DisplayObject& placeholder, const Layout& layout) {
+  Util::showIn(placeholder, nullptr);
+  const Rect box = placeholder.bounds();
+  const auto list = make<RowList>(box.width, box.height, layout);
+  Util::showIn(placeholder, list, Fit::none);
+  return *list;
+}
+
 double RowList::visibleLength() const {
   return layout_.horizontal ? panel_->width() : panel_->height();
 }
 
-void RowList::setRows(int count, Create create) {
-  panel_->clear();
-  create_ = std::move(create);
-  tiles_.assign(std::max(count, 0), nullptr);
-  const int rows = (count + layout_.columns - 1) / layout_.columns;
-  const double length = rows * layout_.pitch + 2 * layout_.padding;
-  scrollBar_->setThumbSize(visibleLength() / layout_.pitch);
-  scrollBar_->setTrackSize(length / layout_.pitch);
-  scrollBar_->stopTween();
+void RowList::setRows(int count, Create create, const OwnRow& ownRow) {
   scrollBar_->setScrollPosition(0);
-  place();
+  refill(count, std::move(create), ownRow);
 }
 
 void RowList::setRows(std::vector<Ref<DisplayObject>> rows) {
+  scrollBar_->setScrollPosition(0);
+  refill(std::move(rows));
+}
+
+void RowList::refill(int count, Create create, const OwnRow& ownRow) {
+  const KeepAlive keep;  // a tile may be the one that asks for it
+  panel_->clear();
+  create_ = std::move(create);
+  first_ = last_ = 0;
+  layOut(count, ownRow);
+  if (emptyText_) emptyText_->setVisible(cells_.empty());
+  jumpTo(scrolled());
+}
+
+void RowList::refill(std::vector<Ref<DisplayObject>> rows) {
   const int count = static_cast<int>(rows.size());
-  setRows(count, [rows = std::move(rows)](int index) { return rows[index]; });
+  refill(count, [rows = std::move(rows)](int index) { return rows[index]; });
+}
+
+void RowList::layOut(int count, const OwnRow& ownRow) {
+  const double breadth = layout_.horizontal ? panel_->height() : panel_->width();
+  const double step = layout_.columnPitch > 0 ? layout_.columnPitch : breadth / layout_.columns;
+  const double margin = std::max(0.0, (breadth - step * layout_.columns) / 2);
+  cells_.clear();
+  double end = layout_.padding;
+  for (int i = 0, column = 0; i < count; ++i) {
+    if (const double length = ownRow ? ownRow(i) : 0; length > 0) {
+      cells_.push_back({end, length, breadth / 2});
+      end += length;
+      column = 0;
+      continue;
+    }
+    const double start = column == 0 ? end : cells_.back().start;
+    cells_.push_back({start, layout_.pitch, margin + (column + 0.5) * step});
+    end = start + layout_.pitch;
+    column = (column + 1) % layout_.columns;
+  }
+  scrollBar_->setThumbSize(visibleLength() / layout_.pitch);
+  scrollBar_->setTrackSize((end + layout_.padding) / layout_.pitch);
+}
+
+void RowList::setEmptyText(std::string_view text) {
+  if (!emptyText_) {
+    emptyText_ = &add(Ref<TextField>(&Art::create("RowList")->child<TextField>("emptyTxt")));
+    emptyText_->mouseEnabled = false;
+    emptyText_->setWidth(std::min(emptyText_->width(), panel_->width()));
+  }
+  Util::verticalAlignTextfield(*emptyText_, text);
+  Util::fitInto(*emptyText_, box_, Fit::none);
+  emptyText_->setVisible(cells_.empty());
 }
 
 DisplayObject* RowList::row(int index) const {
-  return index >= 0 && index < count() ? tiles_[index].get() : nullptr;
+  return index >= 0 && index < count() ? cells_[index].tile.get() : nullptr;
+}
+
+void RowList::jumpTo(double offset) {
+  scrollBar_->setScrollPosition(offset / layout_.pitch);
+  place();
 }
 
 void RowList::scrollTo(int index, bool smoothly) {
-  const double row = index / layout_.columns;
-  if (smoothly) {
-    scrollBar_->tweenTo(row);
-  } else {
-    scrollBar_->setScrollPosition(row);
-    place();
+  if (cells_.empty()) return;
+  const double offset = cells_[std::clamp(index, 0, count() - 1)].start - layout_.padding;
+  if (smoothly)
+    scrollBar_->tweenTo(offset / layout_.pitch);
+  else
+    jumpTo(offset);
+}
+
+DisplayObject* RowList::reveal(int index) {
+  if (index < 0 || index >= count()) return nullptr;
+  const Cell& cell = cells_[index];
+  jumpTo(std::min(cell.start, std::max(scrolled(), cell.start + cell.length - visibleLength())));
+  return row(index);
+}
+
+void RowList::scrollBy(double rows) { scrollBar_->tweenTo(scrollBar_->targetPosition() + rows); }
+
+bool RowList::atStart() const { return scrollBar_->targetPosition() <= hair; }
+
+bool RowList::atEnd() const {
+  return scrollBar_->targetPosition() >= scrollBar_->trackSize() - scrollBar_->thumbSize() - hair;
+}
+
+void RowList::useArrows(DisplayObject& back, DisplayObject& forth, int rows) {
+  const double page = std::max(1.0, std::floor(visibleLength() / layout_.pitch + hair));
+  for (const auto& [button, direction] : {std::pair{&back, -1}, {&forth, 1}}) {
+    button->on(event::click, this, [this, by = direction * (rows > 0 ? rows : page)] {
+      AudioManager::playClick();
+      scrollBy(by);
+    });
+    const auto update = [this, arrow = button, onwards = direction > 0] {
+      arrow->setVisible(!atStart() || !atEnd());
+      Util::enableButton(arrow, onwards ? !atEnd() : !atStart());
+    };
+    on(event::scroll, button, update);
+    update();
   }
 }
 
 void RowList::place() {
-  const double scrolled = scrollBar_->scrollPosition() * layout_.pitch;
-  panel_->contents().setPosition(layout_.horizontal ? -scrolled : 0,
-                                 layout_.horizontal ? 0 : -scrolled);
-  const int first = static_cast<int>(std::floor((scrolled - layout_.padding) / layout_.pitch));
-  const int last =
-      static_cast<int>(std::ceil((scrolled + visibleLength() - layout_.padding) / layout_.pitch));
-  for (int i = 0; i < count(); ++i) {
-    const int row = i / layout_.columns;
-    const bool inView = row >= first && row < last;
-    if (inView && !tiles_[i]) {
-      const Ref<DisplayObject> tile = create_(i);
-      if (!tile) continue;
-      tiles_[i] = tile;
-      const double along = layout_.padding + row * layout_.pitch;
-      const double across = i % layout_.columns * layout_.columnPitch;
-      tile->setPosition(tile->x() + (layout_.horizontal ? along : across),
-                        tile->y() + (layout_.horizontal ? across : along));
-      panel_->add(tile);
-    }
-    if (tiles_[i]) tiles_[i]->setVisible(inView);
+  const double from = scrolled(), to = from + visibleLength();
+  panel_->contents().setPosition(layout_.horizontal ? -from : 0, layout_.horizontal ? 0 : -from);
+  const auto countWhile = [this](const auto& holds) {
+    return static_cast<int>(std::ranges::partition_point(cells_, holds) - cells_.begin());
+  };
+  const int first = countWhile([=](const Cell& c) { return c.start + c.length <= from + hair; });
+  const int last = countWhile([=](const Cell& c) { return c.start < to - hair; });
+  const int firstBefore = std::exchange(first_, first), lastBefore = std::exchange(last_, last);
+  for (int i = firstBefore; i < lastBefore; ++i)
+    if ((i < first || i >= last) && row(i)) row(i)->setVisible(false);
+  for (int i = first; i < last; ++i)
+    if (i < firstBefore || i >= lastBefore) show(i);
+  dispatch(event::scroll);
+}
+
+void RowList::show(int index) {
+  if (!row(index)) {
+    const Ref<DisplayObject> tile = create_(index);
+    if (!tile) return;
+    Cell& cell = cells_[index];
+    cell.tile = tile;
+    const double along = cell.start + cell.length / 2;
+    const Point middle = middleOf(*tile);
+    tile->setPosition((layout_.horizontal ? along : cell.across) - middle.x,
+                      (layout_.horizontal ? cell.across : along) - middle.y);
+    panel_->add(tile);
   }
+  row(index)->setVisible(true);
 }

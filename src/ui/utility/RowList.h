@@ -1,47 +1,88 @@
 #pragma once
 
 #include <functional>
+#include <string_view>
 #include <vector>
 
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 
-// A scrolling list or grid. Rows are made when they first come into view, so a long list opens at
-// once and its pictures load as the player scrolls.
+class TextField;
+
+// A scrolling list or grid. Tiles are made when they first come into view, so a long list opens at
+// once and its pictures load as the player scrolls. Each stands in the middle of its cell, wherever
+// its origin lies. `scroll` tells of every move and of new tiles.
 class RowList : public Sprite {
  public:
   struct Layout {
     double pitch = 40;        // from the start of one row to the next
     int columns = 1;          // tiles in a row
-    double columnPitch = 0;   // from one tile to the next in a row
+    double columnPitch = 0;   // from one tile to the next in a row; 0 shares out the room
     bool horizontal = false;  // rows stand side by side
-    bool scrollBar = true;    // shows the bar at the right
+    bool scrollBar = true;    // shows the bar at the right; a horizontal list has none
     double padding = 0;       // before the first row and after the last
   };
-  // The tile's own position counts from the corner of its cell.
   using Create = std::function<Ref<DisplayObject>(int index)>;
+  // The length of the row that an entry has to itself, such as a heading; 0 for an ordinary cell.
+  using OwnRow = std::function<double(int index)>;
 
   RowList(double width, double height, const Layout& layout);
+  // A list that fills a placeholder.
+  static RowList& in(DisplayObject& placeholder, const Layout& layout);
 
-  // Replaces all rows and scrolls to the start.
-  void setRows(int count, Create create);
+  // Replaces all tiles and scrolls to the start. The old ones are only taken out, so they may be
+  // given again.
+  void setRows(int count, Create create, const OwnRow& ownRow = {});
   void setRows(std::vector<Ref<DisplayObject>> rows);
-  int count() const { return static_cast<int>(tiles_.size()); }
-  // None for a row that has not been in view yet.
+  // The same, but the list stays where it is scrolled to.
+  void refill(int count, Create create, const OwnRow& ownRow = {});
+  void refill(std::vector<Ref<DisplayObject>> rows);
+  // Stands in the middle while there are no tiles.
+  void setEmptyText(std::string_view text);
+
+  int count() const { return static_cast<int>(cells_.size()); }
+  // None for a tile that has not been in view yet.
   DisplayObject* row(int index) const;
 
+  // Brings the tile's row to the start of the view, as far as the list reaches.
   void scrollTo(int index, bool smoothly = false);
+  // Scrolls no further than it takes to show the whole tile, and gives it.
+  DisplayObject* reveal(int index);
+  // Moves on by so many rows, or back.
+  void scrollBy(double rows);
+  bool atStart() const;
+  bool atEnd() const;
+  // Lets two buttons move the list by so many rows, or by a page. Each is greyed out at its end,
+  // and both are hidden while all is in view.
+  void useArrows(DisplayObject& back, DisplayObject& forth, int rows = 0);
 
+  bool horizontal() const { return layout_.horizontal; }
   Panel& panel() { return *panel_; }
   ScrollBar& scrollBar() { return *scrollBar_; }
 
- private:
-  double visibleLength() const;
-  void place();
+ protected:
+  Rect contentBounds() const override { return box_; }
 
-  Layout layout_;
-  Ref<Panel> panel_;
-  Ref<ScrollBar> scrollBar_;
+ private:
+  struct Cell {
+    double start, length;  // of its row
+    double across;         // its middle
+    Ref<DisplayObject> tile = {};
+  };
+
+  double visibleLength() const;
+  double scrolled() const { return scrollBar_->scrollPosition() * layout_.pitch; }
+  void layOut(int count, const OwnRow& ownRow);
+  void jumpTo(double offset);
+  void place();
+  void show(int index);
+
+  const Rect box_;
+  const Layout layout_;
+  const Ref<Panel> panel_;
+  const Ref<ScrollBar> scrollBar_;
+  TextField* emptyText_ = nullptr;
   Create create_;
-  std::vector<Ref<DisplayObject>> tiles_;
+  std::vector<Cell> cells_;
+  int first_ = 0, last_ = 0;  // the cells in view, without the last
 };

@@ -15,6 +15,7 @@ namespace {
 constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds
 constexpr double swipeThreshold = 12;                     // pixels before a press is a swipe
 constexpr double flingDivisor = 7;
+constexpr double wheelNotch = 3;  // moves one unit; a touchpad sends fractions of it
 
 DisplayObject& piece(ScrollBar& bar, const char* name) {
   if (bar.empty()) Art::fill(bar, "ScrollBar");
@@ -105,6 +106,7 @@ void ScrollBar::moveTo(double position) {
 }
 
 void ScrollBar::setScrollPosition(double position) {
+  stopTween();
   position_ = target_ = std::clamp(position, 0.0, sizeSpan());
   placeThumb();
   applyEnabled();
@@ -200,7 +202,7 @@ void ScrollBar::listenForWheel(DisplayObject* object) {
 }
 
 void ScrollBar::onWheel(MouseEvent& event) {
-  tweenTo(target_ - std::trunc(event.delta / 2));
+  tweenTo(target_ - event.delta / wheelNotch);
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
@@ -229,6 +231,7 @@ void ScrollBar::onSwipeMove() {
     if (dragging_ || std::hypot(at.x - swipeStart_.x, at.y - swipeStart_.y) <= swipeThreshold)
       return;
     swipeMoves_ = true;
+    target_ = position_;  // the finger catches a list that still moves
   }
   setContentsInput(false);  // so that the release clicks no tile
   swipeDiff_ = horizontal_ ? at.x - swipeStart_.x : at.y - swipeStart_.y;

@@ -18,6 +18,10 @@ class Slider : public Sprite {
   // The text at the knob: the user writes the value there in its own way.
   void setValueText(const std::string& text = "");
 
+  // A disabled one looks the same. A drag that is under way goes on to its end.
+  void enable() { mouseEnabled = true; }
+  void disable() { mouseEnabled = false; }
+
  private:
   double pointer(const MouseEvent& event) const;
   void setPlace(double place);

@@ -1,0 +1,97 @@
+#include "ui/utility/DragAndDrop.h"
+
+#include <cmath>
+
+#include "Droskans.h"
+#include "runtime/display/Stage.h"
+#include "ui/game/GameContainer.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+constexpr double threshold = 8;  // before a press is a drag: sooner than a list takes it as a swipe
+
+RowList* listAround(const DisplayObject& object) {
+  for (Sprite* at = object.parent(); at; at = at->parent())
+    if (auto* list = dynamic_cast<RowList*>(at)) return list;
+  return nullptr;
+}
+
+// From the press to the release. Once it carries the copy it covers the screen.
+class Gesture : public GameSprite {
+ public:
+  Gesture(DisplayObject& source, const Drag& drag, Point start)
+      : source_(&source), drag_(drag), start_(Droskans::CONTAINER()->toLocal(start)) {
+    name = "drag";
+    Droskans::STAGE()->on(event::move, this, &Gesture::onMove);
+    Droskans::STAGE()->on(event::release, this, &Gesture::onRelease);
+    source.on(event::fromStage, this, &Gesture::remove);
+  }
+
+  void remove() override {
+    if (copy_ && source_) source_->setAlpha(sourceAlpha_);
+    copy_ = nullptr;
+    GameSprite::remove();
+  }
+
+ private:
+  void onMove(const MouseEvent& event) {
+    const Point at = Droskans::CONTAINER()->toLocal(event.stage);
+    if (!copy_) {
+      const Point way{std::fabs(at.x - start_.x), std::fabs(at.y - start_.y)};
+      if (std::hypot(way.x, way.y) <= threshold) return;
+      if (scrollsList(way) || !begin()) return remove();
+    }
+    Util::fitInto(*copy_, {at.x, at.y, 0, 0}, Fit::none);
+    if (drag_.moved) drag_.moved(event.stage);
+  }
+
+  bool scrollsList(Point way) const {
+    const RowList* list = listAround(*source_.get());
+    if (!list || (list->atStart() && list->atEnd())) return false;
+    return list->horizontal() ? way.x > 2 * way.y : way.y > 2 * way.x;
+  }
+
+  bool begin() {
+    copy_ = drag_.copy();
+    if (!copy_) return false;
+    if (RowList* list = listAround(*source_.get())) list->scrollBar().stopSwipe();
+    sourceAlpha_ = source_->alpha();
+    source_->setAlpha(0.3 * sourceAlpha_);
+    addBGCantCloseByClickingOutside();
+    mouseChildren = false;
+    add(copy_);
+    return true;
+  }
+
+  void onRelease(const MouseEvent& event) {
+    const bool carried = copy_;
+    remove();
+    if (carried) drag_.dropped(event.stage);
+  }
+
+  const Weak<DisplayObject> source_;
+  const Drag drag_;
+  const Point start_;
+  Ref<DisplayObject> copy_;
+  double sourceAlpha_ = 1;
+};
+
+}  // namespace
+
+void Util::makeDraggable(DisplayObject* object, Drag drag) {
+  object->on(event::press, object, [object, drag = std::move(drag)](const MouseEvent& event) {
+    Droskans::CONTAINER()->addToLayer(make<Gesture>(*object, drag, event.stage),
+                                      GameContainer::LAYER_DRAG);
+  });
+}
+
+bool Util::liesOn(Point at, const DisplayObject& target) {
+  for (const DisplayObject* each = &target; each; each = each->parent()) {
+    if (!each->visible()) return false;
+    if (each->clip() && !each->clip()->contains(each->toLocal(at))) return false;
+  }
+  return target.stage() && target.hit(at);
+}

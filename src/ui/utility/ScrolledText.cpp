@@ -1,0 +1,65 @@
+#include "ui/utility/ScrolledText.h"
+
+#include "runtime/core/Numbers.h"
+#include "runtime/display/TextField.h"
+#include "ui/utility/ScrollBar.h"
+
+ScrolledText::ScrolledText(const Ref<TextField>& field)
+    : field_(add(field)), bar_(add(make<ScrollBar>())) {
+  constexpr double gap = 6;
+  const double width = field_.width(), height = field_.height();
+  graphics().fill(0, 0);
+  graphics().rect(0, 0, width, height);
+  field_.setPosition(0, 0);
+  field_.setWordWrap(true);
+  field_.setWidth(width - ScrollBar::WIDTH - gap);
+  field_.wheelScrolls = false;
+  bar_.setX(width - ScrollBar::WIDTH);
+  bar_.setHeight(height);
+  bar_.listenForWheel(this);
+  bar_.listenForSwipe(&field_);
+  bar_.on(event::change, this, &ScrolledText::follow);
+  // The end of a swipe is no click on a link.
+  bar_.on(ScrollbarEvent::SWIPE_BEGIN, this, [this] { field_.mouseEnabled = false; });
+  bar_.on(ScrollbarEvent::SWIPE_END, this, [this] { field_.mouseEnabled = true; });
+  showFrom(0);
+}
+
+ScrolledText& ScrolledText::over(TextField& field) {
+  Sprite& parent = *field.parent();
+  const int index = parent.indexOf(&field);
+  const Point place = field.position();
+  const auto text = make<ScrolledText>(&field);
+  text->setPosition(place);
+  parent.insert(text, index);
+  return *text;
+}
+
+void ScrolledText::setText(std::string_view text) {
+  field_.setText(text);
+  showFrom(0);
+}
+
+void ScrolledText::setHtmlText(std::string_view markup) {
+  field_.setHtmlText(markup);
+  showFrom(0);
+}
+
+void ScrolledText::appendHtmlText(std::string_view markup) {
+  const bool atEnd = field_.scrollLine() >= field_.maxScrollLine();
+  field_.appendHtmlText(markup);
+  showFrom(atEnd ? field_.lineCount() : bar_.scrollPosition());
+}
+
+void ScrolledText::scrollToEnd() { showFrom(field_.lineCount()); }
+
+void ScrolledText::showFrom(double line) {
+  const int hidden = field_.maxScrollLine() - 1;
+  bar_.setTrackSize(field_.lineCount());
+  bar_.setThumbSize(field_.lineCount() - hidden);
+  bar_.setVisible(hidden > 0);
+  bar_.setScrollPosition(line);
+  follow();
+}
+
+void ScrolledText::follow() { field_.setScrollLine(toInt(roundHalfUp(bar_.scrollPosition())) + 1); }

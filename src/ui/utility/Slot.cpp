@@ -1,0 +1,56 @@
+#include "ui/utility/Slot.h"
+
+#include <algorithm>
+
+#include "ui/assets/ImageLoader.h"
+#include "ui/utility/Layout.h"
+
+namespace Util {
+namespace {
+
+Sprite& emptied(DisplayObject& placeholder) {
+  auto& holder = dynamic_cast<Sprite&>(placeholder);
+  while (!holder.empty()) destroyObjects(holder.at(0));
+  return holder;
+}
+
+}  // namespace
+
+void fitInto(DisplayObject& object, const Rect& box, Fit fit) {
+  const Rect own = object.bounds();
+  if (fit != Fit::none && !own.empty()) {
+    double scale = std::min(box.width / own.width, box.height / own.height);
+    if (fit == Fit::shrink) scale = std::min(scale, 1.0);
+    object.setScaleX(std::copysign(scale, object.scaleX()));
+    object.setScaleY(scale);
+  }
+  const Point middle = own.empty() ? Point{} : own.center();
+  object.setPosition(box.center().x - middle.x * object.scaleX(),
+                     box.center().y - middle.y * object.scaleY());
+}
+
+void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit) {
+  if (object) object->detach();  // it may be the one that is shown already
+  Sprite& holder = emptied(placeholder);
+  if (!object) return;
+  const auto place = [shown = object.get(), box = holder.bounds(), fit] {
+    fitInto(*shown, box, fit);
+  };
+  place();
+  if (auto* asset = dynamic_cast<Asset*>(object.get()); asset && !asset->loaded())
+    asset->once(event::complete, &holder, place);
+  holder.add(object);
+}
+
+ImageLoader* showPicture(DisplayObject& placeholder, const std::string& path) {
+  Sprite& holder = emptied(placeholder);
+  if (path.empty()) return nullptr;
+  const Rect box = holder.bounds();
+  auto& picture = holder.add(make<ImageLoader>(path, box.width, box.height,
+                                               ImageLoader::ANCHOR_CENTER,
+                                               ImageLoaderOptions{.keepRatio = true}));
+  picture.setPosition(box.center());
+  return &picture;
+}
+
+}  // namespace Util
