@@ -54,11 +54,7 @@ TEST_F(Effects, ASlideOutRemovesOrKeeps) {
 }
 
 TEST_F(Effects, AGlowEndsWithAPressOrItsObject) {
-  const auto glows = [&] {
-    int count = 0;
-    for (int i = 0; i < layer.count(); ++i) count += dynamic_cast<Glow*>(layer.at(i)) != nullptr;
-    return count;
-  };
+  const auto glows = [&] { return box->count(); };
   Util::glow(box);
   Util::glow(box);
   EXPECT_EQ(glows(), 1);

@@ -91,8 +91,8 @@ TEST_F(Bar, ArrowsReachAnEndBetweenTwoSteps) {
   EXPECT_EQ(bar->scrollPosition(), 1.5);
 }
 
-TEST_F(Bar, TheWheelMovesByWholeUnits) {
-  for (const auto& [delta, target] : {std::pair{-3.0, 1.0}, {-1.0, 1.0}, {-4.0, 3.0}, {3.0, 2.0}}) {
+TEST_F(Bar, TheWheelMovesAUnitForEachNotchAndForPartsOfOne) {
+  for (const auto& [delta, target] : {std::pair{-3.0, 1.0}, {-0.75, 1.25}, {-6.0, 3.25}, {3.0, 2.25}}) {
     turnWheel({200, 150}, delta);
     EXPECT_EQ(bar->targetPosition(), target) << delta;
   }

@@ -1,0 +1,281 @@
+#include "Screen.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/DragAndDrop.h"
+#include "ui/utility/Glow.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/ScrolledText.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Toolkit : Screen {
+  template <class T>
+  T& show(const Ref<T>& object) {
+    container->addToLayer(object, GameContainer::LAYER_DIALOG);
+    return *object;
+  }
+  Rect box(const DisplayObject& object) const { return object.bounds(container); }
+  static Ref<DisplayObject> tile(int) { return rectangle({0, 0, 30, 30}); }
+  static Ref<Sprite> holding(const Ref<DisplayObject>& child) {
+    const auto holder = rectangle({0, 0, 100, 30});
+    holder->add(child);
+    return holder;
+  }
+};
+
+TEST_F(Toolkit, APlaceholderShowsOneThingWhereverTheOriginsLie) {
+  for (const Rect& drawn : {Rect{0, 0, 100, 60}, Rect{-50, -30, 100, 60}}) {
+    Sprite& place = show(rectangle(drawn));
+    place.setPosition(200 - drawn.x, 100 - drawn.y);
+    for (const Rect& own : {Rect{0, 0, 20, 20}, Rect{-200, -200, 400, 400}}) {
+      const auto shown = rectangle(own);
+      Util::showIn(place, shown);
+      EXPECT_EQ(box(*shown), (Rect{220, 100, 60, 60}));
+      EXPECT_EQ(place.count(), 1);
+    }
+  }
+}
+
+TEST_F(Toolkit, TilesStandInTheMiddleOfTheirCellsAlsoWhenSetAgain) {
+  RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
+  const std::vector<Ref<DisplayObject>> tiles{rectangle({0, 0, 30, 30}),
+                                              rectangle({-15, -15, 30, 30}), tile(2)};
+  for (int round = 0; round < 2; ++round) {
+    list.setRows(tiles);
+    EXPECT_EQ(middle(*tiles[0]), (Point{50, 20}));
+    EXPECT_EQ(middle(*tiles[1]), (Point{150, 20}));
+    EXPECT_EQ(middle(*tiles[2]), (Point{50, 60}));
+  }
+}
+
+TEST_F(Toolkit, AListHasHeadingsKeepsItsPlaceAndFindsUnseenTiles) {
+  RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
+  const auto heading = [](int index) { return index == 3 ? 20.0 : 0.0; };
+  list.setRows(100, tile, heading);
+  EXPECT_EQ(middle(*list.row(3)), (Point{100, 90}));
+  EXPECT_EQ(middle(*list.row(4)), (Point{50, 120}));
+
+  EXPECT_EQ(middle(*list.reveal(50)), (Point{50, 180}));
+  list.refill(100, tile, heading);
+  EXPECT_EQ(middle(*list.row(50)), (Point{50, 180}));
+  list.refill(2, tile);
+  EXPECT_EQ(middle(*list.row(0)), (Point{50, 20}));
+
+  list.setRows(100, tile);
+  drag({50, 190}, {50, 10}, 2);  // a fling
+  list.scrollTo(0);
+  wait(1200);
+  EXPECT_TRUE(list.atStart());
+  EXPECT_EQ(list.panel().contents().y(), 0);
+}
+
+TEST_F(Toolkit, ArrowsTurnThePagesOfAStrip) {
+  RowList& strip = show(make<RowList>(120, 40, RowList::Layout{.horizontal = true}));
+  Sprite &back = show(rectangle({0, 100, 40, 40})), &forth = show(rectangle({80, 100, 40, 40}));
+  strip.useArrows(back, forth);
+  strip.setRows(6, tile);
+  EXPECT_FALSE(strip.scrollBar().parent());
+  EXPECT_FALSE(back.mouseEnabled);
+  click(forth);
+  wait(500);
+  EXPECT_EQ(middle(*strip.row(3)), (Point{20, 20}));
+  EXPECT_TRUE(back.mouseEnabled && !forth.mouseEnabled);
+  strip.setRows(3, tile);
+  EXPECT_FALSE(back.visible() || forth.visible());
+}
+
+TEST_F(Toolkit, RemovingAWindowReachesAllThatItHolds) {
+  const auto inList = make<GameSprite>(), inStrip = make<GameSprite>(), inTab = make<GameSprite>();
+  const auto list = make<RowList>(200, 200, RowList::Layout{});
+  list->setRows({inList});
+  BasicTabbedWindowOptions options;
+  options.bottomContents = holding(inStrip);
+  options.allTabs = {{make<RevampedTab>("a"), list}, {make<RevampedTab>("b"), holding(inTab)}};
+  show(make<BasicTabbedWindow>(options)).remove();
+  EXPECT_TRUE(inList->isRemoved() && inStrip->isRemoved() && inTab->isRemoved());
+}
+
+TEST_F(Toolkit, TabsThatAreSetAgainChooseOnce) {
+  struct Window : BasicTabbedWindow {
+    using BasicTabbedWindow::BasicTabbedWindow;
+    void onTabSelected() override { chosen.push_back(selectedTabIndex()); }
+    std::vector<int> chosen;
+  };
+  const TabContent a{make<RevampedTab>("a"), holding(nullptr)}, b{make<RevampedTab>("b"), a.content};
+  Window& window = show(make<Window>(BasicTabbedWindowOptions{}));
+  window.setAllTabs({a, b});
+  window.setAllTabs({b, a});
+  Util::click(a.tab);
+  EXPECT_THAT(window.chosen, ElementsAre(1));
+}
+
+TEST_F(Toolkit, ClosingByCodeIsAClickOnTheCloseButton) {
+  BasicWindow& window = show(make<BasicWindow>());
+  int heard = 0;
+  window.closeBtn().on(event::click, nullptr, [&](const MouseEvent&) { ++heard; });
+  window.on(event::click, nullptr, [&] { ++heard; });
+  window.close();
+  EXPECT_EQ(heard, 2);
+}
+
+TEST_F(Toolkit, APressDisturbsNoMovementAndAGreyedTileIsDeaf) {
+  auto& tile = show(make<ClickableGameSprite>());
+  tile.add(rectangle({0, 0, 300, 300}));
+  int clicks = 0;
+  tile.on(event::click, nullptr, [&] { ++clicks; });
+  animate(&tile, 0.2, {.x = 50, .scaleX = 2});
+  press({100, 100});
+  wait(300);
+  release();
+  EXPECT_EQ(box(tile), (Rect{50, 0, 600, 300}));
+  Util::disableButton(&tile);
+  click({100, 100});
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Toolkit, OrnamentsNeedNoParentAndChangeNoSize) {
+  const auto object = rectangle({100, 100, 40, 40});
+  Util::setGlow(object, true);
+  Util::addDropShadow(object);
+  Util::setBadge(object, true, "12");
+  show(object);
+  show(tile(0));
+  Util::bringToTop(object);
+  wait(400);
+  shoot("ornaments");
+  EXPECT_EQ(object->bounds(), (Rect{100, 100, 40, 40}));
+  EXPECT_EQ(Util::getChildByClass<Glow>(object)->at(0)->width(), 40 + 28);
+  EXPECT_FALSE(object->hit({95, 120}, true));
+  Util::setGlow(object, false);
+  Util::setBadge(object, false);
+  EXPECT_EQ(object->count(), 1);
+}
+
+TEST_F(Toolkit, AnAnchorFollowsItsEdge) {
+  Sprite& corner = show(rectangle({760, 440, 40, 40}));
+  Util::anchor(&corner, Util::POSITION_BOTTOM_RIGHT);
+  for (const Point size : {Point{1200, 480}, Point{800, 600}, Point{800, 480}}) {
+    stage->setSize(size.x, size.y);
+    EXPECT_EQ((Point{corner.bounds(stage).right(), corner.bounds(stage).bottom()}), size);
+  }
+}
+
+TEST_F(Toolkit, ATileIsDraggedAcrossItsStripAndScrollsItLengthwise) {
+  RowList& strip = show(make<RowList>(200, 40, RowList::Layout{.horizontal = true}));
+  Sprite& slot = show(rectangle({0, 200, 100, 100}));
+  std::vector<std::string> heard;
+  strip.setRows(20, [&](int index) {
+    const auto each = tile(index);
+    each->on(event::click, nullptr, [&] { heard.push_back("click"); });
+    const auto dropped = [&](Point at) { heard.push_back(Util::liesOn(at, slot) ? "in" : "out"); };
+    Util::makeDraggable(each, {.copy = [] { return tile(0); }, .dropped = dropped});
+    return each;
+  });
+  drag({100, 20}, {40, 250});
+  press({100, 20});
+  move({100, 60});
+  move({100, 20});
+  release();
+  click({100, 20});
+  EXPECT_TRUE(strip.atStart());
+  EXPECT_EQ(strip.row(2)->alpha(), 1);
+  drag({180, 20}, {20, 20});
+  EXPECT_FALSE(strip.atStart());
+  EXPECT_FALSE(Util::liesOn({-20, 20}, *strip.row(3)));  // scrolled out of view
+
+  strip.scrollTo(0);
+  press({100, 20});
+  move({50, 250});
+  strip.setRows({});
+  release();
+  EXPECT_THAT(heard, ElementsAre("in", "out", "click"));
+  EXPECT_TRUE(container->getLayer(GameContainer::LAYER_DRAG).empty());
+}
+
+TEST_F(Toolkit, AScrolledTextFollowsOnlyAReaderWhoIsAtItsEnd) {
+  ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
+  std::string link;
+  log.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.target; });
+  log.setHtmlText("<a href='event:help'>first line</a>");
+  click({10, 6});
+  EXPECT_EQ(link, "help");
+  for (int i = 0; i < 40; ++i) log.appendHtmlText("<br>more");
+  const int end = log.field().maxScrollLine();
+  EXPECT_EQ(log.field().scrollLine(), end);
+  turnWheel({50, 50}, 9);
+  wait(500);
+  log.appendHtmlText("<br>more");
+  EXPECT_EQ(log.field().scrollLine(), end - 3);
+}
+
+TEST_F(Toolkit, ALongMessageLeavesItsButtonOnTheScreen) {
+  std::string text;
+  for (int i = 0; i < 60; ++i) text += "line<br>";
+  DialogManager::showMessage("News", text);
+  wait(600);
+  shoot("long-message");
+  EXPECT_LT(box(DialogManager::getDialogByClass<RevampedDialogWindow>()->closeBtn()).bottom(), 480);
+}
+
+TEST_F(Toolkit, AValueBarCompletesAMoveThatIsCutShort) {
+  auto& bar = show(make<RevampedGuildRaidHealthBar>(100, 0, 200, 20));
+  int done = 0;
+  bar.tweenToValue(50, [&] { ++done; });
+  bar.tweenToValue(70, [&] { ++done; });
+  bar.setHealth(10);
+  wait(1000);
+  EXPECT_EQ(done, 2);
+}
+
+TEST_F(Toolkit, AFieldKeepsItsLatestCountdown) {
+  TextField& field = show(make<TextField>());
+  make<CountDownTimer>(&field)->setCountDown(50);
+  wait(500);
+  const Weak<CountDownTimer> latest = make<CountDownTimer>(&field);
+  latest->setCountDown(10);
+  wait(2700);
+  EXPECT_EQ(field.text(), "0:08");
+  field.detach();
+  EXPECT_FALSE(latest);
+}
+
+TEST_F(Toolkit, TextsAndHeadersKeepTheirShape) {
+  TextField& field = show(Util::standardText("Some words"));
+  field.setAutoSize(TextField::AutoSize::left);
+  Util::resizeText(field);
+  EXPECT_EQ(field.shrunkBy, 0);
+
+  auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
+  const DisplayObject& arrow = static_cast<Sprite&>(dropdown.skin()).child("nameBG");
+  const double arrowWidth = box(arrow).width;
+  dropdown.setPosition(200, 200);
+  dropdown.setWidth(130);
+  dropdown.setSelectedObject({"B"});
+  shoot("dropdown-narrow");
+  EXPECT_NEAR(dropdown.width(), 130, 1);
+  EXPECT_NEAR(box(arrow).width, arrowWidth, 0.01);
+  EXPECT_EQ(dropdown.selectedIndex(), 1);
+}
+
+TEST_F(Toolkit, ABackdropLeavesItsHoleFree) {
+  Sprite& below = show(rectangle({100, 100, 200, 50}));
+  Sprite& hole = show(rectangle({150, 100, 50, 50}));
+  hole.mouseEnabled = false;
+  int clicks = 0;
+  below.on(event::click, nullptr, [&] { ++clicks; });
+  show(make<GameSprite>()).addBGAroundDropdownParent(&hole);
+  for (double x : {120, 170, 250}) click({x, 120});
+  EXPECT_EQ(clicks, 1);
+}
+
+}  // namespace
