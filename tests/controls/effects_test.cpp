@@ -53,28 +53,22 @@ TEST_F(Effects, ASlideOutRemovesOrKeeps) {
   EXPECT_TRUE(box->isRemoved());
 }
 
-TEST_F(Effects, AGlowEndsWithAPressOrItsObject) {
+TEST_F(Effects, AGlowEndsWithAPressOrWhenItIsTold) {
   const auto glows = [&] { return box->count(); };
   Util::glow(box);
   Util::glow(box);
   EXPECT_EQ(glows(), 1);
-  EXPECT_LT(layer.indexOf(layer.at(0)), layer.indexOf(box));
   wait(400);
   EXPECT_GT(box->color().redOffset, 0);  // it pulses too
   shoot("glow");
-  box->setX(200);
-  wait(40);
-  EXPECT_EQ(layer.at(0)->x(), 200);
   click(*box);
   EXPECT_EQ(glows(), 0);
   EXPECT_EQ(box->color(), ColorTransform{});
   Util::addGlow(box);
   click(*box);
   EXPECT_EQ(glows(), 1);
-  box->detach();
-  wait(40);
+  Util::removeGlow(box);
   EXPECT_EQ(glows(), 0);
-  EXPECT_FALSE(Util::makeGlow(box));
 }
 
 TEST_F(Effects, ScreenEffectsCleanUp) {

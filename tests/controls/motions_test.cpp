@@ -112,7 +112,7 @@ TEST_F(Movement, AGlowMovesWithItsObject) {
   wait(100);
   EXPECT_LT(box->shift().y, 0);
   EXPECT_EQ(glow->toGlobal({}), box->toGlobal({}));
-  EXPECT_EQ(glow->width(), 40 + 28);
+  EXPECT_EQ(glow->at(0)->width(), 40 + 28);
 }
 
 }  // namespace
