@@ -92,7 +92,8 @@ TEST_F(Bar, ArrowsReachAnEndBetweenTwoSteps) {
 }
 
 TEST_F(Bar, TheWheelMovesAUnitForEachNotchAndForPartsOfOne) {
-  for (const auto& [delta, target] : {std::pair{-3.0, 1.0}, {-0.75, 1.25}, {-6.0, 3.25}, {3.0, 2.25}}) {
+  for (const auto& [delta, target] :
+       {std::pair{-3.0, 1.0}, {-0.75, 1.25}, {-6.0, 3.25}, {3.0, 2.25}}) {
     turnWheel({200, 150}, delta);
     EXPECT_EQ(bar->targetPosition(), target) << delta;
   }
@@ -154,17 +155,17 @@ struct Lists : Screen {
 TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
   const auto rows = list({.pitch = 40}, 1000);
   EXPECT_EQ(made, 5);
-  click({20, 10});
+  click({150, 10});
   drag({20, 190}, {20, 90});
   EXPECT_GT(made, 7);
   wait(1200);
-  click({20, 100});
+  click({150, 100});
   EXPECT_EQ(clicked.size(), 2u);  // the drag clicked nothing
   EXPECT_GT(clicked[1], 2);
   rows->scrollTo(995);
   EXPECT_LT(made, 40);
   EXPECT_FALSE(rows->row(5)->visible());
-  click({20, 190});
+  click({150, 190});
   EXPECT_EQ(clicked.back(), 999);
   EXPECT_FALSE(rows->row(500));
   rows->setRows({});
@@ -183,7 +184,7 @@ TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
   drag({300, 20}, {120, 20}, 2);
   strip->scrollBar().stopTween();
   EXPECT_THAT(strip->panel().contents().x(), DoubleNear(-180, 0.01));
-  click({100, 20});
+  click({100, 100});
   EXPECT_THAT(clicked, ElementsAre(5, 2));
 }
 

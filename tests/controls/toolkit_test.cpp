@@ -111,7 +111,8 @@ TEST_F(Toolkit, TabsThatAreSetAgainChooseOnce) {
     void onTabSelected() override { chosen.push_back(selectedTabIndex()); }
     std::vector<int> chosen;
   };
-  const TabContent a{make<RevampedTab>("a"), holding(nullptr)}, b{make<RevampedTab>("b"), a.content};
+  const TabContent a{make<RevampedTab>("a"), holding(nullptr)},
+      b{make<RevampedTab>("b"), a.content};
   Window& window = show(make<Window>(BasicTabbedWindowOptions{}));
   window.setAllTabs({a, b});
   window.setAllTabs({b, a});

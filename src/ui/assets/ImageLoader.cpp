@@ -14,7 +14,7 @@ ImageLoader::ImageLoader(const std::string& url, double width, double height, An
       height_(height),
       anchor_(anchor),
       usePlaceholder_(options.usePlaceholder),
- keepRatio_(options.keepRatio) {
+      keepRatio_(options.keepRatio) {
   Art::fill(*this, "ImageLoader");
   DisplayObject& box = child("imagePlaceholder");
   if (width > 0) box.setWidth(width);

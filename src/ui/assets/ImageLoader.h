@@ -8,12 +8,12 @@ struct ImageLoaderOptions {
   bool center = true;  // a picture's middle is put on the middle of the box
   bool loadLocal = false;
   bool usePlaceholder = true;  // sizes the art to the box
-  bool keepRatio = false;  // as far as its own proportions allow
+  bool keepRatio = false;      // as far as its own proportions allow
 };
 
 // Reserves a box for a picture or clip of the content, with a loading circle until that has
-// arrived. `render` tells that it is in its place, and rises to the parents; art that is there already is
-// so at once. For a placeholder of the artwork there is Util::showPicture.
+// arrived. `render` tells that it is in its place, and rises to the parents; art that is there
+// already is so at once. For a placeholder of the artwork there is Util::showPicture.
 class ImageLoader : public GameSprite {
  public:
   // The point of the box that lies on the parent's origin.

@@ -16,9 +16,9 @@ BasicTabbedWindow::BasicTabbedWindow(const BasicTabbedWindowOptions& options)
 
 void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
   for (const TabContent& old : tabs_) {
- old.tab->off(event::click, this);
- old.tab->detach();
- }
+    old.tab->off(event::click, this);
+    old.tab->detach();
+  }
   tabs_ = std::move(tabs);
   selected_ = -1;
   for (const TabContent& each : tabs_) {

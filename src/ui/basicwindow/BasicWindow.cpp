@@ -49,9 +49,9 @@ BasicWindow::BasicWindow(const BasicWindowOptions& options)
   setBottomContent(options.bottomContents);
   setTitle(options.title);
   closeBtn_->on(event::click, this, [this] {
- AudioManager::playClick();
- closeWindow();
- });
+    AudioManager::playClick();
+    closeWindow();
+  });
   if (!options.canClickOutsideToClose)
     addBGCantCloseByClickingOutside();
   else if (options.showResources)

@@ -29,8 +29,8 @@ class StoneTileButton : public RevampedSimpleButtonWithSkin {
   StoneTileButton();
 };
 
-// The base of tiles that can be clicked as a whole. While one is greyed out, nothing in it takes the
-// pointer.
+// The base of tiles that can be clicked as a whole. While one is greyed out, nothing in it takes
+// the pointer.
 class ClickableGameSprite : public GameSprite {
  public:
   ClickableGameSprite();

@@ -90,7 +90,8 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
                     RowList::Layout{.pitch = pitch, .scrollBar = length > height, .padding = gap});
   const double tileWidth = rows->panel().width();
   rows->setRows(count, [=, this](int index) {
-    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, !isOldStyle_ && index == selected_);
+    const Ref<Sprite> tile =
+        createTile(objects_[index], tileWidth, !isOldStyle_ && index == selected_);
     tile->on(event::click, tile, [=] {
       AudioManager::playClick();
       choose(index);

@@ -14,7 +14,7 @@ struct Backdrop {
   double alpha = 0.75;
   bool gradient = false;
   Margin margin = right;
-  double leftCut = 0;  // a strip at the left edge of the screen that stays free
+  double leftCut = 0;             // a strip at the left edge of the screen that stays free
   Weak<DisplayObject> hole = {};  // whose box stays free
 };
 

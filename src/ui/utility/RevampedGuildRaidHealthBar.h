@@ -30,7 +30,8 @@ class RevampedGuildRaidHealthBar : public GameSprite {
   void setCustomColors(Color light, Color dark);
   void setText(const std::string& text);
 
-  // Lets the bar grow or shrink to the value. `done` is called also when another value cuts that short.
+  // Lets the bar grow or shrink to the value. `done` is called also when another value cuts that
+  // short.
   void tweenToValue(double value, std::function<void()> done = {}, double delay = 0);
 
  private:

@@ -9,9 +9,9 @@ class ImageLoader;
 // Showing things in the placeholders of the artwork. It does not matter where the origin of either
 // lies. The placeholder stays and holds what it shows: move or hide it, and that goes along.
 enum class Fit {
-  box,    // as large as the box allows, in its own proportions
-  shrink, // the same, but never larger than it is
-  none,   // keeps its size
+  box,     // as large as the box allows, in its own proportions
+  shrink,  // the same, but never larger than it is
+  none,    // keeps its size
 };
 
 namespace Util {
