@@ -95,7 +95,7 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   enterStage(stage);
   ERROR_HANDLER().start();
   LangBook::init();
-  AppInfo::launch(parameters, "Linux");
+  AppInfo::launch(parameters);
   setGraphics(SAVE_STATE().graphics());
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:

@@ -5,6 +5,7 @@
 #include "model/assets/AssetURL.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/utility/SaveState.h"
+#include "runtime/device/Device.h"
 #include "utility/KeyCodes.h"
 
 namespace {
@@ -17,10 +18,9 @@ class Launching : public ::testing::Test {
         "settings>");
   }
   ~Launching() override { AppInfo::init({}); }
-  static void launch(std::vector<const char*> arguments, const char* system = "Linux") {
+  static void launch(std::vector<const char*> arguments) {
     arguments.insert(arguments.begin(), "droskans");
-    AppInfo::launch(AppInfo::readArguments(static_cast<int>(arguments.size()), arguments.data()),
-                    system);
+    AppInfo::launch(AppInfo::readArguments(static_cast<int>(arguments.size()), arguments.data()));
   }
 };
 
@@ -48,7 +48,8 @@ TEST_F(Launching, ParametersComeBeforeSettings) {
 }
 
 TEST_F(Launching, DevicesAlwaysUseTheDeploymentsAddresses) {
-  launch({"contentUrl=http://elsewhere/", "platform=abc"}, "Android");
+  Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
+  launch({"contentUrl=http://elsewhere/", "platform=abc", "device=phone"});
   EXPECT_EQ(AppInfo::platform(), AppInfo::PLATFORM_ANDROID);
   EXPECT_EQ(AppInfo::contentUrl(), "http://content/");
   EXPECT_TRUE(AppInfo::live());
@@ -75,7 +76,7 @@ TEST_F(Launching, AssetsComeFromWhereThePlatformKeepsThem) {
 
   const std::string folder = ::testing::TempDir() + "cache";
   setenv("XDG_DATA_HOME", folder.c_str(), 1);
-  launch({}, "iOS");
+  launch({"platform=2"});
   EXPECT_EQ(where(AssetURL::resolve(path, true)), std::string(path) + " local");
   EXPECT_EQ(where(AssetURL::resolve(path, false)), "http://content/" + std::string(path) + " save");
   std::filesystem::create_directories(AssetURL::getFullPath(path));

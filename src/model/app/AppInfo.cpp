@@ -3,11 +3,15 @@
 #include <pugixml.hpp>
 #include <stdexcept>
 
+#include "extensions/DroskansNative.h"
+#include "model/gamecenter/GameCenter.h"
 #include "model/utility/SaveState.h"
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
+#include "runtime/device/Device.h"
+#include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 #include "utility/Format.h"
 #include "utility/Random.h"
@@ -58,49 +62,69 @@ std::string AppInfo::setting(std::string_view name) {
   return found == settings.end() ? "" : found->second;
 }
 
-void AppInfo::launch(const Parameters& parameters, std::string_view system) {
+std::string AppInfo::address(std::string_view name) {
+  const std::string value = setting(name);
+  return value.empty() || value.find("://") != value.npos ? value : contentUrl() + value;
+}
+
+void AppInfo::launch(Parameters parameters) {
   const auto parameter = [&](const char* name) {
     const auto found = parameters.find(name);
     return found != parameters.end() && !found->second.empty() ? found->second : setting(name);
   };
-  Launch launch{.serverUrl = parameter("serverUrl"),
-                .contentUrl = parameter("contentUrl"),
-                .phpUrl = parameter("phpUrl"),
-                .swfVersion = parameter("swfVersion"),
-                .platform = toInt(parameter("platform")),
-                .userID = parameter("userID"),
-                .userToken = parameter("userToken"),
-                .userEmail = parameter("userEmail"),
-                .userName = parameter("userName"),
-                .kongAPIURL = parameter("kongAPIPath"),
-                .referID = parameter("refer"),
-                .rereferID = parameter("rerefer"),
-                .live = XMLReader::getBoolean(parameter("live"))};
+  for (const char* name : {"platform", "contentUrl"}) parameters[name] = parameter(name);
+  Device::open(parameter("device"), parameters);
+  launch_ = {.serverUrl = parameter("serverUrl"),
+             .contentUrl = parameter("contentUrl"),
+             .phpUrl = parameters["phpUrl"],
+             .swfVersion = parameter("swfVersion"),
+             .platform = toInt(parameter("platform")),
+             .userID = parameter("userID"),
+             .userToken = parameter("userToken"),
+             .userEmail = parameter("userEmail"),
+             .userName = parameter("userName"),
+             .kongAPIURL = parameter("kongAPIPath"),
+             .referID = parameter("refer"),
+             .rereferID = parameter("rerefer"),
+             .live = XMLReader::getBoolean(parameter("live"))};
 
-  if (launch.kongAPIURL.empty()) launch.kongAPIURL = KONG_TESTAPI_URL();
-  if (launch.platform != PLATFORM_LOCAL) {
-    if (launch.serverUrl.empty()) launch.serverUrl = WEB_URL();
-  } else if (system == "Android" || system == "iOS") {
-    launch.platform = system == "iOS" ? PLATFORM_IOS : PLATFORM_ANDROID;
-    launch.userID = getMobileID();
-    launch.serverUrl = launch.contentUrl = WEB_URL();
-    launch.phpUrl = PHP_URL();
-    launch.live = true;
+  const auto madeBy = [](const char* maker) {
+    return Device::current().manufacturer.find(maker) != std::string::npos;
+  };
+  if (platform() != PLATFORM_LOCAL) {
+    if (serverUrl().empty()) launch_.serverUrl = WEB_URL();
+  } else if (madeBy("Android") || madeBy("iOS")) {
+    launch_.platform = madeBy("Android") ? PLATFORM_ANDROID : PLATFORM_IOS;
+    launch_.serverUrl = launch_.contentUrl = WEB_URL();
+    launch_.userID = launch_.phpUrl = "";
+    launch_.live = true;
   } else {
-    launch.userID = "0";
+    launch_.userID = "0";
   }
-  init(launch);
+  if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
+  if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
+  if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();
 }
 
 std::string AppInfo::userID() {
-  const std::string player = isWeb() || !gamesServicePlayerID ? "" : gamesServicePlayerID();
-  return player.empty() ? launch_.userID : player;
+  const bool signedIn = !isWeb() && GameCenter::isSupported() && GameCenter::isLoggedIn();
+  return signedIn ? GameCenter::playerID() : launch_.userID;
 }
 
-std::string AppInfo::getMobileID() { return deviceID ? deviceID() : ""; }
+std::string AppInfo::getMobileID() {
+  const std::string id = DroskansNative::instance().getUID();
+  return id == DroskansNative::NO_UID ? "" : id;
+}
+
+Portal* AppInfo::kongregate() {
+  return platform() == PLATFORM_KONGREGATE ? Device::current().portal.get() : nullptr;
+}
+
+std::string AppInfo::LOCAL_URL() { return Device::current().packageUrl; }
 
 bool AppInfo::canFacebookShare() {
-  return platform() == PLATFORM_STANDALONE || platform() == PLATFORM_FACEBOOK;
+  return Device::current().sharing || platform() == PLATFORM_STANDALONE ||
+         platform() == PLATFORM_FACEBOOK;
 }
 
 int AppInfo::getPlatformType(std::string_view type) {
@@ -132,14 +156,19 @@ std::string AppInfo::getLocalID(SaveState& saveState) {
 }
 
 std::string AppInfo::FB_REDIRECT_URL() {
-  return setting("fbWebUrl") + "connect/login_success.html";
+  return address("fbWebUrl") + "connect/login_success.html";
 }
 
 std::string AppInfo::FB_LOGIN_URL() {
-  return setting("fbWebUrl") + "v2.9/dialog/oauth?client_id=" + FB_APP_ID() +
-         "&redirect_uri=" + FB_REDIRECT_URL() + "&response_type=token";
+  return address("fbWebUrl") + "v2.9/dialog/oauth?client_id=" + FB_APP_ID() +
+         "&redirect_uri=" + escapeAddress(FB_REDIRECT_URL()) + "&response_type=token";
+}
+
+std::string AppInfo::FB_LOGOUT_URL(const std::string& accessToken) {
+  return address("fbWebUrl") + "logout.php?access_token=" + escapeAddress(accessToken) +
+         "&confirm=1&next=" + escapeAddress(address("fbWebUrl"));
 }
 
 std::string AppInfo::FB_GRAPH_BUSINESS_URL() {
-  return setting("fbGraphUrl") + "v2.9/me?fields=token_for_business&access_token=";
+  return address("fbGraphUrl") + "v2.9/me?fields=token_for_business&access_token=";
 }

@@ -1,12 +1,13 @@
 #pragma once
 
-#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Droskans.h"
+
+class Portal;
 
 // What the launch parameters come to.
 struct Launch {
@@ -41,9 +42,9 @@ class AppInfo {
   // Reads settings.xml, beside the program or above it. It may hold launch parameters too.
   static void loadSettings();
   static void readSettings(std::string_view xml);
-  // Fills in what the parameters leave open and stores the result. `system` is what this runs on,
-  // as the platform names it.
-  static void launch(const Parameters& parameters, std::string_view system);
+  // Opens the device that the parameter or setting "device" names, if any; then fills in what the
+  // parameters leave open and stores the result.
+  static void launch(Parameters parameters);
 
   static void init(const Launch& launch) { launch_ = launch; }
   static const Launch& launch() { return launch_; }
@@ -80,8 +81,8 @@ class AppInfo {
   static std::string getLocalID(SaveState& saveState = Droskans::SAVE_STATE());
   static std::string getMobileID();  // empty where the platform gives none
 
-  // Set by the services that know them; each gives an empty text when it has none.
-  static inline std::function<std::string()> gamesServicePlayerID, deviceID;
+  // The portal's interface, on the platform that has one.
+  static Portal* kongregate();
 
   static std::string getVersionURL() { return contentUrl() + "Version.xml"; }
   static std::string getSwfVersionURL() { return contentUrl() + "swf_version.txt"; }
@@ -95,10 +96,17 @@ class AppInfo {
   static std::string getBraintreeURL() { return phpUrl() + "braintree/purchase.php"; }
 
   // Settings of the deployment; empty where it has none.
+  static std::string setting(std::string_view name);
+  // The same for an address. One without a scheme counts from the content host's.
+  static std::string address(std::string_view name);
+  // One that has "Android" or "Ios" behind its name.
+  static std::string deviceSetting(const std::string& name) {
+    return setting(name + (platform() == PLATFORM_IOS ? "Ios" : "Android"));
+  }
   static std::string GAME_NAME() { return setting("gameName"); }
   static std::string WEB_URL() { return setting("contentUrl"); }
-  static std::string PHP_URL() { return setting("phpUrl"); }
-  static std::string LOCAL_URL() { return ""; }  // installed files are read by their path
+  static std::string PHP_URL() { return address("phpUrl"); }
+  static std::string LOCAL_URL();  // of the installed files; empty where their path is enough
   static std::string FORUM_URL() { return setting("forumUrl"); }
   static std::string TOS_URL() { return FORUM_URL() + "terms"; }
   static std::string SUPPORT_URL() { return FORUM_URL() + "contact-us"; }
@@ -106,22 +114,20 @@ class AppInfo {
   static std::string ANDROID_APP_URL() { return setting("androidAppUrl"); }
   static std::string IOS_APP_URL() { return setting("iosAppUrl"); }
   static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
-  static std::string PROBE_URL() {
-    return setting("probeUrl");
-  }  // tells whether there is a network
+  // Tells whether there is a network.
+  static std::string PROBE_URL() { return address("probeUrl"); }
   static std::string FB_URL() { return setting("fbUrl"); }
   static std::string FB_APP_ID() { return setting("fbAppId"); }
   static std::string FB_APP_PAGE_ID() { return setting("fbAppPageId"); }
   static std::string FB_FAN_PAGE_URL() { return setting("fbFanPageUrl"); }
   static std::string FB_REDIRECT_URL();
   static std::string FB_LOGIN_URL();
+  static std::string FB_LOGOUT_URL(const std::string& accessToken);
   static std::string FB_GRAPH_BUSINESS_URL();
   // Goes into the hashes of passwords; the game server has the same.
   static std::string SECRET_HEX() { return setting("hashSalt"); }
 
  private:
-  static std::string setting(std::string_view name);
-
   static inline Launch launch_;
   static inline int serverID_ = 0;
 };

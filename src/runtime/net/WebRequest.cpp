@@ -199,7 +199,10 @@ void probeAddress(const std::string& url, const Object* owner,
 }
 
 bool openAddress(const std::string& url) {
-  return isWebAddress(url) && SDL_OpenURL(url.c_str()) == 0;
+  if (!isWebAddress(url)) return false;
+  if (!standInBrowser) return SDL_OpenURL(url.c_str()) == 0;
+  standInBrowser(url);
+  return true;
 }
 
 std::string escapeAddress(const std::string& text) {

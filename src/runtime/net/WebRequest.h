@@ -69,6 +69,8 @@ void probeAddress(const std::string& url, const Object* owner,
 
 // Shows a web page in the user's browser. Only http and https; false for anything else.
 bool openAddress(const std::string& url);
+// Takes the addresses in place of the browser, where a test has set it.
+inline std::function<void(const std::string& url)> standInBrowser;
 
 // For a part of an address: everything but letters, digits and "-._~" becomes %XX.
 std::string escapeAddress(const std::string& text);

@@ -1,0 +1,224 @@
+#include "extensions/DroskansNative.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <nlohmann/json.hpp>
+
+#include "runtime/device/Device.h"
+#include "runtime/display/Clipboard.h"
+#include "utility/ForeignJson.h"
+
+using nlohmann::json;
+
+namespace {
+
+// By the action code of the device's status.
+constexpr Name billingEvents[] = {
+    PurchaseNativeEvent::SERVICE_READY,      PurchaseNativeEvent::SERVICE_UNAVAILABLE,
+    PurchaseNativeEvent::PRODUCT_DETAILS,    PurchaseNativeEvent::PRODUCT_DETAILS_FAILED,
+    PurchaseNativeEvent::INVENTORY_LOADED,   PurchaseNativeEvent::INVENTORY_LOADED_FAILED,
+    PurchaseNativeEvent::PURCHASE_SUCCEEDED, PurchaseNativeEvent::PURCHASE_FAILED,
+    PurchaseNativeEvent::CONSUME_SUCCEEDED,  PurchaseNativeEvent::CONSUME_FAILED};
+
+// Those whose level goes on as it is.
+constexpr Name plainEvents[] = {DroskansNativeEvent::PUSHTOKEN, DroskansNativeEvent::GCLOGIN,
+                                DroskansNativeEvent::ACHIEVEMENT_INFO,
+                                DroskansNativeEvent::ADVERTISING, DroskansNativeEvent::SONICREWARD};
+
+std::string onlyText(const json& answer) { return answer.is_string() ? answer : json(""); }
+bool isTrue(const json& answer) { return answer == true || ForeignJson(answer).number() != 0; }
+
+int typeOf(const json& value) {
+  if (value.is_string()) return DroskansNative::TYPE_STRING;
+  if (value.is_number()) return DroskansNative::TYPE_NUMBER;
+  if (value.is_boolean()) return DroskansNative::TYPE_BOOLEAN;
+  if (value.is_array()) return DroskansNative::TYPE_VECTOR;
+  return value.is_object() ? DroskansNative::TYPE_DICTIONARY : DroskansNative::TYPE_NONE;
+}
+
+// "alert=Energy:badge=3"
+DroskansNativeEvent readNotification(std::string_view level) {
+  DroskansNativeEvent event(DroskansNativeEvent::NOTIFICATION);
+  for (std::size_t start = 0; start <= level.size();) {
+    const std::string_view piece = level.substr(start, level.find(':', start) - start);
+    const std::string_view key = piece.substr(0, piece.find('='));
+    const std::string_view rest = piece.substr(std::min(key.size() + 1, piece.size()));
+    (key == "alert" ? event.params : event.vars[std::string(key)]) = rest.substr(0, rest.find('='));
+    start += piece.size() + 1;
+  }
+  return event;
+}
+
+}  // namespace
+
+DroskansNative& DroskansNative::instance() { return Device::service<DroskansNative>(); }
+
+DroskansNative::DroskansNative() : layer_(Device::current().native) {
+  if (!layer_) return;
+  layer_->on(NativeLayer::Status::TYPE, this,
+             [this](NativeLayer::Status& status) { onStatus(status.code, status.level); });
+}
+
+DroskansNative::~DroskansNative() = default;
+
+bool DroskansNative::hasDevice() const { return layer_; }
+
+template <class... A>
+json DroskansNative::call(const char* function, const A&... arguments) {
+  return layer_ ? layer_->call(function, json::array({json(arguments)...})) : json();
+}
+
+void DroskansNative::onStatus(const std::string& code, const std::string& level) {
+  const auto is = [&](Name type) { return code == type.text(); };
+  const auto raise = [this](auto event) { dispatch(event); };
+  if (is(DroskansNativeEvent::PURCHASE)) {
+    const ForeignJson status = ForeignJson::parse(level);
+    const int action = status["action"].exists() ? status["action"].integer() : -1;
+    if (action >= 0 && action < std::ssize(billingEvents))
+      raise(PurchaseNativeEvent(billingEvents[action], status["payload"].text()));
+  } else if (is(DroskansNativeEvent::NOTIFICATION)) {
+    raise(readNotification(level));
+  } else if (is(DroskansNativeEvent::SONICCLOSED)) {
+    raise(DroskansNativeEvent(DroskansNativeEvent::SONICCLOSED));
+  } else if (const Name* type = std::ranges::find_if(plainEvents, is);
+             type != std::end(plainEvents)) {
+    raise(DroskansNativeEvent(*type, level));
+  }
+}
+
+void DroskansNative::init(bool release) { call("init", release); }
+void DroskansNative::activate() { call("active", "activate"); }
+void DroskansNative::deactivate() { call("active", "deactivate"); }
+void DroskansNative::exit() { call("active", "exit"); }
+
+void DroskansNative::logString(const std::string& text) {
+  if (layer_)
+    call("log", text);
+  else
+    std::fprintf(stderr, "LOGGING: %s\n", text.c_str());
+}
+
+std::string DroskansNative::getUID() { return layer_ ? onlyText(call("getUID", "uid")) : NO_UID; }
+
+std::string DroskansNative::getMacAddress() {
+  return layer_ ? onlyText(call("getUID", "mac", false)) : Device::networkAddress();
+}
+
+std::string DroskansNative::getCurrencyType() {
+  return layer_ ? onlyText(call("getCurrencyType")) : "USD";
+}
+
+std::string DroskansNative::getGooglePlayStorePublicKey() {
+  return onlyText(call("getGooglePlayStorePublicKey"));
+}
+
+bool DroskansNative::supports(std::optional<bool>& known, const char* feature) {
+  if (!known) {
+    if (const json answer = call("supported", feature); !answer.is_null()) known = isTrue(answer);
+  }
+  return known.value_or(false);
+}
+
+void DroskansNative::paymentCreate() { call("payment", "init"); }
+void DroskansNative::restoreProducts() { call("payment", "loadInventory"); }
+void DroskansNative::buyProduct(const std::string& id) { call("payment", "buy", id); }
+void DroskansNative::consumeProduct(const std::string& id) { call("payment", "consume", id); }
+void DroskansNative::paymentStop() { call("payment", "stop"); }
+
+void DroskansNative::paymentDetails(const std::vector<std::string>& productIDs) {
+  std::string joined;
+  for (const std::string& id : productIDs) joined += (&id == productIDs.data() ? "" : ":") + id;
+  call("payment", "itemDetails", joined);
+}
+
+void DroskansNative::registerPush() {
+  if (layer_)
+    call("gcm", "register");
+  else
+    onStatus(DroskansNativeEvent::PUSHTOKEN.text(), "");
+}
+
+std::string DroskansNative::getPushToken() {
+  return layer_ ? onlyText(call("gcm", "getPushToken")) : "defaultPushToken";
+}
+
+void DroskansNative::checkNotifications() { call("gcm", "check"); }
+
+json DroskansNative::getSetting(const std::string& name, int location) {
+  return layer_ ? call("settings", "get", name, location) : json("noSoupForYou");
+}
+
+// Lists and dictionaries carry the kinds of what they hold.
+void DroskansNative::saveSetting(const std::string& name, json value, int location) {
+  if (!layer_) return;
+  if (value.is_array()) {
+    const int kind = value.empty() ? TYPE_NONE : typeOf(value.front());
+    if (!std::ranges::all_of(value, [&](const json& entry) { return typeOf(entry) == kind; }))
+      throw std::invalid_argument("Saving arrays is unsupported, use a vector instead");
+    value.insert(value.begin(), kind);
+  } else if (value.is_object()) {
+    json keys = json::array(), types = json::array();
+    for (const auto& [key, entry] : value.items()) {
+      keys.push_back(key);
+      types.push_back(typeOf(entry));
+    }
+    value["__keys__"] = keys;
+    value["__types__"] = types;
+  }
+  call("settings", "save", name, typeOf(value), value, location);
+}
+
+void DroskansNative::deleteSetting(const std::string& name, int location) {
+  call("settings", "delete", name, location);
+}
+
+void DroskansNative::copyText(const std::string& text) {
+  if (layer_)
+    call("copyText", text);
+  else
+    Clipboard::write(text);
+}
+
+void DroskansNative::gameCenterCreate() { call("googleplay", "create"); }
+bool DroskansNative::isGameCenterSupported() { return isTrue(call("googleplay", "issupported")); }
+bool DroskansNative::isPlayerAuthenticated() { return isTrue(call("googleplay", "signedin")); }
+void DroskansNative::gameCenterSignin() { call("googleplay", "signin"); }
+void DroskansNative::gameCenterSignout() { call("googleplay", "signout"); }
+void DroskansNative::achievementInfo() { call("googleplay", "loadAchievements"); }
+void DroskansNative::showAchievements() { call("googleplay", "showAchievements"); }
+
+std::string DroskansNative::getGameCenterPlayerID() {
+  return layer_ ? ForeignJson(call("googleplay", "playerid")).text() : "youaredoingitwrong";
+}
+
+std::string DroskansNative::getGameCenterPlayerName() {
+  return layer_ ? ForeignJson(call("googleplay", "playername")).text() : "notcoolbro";
+}
+
+void DroskansNative::submitAchievement(const std::string& id, double amount) {
+  call("googleplay", "submitAchievement", id, amount);
+}
+
+void DroskansNative::fabricStart() { call("fabric", "start"); }
+void DroskansNative::fabricSetUserID(const std::string& id) { call("fabric", "setUserID", id); }
+void DroskansNative::fabricCrash() { call("fabric", "crash"); }
+
+void DroskansNative::setNotification(const std::string& title, const std::string& message,
+                                     int seconds, int id) {
+  call("notification", "set", title, message, seconds, id);
+}
+
+void DroskansNative::removeNotification(const std::string& title, const std::string& message,
+                                        int id) {
+  call("notification", "remove", title, message, id);
+}
+
+void DroskansNative::advertisingInfo() { call("advertising", "id"); }
+void DroskansNative::showOfferWall() { call("supersonic", "offerwall"); }
+void DroskansNative::showAd(const std::string& placement) {
+  call("supersonic", "showAd", placement);
+}
+
+void DroskansNative::initSupersonic(const std::string& applicationKey, const std::string& userID) {
+  call("supersonic", "init", applicationKey, userID);
+}

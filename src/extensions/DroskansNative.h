@@ -1,0 +1,96 @@
+#pragma once
+
+#include <nlohmann/json_fwd.hpp>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "extensions/events/DroskansNativeEvent.h"
+
+class NativeLayer;
+
+// The one road to the device's own code; what that answers later is raised here. Without a device
+// layer requests do nothing and questions get a fixed answer.
+class DroskansNative : public Dispatcher {
+ public:
+  static constexpr const char* NO_UID = "defaultUID";
+  // The kinds of value in the device's settings.
+  enum { TYPE_NONE, TYPE_STRING, TYPE_NUMBER, TYPE_BOOLEAN, TYPE_VECTOR, TYPE_DICTIONARY };
+
+  static DroskansNative& instance();
+  bool hasDevice() const;
+
+  void init(bool release);
+  void activate();
+  void deactivate();
+  void exit();
+  void logString(const std::string& text);
+
+  std::string getUID();
+  std::string getMacAddress();
+  std::string getCurrencyType();
+  std::string getGooglePlayStorePublicKey();
+  bool isUIKitSupported() { return supports(hasUIKit_, "uikit"); }
+  bool isSettingsSupported() { return supports(hasSettings_, "settings"); }
+
+  // The store, answered by PurchaseNativeEvent
+  bool isPaymentSupported() const { return hasDevice(); }
+  void paymentCreate();
+  void paymentDetails(const std::vector<std::string>& productIDs);
+  void restoreProducts();
+  void buyProduct(const std::string& productID);
+  void consumeProduct(const std::string& productID);
+  void paymentStop();
+
+  void registerPush();  // without a device PUSHTOKEN is raised within the call
+  std::string getPushToken();
+  void checkNotifications();
+
+  nlohmann::json getSetting(const std::string& name, int location);
+  // A list has to hold values of one kind: any other throws.
+  void saveSetting(const std::string& name, nlohmann::json value, int location);
+  void deleteSetting(const std::string& name, int location);
+  void deleteAllSettings() {}
+
+  void copyText(const std::string& text);
+
+  // The games service
+  void gameCenterCreate();
+  bool isGameCenterSupported();
+  bool isPlayerAuthenticated();
+  std::string getGameCenterPlayerID();
+  std::string getGameCenterPlayerName();
+  void gameCenterSignin();
+  void gameCenterSignout();
+  void achievementInfo();
+  void showAchievements();
+  void submitAchievement(const std::string& id, double amount);
+  void resetAchievements() {}
+  double achievementProgress(const std::string&) const { return 0; }
+
+  void fabricStart();
+  void fabricSetUserID(const std::string& userID);
+  void fabricCrash();
+
+  void setNotification(const std::string& title, const std::string& message, int seconds, int id);
+  void removeNotification(const std::string& title, const std::string& message, int id);
+
+  void advertisingInfo();
+  void initSupersonic(const std::string& applicationKey, const std::string& userID);
+  void showOfferWall();
+  void showAd(const std::string& placement);
+
+ private:
+  template <class T, class... A>
+  friend Ref<T> make(A&&... arguments);
+  DroskansNative();
+  ~DroskansNative() override;
+
+  template <class... A>
+  nlohmann::json call(const char* function, const A&... arguments);
+  bool supports(std::optional<bool>& known, const char* feature);
+  void onStatus(const std::string& code, const std::string& level);
+
+  Ref<NativeLayer> layer_;
+  std::optional<bool> hasUIKit_, hasSettings_;
+};

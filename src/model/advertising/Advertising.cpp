@@ -1,0 +1,23 @@
+#include "model/advertising/Advertising.h"
+
+#include "extensions/DroskansNative.h"
+#include "runtime/core/Loop.h"
+#include "utility/ForeignJson.h"
+
+void Advertising::getID() {
+  constexpr double patience = 3;  // seconds
+  DroskansNative& bridge = DroskansNative::instance();
+  bridge.once(DroskansNativeEvent::ADVERTISING, this,
+              [this](DroskansNativeEvent& event) { answer(event.params); });
+  Loop::later(bridge.hasDevice() ? patience : 0, this, [this] { answer(""); });
+  bridge.advertisingInfo();
+}
+
+void Advertising::answer(const std::string& json) {
+  endBonds();
+  const ForeignJson data = ForeignJson::parse(json);
+  CharacterEvent event(CharacterEvent::ADVERTISING);
+  event.id = data["id"].text();
+  event.optout = data["optout"].boolean();
+  dispatch(event);
+}

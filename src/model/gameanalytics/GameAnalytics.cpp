@@ -1,0 +1,153 @@
+#include "model/gameanalytics/GameAnalytics.h"
+
+#include <algorithm>
+#include <cctype>
+#include <nlohmann/json.hpp>
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorTracker.h"
+#include "model/utility/SaveState.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "runtime/device/Device.h"
+#include "runtime/net/Hash.h"
+#include "runtime/net/WebRequest.h"
+#include "utility/ForeignJson.h"
+
+using nlohmann::json;
+
+namespace {
+
+constexpr const char* SDK_VERSION = "rest api v2";
+constexpr double DAY = 86'400'000;
+
+constexpr std::string_view knownPlatforms[] = {
+    "ios",        "android",    "windows",     "windows_phone", "blackberry", "roku",
+    "tizen",      "nacl",       "mac_osx",     "tvos",          "webplayer",  "ps4",
+    "xboxone",    "uwp_mobile", "uwp_desktop", "uwp_console",   "uwp_iot",    "uwp_surfacehub",
+    "webgl",      "xbox360",    "ps3",         "psm",           "vita",       "wiiu",
+    "samsung_tv", "linux",      "watch_os"};
+
+// The service takes only its own names of platforms.
+std::string platformName(const std::string& system) {
+  if (AppInfo::isWeb()) return "webplayer";
+  std::string word = lowerCase(system.substr(0, system.find(' ')));
+  std::erase_if(word, [](unsigned char c) { return std::isdigit(c) || std::isspace(c); });
+  if (word.find("mac") != word.npos) return "mac_osx";
+  if (indexOfWord(knownPlatforms, word) >= 0) return word;
+  if (!AppInfo::isMobile()) return "webplayer";
+  return AppInfo::platform() == AppInfo::PLATFORM_IOS ? "ios" : "android";
+}
+
+// "10.13" of "Mac OS 10.13.6"
+std::string versionOf(std::string system) {
+  if (AppInfo::isWeb()) return "1.0";
+  std::erase_if(system, [](unsigned char c) { return !std::isdigit(c) && c != '.'; });
+  const std::size_t period = system.find('.');
+  return period == system.npos ? system : system.substr(0, system.find('.', period + 1));
+}
+
+std::string write(const json& value) {
+  return value.dump(-1, ' ', false, json::error_handler_t::replace);
+}
+
+// The service's complaints come as a list, which is reported as its entries.
+std::string describeFailure(const std::string& body) {
+  std::string text = write(body);
+  std::erase(text, '\\');
+  for (const char* edge : {"\"[", "]\""})
+    if (const std::size_t at = text.find(edge); at != text.npos) text.erase(at, 2);
+  return text;
+}
+
+}  // namespace
+
+GameAnalytics& GameAnalytics::instance() { return Device::service<GameAnalytics>(); }
+
+GameAnalytics::GameAnalytics() : sessionID_(randomUUID()) {}
+
+void GameAnalytics::init() {
+  if (AppInfo::address("analyticsUrl").empty()) return;
+  const json greeting = {{"platform", AppInfo::getPlatformName(AppInfo::platform())},
+                         {"os_version", Device::current().system},
+                         {"sdk_version", SDK_VERSION}};
+  post("init", write(greeting), [this](const std::string& reply) {
+    enabled_ = ForeignJson::parse(reply)["enabled"].boolean();
+  });
+  Timer::every(SEND_SECONDS_DELAY * 1000, this, [this] { flush(); });
+}
+
+void GameAnalytics::trackEvent(std::string_view category, std::string_view id, const Data& data) {
+  if (enabled_) trackEventWithPayload(createEventPayload(sessionID_, category, id, data));
+}
+
+void GameAnalytics::trackEventOnce(std::string_view category, std::string_view id,
+                                   const Data& data) {
+  if (eventTriggered(id)) return;
+  trackEvent(category, id, data);
+  Droskans::SAVE_STATE().save(SAVE_PREFIX + std::string(id), true);
+}
+
+void GameAnalytics::trackEventDaily(std::string_view category, std::string_view id,
+                                    const Data& data) {
+  const std::string key = SAVE_TIME_PREFIX + std::string(id);
+  const double last = toReal(Droskans::SAVE_STATE().loadString(key)), now = Loop::wallClock();
+  if (last != 0 && now < last + DAY) return;
+  trackEvent(category, id, data);
+  Droskans::SAVE_STATE().save(key, std::to_string(toInt64(now)));
+}
+
+bool GameAnalytics::eventTriggered(std::string_view id) const {
+  return Droskans::SAVE_STATE().load(SAVE_PREFIX + std::string(id), false);
+}
+
+void GameAnalytics::trackEventWithPayload(const std::string& payload) {
+  if (enabled_) queue_ += (queue_.empty() ? "" : ",") + payload;
+}
+
+std::string GameAnalytics::createEventPayload(const std::string& sessionID,
+                                              std::string_view category, std::string_view id,
+                                              const Data& data) {
+  const Device& device = Device::current();
+  const Character* player = Character::current();
+  const std::string platform = platformName(device.system);
+  json payload = {{"device", "unknown"},
+                  {"v", 2},
+                  {"user_id", player ? std::to_string(player->id()) : "unknown"},
+                  {"client_ts", toInt64(ServerPlugin::getDate())},
+                  {"sdk_version", SDK_VERSION},
+                  {"os_version", platform + " " + versionOf(device.system)},
+                  {"manufacturer", device.manufacturer},
+                  {"platform", platform},
+                  {"session_id", sessionID},
+                  {"session_num", 1},
+                  {"category", category},
+                  {"event_id", id}};
+  for (const Field& field : data)
+    std::visit([&](const auto& value) { payload["data"][field.key] = value; }, field.value);
+  return write(payload);
+}
+
+void GameAnalytics::flush() {
+  if (!queue_.empty()) post("events", "[" + std::exchange(queue_, {}) + "]");
+}
+
+void GameAnalytics::post(const char* request, const std::string& body,
+                         std::function<void(const std::string& reply)> done) {
+  WebRequest::postJson(
+      AppInfo::address("analyticsUrl") + "/v2/" + AppInfo::setting("analyticsGameKey") + "/" +
+          request,
+      body, this,
+      [done = std::move(done)](const WebReply& reply) {
+        if (!reply.ok())
+          Droskans::ERROR_HANDLER().trackErrorEvent(ErrorLog::ANALYTICS_ERROR,
+                                                    describeFailure(reply.body));
+        else if (done)
+          done(reply.body);
+      },
+      {.headers = {{"Authorization", sign(AppInfo::setting("analyticsSecretKey"), body)}},
+       .maxSize = 64 * 1024});
+}

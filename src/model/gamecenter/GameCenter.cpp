@@ -1,0 +1,130 @@
+#include "model/gamecenter/GameCenter.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
+#include "extensions/DroskansNative.h"
+#include "model/achievements/AchievementBook.h"
+#include "model/achievements/Achievements.h"
+#include "model/app/AppInfo.h"
+#include "model/character/Character.h"
+#include "model/utility/SaveState.h"
+#include "runtime/device/Device.h"
+#include "utility/ForeignJson.h"
+
+namespace {
+
+// Seconds. The title screen waits for the one; in the other the player may have to type.
+constexpr double AUTOMATIC_PATIENCE = 8, FORCED_PATIENCE = 50;
+
+DroskansNative& bridge() { return DroskansNative::instance(); }
+bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
+
+// A store that counts steps has one for each rank; an achievement of one rank is unlocked by 0.
+void submitSteps(const AchievementRef& achievement, int steps) {
+  if (achievement.googAchieveID().empty() || steps <= 0) return;
+  bridge().submitAchievement(achievement.googAchieveID(), achievement.getMaxRank() > 1 ? steps : 0);
+}
+
+void submitPercentage(const AchievementRef& achievement, int rank) {
+  if (achievement.iosAchieveID().empty() || rank <= 0) return;
+  bridge().submitAchievement(achievement.iosAchieveID(),
+                             100.0 * rank / std::max(achievement.getMaxRank(), rank));
+}
+
+struct GamesService : Object {
+  bool connected = false;
+  Ref<Timer> patience;
+
+  void onSignIn(DroskansNativeEvent& reply) {
+    const bool success = ForeignJson::parse(reply.params)["Success"].text() == "true";
+    Droskans::SAVE_STATE().setGcLoggedIn(success);
+    finishSignIn(success);
+  }
+
+  void finishSignIn(bool success) {
+    if (patience) patience->stop();
+    connected = true;
+    GamecenterEvent event(GamecenterEvent::LOGGED_IN);
+    event.success = success;
+    CharacterDALC::access.dispatch(event);
+  }
+
+  void onAchievements(DroskansNativeEvent& reply) {
+    const Character* player = Character::current();
+    // Steps can't be taken back, so none are added to what the store has not really told.
+    if (!player || (onAndroid() && !ForeignJson::parse(reply.params).exists())) return;
+    GamecenterEvent event(GamecenterEvent::ACHIEVEMENT_INFO);
+    event.achievements = Achievement::fromJson(reply.params);
+    for (const Ref<AchievementData>& record : player->achievements()->allCurrentAchieves()) {
+      const Record<AchievementRef> achievement = record->achievementRef();
+      if (!achievement) continue;
+      const auto known = std::ranges::find(event.achievements, achievement->googAchieveID(),
+                                           &Achievement::achievementID);
+      const int counted = known == event.achievements.end() ? 0 : std::max(known->currentSteps, 0);
+      if (onAndroid())
+        submitSteps(*achievement, record->rank() - counted);
+      else
+        submitPercentage(*achievement, record->rank());
+    }
+    if (onAndroid()) CharacterDALC::access.dispatch(event);
+  }
+};
+
+GamesService& service() { return Device::service<GamesService>(); }
+
+}  // namespace
+
+std::vector<Achievement> Achievement::fromJson(const std::string& text) {
+  std::vector<Achievement> list;
+  for (const ForeignJson& entry : ForeignJson::parse(text)["Achievements"].list()) {
+    list.push_back({entry["type"].integer(), entry["achievementID"].text(), entry["name"].text(),
+                    entry["description"].text(), entry["state"].integer(),
+                    entry["currentSteps"].integer(), entry["totalSteps"].integer()});
+  }
+  return list;
+}
+
+void GameCenter::create() { bridge().gameCenterCreate(); }
+bool GameCenter::isSupported() { return bridge().isGameCenterSupported(); }
+bool GameCenter::isLoggedIn() { return bridge().isPlayerAuthenticated(); }
+std::string GameCenter::playerID() { return bridge().getGameCenterPlayerID(); }
+std::string GameCenter::playerName() { return bridge().getGameCenterPlayerName(); }
+bool GameCenter::connected() { return service().connected; }
+
+void GameCenter::signIn(bool force) {
+  GamesService& games = service();
+  if (!(force || Droskans::SAVE_STATE().gcLoggedIn()) || !isSupported())
+    return games.finishSignIn(false);
+  if (games.patience) games.patience->stop();
+  games.patience = Timer::once(1000 * (force ? FORCED_PATIENCE : AUTOMATIC_PATIENCE), &games,
+                               [&games] { games.finishSignIn(false); });
+  bridge().once(DroskansNativeEvent::GCLOGIN, &games, &GamesService::onSignIn);
+  bridge().gameCenterSignin();
+}
+
+void GameCenter::signOut() {
+  bridge().gameCenterSignout();
+  service().connected = false;
+  Droskans::SAVE_STATE().setGcLoggedIn(false);
+}
+
+void GameCenter::loadAchievements() {
+  if (!AppInfo::isMobile()) return;
+  bridge().once(DroskansNativeEvent::ACHIEVEMENT_INFO, &service(), &GamesService::onAchievements);
+  bridge().achievementInfo();
+}
+
+void GameCenter::showAchievements() {
+  if (AppInfo::isMobile()) bridge().showAchievements();
+}
+
+void GameCenter::submitAchievement(const AchievementData& record) {
+  const Record<AchievementRef> achievement = record.achievementRef();
+  if (!achievement || !AppInfo::isMobile() || !isLoggedIn()) return;
+  if (onAndroid())
+    submitSteps(*achievement, 1);
+  else
+    submitPercentage(*achievement, record.rank());
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "model/payment/IPurchase.h"
+
+// Payments through the web page or the portal. On the local platform they succeed for nothing;
+// where there is no page they fail.
+class DefaultPurchase : public IPurchase {
+ public:
+  bool supported() const override { return true; }
+  void create() override {}
+  void loadInventory() override { answer({PurchaseEventInternal::INVENTORY_LOADED, true}); }
+  void getItemDetails(const std::vector<std::string>&) override {
+    answer({PurchaseEventInternal::ITEM_DETAILS, true});
+  }
+  void buy(const std::string& productID) override;
+  void consume(const std::string&) override {}
+
+ private:
+  void finish(bool success) { answer({PurchaseEventInternal::PURCHASE_RESULT, success}); }
+};

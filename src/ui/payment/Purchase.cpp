@@ -1,0 +1,312 @@
+#include "ui/payment/Purchase.h"
+
+#include <cmath>
+
+#include "Droskans.h"
+#include "dalcs/BundleDALC.h"
+#include "model/adjust/AdjustController.h"
+#include "model/app/AppInfo.h"
+#include "model/bundles/BundleBook.h"
+#include "model/character/Character.h"
+#include "model/facebook/Facebook.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/lang/LangBook.h"
+#include "model/payment/AndroidPurchase.h"
+#include "model/payment/DefaultPurchase.h"
+#include "model/payment/PurchaseCredit.h"
+#include "model/starterPack/StarterPacks.h"
+#include "runtime/device/Device.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "utility/Markup.h"
+
+using namespace EsConstants;
+
+namespace {
+
+// Seconds that a store gets: for a list, and for a payment, in which the player may look for a
+// card.
+constexpr double LIST_PATIENCE = 20, PAYMENT_PATIENCE = 15 * 60;
+
+// The message of a refusal that is final; none for any other code.
+const char* finalRefusal(int code) {
+  switch (code) {
+    case Purchase::RETURNCODE_NOT_VALID_TRANSACTION:
+      return "Not a valid transaction ID.";
+    case Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND:
+      return "Purchase data not found.";
+    case Purchase::RETURNCODE_NOT_VALID_PURCHASE:
+      return "Not a valid purchase.";
+    case Purchase::RETURNCODE_TRANSACTION_ALREADY_EXISTS:
+      return "Purchase has already been redeemed.";
+    case Purchase::RETURNCODE_PURCHASE_FAILED:
+      return "Purchase failed.";
+    case Purchase::RETURNCODE_PURCHASE_EXPIRED:
+      return "Purchase expired.";
+    default:
+      return nullptr;
+  }
+}
+
+int returnCode(const ServerObject& reply) {
+  return reply.getInteger(PURCHASE_ERROR, Purchase::RETURNCODE_PURCASE_SERVER_ERROR);
+}
+
+bool succeeded(const ServerObject& reply) {
+  return !reply.has(ACTION_ERROR) && returnCode(reply) == Purchase::RETURNCODE_PURCHASE_SUCCEEDED;
+}
+
+template <class T>
+T takeFirst(std::deque<T>& queue) {
+  T first = std::move(queue.front());
+  queue.pop_front();
+  return first;
+}
+
+PurchaseEvent completion(bool success, const ServerObject& reply) {
+  PurchaseEvent event(PurchaseEvent::PURCHASE_COMPLETE, success);
+  event.esob = reply;
+  return event;
+}
+
+// Rounded up, but 1.10 is no more than 110 for being a little more as a real number.
+int toCents(double amount) { return toInt(std::ceil(amount * 100 - 1e-6)); }
+
+void raiseVIP(Character& player, const ServerObject& reply) {
+  if (!reply.has(CHARACTER_VIP_LEVEL)) return;
+  player.setVipCurrentExperience(
+      reply.getInteger(CHARACTER_VIP_EXPERIENCE, player.vipCurrentExperience()));
+  const int level = reply.getInteger(CHARACTER_VIP_LEVEL);
+  if (level <= player.vipLevel()) return;
+  player.setVipLevel(level);
+}
+
+}  // namespace
+
+// Whoever waits for one answer.
+class Purchase::Caller : public Object {
+ public:
+  Caller(const Object* owner, Handler done) : owner_(owner), done_(std::move(done)) {}
+
+  void answer(PurchaseEvent event) {
+    endBonds();
+    if (owner_.alive()) done_(event);
+  }
+
+ private:
+  Bond owner_;
+  Handler done_;
+};
+
+// One purchase on its way. It goes on without the window that began it.
+class Purchase::Order : public Caller {
+ public:
+  Order(const BundleRef& bundle, const Object* owner, Handler done)
+      : Caller(owner, std::move(done)), bundleID(bundle.id), cost(bundle.costRef) {}
+
+  const int bundleID;
+  const BundleCostRef cost;
+  bool paid = false;
+};
+
+Purchase& Purchase::instance() { return Device::service<Purchase>(); }
+
+Purchase::Purchase() : purchase_(make<AndroidPurchase>()) {
+  if (!purchase_->supported()) purchase_ = make<DefaultPurchase>();
+  purchase_->once(PurchaseEventInternal::PURCHASE_READY, this, &Purchase::onReady);
+  purchase_->on(PurchaseEventInternal::ITEM_DETAILS, this, &Purchase::onDetails);
+  purchase_->on(PurchaseEventInternal::INVENTORY_LOADED, this, &Purchase::onInventory);
+  purchase_->on(PurchaseEventInternal::PURCHASE_RESULT, this, &Purchase::onStoreResult);
+  ServerPlugin::engine().on(event::connectionClosed, this, [this] { endOrder(); });
+}
+
+Purchase::~Purchase() = default;
+
+void Purchase::init() {
+  endOrder();  // it was another session's
+  if (!std::exchange(init_, true)) purchase_->create();
+}
+
+void Purchase::onReady(PurchaseEventInternal& event) {
+  if (!event.success) DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
+  PurchaseEvent ready(PurchaseEvent::PURCHASE_READY, event.success);
+  dispatch(ready);
+}
+
+// Lists
+
+void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler done) {
+  Caller* caller = callers.emplace_back(make<Caller>(owner, std::move(done)));
+  Loop::later(LIST_PATIENCE, caller, [&callers, caller, answer] {
+    std::erase(callers, caller);
+    caller->answer({answer, false});
+  });
+}
+
+void Purchase::getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
+                              Handler done) {
+  wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, std::move(done));
+  purchase_->getItemDetails(productIDs);
+}
+
+void Purchase::onDetails(PurchaseEventInternal& event) {
+  if (forDetails_.empty()) return;
+  PurchaseEvent details(PurchaseEvent::ITEM_DETAILS, event.success);
+  details.items = event.items;
+  takeFirst(forDetails_)->answer(details);
+}
+
+void Purchase::loadInventory(const Object* owner, Handler done) {
+  wait(forInventory_, PurchaseEvent::INVENTORY_LOADED, owner, std::move(done));
+  purchase_->loadInventory();
+}
+
+void Purchase::onInventory(PurchaseEventInternal& event) {
+  if (forInventory_.empty()) return;
+  if (!event.error.empty()) DialogManager::showError(Util::stripHTML(event.error));
+  PurchaseEvent inventory(PurchaseEvent::INVENTORY_LOADED, event.success);
+  inventory.data = event.inventory;
+  takeFirst(forInventory_)->answer(inventory);
+}
+
+// Buying
+
+bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done) {
+  if (pending_) {
+    DialogManager::hideLoading();
+    DialogManager::showError(LangBook::lookupString("error", "another_purchase"));
+    return false;
+  }
+  pending_ = make<Order>(bundle, owner, std::move(done));
+  // The server's minute must not run while the player pays.
+  DialogManager::hideLoading();
+  DialogManager::showLoading(false, false);
+  Loop::later(PAYMENT_PATIENCE, pending_, [this] { giveUp(); });
+  BundleDALC::doStartIAP(bundle.costRef.productID, bundle.id);
+  purchase_->buy(bundle.costRef.productID);
+  return true;
+}
+
+Ref<Purchase::Order> Purchase::endOrder() {
+  if (pending_) pending_->endBonds();
+  return std::exchange(pending_, nullptr);
+}
+
+void Purchase::giveUp() {
+  PurchaseEventInternal silence(PurchaseEventInternal::PURCHASE_RESULT, false);
+  silence.error = LangBook::lookupString("payment", "payment_no_answer");
+  silence.close = false;
+  onStoreFailure(silence);
+}
+
+void Purchase::onStoreResult(PurchaseEventInternal& event) {
+  const std::string& product = event.data.productID;
+  const bool awaited =
+      pending_ && !pending_->paid && (product.empty() || product == pending_->cost.productID);
+  if (awaited && event.success) {
+    validate(event.data);
+  } else if (awaited) {
+    onStoreFailure(event);
+  } else if (event.success) {
+    // Of a purchase that was cut off. It stays in the store, to be restored.
+    DialogManager::showError(LangBook::lookupString("error", "no_bundle"), false, true);
+  }
+}
+
+void Purchase::onStoreFailure(const PurchaseEventInternal& event) {
+  const Ref<Order> order = endOrder();
+  DialogManager::hideLoading();
+  if (!event.itemID.empty())
+    BundleDALC::doPurchaseError(event.itemID, order->bundleID, event.error, event.data.data,
+                                event.data.signature);
+  else if (event.close)
+    BundleDALC::doCloseIAP(order->cost.productID, order->bundleID);
+  if (!event.error.empty()) DialogManager::showError(Util::stripHTML(event.error));
+  order->answer({PurchaseEvent::PURCHASE_COMPLETE, false});
+}
+
+void Purchase::validate(const PurchaseResult& result) {
+  pending_->paid = true;
+  pending_->endBonds();
+  if (AppInfo::platform() == AppInfo::PLATFORM_LOCAL) {
+    DialogManager::hideLoading();
+    return onValidated(result,
+                       ServerObject().setInteger(PURCHASE_ERROR, RETURNCODE_PURCHASE_SUCCEEDED));
+  }
+  const auto onReply = [this, result](DALCEvent& reply) { onValidated(result, reply.esob); };
+  ask(AppInfo::isWeb()
+          ? BundleDALC::doCheckWeb(pending_->bundleID)
+          : BundleDALC::doValidatePurchase(pending_->bundleID, result.data, result.signature),
+      pending_.get(), onReply, {.failed = onReply});
+}
+
+void Purchase::onValidated(const PurchaseResult& result, const ServerObject& reply) {
+  const Ref<Order> order = endOrder();
+  if (!succeeded(reply)) return refuse(result, reply, *order);
+  settle(order->cost.productID, order->cost.price, reply);
+
+  // At once: what the server tells after this reply builds on it.
+  Character& player = *Character::current();
+  PurchaseEvent complete = completion(true, reply);
+  complete.bought = creditPurchase(reply);
+  if (player.bundles()) player.bundles()->updateFromEsob(reply);
+  player.starterPacks()->updateFromEsob(reply);
+
+  const auto thanks = make<RevampedDialogWindow>(
+      RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "success"),
+      LangBook::lookupString("payment", "payment_success_msg"));
+  thanks->once(DialogEvent::DIALOG_CLOSE, &player, [&player, order, complete] {
+    player.checkVIP(*complete.esob);
+    order->answer(complete);
+  });
+  DialogManager::showDialog(thanks);
+  raiseVIP(player, reply);
+}
+
+// Restoring
+
+void Purchase::restoreIAP(const PurchaseResult& result, const Object* owner, Handler done) {
+  const auto onReply = [this, result, caller = make<Caller>(owner, std::move(done))](
+                           DALCEvent& reply) { onRestored(result, reply.esob, *caller); };
+  ask(BundleDALC::doRestoreIAP(result.data, result.signature), this, onReply, {.failed = onReply});
+}
+
+void Purchase::onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
+  if (!succeeded(reply)) return refuse(result, reply, caller);
+  if (reply.has(ITEM_LIST))
+    settle(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""), reply);
+  Character& player = *Character::current();
+  PurchaseEvent complete = completion(true, reply);
+  complete.bought = creditPurchase(reply, false);
+  player.checkVIP(reply);
+  player.starterPacks()->updateFromEsob(reply);
+  if (player.bundles() && !player.bundles()->getBundle(reply.getInteger(BUNDLE_ID, 0)))
+    player.bundles()->updateFromEsob(reply);
+  caller.answer(complete);
+}
+
+// The server's verdict
+
+void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
+  const int code = returnCode(reply);
+  if (const char* message = finalRefusal(code)) {
+    DialogManager::showError(message);
+    if (!result.productID.empty()) purchase_->consume(result.productID);
+  } else if (code != RETURNCODE_PURCASE_SERVER_ERROR && code != RETURNCODE_PURCHASE_SUCCEEDED) {
+    DialogManager::showError("An error occured in the purchase.");
+  }
+  caller.answer(completion(false, reply));
+}
+
+// The server has credited it: the store may forget it, and those who count revenue hear of it.
+void Purchase::settle(const std::string& productID, const std::string& price,
+                      const ServerObject& reply) {
+  const double amount = toReal(price);
+  GameAnalytics::instance().trackEvent(
+      GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::DIRECT_PURCHASE,
+      {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
+  AdjustController::trackRevenue(amount);
+  if (productID.empty()) return;
+  if (AppInfo::isMobile()) Facebook::reportIAP(amount);
+  purchase_->consume(reply.getString(BUNDLE_TRANSACTION_ID, productID));
+}

@@ -1,0 +1,71 @@
+#include "ui/social/FacebookLogin.h"
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "runtime/art/Art.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Stage.h"
+#include "ui/dialog/DialogManager.h"
+
+namespace {
+
+constexpr Point viewShare{0.6, 0.85};  // of the screen
+
+// From "…#state=1&access_token=abc"
+std::string tokenIn(std::string_view location) {
+  constexpr std::string_view key = "access_token=";
+  std::string token;
+  for (std::size_t at = location.find('#'); at != location.npos; at = location.find('&', at + 1)) {
+    const std::string_view pair = location.substr(at + 1, location.find('&', at + 1) - at - 1);
+    if (pair.starts_with(key)) token = pair.substr(key.size());
+  }
+  return token;
+}
+
+}  // namespace
+
+FacebookLogin::FacebookLogin() : view_(Device::current().openWebView()) {
+  DialogManager::hideLoading();
+  standAtCenter();
+  Art::fill(*this, "FacebookLogin");
+  addBG();
+  child("closeBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    remove();
+  });
+  listenForBack([this] { remove(); });
+  Droskans::STAGE()->on(event::resize, this, &FacebookLogin::place);
+  place();
+  view_->on(WebView::LOCATION_CHANGE, this, &FacebookLogin::onLocation);
+  view_->load(AppInfo::FB_LOGIN_URL());
+}
+
+FacebookLogin::~FacebookLogin() = default;
+
+void FacebookLogin::place() {
+  constexpr double rim = 8;
+  const Rect screen = Droskans::BOUNDS();
+  const double width = screen.width * viewShare.x, height = screen.height * viewShare.y;
+  DisplayObject& frame = child("frame");
+  frame.setWidth(width + 2 * rim);
+  frame.setHeight(height + 2 * rim);
+  // The view covers whatever the game draws, so the button stands beside it.
+  child("closeBtn").setPosition(width / 2 + rim + child("closeBtn").width() / 2, -height / 2);
+  const double scale = Droskans::STAGE_SCALE();
+  view_->setViewPort({(screen.width - width) / 2 * scale, (screen.height - height) / 2 * scale,
+                      width * scale, height * scale});
+}
+
+// Only the success page itself may hand in a token, not an address that mentions it.
+void FacebookLogin::onLocation() {
+  const std::string location = view_->location();
+  if (location.substr(0, location.find_first_of("?#")) != AppInfo::FB_REDIRECT_URL()) return;
+  accessToken_ = tokenIn(location);
+  remove();
+}
+
+void FacebookLogin::remove() {
+  view_ = nullptr;
+  GameSprite::remove();
+}

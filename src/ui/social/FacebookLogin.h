@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include "ui/game/GameSprite.h"
+
+class WebView;
+
+// The social network's own log-in page in a web view, on the desktop.
+class FacebookLogin : public GameSprite {
+ public:
+  FacebookLogin();
+  ~FacebookLogin() override;
+
+  // Empty when the window has closed without a log-in.
+  const std::string& accessToken() const { return accessToken_; }
+  void remove() override;
+
+ private:
+  void place();
+  void onLocation();
+
+  Ref<WebView> view_;
+  std::string accessToken_;
+};

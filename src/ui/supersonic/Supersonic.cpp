@@ -1,0 +1,68 @@
+#include "ui/supersonic/Supersonic.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/CharacterDALC.h"
+#include "extensions/DroskansNative.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "runtime/device/Device.h"
+#include "ui/dialog/DialogManager.h"
+
+namespace {
+
+constexpr double PATIENCE = 300;  // seconds for a network that never says that it has closed
+
+// What the network shows at the moment. The next one ends all that waits for this one.
+struct Showing : Object {
+  void begin(std::function<void()> closed) {
+    endBonds();
+    AudioManager::pauseMusic();
+    const auto end = [this, closed = std::move(closed)] {
+      endBonds();
+      AudioManager::unpauseMusic();
+      if (closed) closed();
+    };
+    DroskansNative& bridge = DroskansNative::instance();
+    bridge.once(DroskansNativeEvent::SONICCLOSED, this, end);
+    Loop::later(bridge.hasDevice() ? PATIENCE : 0, this, end);
+  }
+};
+
+void updateCredits(const Project& session) {
+  ask(CharacterDALC::doUpdateCurrency(), &session,
+      [](DALCEvent& reply) {
+        Character& player = *Character::current();
+        player.setCredits(reply.esob.getInteger(EsConstants::CHARACTER_CREDITS, player.credits()));
+      },
+      {.showError = false});
+}
+
+}  // namespace
+
+void Supersonic::init(const std::string& userID) {
+  DroskansNative::instance().initSupersonic(AppInfo::deviceSetting("supersonicKey"), userID);
+}
+
+void Supersonic::showOfferwall() {
+  DialogManager::showLoading(false, false);
+  Droskans::PROJECT()->hideMenu();
+  Device::service<Showing>().begin([session = Weak(Droskans::PROJECT())] {
+    if (!session || session->isRemoved()) return;
+    session->showMenu();
+    updateCredits(*session.get());
+  });
+  DroskansNative::instance().showOfferWall();
+}
+
+void Supersonic::showAd(const std::string& placement, const Object* owner,
+                        std::function<void()> rewarded) {
+  Showing& video = Device::service<Showing>();
+  video.begin({});
+  DroskansNative::instance().once(DroskansNativeEvent::SONICREWARD, &video,
+                                  [owner = Bond(owner), rewarded = std::move(rewarded)] {
+                                    if (owner.alive()) rewarded();
+                                  });
+  DroskansNative::instance().showAd(placement);
+}

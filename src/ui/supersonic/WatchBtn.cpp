@@ -1,0 +1,82 @@
+#include "ui/supersonic/WatchBtn.h"
+
+#include "dalcs/VideoOfferDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/supersonic/VideoOfferBook.h"
+#include "model/supersonic/VideoOffers.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/supersonic/Supersonic.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "utility/Format.h"
+
+namespace {
+
+// The blanks leave room for the icon.
+constexpr const char *WATCH = "     Watch", *BEFORE_TIME = "    ";
+
+void storeState(DALCEvent& reply) {
+  Character::current()->videoOffers().setVideoData(VideoOfferData::fromEsObject(reply.esob));
+}
+
+// The video was watched, so its reward is the player's, with or without the button.
+void claim(const VideoOfferRef& offer, const Weak<WatchBtn>& button) {
+  ask(VideoOfferDALC::doVideoOffer(offer), Character::current(), [button](DALCEvent& reply) {
+    if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob)) {
+      Character::current()->addItem(item);
+      DialogManager::showItemData(item);
+    }
+    storeState(reply);
+    if (button && !button->isRemoved()) button->update();
+  });
+}
+
+}  // namespace
+
+Ref<WatchBtn> WatchBtn::forBundle(int bundleID) {
+  const auto offer = AppInfo::isMobile() ? VideoOfferBook::lookupByBundleID(bundleID) : nullptr;
+  return offer ? make<WatchBtn>(offer) : nullptr;
+}
+
+WatchBtn::WatchBtn(Record<VideoOfferRef> offer) : offer_(std::move(offer)) {
+  Art::fill(*this, "WatchBtn");
+  button_ = &child<StateButton>("watchBtn");
+  child("videoIcon").mouseEnabled = false;
+  Util::setButtonText(*button_, WATCH);
+  Util::disableButton(button_);
+  button_->on(event::click, this, &WatchBtn::watch);
+  ServerPlugin::globalTimer().on(event::timer, this, &WatchBtn::update);
+  if (Character::current()->videoOffers().getVideoData(offer_->id())) {
+    WatchBtn::update();
+    return;
+  }
+  const auto isOurs = [id = offer_->id()](const ServerObject& reply) {
+    return reply.getInteger(EsConstants::VIDEO_OFFER_ID, id) == id;
+  };
+  ask(VideoOfferDALC::doGetVideoOfferData(offer_->id()), this, &WatchBtn::update,
+      {.loading = false, .accepts = isOurs, .apply = [](DALCEvent& reply) { storeState(reply); }});
+}
+
+void WatchBtn::update() {
+  const VideoOffers& offers = Character::current()->videoOffers();
+  if (!offers.getVideoData(offer_->id())) return;
+  const std::vector<VideoOfferData> waiting = offers.getCurrentVideoDataForGroup(offer_->groupID());
+  ready_ = waiting.empty();
+  Util::enableButton(button_);
+  Util::adjustColor(this, ready_ ? 0 : 0.5);
+  Util::setButtonText(
+      *button_,
+      ready_ ? WATCH
+             : BEFORE_TIME +
+                   Util::timeFormat((waiting.front().expiration - ServerPlugin::getDate()) / 1000));
+}
+
+void WatchBtn::watch() {
+  if (!ready_) return;
+  AudioManager::playClick();
+  Supersonic::showAd("Item_Store", Character::current(),
+                     [offer = offer_, button = Weak(this)] { claim(*offer, button); });
+}
