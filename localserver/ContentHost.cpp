@@ -5,6 +5,9 @@
 #include <iterator>
 #include <librsvg/rsvg.h>
 #include <stdexcept>
+#include <unistd.h>
+
+#include "runtime/net/Hash.h"
 
 namespace localserver {
 
@@ -24,9 +27,36 @@ static const char* contentType(const fs::path& path) {
   return type == types.end() ? "application/octet-stream" : type->second;
 }
 
+static std::string draw(const fs::path& svg, const std::string& format) {
+  std::string content;
+  if (RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr)) {
+    if (GdkPixbuf* pixels = rsvg_handle_get_pixbuf(handle)) {
+      char* data = nullptr;
+      gsize size = 0;
+      if (gdk_pixbuf_save_to_buffer(pixels, &data, &size, format.c_str(), nullptr, nullptr)) {
+        content.assign(data, size);
+        g_free(data);
+      }
+      g_object_unref(pixels);
+    }
+    g_object_unref(handle);
+  }
+  return content;
+}
+
+// Whole or not at all, for other servers may read the folder meanwhile.
+static void keep(const fs::path& file, const std::string& content) {
+  std::error_code ignored;
+  fs::create_directories(file.parent_path(), ignored);
+  const fs::path part = file.string() + "." + std::to_string(getpid());
+  if (std::ofstream(part, std::ios::binary) << content << std::flush)
+    fs::rename(part, file, ignored);
+}
+
 ContentHost::ContentHost(const std::string& folder, int port,
-                         std::map<std::string, std::string> files)
+                         std::map<std::string, std::string> files, const std::string& kept)
     : folder_(fs::weakly_canonical(folder)),
+      kept_(kept),
       files_(std::move(files)),
       server_(new httplib::Server) {
   server_->set_keep_alive_max_count(1);  // else an idle client would hold a thread
@@ -82,18 +112,11 @@ std::string ContentHost::drawing(const fs::path& svg, const std::string& format)
   const auto changed = fs::last_write_time(svg);
   if (cached.changed == changed) return cached.content;
 
-  cached = {changed, {}};
-  if (RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr)) {
-    if (GdkPixbuf* pixels = rsvg_handle_get_pixbuf(handle)) {
-      char* data = nullptr;
-      gsize size = 0;
-      if (gdk_pixbuf_save_to_buffer(pixels, &data, &size, format.c_str(), nullptr, nullptr)) {
-        cached.content.assign(data, size);
-        g_free(data);
-      }
-      g_object_unref(pixels);
-    }
-    g_object_unref(handle);
+  const fs::path kept = kept_.empty() ? kept_ : kept_ / (md5(readFile(svg)) + "." + format);
+  cached = {changed, readFile(kept)};
+  if (cached.content.empty()) {
+    cached.content = draw(svg, format);
+    if (!kept.empty()) keep(kept, cached.content);
   }
   return cached.content;
 }

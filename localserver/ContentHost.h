@@ -17,8 +17,9 @@ namespace localserver {
 // as X.svg is drawn when X.png or X.jpg is asked for.
 class ContentHost {
  public:
-  // `files` are served from memory, by their path.
-  ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files);
+  // `files` are served from memory, by their path. What was drawn is kept in the folder `kept`, if
+  // there is one.
+  ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files, const std::string& kept = "");
   ~ContentHost();
 
   int port() const { return port_; }
@@ -28,7 +29,7 @@ class ContentHost {
   bool load(const std::string& path, std::string& content);
   std::string drawing(const std::filesystem::path& svg, const std::string& format);
 
-  const std::filesystem::path folder_;
+  const std::filesystem::path folder_, kept_;
   const std::map<std::string, std::string> files_;
   std::unique_ptr<httplib::Server> server_;
   int port_ = 0;

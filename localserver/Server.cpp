@@ -14,6 +14,8 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Protocol.h"
+#include "runtime/core/Flaws.h"
+#include "localserver/Switches.h"
 
 namespace localserver {
 
@@ -224,7 +226,7 @@ Server::Server(Settings given)
                 {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(settings.gamePort)}),
       content_(settings.folder + "/content", settings.contentPort,
                {{"/Server.xml", connectionFile(gamePort())},
-                {"/ServerWeb.xml", connectionFile(gamePort())}}) {
+                {"/ServerWeb.xml", connectionFile(gamePort())}}, settings.drawings) {
   addStartingAccounts();
   accept();
 }
@@ -253,6 +255,7 @@ int Server::attempt(const std::function<void()>& work) {
     error = refusal.code;
   } catch (const std::exception& failure) {
     std::fprintf(stderr, "request failed: %s\n", failure.what());
+    noteFlaw(std::string("the server failed: ") + failure.what());
     error = ErrorCode::BAD_CLIENT_DATA;
   }
   answering_ = false;
@@ -324,6 +327,17 @@ std::string Server::control(const std::string& line) {
     if (!data.is_object()) return "that is no JSON object";
     for (const Ref<Session>& session : std::vector(sessions)) {
       if (session->player) session->push(dalc, action, data);
+    }
+  } else if (const Switches::Switch work = Switches::find(command)) {
+    try {
+      work(*this, words);
+      accounts.save();
+    } catch (const Refusal& refusal) {
+      accounts.undo();
+      return "refused with error " + std::to_string(refusal.code);
+    } catch (const std::exception& failure) {
+      accounts.undo();
+      return failure.what();
     }
   } else {
     return "unknown command";

@@ -109,6 +109,7 @@ class Server : public Object {
   //   drop                      close every connection
   //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out
   //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
+  // Those that set up accounts are Switches.
   std::string control(const std::string& line);
 
   // Runs what changes players or the world, and saves that or, after an exception, takes it back.

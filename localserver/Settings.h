@@ -11,6 +11,7 @@ struct Settings {
   int contentPort = 0;
   std::string hashSalt;  // shared with the clients
   std::string adminPassword;
+  std::string drawings{};  // a folder that keeps the pictures made from drawings for the next run
 
   // From "settings.json" in the folder; the database's path counts from there.
   static Settings read(const std::string& folder);

@@ -1,67 +1,32 @@
 #include "tools/Driver.h"
 
-#include <cstdio>
+#include <algorithm>
 #include <cstdlib>
-#include <cxxabi.h>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 #include <stdexcept>
 
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
+#include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Background.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
-#include "runtime/display/TextField.h"
 #include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
-#include "runtime/storage/Files.h"
+#include "runtime/render/Pixels.h"
+#include "tools/Sight.h"
+#include "ui/dialog/DialogManager.h"
 #include "utility/KeyCodes.h"
+#include "utility/Random.h"
+#include "runtime/storage/Files.h"
 
 namespace {
 
-std::string className(const DisplayObject& object) {
-  int status = 0;
-  char* name = abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, &status);
-  const std::string text = name ? name : "?";
-  std::free(name);
-  return text;
-}
-
-bool isCalled(const DisplayObject& object, const std::string& name) {
-  return object.name == name || className(object) == name;
-}
-
-// Depth first from the top, so that what lies above others is found first.
-DisplayObject* findBelow(const Sprite& parent, const std::vector<std::string>& path,
-                         std::size_t at) {
-  for (int i = parent.count() - 1; i >= 0; --i) {
-    DisplayObject* child = parent.at(i);
-    if (!child->visible()) continue;
-    const bool fits = isCalled(*child, path[at]);
-    if (fits && at + 1 == path.size()) return child;
-    if (const auto* sprite = dynamic_cast<const Sprite*>(child)) {
-      if (DisplayObject* found = findBelow(*sprite, path, fits ? at + 1 : at)) return found;
-    }
-  }
-  return nullptr;
-}
-
-void describe(const DisplayObject& object, int depth, std::ostream& to) {
-  const Rect box = object.bounds(nullptr);
-  to << std::string(depth * 2, ' ') << className(object);
-  if (!object.name.empty()) to << " \"" << object.name << "\"";
-  to << " " << std::lround(box.x) << "," << std::lround(box.y) << " " << std::lround(box.width)
-     << "x" << std::lround(box.height);
-  if (const auto* field = dynamic_cast<const TextField*>(&object))
-    to << " '" << field->text() << "'";
-  if (!object.visible()) to << " hidden";
-  to << "\n";
-  const auto* sprite = dynamic_cast<const Sprite*>(&object);
-  if (!sprite || !object.visible()) return;
-  for (int i = 0; i < sprite->count(); ++i) describe(*sprite->at(i), depth + 1, to);
-}
+// Milliseconds
+constexpr double frame = 1000.0 / 30, longPress = 1000;
+constexpr double anAnimation = 3000, aWhile = 15'000, aBattle = 600'000;
 
 bool answersAreOnTheirWay() {
   return ServerPlugin::engine().busy() || WebRequest::running() > 0 || Background::running() > 0;
@@ -74,88 +39,250 @@ void settle() {
   }
 }
 
-std::string settingsFolder() {
-  return (std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()))).string();
+// Gone when the program ends.
+const std::filesystem::path& settingsFolder() {
+  static const struct Folder {
+    std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
+    ~Folder() {
+      std::error_code ignored;
+      std::filesystem::remove_all(path, ignored);
+    }
+  } folder;
+  return folder.path;
 }
 
 localserver::Settings serverSettings() {
   auto settings = localserver::Settings::read(Files::project("localserver"));
   settings.database = ":memory:";
   settings.gamePort = settings.contentPort = 0;
+  settings.drawings = Files::project("build/drawings");
   return settings;
 }
 
 }  // namespace
 
-Driver::Driver(int width, int height, bool keepSettings) {
+Driver::Driver(int width, int height, bool keepSettings, const Parameters& launch) {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
+  setenv("LP_NUM_THREADS", "0", 0);  // the few frames are drawn on this thread
+  setenv("BROWSER", "true", 1);      // links open nothing
   if (!keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
+  Util::seedRandom(1);
+  catchFlaws([this](const std::string& flaw) {
+    if (!std::ranges::count(noted_, flaw)) noted_.push_back(flaw);
+  });
 
   server_ = make<localserver::Server>(serverSettings());
   stage_ = make<Stage>(width, height);
   window_ = make<Window>(stage_, "drive", true);
   AppInfo::loadSettings();
-  Droskans::init(
-      stage_, {{"contentUrl", "http://127.0.0.1:" + std::to_string(server_->contentPort()) + "/"}});
+  start(launch);
 }
 
-Driver::~Driver() { Droskans::shutDown(); }
+Driver::~Driver() {
+  Droskans::shutDown();
+  catchFlaws(nullptr);
+}
+
+void Driver::start(Parameters launch) {
+  launch.emplace("contentUrl", "http://127.0.0.1:" + std::to_string(server_->contentPort()) + "/");
+  Droskans::init(stage_, launch);
+}
+
+void Driver::restart(const Parameters& launch) {
+  release();
+  Droskans::shutDown();
+  start(launch);
+}
+
+void Driver::login(const std::string& account, bool keepWindows) {
+  const std::string form = "CharacterLoginWindow";
+  account_ = account;
+  if (!has(form)) {
+    Droskans::SAVE_STATE().setEmail("");  // or the form would log in whoever played last
+    click("playBtn");
+    waitFor(aWhile, [&] { return has(form) || has("MenuScreen"); });
+  }
+  if (has(form)) {  // other platforms know their player
+    click(form + "/passwordTxt");
+    key("TAB");  // selects what is in the other field
+    type(account.find('@') == account.npos ? account + "@local.test" : account);
+    key("TAB");
+    type("pets");
+    click(form + "/loginBtn");
+  }
+  await(aWhile, "MenuScreen", "");
+  wait(1500);
+  for (int i = 0; i < 5 && !keepWindows && DialogManager::hasPopup(); ++i) {
+    DialogManager::clearDialogs();
+    wait(1000);
+  }
+}
+
+// Time
 
 void Driver::wait(double milliseconds) {
   settle();
-  for (double left = milliseconds; left > 0; left -= 1000.0 / 30) {
-    Loop::step(std::min(left, 1000.0 / 30));
+  for (double left = milliseconds; left > 0; left -= frame) {
+    Loop::step(std::min(left, frame));
     settle();
   }
 }
 
-DisplayObject* Driver::search(const std::string& path) const {
-  std::vector<std::string> names;
-  std::istringstream parts(path);
-  for (std::string name; std::getline(parts, name, '/');) names.push_back(name);
-  return names.empty() ? stage_.get() : findBelow(*stage_, names, 0);
+void Driver::skip(double milliseconds) {
+  Loop::skip(milliseconds);
+  wait(50);
 }
 
-bool Driver::has(const std::string& path) const { return search(path) != nullptr; }
+bool Driver::waitFor(double milliseconds, const std::function<bool()>& done) {
+  settle();
+  for (const double end = Loop::now() + milliseconds; !done(); wait(3 * frame))
+    if (Loop::now() >= end) return false;
+  return true;
+}
+
+void Driver::await(double milliseconds, const std::string& path, const std::string& text) {
+  const auto fits = [&](DisplayObject* each) { return text.empty() || Sight::says(*each, text); };
+  if (waitFor(milliseconds, [&] { return std::ranges::any_of(Sight::search(*stage_, path), fits); }))
+    return;
+  fail(path + " does not say '" + text + "' but" + Sight::textsOf(find(path)));
+}
+
+void Driver::awaitGone(double milliseconds, const std::string& path) {
+  if (!waitFor(milliseconds, [&] { return !has(path); })) fail(path + " is still there");
+}
+
+void Driver::until(const std::string& path, const std::string& text) { await(aBattle, path, text); }
+void Driver::untilGone(const std::string& path) { awaitGone(aBattle, path); }
+void Driver::expect(const std::string& path, const std::string& text) {
+  await(anAnimation, path, text);
+}
+void Driver::gone(const std::string& path) { awaitGone(anAnimation, path); }
+
+void Driver::expectGreyed(const std::string& path) {
+  expect(path);
+  if (!waitFor(anAnimation, [&] { return !Sight::reach(find(path)); }))
+    fail(path + " takes clicks");
+}
+
+// Finding
+
+// An error's message is most often the reason.
+void Driver::fail(const std::string& what) const {
+  std::string text = what;
+  if (DisplayObject* window = DialogManager::getLastDialog())
+    text += "\n  on top is " + Sight::className(*window) + Sight::textsOf(*window).substr(0, 300);
+  for (const std::string& flaw : noted_) text += "\n  " + flaw;
+  throw std::runtime_error(text);
+}
+
+bool Driver::has(const std::string& path) const { return !Sight::search(*stage_, path).empty(); }
 
 DisplayObject& Driver::find(const std::string& path) const {
-  DisplayObject* found = search(path);
-  if (!found) throw std::runtime_error("there is no " + path + " on the stage");
-  return *found;
+  const auto found = Sight::search(*stage_, path);
+  if (found.empty()) fail("there is no " + path + " on the stage");
+  return *found.front();
 }
 
-void Driver::click(const std::string& path) {
-  const DisplayObject& object = find(path);
-  const Rect box = object.bounds(nullptr);
-  if (box.empty()) throw std::runtime_error(path + " has no size");
-  click(box.center());
+DisplayObject* Driver::withinReach(const std::string& path) const {
+  for (DisplayObject* object : Sight::search(*stage_, path))
+    if (Sight::reach(*object)) return object;
+  return nullptr;
+}
+
+Point Driver::aim(const std::string& path) {
+  constexpr int restless = 8;  // looks, after which it is taken to move for ever
+  int looks = 0;
+  std::optional<Point> at;
+  waitFor(aWhile, [&] {
+    const DisplayObject* object = withinReach(path);
+    const auto before = std::exchange(at, object ? Sight::reach(*object) : std::nullopt);
+    return at && (at == before || ++looks > restless);
+  });
+  if (at) return *at;
+  const Rect box = Sight::shownBox(find(path));
+  fail(path + (box.empty() ? " is out of sight"
+                           : " takes no clicks; they go to " +
+                                 Sight::pathOf(stage_->objectAt(box.center()))));
+}
+
+// The player's hands
+
+void Driver::press(Point at) {
+  release();
+  stage_->movePointer(at);
+  stage_->pressPointer();
+  pressed_ = true;
+}
+
+void Driver::release() {
+  if (!std::exchange(pressed_, false)) return;
+  stage_->releasePointer();
+  wait(50);
 }
 
 void Driver::click(Point at) {
-  stage_->movePointer(at);
-  stage_->pressPointer();
+  press(at);
   Loop::step(50);
-  stage_->releasePointer();
-  wait(50);
+  release();
+}
+
+void Driver::hold(Point at) {
+  press(at);
+  wait(longPress);
+}
+
+// What is dragged covers its goal, so that need not be within reach.
+void Driver::move(const std::string& path) {
+  expect(path);
+  const DisplayObject* free = withinReach(path);
+  move(free ? *Sight::reach(*free) : Sight::shownBox(find(path)).center());
+}
+
+void Driver::move(Point to) {
+  constexpr int steps = 10;
+  const Point from = stage_->pointer();
+  for (int i = 1; i <= steps; ++i) {
+    stage_->movePointer({from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
+    Loop::step(17);
+  }
+}
+
+void Driver::drag(const std::string& from, const std::string& to) {
+  press(aim(from));
+  move(to);
+  release();
 }
 
 void Driver::drag(Point from, Point to) {
-  stage_->movePointer(from);
-  stage_->pressPointer();
-  for (int i = 1; i <= 10; ++i) {
-    stage_->movePointer({from.x + (to.x - from.x) * i / 10, from.y + (to.y - from.y) * i / 10});
-    Loop::step(17);
-  }
-  stage_->releasePointer();
-  wait(50);
+  press(from);
+  move(to);
+  release();
 }
 
 void Driver::wheel(Point at, double delta) {
   stage_->movePointer(at);
   stage_->turnWheel(delta);
   wait(50);
+}
+
+void Driver::scroll(const std::string& list, const std::string& path) {
+  constexpr int turns = 200;
+  const Point over = aim(list);
+  const auto mostlyShown = [&] {
+    const DisplayObject* object = withinReach(path);
+    if (!object) return false;
+    const Rect shown = Sight::shownBox(*object), whole = object->bounds(nullptr);
+    return shown.width * shown.height > 0.7 * whole.width * whole.height;
+  };
+  for (int i = 0; i < 2 * turns; ++i) {
+    if (mostlyShown()) return;
+    wheel(over, i < turns ? -1 : 1);
+    wait(200);
+  }
+  fail("no " + path + " comes into sight in " + list);
 }
 
 void Driver::type(const std::string& text) {
@@ -177,16 +304,11 @@ void Driver::setSize(int width, int height) {
   wait(50);
 }
 
-std::string Driver::tree(const std::string& path) const {
-  std::ostringstream text;
-  describe(path.empty() ? *stage_ : find(path), 0, text);
-  return text.str();
-}
+// Looking
 
-Ref<Pixels> Driver::screenshot() {
-  window_->refresh();
-  return window_->screenshot();
-}
+std::string Driver::tree(const std::string& path) const { return Sight::tree(find(path)); }
+
+Ref<Pixels> Driver::screenshot() { return window_->screenshot(); }
 
 void Driver::shot(const std::string& file) {
   const auto bytes = screenshot()->encodePng();

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <functional>
+#include <map>
+#include <ostream>
 #include <string>
+#include <vector>
 
 #include "localserver/Server.h"
 #include "runtime/display/Stage.h"
@@ -8,27 +12,75 @@
 
 // Plays the whole game without a screen, against a server of its own and on a clock that only moves
 // when told. The clock stands still while an answer of the server is on its way, so the same script
-// gives the same result on every machine.
+// gives the same result on every machine. Nothing is drawn but for a screenshot.
 //
-// Objects are named as on the display, or by their class; a path such as "BasicWindow/closeBtn"
-// narrows. Of several the topmost visible one is meant. What names nothing throws.
+// Objects are named by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h); of several
+// the topmost is meant. What fails throws.
 class Driver {
  public:
-  // Starts the game as `run` does. `saved` keeps the settings of an earlier Driver.
-  explicit Driver(int width = 800, int height = 480, bool keepSettings = false);
+  using Parameters = std::map<std::string, std::string, std::less<>>;
+
+  // Starts the game as `run` does, with these launch parameters. It may keep the settings of an
+  // earlier Driver.
+  explicit Driver(int width = 800, int height = 480, bool keepSettings = false,
+                  const Parameters& launch = {});
   ~Driver();
 
+  // Ends the game and starts it anew. The server, its accounts and the settings stay.
+  void restart(const Parameters& launch = {});
+  // From the start to the main screen, as "veteran", "newcomer" or under an e-mail address. Unless
+  // told to keep them, it closes the windows that greet the player.
+  void login(const std::string& account, bool keepWindows = false);
+
   void wait(double milliseconds);
+  // Time passes at once, as after the machine slept.
+  void skip(double milliseconds);
+  // Waits until it is there and says these words, or is there no more. That may take a battle.
+  void until(const std::string& path, const std::string& text = "");
+  void untilGone(const std::string& path);
+  // The same for what is due at once: it has the time of an animation.
+  void expect(const std::string& path, const std::string& text = "");
+  void gone(const std::string& path);
+  // It shows, and takes no clicks.
+  void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
   bool has(const std::string& path) const;
-  void click(const std::string& path);
+  // Where a player would press it. Waits a while for it to be there, at rest and within reach; so
+  // does all that takes a path below.
+  Point aim(const std::string& path);
+
+  void click(const std::string& path) { click(aim(path)); }
   void click(Point at);
+  // A long press, which lasts until release() or the next press.
+  void hold(const std::string& path) { hold(aim(path)); }
+  void hold(Point at);
+  // The pointer goes there, pressed or not.
+  void move(const std::string& path);
+  void move(Point to);
+  void release();
+  void drag(const std::string& from, const std::string& to);
   void drag(Point from, Point to);
   void wheel(Point at, double delta);
+  // Turns the wheel over a list until something in it is within reach.
+  void scroll(const std::string& list, const std::string& path);
   void type(const std::string& text);
   void key(const std::string& name);
   void setSize(int width, int height);
+
+  // What went wrong since the last call without showing: error reports, staff warnings, missing
+  // texts and files, requests that the server could not answer. A line each.
+  std::vector<std::string> unseenFlaws() { return unlessAllowed(std::exchange(noted_, {})); }
+  // Those, and what a player would take for unfinished on the screen now.
+  std::vector<std::string> flaws();
+  // Fails when there are any.
+  void check();
+  // Flaws with this in their line are meant, from now on.
+  void allow(const std::string& text) { allowed_.push_back(text); }
+
+  // Plays at random and writes each step, before it is taken, as a command of `drive`. Fails on
+  // what goes wrong unseen and on a screen with no way on.
+  void monkey(unsigned seed, int steps, std::ostream& log);
 
   // What is on the stage at or below an object: class, name, box and text, a line each.
   std::string tree(const std::string& path = "") const;
@@ -38,9 +90,20 @@ class Driver {
   localserver::Server& server() { return *server_; }
 
  private:
-  DisplayObject* search(const std::string& path) const;
+  void start(Parameters launch);
+  void press(Point at);
+  bool waitFor(double milliseconds, const std::function<bool()>& done);
+  void await(double milliseconds, const std::string& path, const std::string& text);
+  void awaitGone(double milliseconds, const std::string& path);
+  DisplayObject* withinReach(const std::string& path) const;
+  [[noreturn]] void fail(const std::string& what) const;
+  void failOn(const std::vector<std::string>& flaws) const;
+  std::vector<std::string> unlessAllowed(std::vector<std::string> flaws) const;
 
   Ref<localserver::Server> server_;
   Ref<Stage> stage_;
   Ref<Window> window_;
+  bool pressed_ = false;
+  std::string account_ = "veteran";  // who logged in last
+  std::vector<std::string> noted_, allowed_;
 };

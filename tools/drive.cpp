@@ -1,70 +1,72 @@
+#include <fstream>
 #include <iostream>
-#include <sstream>
 
-#include "tools/Driver.h"
+#include "tools/Script.h"
 
-// Plays the game by commands from standard input, one a line, and answers each with a line:
+// drive [W H] [--tour FILE] [--pictures FOLDER] [NAME=VALUE…]
 //
-//   wait MS | click NAME | click X Y | drag X Y X Y | wheel X Y DELTA | type TEXT | key NAME
-//   tree [NAME] | shot FILE.png | size W H | server …
-//
-// The commands of `server` are those of localserver. The first command that fails ends the program
-// with 1.
+// Plays the game, launched with these parameters, by the commands of src/README.md, one a line:
+// those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
+// first command that fails, and at the end when a shot has found a flaw.
 
-static std::string rest(std::istream& words) {
-  std::string text;
-  std::getline(words >> std::ws, text);
-  return text;
-}
+namespace {
 
-static std::string run(Driver& game, const std::string& line) {
-  std::istringstream words(line);
-  std::string command;
-  words >> command;
-  double a = 0, b = 0, c = 0, d = 0;
-  if (command == "wait" && words >> a) {
-    game.wait(a);
-  } else if (command == "click") {
-    const std::string where = rest(words);
-    std::istringstream numbers(where);
-    if (numbers >> a >> b)
-      game.click(Point{a, b});
-    else
-      game.click(where);
-  } else if (command == "drag" && words >> a >> b >> c >> d) {
-    game.drag({a, b}, {c, d});
-  } else if (command == "wheel" && words >> a >> b >> c) {
-    game.wheel({a, b}, c);
-  } else if (command == "type") {
-    game.type(rest(words));
-  } else if (command == "key") {
-    game.key(rest(words));
-  } else if (command == "size" && words >> a >> b) {
-    game.setSize(static_cast<int>(a), static_cast<int>(b));
-  } else if (command == "shot") {
-    game.shot(rest(words));
-  } else if (command == "tree") {
-    return game.tree(rest(words)) + "ok";
-  } else if (command == "server") {
-    const std::string answer = game.server().control(rest(words));
-    if (answer != "ok") throw std::runtime_error(answer);
-  } else {
-    throw std::runtime_error("unknown command: " + line);
-  }
-  return "ok";
-}
+struct Options {
+  std::vector<int> size;
+  std::string tour, pictures;
+  Driver::Parameters launch;
 
-int main(int count, char** arguments) {
-  try {
-    Driver game(count > 2 ? std::stoi(arguments[1]) : 800,
-                count > 2 ? std::stoi(arguments[2]) : 480);
-    for (std::string line; std::getline(std::cin, line);) {
-      if (line.empty() || line.front() == '#') continue;
-      std::cout << run(game, line) << std::endl;
+  explicit Options(const std::vector<std::string>& words) {
+    for (std::size_t i = 0; i < words.size(); ++i) {
+      const std::string& word = words[i];
+      if (word == "--tour")
+        tour = words.at(++i);
+      else if (word == "--pictures")
+        pictures = words.at(++i);
+      else if (const auto sign = word.find('='); sign != word.npos)
+        launch[word.substr(0, sign)] = word.substr(sign + 1);
+      else
+        size.push_back(std::stoi(word));
     }
-    return 0;
-  } catch (const std::exception& error) {
-    std::cout << "failed: " << error.what() << std::endl;
-    return 1;
+    if (size.size() != 2) size = {800, 480};
   }
+};
+
+bool play(Driver& game, std::istream& lines, const Options& options) {
+  Script script(game, options.pictures);
+  const bool isTour = !options.tour.empty();
+  bool sound = true;
+  int number = 0;
+  const auto tell = [&](const std::string& what) {
+    std::cout << "failed: " << options.tour << ":" << number << ": " << what << std::endl;
+    sound = false;
+  };
+  for (std::string line; std::getline(lines, line);) {
+    ++number;
+    if (line.empty() || line.front() == '#') continue;
+    try {
+      std::cout << script.run(line) << (isTour ? "" : "ok\n") << std::flush;
+    } catch (const std::exception& error) {
+      tell(line + ": " + error.what());
+      if (!options.pictures.empty()) game.shot(options.pictures + "/failed.png");
+      return false;
+    }
+    for (const std::string& flaw : std::exchange(script.flaws, {})) tell(flaw);
+  }
+  if (isTour)
+    for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
+  return sound;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) try {
+  const Options options({arguments + 1, arguments + count});
+  std::ifstream tour(options.tour);
+  if (!options.tour.empty() && !tour) throw std::runtime_error("there is no " + options.tour);
+  Driver game(options.size[0], options.size[1], false, options.launch);
+  return play(game, tour ? tour : std::cin, options) ? 0 : 1;
+} catch (const std::exception& error) {
+  std::cout << "failed: " << error.what() << std::endl;
+  return 1;
 }

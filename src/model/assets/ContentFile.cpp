@@ -9,6 +9,7 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 #include "ui/assets/AssetLoader.h"
+#include "runtime/core/Flaws.h"
 
 void ContentFile::load() {
   if (!address_.empty() || loaded_) return;
@@ -75,5 +76,6 @@ void ContentFile::keep() const {
 void ContentFile::finish() {
   bytes_ = nullptr;
   loaded_ = true;
+  if (failed()) noteFlaw("failed to load " + path_);
   dispatch(event::complete);
 }

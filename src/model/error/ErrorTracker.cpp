@@ -11,6 +11,7 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "runtime/core/Errors.h"
+#include "runtime/core/Flaws.h"
 
 namespace {
 
@@ -65,11 +66,13 @@ void ErrorTracker::start() {
 
 void ErrorTracker::trackError(const std::exception& error) {
   std::fprintf(stderr, "error: %s\n", error.what());
+  noteFlaw(std::string("error report: ") + error.what());
   track({ErrorLog::STACK_TRACE, std::string(typeid(error).name()) + ": " + error.what(), ""});
 }
 
 void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context,
                                    bool withStack) {
+  noteFlaw("error report: " + context);
   track({type, withStack ? callers() : "", context});
 }
 

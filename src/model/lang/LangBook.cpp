@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "runtime/storage/Files.h"
+#include "runtime/core/Flaws.h"
 
 namespace {
 
@@ -46,11 +47,12 @@ void LangBook::read(std::string_view xml) {
 std::string LangBook::fill(std::string_view category, std::string_view key,
                            const std::vector<std::string>& values) {
   const auto texts = categories.find(category);
-  if (texts == categories.end()) return "";
-  const auto found = texts->second.find(key);
-  if (found == texts->second.end()) return "";
+  if (texts == categories.end() || !texts->second.contains(key)) {
+    noteFlaw("the language book lacks " + std::string(category) + "/" + std::string(key));
+    return "";
+  }
 
-  const std::string& text = found->second;
+  const std::string& text = texts->second.find(key)->second;
   std::string filled = text;
   std::size_t next = 0;
   for (std::size_t at = findPlaceholder(text, 0); at != text.npos;

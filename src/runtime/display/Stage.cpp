@@ -30,6 +30,11 @@ DisplayObject* Stage::pointerTarget(Point local, bool& solid) {
   return target ? target : this;
 }
 
+DisplayObject& Stage::objectAt(Point at) {
+  bool solid = false;
+  return *pointerTarget(at, solid);
+}
+
 std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
   std::vector<Weak<DisplayObject>> objects;
   for (; from; from = from->parent()) objects.emplace_back(from);
@@ -37,8 +42,7 @@ std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
 }
 
 void Stage::send(Name type, double delta) {
-  bool solid = false;
-  DisplayObject* target = pointerTarget(pointer_, solid);
+  DisplayObject* target = &objectAt(pointer_);
   MouseEvent event(type, pointer_);
   event.delta = delta;
   event.pressed = pressed_;
@@ -69,8 +73,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
 void Stage::update() {
   if (focus_ && focus_->stage() != this) setFocus(nullptr);
   if (!inside_) return;
-  bool solid = false;
-  setHovered(chain(pointerTarget(pointer_, solid)));
+  setHovered(chain(&objectAt(pointer_)));
 }
 
 void Stage::movePointer(Point to) {
@@ -92,8 +95,7 @@ void Stage::pressPointer() {
   KeepAlive keep;
   update();
   pressed_ = true;
-  bool solid = false;
-  DisplayObject* target = pointerTarget(pointer_, solid);
+  DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
   auto* field = dynamic_cast<TextField*>(target);
   setFocus(field && field->takesFocus() ? field : nullptr);
@@ -107,8 +109,7 @@ void Stage::releasePointer() {
   dragged_ = {};
   // The click goes to what was pressed and released alike: when the pointer slid from one child to
   // another, to their parent.
-  bool solid = false;
-  DisplayObject* target = pointerTarget(pointer_, solid);
+  DisplayObject* target = &objectAt(pointer_);
   while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
     target = target->parent();
   const Ref<DisplayObject> clicked = target;

@@ -29,6 +29,8 @@ class Stage : public Sprite {
   void losePointer();
   Point pointer() const { return pointer_; }
   bool handCursor() const;
+  // What the pointer would meet there; at least the stage.
+  DisplayObject& objectAt(Point at);
 
   // Whether the key's default reaction, such as typing into a field, may follow.
   bool pressKey(int code, bool ctrl = false, bool shift = false);

@@ -182,6 +182,7 @@ std::vector<std::uint8_t> Pixels::encodePng() const {
   png.image.width = width_;
   png.image.height = height_;
   png.image.format = PNG_FORMAT_BGRA;
+  png.image.flags = PNG_IMAGE_FLAG_FAST;  // the loop waits for it
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
   std::vector<std::uint8_t> file(size);
   if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, colors.data(), 0, nullptr))

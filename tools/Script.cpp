@@ -1,0 +1,179 @@
+#include "tools/Script.h"
+
+#include <cctype>
+#include <iomanip>
+#include <iostream>
+#include <sstream>
+
+#include "Droskans.h"
+#include "runtime/render/Pixels.h"
+
+namespace {
+
+// The rest of a line, read piece by piece.
+class Words {
+ public:
+  explicit Words(const std::string& line) : line_(line) {}
+
+  bool ended() { return (line_ >> std::ws).eof(); }
+  bool atNumber() { return !ended() && (std::isdigit(line_.peek()) || line_.peek() == '-'); }
+
+  // Blanks within quotes belong to it.
+  std::string word() {
+    if (ended()) throw std::runtime_error("something is missing in this line");
+    std::string word;
+    bool quoted = false;
+    for (char c; line_.get(c) && (quoted || c != ' '); word += c) quoted ^= c == '"';
+    return word;
+  }
+  double number() { return std::stod(word()); }
+  int count() { return std::stoi(word()); }
+  Point point() { return {number(), number()}; }
+  std::string rest() {
+    std::string text;
+    std::getline(line_ >> std::ws, text);
+    return text;
+  }
+  // The rest, with or without quotes around it.
+  std::string text() {
+    const std::string text = rest();
+    const bool quoted = text.size() > 1 && text.front() == '"' && text.back() == '"';
+    return quoted ? text.substr(1, text.size() - 2) : text;
+  }
+  Driver::Parameters parameters() {
+    Driver::Parameters all;
+    while (!ended()) {
+      const std::string pair = word();
+      all[pair.substr(0, pair.find('='))] = pair.substr(pair.find('=') + 1);
+    }
+    return all;
+  }
+
+ private:
+  std::istringstream line_;
+};
+
+Point place(Driver& game, Words& words) {
+  return words.atNumber() ? words.point() : game.aim(words.word());
+}
+
+void drag(Driver& game, Words& words) {
+  if (words.atNumber()) {
+    const Point from = words.point();
+    return game.drag(from, words.point());
+  }
+  const std::string path = words.word();
+  if (!words.atNumber()) return game.drag(path, words.word());
+  const Point from = game.aim(path), by = words.point();
+  const double scale = Droskans::STAGE_SCALE();
+  game.drag(from, {from.x + by.x * scale, from.y + by.y * scale});
+}
+
+void until(Driver& game, Words& words) {
+  const std::string path = words.word();
+  path == "gone" ? game.untilGone(words.word()) : game.until(path, words.text());
+}
+
+void server(Driver& game, Words& words) {
+  const std::string answer = game.server().control(words.rest());
+  if (answer != "ok") throw std::runtime_error(answer);
+}
+
+// Those that only call the Driver.
+const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
+    {"login",
+     [](Driver& game, Words& words) {
+       const std::string account = words.word();
+       game.login(account, words.rest() == "keep");
+     }},
+    {"restart", [](Driver& game, Words& words) { game.restart(words.parameters()); }},
+    {"wait", [](Driver& game, Words& words) { game.wait(words.number()); }},
+    {"skip", [](Driver& game, Words& words) { game.skip(words.number()); }},
+    {"until", until},
+    {"expect",
+     [](Driver& game, Words& words) {
+       const std::string path = words.word();
+       game.expect(path, words.text());
+     }},
+    {"gone", [](Driver& game, Words& words) { game.gone(words.word()); }},
+    {"greyed", [](Driver& game, Words& words) { game.expectGreyed(words.word()); }},
+    {"click", [](Driver& game, Words& words) { game.click(place(game, words)); }},
+    {"hold", [](Driver& game, Words& words) { game.hold(place(game, words)); }},
+    {"move",
+     [](Driver& game, Words& words) {
+       words.atNumber() ? game.move(words.point()) : game.move(words.word());
+     }},
+    {"release", [](Driver& game, Words&) { game.release(); }},
+    {"drag", drag},
+    {"wheel",
+     [](Driver& game, Words& words) {
+       const Point at = place(game, words);
+       game.wheel(at, words.number());
+     }},
+    {"scroll",
+     [](Driver& game, Words& words) {
+       const std::string list = words.word();
+       game.scroll(list, words.word());
+     }},
+    {"type", [](Driver& game, Words& words) { game.type(words.rest()); }},
+    {"key", [](Driver& game, Words& words) { game.key(words.word()); }},
+    {"size",
+     [](Driver& game, Words& words) {
+       const int width = words.count();
+       game.setSize(width, words.count());
+     }},
+    {"check", [](Driver& game, Words&) { game.check(); }},
+    {"allow", [](Driver& game, Words& words) { game.allow(words.text()); }},
+    {"monkey",
+     [](Driver& game, Words& words) {
+       const int seed = words.count();
+       game.monkey(seed, words.count(), std::cout);
+     }},
+    {"server", server},
+};
+
+std::string twoDigits(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }
+
+}  // namespace
+
+std::string Script::run(const std::string& line) {
+  Words words(line);
+  const std::string command = words.word();
+  if (command == "tree") return game_.tree(words.rest());
+  if (command == "shot") {
+    shot(words.word());
+  } else if (command == "frames") {
+    const std::string name = words.word();
+    const int count = words.count();
+    frames(name, count, words.number());
+  } else if (const auto found = commands.find(command); found != commands.end()) {
+    found->second(game_, words);
+  } else {
+    throw std::runtime_error("unknown command");
+  }
+  if (!words.ended()) throw std::runtime_error("too much in this line: " + words.rest());
+  return "";
+}
+
+void Script::shot(const std::string& name) {
+  if (name.ends_with(".png")) return game_.shot(name);
+  constexpr double toComeToRest = 700;
+  game_.wait(toComeToRest);
+  keepPicture(twoDigits(++shots_) + "-" + name);
+  for (const std::string& flaw : game_.flaws()) flaws.push_back(name + ": " + flaw);
+}
+
+void Script::frames(const std::string& name, int count, double pause) {
+  const std::string series = twoDigits(++shots_) + "-" + name + "-";
+  for (int i = 1; i <= count; ++i) {
+    keepPicture(series + twoDigits(i));
+    game_.wait(pause);
+  }
+}
+
+void Script::keepPicture(const std::string& name) {
+  if (pictures_.empty())
+    game_.screenshot();
+  else
+    game_.shot(pictures_ / (name + ".png"));
+}

@@ -1,0 +1,203 @@
+#include "tools/Sight.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <cstdlib>
+#include <cxxabi.h>
+#include <ranges>
+#include <sstream>
+#include <typeindex>
+#include <unordered_map>
+
+#include "runtime/core/Text.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/StateButton.h"
+#include "runtime/display/TextField.h"
+
+namespace Sight {
+namespace {
+
+struct Step {
+  std::string name, text;
+  std::size_t number = 0;  // 0: all of them
+};
+
+std::vector<Step> readPath(const std::string& path) {
+  std::vector<Step> steps(1);
+  bool quoted = false, numbered = false;
+  for (char c : path) {
+    Step& step = steps.back();
+    if (c == '"') {
+      quoted = !quoted;
+    } else if (quoted) {
+      step.text += c;
+    } else if (c == '/') {
+      steps.emplace_back();
+      numbered = false;
+    } else if (c == '#') {
+      numbered = true;
+    } else if (numbered) {
+      step.number = step.number * 10 + (c - '0');
+    } else {
+      step.name += c;
+    }
+  }
+  return steps;
+}
+
+// Whether a word or a number, such as 1,200, goes on there.
+bool goesOn(const std::string& text, std::size_t at, int direction) {
+  const auto is = [&](std::size_t i, int (*kind)(int)) {
+    return i < text.size() && kind(static_cast<unsigned char>(text[i]));
+  };
+  if (at >= text.size()) return false;
+  if (text[at] == ',' || text[at] == '.') return is(at - 1, isdigit) && is(at + 1, isdigit);
+  return is(at, isalnum) && is(at - direction, isalnum);
+}
+
+bool hasWords(const std::string& text, const std::string& wanted) {
+  std::string all = lowerCase(text);
+  std::ranges::replace(all, '\n', ' ');
+  const std::string words = lowerCase(wanted);
+  for (auto at = all.find(words); at != all.npos; at = all.find(words, at + 1))
+    if (!goesOn(all, at - 1, -1) && !goesOn(all, at + words.size(), 1)) return true;
+  return false;
+}
+
+bool fits(DisplayObject& object, const Step& step) {
+  if (step.name.empty() ? !dynamic_cast<TextField*>(&object)
+                        : object.name != step.name && className(object) != step.name)
+    return false;
+  return step.text.empty() || says(object, step.text);
+}
+
+// Whether a click that arrives at `target` is one on the object.
+bool standsFor(const DisplayObject& target, const DisplayObject& object) {
+  const auto* sprite = dynamic_cast<const Sprite*>(&object);
+  if (&target == &object || (sprite && sprite->contains(&target))) return true;
+  const auto* whole = dynamic_cast<const Sprite*>(&target);
+  if (whole && whole->contains(&object) &&
+      (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole)))
+    return true;
+  // A caption or a picture leaves the click to the tile that it is on.
+  return !sprite && object.parent()->contains(&target);
+}
+
+void describe(const DisplayObject& object, int depth, std::ostream& to) {
+  const Rect box = object.bounds(nullptr);
+  to << std::string(depth * 2, ' ') << className(object);
+  if (!object.name.empty()) to << " \"" << object.name << "\"";
+  to << " " << std::lround(box.x) << "," << std::lround(box.y) << " " << std::lround(box.width)
+     << "x" << std::lround(box.height);
+  if (const auto* field = dynamic_cast<const TextField*>(&object))
+    to << " '" << field->text() << "'";
+  if (!object.visible()) to << " hidden";
+  to << "\n";
+  const auto* sprite = dynamic_cast<const Sprite*>(&object);
+  if (!sprite || !object.visible()) return;
+  for (int i = 0; i < sprite->count(); ++i) describe(*sprite->at(i), depth + 1, to);
+}
+
+}  // namespace
+
+void eachVisible(DisplayObject& object, const std::function<void(DisplayObject&)>& visit) {
+  if (!object.visible()) return;
+  visit(object);
+  const auto* sprite = dynamic_cast<Sprite*>(&object);
+  for (int i = 0; sprite && i < sprite->count(); ++i) eachVisible(*sprite->at(i), visit);
+}
+
+std::vector<DisplayObject*> search(Sprite& root, const std::string& path) {
+  std::vector<DisplayObject*> found{&root};
+  if (path.empty()) return found;
+  const std::vector<Step> steps = readPath(path);
+  for (const Step& step : steps) {
+    for (DisplayObject* scope : std::exchange(found, {})) {
+      eachVisible(*scope, [&](DisplayObject& object) {
+        if (&object != scope && fits(object, step) && !std::ranges::count(found, &object))
+          found.push_back(&object);
+      });
+    }
+    if (step.number > found.size()) return {};
+    if (step.number) found = {found[step.number - 1]};
+  }
+  std::ranges::reverse(found);
+  // "Sell" means the button before it means a sentence with that word.
+  std::ranges::stable_partition(found, [&](DisplayObject* object) {
+    const auto* field = dynamic_cast<TextField*>(object);
+    return field && sameIgnoringCase(field->text(), steps.back().text);
+  });
+  return found;
+}
+
+bool says(DisplayObject& object, const std::string& words) {
+  bool found = false;
+  eachVisible(object, [&](DisplayObject& each) {
+    const auto* field = dynamic_cast<TextField*>(&each);
+    found = found || (field && hasWords(field->text(), words));
+  });
+  return found;
+}
+
+std::string textsOf(DisplayObject& object) {
+  std::string texts;
+  eachVisible(object, [&](DisplayObject& each) {
+    const auto* field = dynamic_cast<TextField*>(&each);
+    if (field && !field->text().empty()) texts += " '" + field->text() + "'";
+  });
+  return texts;
+}
+
+Rect shownBox(const DisplayObject& object) {
+  Rect box = object.bounds(nullptr).intersection(object.stage()->bounds());
+  for (const DisplayObject* at = &object; at; at = at->parent())
+    if (at->clip()) box = box.intersection(at->globalMatrix().apply(*at->clip()));
+  return box;
+}
+
+std::optional<Point> reach(const DisplayObject& object) {
+  const Rect box = shownBox(object);
+  if (box.empty()) return {};
+  for (double down : {0.5, 0.3, 0.7, 0.1, 0.9}) {
+    for (double across : {0.5, 0.3, 0.7, 0.1, 0.9}) {
+      const Point at{box.x + across * box.width, box.y + down * box.height};
+      if (standsFor(object.stage()->objectAt(at), object)) return at;
+    }
+  }
+  return {};
+}
+
+std::string className(const DisplayObject& object) {
+  static std::unordered_map<std::type_index, std::string> names;
+  std::string& name = names[typeid(object)];
+  if (name.empty()) {
+    char* full = abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, nullptr);
+    name = full ? full : "?";
+    std::free(full);
+    name.erase(0, name.rfind(':') + 1);
+  }
+  return name;
+}
+
+std::string pathOf(const DisplayObject& object) {
+  constexpr int longest = 4;
+  std::string path;
+  int steps = 0;
+  for (const DisplayObject* at = &object; at->parent() && steps < longest; at = at->parent()) {
+    const std::string kind = className(*at);
+    const bool plain = kind == "Sprite" || kind == "TextField" || kind == "StateButton";
+    const std::string step = plain && !at->name.empty() ? at->name : kind;
+    if (step == "Sprite" && at != &object) continue;
+    path = steps++ ? step + "/" + path : step;
+  }
+  return path;
+}
+
+std::string tree(const DisplayObject& object) {
+  std::ostringstream text;
+  describe(object, 0, text);
+  return text.str();
+}
+
+}  // namespace Sight
