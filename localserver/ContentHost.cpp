@@ -2,7 +2,7 @@
 
 #include <fstream>
 #include <httplib.h>
-#include <iterator>
+#include <sstream>
 #include <librsvg/rsvg.h>
 #include <stdexcept>
 #include <unistd.h>
@@ -14,8 +14,9 @@ namespace localserver {
 namespace fs = std::filesystem;
 
 static std::string readFile(const fs::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
+  std::ostringstream content;
+  content << std::ifstream(path, std::ios::binary).rdbuf();
+  return std::move(content).str();
 }
 
 static const char* contentType(const fs::path& path) {

@@ -5,7 +5,6 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <sstream>
 #include <zlib.h>
 
@@ -61,8 +60,9 @@ static Json::binary_t pack(const std::string& text) {
 StaticData::StaticData(const std::string& folder) {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".xml") continue;
-    std::ifstream file(entry.path(), std::ios::binary);
-    put(entry.path().filename(), {std::istreambuf_iterator<char>(file), {}});
+    std::ostringstream text;
+    text << std::ifstream(entry.path(), std::ios::binary).rdbuf();
+    put(entry.path().filename(), text.str());
   }
 }
 

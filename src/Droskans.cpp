@@ -189,7 +189,7 @@ void Droskans::create() {
     else
       startSession(true);
   });
-  LandingScreen::drawAhead();
+  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead();
 }
 
 void Droskans::checkNetwork() {

@@ -21,6 +21,8 @@ class Window : public Object {
   // The one window of the program, if there is one.
   static Window* current();
 
+  bool hidden() const { return hidden_; }
+
   // Lets the program run in real time until the window is closed.
   void run();
   void close() { open_ = false; }
