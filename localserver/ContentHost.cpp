@@ -2,8 +2,8 @@
 
 #include <fstream>
 #include <httplib.h>
-#include <sstream>
 #include <librsvg/rsvg.h>
+#include <sstream>
 #include <stdexcept>
 #include <unistd.h>
 

@@ -19,7 +19,8 @@ class ContentHost {
  public:
   // `files` are served from memory, by their path. What was drawn is kept in the folder `kept`, if
   // there is one.
-  ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files, const std::string& kept = "");
+  ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files,
+              const std::string& kept = "");
   ~ContentHost();
 
   int port() const { return port_; }

@@ -8,14 +8,14 @@
 #include <sstream>
 
 #include "es/EsConstants.h"
+#include "localserver/Switches.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Protocol.h"
-#include "runtime/core/Flaws.h"
-#include "localserver/Switches.h"
 
 namespace localserver {
 
@@ -226,7 +226,8 @@ Server::Server(Settings given)
                 {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(settings.gamePort)}),
       content_(settings.folder + "/content", settings.contentPort,
                {{"/Server.xml", connectionFile(gamePort())},
-                {"/ServerWeb.xml", connectionFile(gamePort())}}, settings.drawings) {
+                {"/ServerWeb.xml", connectionFile(gamePort())}},
+               settings.drawings) {
   addStartingAccounts();
   accept();
 }

@@ -16,11 +16,11 @@
 #include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
+#include "runtime/storage/Files.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "utility/KeyCodes.h"
 #include "utility/Random.h"
-#include "runtime/storage/Files.h"
 
 namespace {
 
@@ -145,7 +145,8 @@ bool Driver::waitFor(double milliseconds, const std::function<bool()>& done) {
 
 void Driver::await(double milliseconds, const std::string& path, const std::string& text) {
   const auto fits = [&](DisplayObject* each) { return text.empty() || Sight::says(*each, text); };
-  if (waitFor(milliseconds, [&] { return std::ranges::any_of(Sight::search(*stage_, path), fits); }))
+  if (waitFor(milliseconds,
+              [&] { return std::ranges::any_of(Sight::search(*stage_, path), fits); }))
     return;
   fail(path + " does not say '" + text + "' but" + Sight::textsOf(find(path)));
 }
@@ -245,7 +246,8 @@ void Driver::move(Point to) {
   constexpr int steps = 10;
   const Point from = stage_->pointer();
   for (int i = 1; i <= steps; ++i) {
-    stage_->movePointer({from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
+    stage_->movePointer(
+        {from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
     Loop::step(17);
   }
 }

@@ -53,7 +53,8 @@ class Dice {
     if (roll < 85) return "wheel " + place() + (roll < 84 ? " -6" : " 6");
     if (roll < 90) return "key F1";
     if (roll < 91) return "key ENTER";
-    if (roll < 93) return "size " + pick<std::string>({"800 480", "1024 768", "1280 600", "960 540"});
+    if (roll < 93)
+      return "size " + pick<std::string>({"800 480", "1024 768", "1280 600", "960 540"});
     return "wait " + pick<std::string>({"1000", "3000", "10000"});
   }
 

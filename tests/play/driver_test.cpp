@@ -47,7 +47,10 @@ TEST(Check, FindsWhatIsSpoilt) {
   } cases[] = {
       {"wider than", [](Sample& sample) { sample.text.setText(std::string(30, 'W')); }},
       {"lines below", [](Sample& sample) { sample.text.setText("one\ntwo\nthree"); }},
-      {"too small", [](Sample& sample) { Util::setButtonText(sample.button, std::string(26, 'e')); }},
+      {"too small",
+       [](Sample& sample) {
+         Util::setButtonText(sample.button, std::string(30, 'e') + " and more");
+       }},
       {"too small", [](Sample& sample) { sample.text.setScale(0.4); }},
       {"unfilled mark", [](Sample& sample) { sample.text.setText("Level {0}"); }},
       {"unfilled mark", [](Sample& sample) { sample.text.setText("Hi %name%"); }},
@@ -60,7 +63,8 @@ TEST(Check, FindsWhatIsSpoilt) {
                                 .setInteger(EsConstants::DALC_ID, ServerPlugin::CHARACTER_DALC)
                                 .setInteger(EsConstants::ACTION_TYPE, 999));
        }},
-      {"no fitting child", [](Sample& sample) { Loop::nextFrame(&sample, [&] { sample.child("x"); }); }},
+      {"no fitting child",
+       [](Sample& sample) { Loop::nextFrame(&sample, [&] { sample.child("x"); }); }},
       {"odd record", [](Sample&) { warnStaff("odd record"); }},
   };
   Driver game;

@@ -5,11 +5,11 @@
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
 #include "runtime/core/Background.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/display/Events.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 #include "ui/assets/AssetLoader.h"
-#include "runtime/core/Flaws.h"
 
 void ContentFile::load() {
   if (!address_.empty() || loaded_) return;

@@ -4,8 +4,8 @@
 #include <pugixml.hpp>
 #include <stdexcept>
 
-#include "runtime/storage/Files.h"
 #include "runtime/core/Flaws.h"
+#include "runtime/storage/Files.h"
 
 namespace {
 
