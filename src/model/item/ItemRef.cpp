@@ -52,6 +52,8 @@ ItemRef::ItemRef(int itemType, const pugi::xml_node& element, const PictureFolde
               {integer(element, "costGold"), integer(element, "costCredits"),
                integer(element, "sellGold"), integer(element, "sellCredits")}) {}
 
+int ItemRef::rarityID() const { return rarity_ ? rarity_->id() : 0; }
+
 std::string ItemRef::coloredName() const {
   return rarity_ ? rarity_->convertString(name()) : name();
 }

@@ -90,7 +90,7 @@ Ref<PetData> PetData::copy() const {
   return copy;
 }
 
-int PetData::rarity() const { return petRef_->rarityRef() ? petRef_->rarityRef()->id() : 0; }
+int PetData::rarity() const { return petRef_->rarityID(); }
 Record<PetRankRef> PetData::rankRef() const { return PetRankBook::lookup(rank()); }
 
 template <class T>

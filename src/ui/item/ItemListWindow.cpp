@@ -1,0 +1,80 @@
+#include "ui/item/ItemListWindow.h"
+
+#include "runtime/art/Art.h"
+#include "ui/item/ItemTile.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+class ItemListTile : public ItemTileBase {
+ public:
+  explicit ItemListTile(const Ref<ItemData>& item) : ItemTileBase(item) {
+    Art::fill(*this, "ItemListTile");
+    setViewable();
+    const ItemRef& record = *item->itemRef();
+    tintByRarity(child<Sprite>("box").child("rarityBG"), &record);
+    Util::showPicture(child("placeholderIcon"),
+                      record.thumbnail().empty() ? record.icon() : record.thumbnail());
+    const std::string quantity = item->qty() > 1 ? Util::numberFormat(item->qty()) + " " : "";
+    Util::verticalAlignTextfield(child<TextField>("nameTxt"), quantity + record.name());
+  }
+};
+
+class ItemSelectWindow : public GameSprite {
+ public:
+  static constexpr double TILE_OFFSET_X = 65, TILE_OFFSET_Y = 75;
+
+  ItemSelectWindow(ItemList items, bool view) {
+    Art::fill(*this, "ItemSelectWindow");
+    std::erase_if(items, [](const Ref<ItemData>& item) {
+      return !item || item->itemType() == ItemRef::ITEM_TYPE_WELCOMEPACK ||
+             item->itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
+    });
+    DisplayObject& place = child("placeholderTiles");
+    RowList& grid = RowList::in(place, {.pitch = TILE_OFFSET_Y,
+                                        .columns = int(place.width() / TILE_OFFSET_X),
+                                        .columnPitch = TILE_OFFSET_X});
+    grid.setEmptyText("There are no items to show.");
+    grid.setRows(int(items.size()), [items, view](int index) {
+      const auto tile = make<ItemTileSmall>(items[index]);
+      tile->setClickable(view);
+      tile->setViewable(view);
+      tile->loadAssets();
+      return tile;
+    });
+  }
+};
+
+}  // namespace
+
+RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
+  constexpr double ITEM_TILE_HEIGHT = 60, ITEM_TILE_VERTICAL_BUFFER = 5;
+  constexpr double pitch = ITEM_TILE_HEIGHT + ITEM_TILE_VERTICAL_BUFFER;
+  std::erase(items, nullptr);
+  const double height = std::min(maxHeight, items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER);
+  Sprite& ground = add(Art::create("PanelInteriorPlain"));
+  ground.setSize(PANEL_WIDTH, height);
+  ground.setPosition(PANEL_WIDTH / 2, height / 2);
+  RowList& list = add(make<RowList>(
+      PANEL_WIDTH, height,
+      RowList::Layout{.pitch = pitch, .scrollBar = false, .padding = ITEM_TILE_VERTICAL_BUFFER}));
+  list.setRows(int(items.size()), [this, items](int index) {
+    const auto row = make<ItemListTile>(items[index]);
+    row->setCustomParent([this] { return findParent_ ? findParent_() : nullptr; });
+    return row;
+  });
+}
+
+RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)
+    : BasicWindow({.title = title}) {
+  setContent(make<RevampedItemListPanel>(std::move(items)));
+}
+
+RevampedItemSelectWindow::RevampedItemSelectWindow(ItemList items, const std::string& title,
+                                                   bool view)
+    : BasicWindow({.title = title}) {
+  setContent(make<ItemSelectWindow>(std::move(items), view));
+}

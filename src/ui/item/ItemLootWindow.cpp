@@ -1,0 +1,73 @@
+#include "ui/item/ItemLootWindow.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetData.h"
+#include "runtime/art/Art.h"
+#include "ui/item/ItemTile.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/Slot.h"
+#include "utility/Markup.h"
+
+namespace {
+
+const bool registered = [] {
+  DialogManager::openers().item = [](const Ref<ItemData>& item, bool zoom, bool allowUse) {
+    return make<RevampedItemLootWindow>(item, zoom, allowUse);
+  };
+  return true;
+}();
+
+}  // namespace
+
+ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowUse) {
+  Art::fill(*this, "ItemLootWindow");
+  const Record<ItemRef>& record = item->itemRef();
+  auto& nameTxt = child<TextField>("itemNameTxt");
+  nameTxt.setHtmlText(record->coloredName());
+  Util::resizeText(nameTxt, 0);
+  tintByRarity(child("sunburst"), record.get());
+
+  const auto tile = make<ItemTile>(item);
+  tile_ = tile;
+  tile->loadAssets();
+  tile->setClickable(false);
+  Util::showIn(child("placeholderThumbnail"), tile);
+
+  DisplayObject &useBtn = child("useBtn"), &frame = child("itemDescTxtWindow");
+  if (record->desc() != BaseRef::BLANK) {
+    Util::verticalAlignTextfield(child<TextField>("itemDescTxt"),
+                                 Util::parseString(record->desc()));
+  } else {
+    useBtn.setY(useBtn.y() - frame.height());
+    frame.detach();
+    child("itemDescTxt").detach();
+  }
+  useBtn.on(event::click, this, [record] {
+    AudioManager::playClick();
+    DialogManager::doUseItem(record);
+  });
+  if (!allowUse || !record->usable()) useBtn.detach();
+  // Once the frame has taken its measure.
+  if (zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
+}
+
+RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowUse)
+    : BasicWindow({.title = item->itemRef()->name()}) {
+  setContent(make<ItemLootWindow>(item, zoom, allowUse));
+  on(DialogManager::ITEM_USED, this, [this] { closeWindow(); });
+  if (item->itemType() != ItemRef::ITEM_TYPE_SHARD) return;
+  const Ref<Sprite> button = Art::create("StandardBlueButton");
+  button->name = "viewHeroBtn";
+  Util::setButtonText(dynamic_cast<StateButton&>(*button), "View Hero");
+  button->on(event::click, this, [this, petID = item->itemID()] { viewHero(petID); });
+  setBottomContent(button);
+}
+
+void RevampedItemLootWindow::viewHero(int petID) {
+  if (const Ref<PetData> owned = Character::current()->getPetByID(petID))
+    DialogManager::showItemData(owned, {.parent = this});
+  else if (const Record<PetRef> pet = PetBook::lookup(petID))
+    DialogManager::showItem(pet, {.parent = this});
+}

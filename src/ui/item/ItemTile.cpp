@@ -1,0 +1,172 @@
+#include "ui/item/ItemTile.h"
+
+#include "model/character/Character.h"
+#include "model/item/SkinBook.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetTypeBook.h"
+#include "runtime/art/Art.h"
+#include "ui/pet/PetTypeIcon.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+std::string quantityText(int qty) { return qty > 1 ? Util::numberFormat(qty) : ""; }
+
+}  // namespace
+
+ItemTileBase::ItemTileBase(Ref<ItemData> item) : item_(std::move(item)) {
+  if (item_) name = item_->itemRef()->name();
+  mouseChildren = false;
+  on(event::click, this, &ItemTileBase::onClick);
+}
+
+void ItemTileBase::onClick() {
+  if (viewable_ && item_)
+    DialogManager::showItemData(item_, {.parent = findParent_ ? findParent_() : nullptr});
+}
+
+ItemTile::ItemTile(std::string_view symbol, Ref<ItemData> item, const ItemTileOptions& options)
+    : ItemTileBase(std::move(item)), options_(options) {
+  Art::fill(*this, symbol);
+  if (auto* card = dynamic_cast<Sprite*>(find("bg")); card && card->find("rarityBG"))
+    tintByRarity(card->child("rarityBG"), item_ ? item_->itemRef().get() : nullptr);
+  if (DisplayObject* right = find("rightCornerFrame")) right->setScaleX(-right->scaleX());
+  showCornerFrames();
+  setClickable();
+  if (item_ && options.update) item_->on(event::change, this, &ItemTile::onChange);
+}
+
+EquipmentData* ItemTile::piece() const { return dynamic_cast<EquipmentData*>(item_.get()); }
+
+void ItemTile::setClickable(bool clickable) { handCursor = mouseEnabled = clickable; }
+
+void ItemTile::loadAssets(bool hideText) {
+  if (std::exchange(loaded_, true)) return;
+  updateText(hideText);
+  if (!item_) return;
+  const ItemRef& item = *item_->itemRef();
+  Util::showPicture(child("placeholderThumbnail"),
+                    options_.thumbnail ? item.thumbnail() : item.icon());
+  if (piece()) item_->on(event::change, this, &ItemTile::onChange);
+  showSubtype();
+  showStars();
+}
+
+void ItemTile::showSubtype() {
+  DisplayObject* place = find("placeholderSubtype");
+  if (!place) return;
+  const ItemRef* item = item_->itemRef().get();
+  if (auto* pet = dynamic_cast<const PetRef*>(item))
+    Util::showIn(*place, make<PetTypeIcon>(pet->petTypeRef().get()));
+  if (auto* gear = dynamic_cast<const EquipmentRef*>(item); gear && gear->equipmentSubtype())
+    Util::showPicture(*place, gear->equipmentSubtype()->icon());
+}
+
+void ItemTile::showStars() {
+  DisplayObject* place = find("placeholderStars");
+  const ItemRef& item = *item_->itemRef();
+  if (!place || item.itemType() == ItemRef::ITEM_TYPE_CURRENCY) return;
+  const auto* pet = dynamic_cast<PetData*>(item_.get());
+  const int perRow = item.itemType() == ItemRef::ITEM_TYPE_PET ? 5 : item.rarityID();
+  const auto stars = make<RarityStars>(item, true, true, perRow, pet ? pet->fusion() : 0);
+  stars->standAt(*place);
+  stars_ = stars;
+}
+
+void ItemTile::showCornerFrames() {
+  for (const char* corner : {"leftCornerFrame", "rightCornerFrame"}) {
+    if (DisplayObject* frame = find(corner))
+      frame->setVisible(piece() && piece()->qualityPerc() >= 1);
+  }
+}
+
+std::string ItemTile::valueText() const {
+  if (!item_) return "";
+  if (const auto* pet = dynamic_cast<PetData*>(item_.get()))
+    return pet->uid() > 0 ? "LVL " + Util::numberFormat(pet->level()) : "";
+  return piece() ? piece()->qualityDisplay() : quantityText(item_->qty());
+}
+
+void ItemTile::updateText(bool hide) {
+  setText(hide ? "" : valueText());
+  showCornerFrames();
+}
+
+void ItemTile::setText(std::string_view html, Color color) {
+  auto* field = dynamic_cast<TextField*>(find("valueTxt"));
+  if (!field) return;
+  field->setVisible(!html.empty());
+  field->setTextColor(color);
+  field->setHtmlText(html);
+  Util::resizeText(*field, 0);
+}
+
+void ItemTile::removeValueText() {
+  if (DisplayObject* field = find("valueTxt")) field->detach();
+}
+
+void ItemTile::showPictureOnly() {
+  for (const char* part : {"bg", "valueTxt", "placeholderSubtype", "placeholderStars",
+                           "leftCornerFrame", "rightCornerFrame"}) {
+    if (DisplayObject* object = find(part)) object->detach();
+  }
+  if (stars_) std::exchange(stars_, nullptr)->remove();
+}
+
+void ItemTile::setSelected(bool selected) { tint(selected ? 0.4 : 0, 0xFFFFFF); }
+
+void ItemTile::highlightMe() { tint(0.5, 0x3BC7FF); }
+
+void ItemTile::disable() {
+  ItemTileBase::disable();
+  tint(0.25, 0xFF0000);
+}
+
+void ItemTile::enable() {
+  ItemTileBase::enable();
+  mouseChildren = false;
+  tint(0, 0);
+}
+
+void ItemTile::tint(double amount, Color color) {
+  if (DisplayObject* card = find("bg")) Util::adjustColor(card, amount, color);
+}
+
+bool ItemTile::isEquipped() const {
+  const Character* player = Character::current();
+  return piece() && player && player->getEquippedPet(piece()->uid());
+}
+
+void ItemTile::clear() {
+  if (item_) std::exchange(item_, nullptr)->off(event::change, this);
+}
+
+void ItemTile::onClick() {
+  if (!viewable_ || !item_) return;
+  if (piece() || dynamic_cast<PetData*>(item_.get()))
+    return DialogManager::showItemData(item_, {.parent = parent()});
+  DialogManager::showItem(
+      item_->itemRef(),
+      {.quantity = item_->qty(), .skin = item_->skin(), .forceLoot = options_.forceLoot});
+}
+
+ItemThumbnail::ItemThumbnail(Record<ItemRef> item, int qty, int skin, bool loadNow)
+    : item_(std::move(item)), skin_(skin) {
+  Art::fill(*this, "ItemThumbnail");
+  setQty(qty);
+  if (loadNow) loadAssets();
+}
+
+void ItemThumbnail::setQty(int qty) {
+  auto& field = child<TextField>("qtyTxt");
+  field.setText(quantityText(qty));
+  Util::resizeText(field, 0);
+}
+
+void ItemThumbnail::loadAssets() {
+  if (std::exchange(loaded_, true)) return;
+  const Record<ItemRef> skin = SkinBook::lookup(skin_);
+  Util::showPicture(child("placeholderIcon"), (skin ? skin : item_)->thumbnail());
+}

@@ -1,0 +1,173 @@
+#include "ui/pet/PetPortrait.h"
+
+#include "events/item/ItemEvent.h"
+#include "model/pet/PetData.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetTypeIcon.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/DragAndDrop.h"
+#include "ui/utility/Slot.h"
+
+PetPortraitBase::PetPortraitBase(const Ref<PetData>& pet, bool small) : pet_(pet), small_(small) {
+  Art::fill(*this, small ? "PetPortraitSmallBase" : "PetPortraitBase");
+  mouseChildren = false;
+  tintByRarity(child("rarityBG"), pet ? pet->petRef().get() : nullptr);
+  checkTraining();
+  if (!pet) return;
+  powerTxt().setText(decimal(pet->powerlevel()));
+  Util::resizeText(powerTxt(), 0);
+  Util::showIn(child("placeholderType"), make<PetTypeIcon>(pet->petRef()->petTypeRef().get()));
+  showPicture();
+  showStars();
+  setListenForUpdates(!small);
+  on(event::over, this, [this] { Util::offsetColorTransform(this, clickable() ? 60 : 0); });
+  on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
+}
+
+PetPortraitBase::~PetPortraitBase() = default;
+
+TextField& PetPortraitBase::powerTxt() const { return child<TextField>("powerTxt"); }
+
+void PetPortraitBase::showPicture() {
+  const Record<PetDisplayRef> look = pet_->getDisplay();
+  Util::showPicture(child("placeholderPortrait"), !look    ? ""
+                                                  : small_ ? look->icon()
+                                                           : look->thumbnail());
+}
+
+void PetPortraitBase::showStars() {
+  if (stars_) std::exchange(stars_, nullptr)->remove();
+  const bool shown = pet_ && pet_->uid() != 0 && !starsHidden_;
+  child("starbar").setVisible(shown);
+  if (!shown) return;
+  const auto stars = make<RarityStars>(*pet_->petRef(), true, true, 4, pet_->fusion());
+  stars->standAt(child("placeholderStars"));
+  stars_ = stars;
+}
+
+void PetPortraitBase::hideStars() {
+  starsHidden_ = true;
+  showStars();
+}
+
+void PetPortraitBase::hidePower() {
+  child("powerBG").setVisible(false);
+  powerTxt().setVisible(false);
+}
+
+void PetPortraitBase::checkTraining() {
+  child<Clip>("trainingFrame").goStop(pet_ ? pet_->training() + 1 : 1);
+}
+
+void PetPortraitBase::setListenForUpdates(bool on) {
+  if (!pet_) return;
+  if (on) {
+    pet_->on(PetEvent::SKIN_CHANGE, this, &PetPortraitBase::showPicture);
+    pet_->on(PetEvent::FUSION_CHANGE, this, &PetPortraitBase::showPicture);
+    pet_->on(PetEvent::FUSION_CHANGE, this, &PetPortraitBase::showStars);
+  } else {
+    pet_->off(PetEvent::SKIN_CHANGE, this);
+    pet_->off(PetEvent::FUSION_CHANGE, this);
+  }
+}
+
+void PetPortraitBase::setClickable(bool on) {
+  handCursor = on;
+  if (!on) Util::offsetColorTransform(this, 0);
+}
+
+void PetPortraitBase::onClick() {
+  if (pet_ && pet_->uid() != 0) DialogManager::showItemData(pet_);
+}
+
+void PetPortraitBase::setDraggable(bool on) {
+  draggable_ = on && pet_ && pet_->uid() != 0;
+  if (!draggable_ || std::exchange(dragArmed_, true)) return;
+  Util::makeDraggable(this, {.copy = [this] { return startDrag(); },
+                             .dropped =
+                                 [this](Point at) {
+                                   dragPoint_ = at;
+                                   enable();
+                                   mouseChildren = false;
+                                   dispatch(ItemEvent::ITEM_DRAG_STOP);
+                                 }});
+}
+
+Ref<DisplayObject> PetPortraitBase::startDrag() {
+  if (!draggable_) return nullptr;
+  disable();
+  dispatch(ItemEvent::ITEM_DRAG_START);
+  return make<PetPortrait>(pet_, false, false, small_);
+}
+
+PetPortraitSmallBase::PetPortraitSmallBase(const Ref<PetData>& pet) : PetPortraitBase(pet, true) {
+  setVisible(pet != nullptr);
+}
+
+PetPortraitHelper::PetPortraitHelper(const Ref<PetData>& pet, bool followUpdates, bool draggable,
+                                     bool small)
+    : pet_(pet),
+      portrait_(small ? Ref<PetPortraitBase>(make<PetPortraitSmallBase>(pet))
+                      : make<PetPortraitBase>(pet)) {
+  if (pet) name = pet->petRef()->name();
+  if (!followUpdates) portrait_->setListenForUpdates(false);
+  portrait_->setDraggable(draggable);
+  add(portrait_);
+}
+
+PetPortraitHelper::~PetPortraitHelper() = default;
+
+void PetPortrait::lock() {
+  disable();
+  petPortraitBase().setAlpha(0.5);
+  if (!locked()) add(Art::create("LockIcon")).name = "lockIcon";
+}
+
+void PetPortrait::unlock() {
+  enable();
+  petPortraitBase().setAlpha(1);
+  if (locked()) child("lockIcon").detach();
+}
+
+void PetPortrait::setCooldown(double seconds) {
+  cooldown_ = seconds;
+  if (!(seconds > 0)) return;
+  lock();
+  mouseEnabled = true;
+}
+
+void PetPortrait::onTick() {
+  // Once the rest is over, a lock has another reason.
+  if (cooldown_ > 0 && --cooldown_ <= 0) unlock();
+}
+
+RevampedPetPortraitWithTile::RevampedPetPortraitWithTile(const Ref<PetPortrait>& portrait) {
+  setPetPortrait(portrait);
+}
+
+void RevampedPetPortraitWithTile::setPetPortrait(const Ref<PetPortrait>& portrait) {
+  portrait_ = portrait;
+  refreshPetPortrait();
+}
+
+Ref<PetData> RevampedPetPortraitWithTile::petData() const {
+  return portrait_ ? portrait_->petData() : nullptr;
+}
+
+void RevampedPetPortraitWithTile::erasePetPortrait() {
+  if (portrait_) std::exchange(portrait_, nullptr)->detach();
+}
+
+void RevampedPetPortraitWithTile::refreshPetPortrait() {
+  constexpr double rim = 10;
+  const Rect box = (portrait_ ? portrait_ : make<PetPortrait>())->bounds().grown(rim);
+  removeChildren();
+  StoneTileButton& tile = add(make<StoneTileButton>());
+  tile.setSize(box.width, box.height);
+  if (!portrait_) return;
+  portrait_->setPosition(0, 0);
+  tile.add(portrait_);
+}
