@@ -38,7 +38,7 @@ class ItemRef : public BaseRef {
 
   int itemType() const { return itemType_; }
   const Record<RarityRef>& rarityRef() const { return rarity_; }  // none when its link names none
-  int rarityID() const;  // 0 without a grade
+  int rarityID() const;                                           // 0 without a grade
   int costGold() const { return prices_.costGold; }
   int costCredits() const { return prices_.costCredits; }
   int sellGold() const { return prices_.sellGold; }

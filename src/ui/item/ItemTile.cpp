@@ -160,9 +160,7 @@ ItemThumbnail::ItemThumbnail(Record<ItemRef> item, int qty, int skin, bool loadN
 }
 
 void ItemThumbnail::setQty(int qty) {
-  auto& field = child<TextField>("qtyTxt");
-  field.setText(quantityText(qty));
-  Util::resizeText(field, 0);
+  Util::setFittedText(child<TextField>("qtyTxt"), quantityText(qty));
 }
 
 void ItemThumbnail::loadAssets() {

@@ -1,7 +1,6 @@
 #include "ui/pet/PetPortrait.h"
 
 #include "events/item/ItemEvent.h"
-#include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
 #include "ui/basicwindow/Buttons.h"
@@ -17,8 +16,7 @@ PetPortraitBase::PetPortraitBase(const Ref<PetData>& pet, bool small) : pet_(pet
   tintByRarity(child("rarityBG"), pet ? pet->petRef().get() : nullptr);
   checkTraining();
   if (!pet) return;
-  powerTxt().setText(decimal(pet->powerlevel()));
-  Util::resizeText(powerTxt(), 0);
+  Util::setFittedText(powerTxt(), decimal(pet->powerlevel()));
   Util::showIn(child("placeholderType"), make<PetTypeIcon>(pet->petRef()->petTypeRef().get()));
   showPicture();
   showStars();
@@ -26,8 +24,6 @@ PetPortraitBase::PetPortraitBase(const Ref<PetData>& pet, bool small) : pet_(pet
   on(event::over, this, [this] { Util::offsetColorTransform(this, clickable() ? 60 : 0); });
   on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
 }
-
-PetPortraitBase::~PetPortraitBase() = default;
 
 TextField& PetPortraitBase::powerTxt() const { return child<TextField>("powerTxt"); }
 
@@ -90,15 +86,12 @@ void PetPortraitBase::setDraggable(bool on) {
                              .dropped =
                                  [this](Point at) {
                                    dragPoint_ = at;
-                                   enable();
-                                   mouseChildren = false;
                                    dispatch(ItemEvent::ITEM_DRAG_STOP);
                                  }});
 }
 
 Ref<DisplayObject> PetPortraitBase::startDrag() {
   if (!draggable_) return nullptr;
-  disable();
   dispatch(ItemEvent::ITEM_DRAG_START);
   return make<PetPortrait>(pet_, false, false, small_);
 }
@@ -117,8 +110,6 @@ PetPortraitHelper::PetPortraitHelper(const Ref<PetData>& pet, bool followUpdates
   portrait_->setDraggable(draggable);
   add(portrait_);
 }
-
-PetPortraitHelper::~PetPortraitHelper() = default;
 
 void PetPortrait::lock() {
   disable();

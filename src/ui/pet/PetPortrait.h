@@ -1,8 +1,8 @@
 #pragma once
 
+#include "model/pet/PetData.h"
 #include "ui/game/GameSprite.h"
 
-class PetData;
 class RarityStars;
 class TextField;
 
@@ -11,7 +11,6 @@ class TextField;
 class PetPortraitBase : public GameSprite {
  public:
   explicit PetPortraitBase(const Ref<PetData>& pet = {}) : PetPortraitBase(pet, false) {}
-  ~PetPortraitBase() override;
 
   bool isSmall() const { return small_; }
   RarityStars* stars() const { return stars_; }  // may be none
@@ -33,7 +32,7 @@ class PetPortraitBase : public GameSprite {
 
   // Raises ITEM_DRAG_START and ITEM_DRAG_STOP of ItemEvent.
   void setDraggable(bool on);
-  // Where the last drag ended, in the coordinates of the drag layer.
+  // Where the last drag ended, on the stage.
   Point dragPoint() const { return dragPoint_; }
 
  protected:
@@ -62,7 +61,6 @@ class PetPortraitHelper : public GameSprite {
  public:
   explicit PetPortraitHelper(const Ref<PetData>& pet = {}, bool followUpdates = true,
                              bool draggable = false, bool small = false);
-  ~PetPortraitHelper() override;
 
   const Ref<PetData>& petData() const { return pet_; }
   PetPortraitBase& petPortraitBase() const { return *portrait_; }
@@ -88,7 +86,9 @@ class PetPortrait : public PetPortraitHelper {
   double cooldown() const { return cooldown_; }
   void setCooldown(double seconds);
   // Counts the cooldown down by an event that is raised every second.
-  void addCooldownTimer(Dispatcher& timer, Name tick) { timer.on(tick, this, &PetPortrait::onTick); }
+  void addCooldownTimer(Dispatcher& timer, Name tick) {
+    timer.on(tick, this, &PetPortrait::onTick);
+  }
 
  private:
   void onTick();

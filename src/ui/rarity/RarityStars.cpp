@@ -5,6 +5,7 @@
 #include "model/pet/PetRef.h"
 #include "model/rarity/RarityBook.h"
 #include "runtime/art/Art.h"
+#include "ui/utility/Effects.h"
 
 RarityStar::RarityStar(bool filled) {
   Art::fill(*this, "RarityStar");
@@ -76,7 +77,5 @@ Ref<GameSprite> RarityStars::createStarsToCount(int filledUpTo, int more, double
 
 void tintByRarity(DisplayObject& artwork, const ItemRef* item) {
   const Record<RarityRef> grade = RarityBook::lookupByID(item ? item->rarityID() : 0);
-  if (!grade) return;
-  const auto share = [&](int shift) { return (grade->colorUint() >> shift & 0xFF) / 255.0; };
-  artwork.setColor({share(16), share(8), share(0)});
+  if (grade) Util::colorize(&artwork, grade->colorUint());
 }

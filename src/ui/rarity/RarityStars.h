@@ -31,7 +31,8 @@ class RarityStars : public GameSprite {
   const std::vector<RarityStar*>& stars() const { return stars_; }
 
   // `filledUpTo` + `more` stars, of which those up to that index are filled. Five stand in a row
-  // that begins one star from the origin, the others below. With a width a star takes a sixth of it.
+  // that begins one star from the origin, the others below. With a width a star takes a sixth of
+  // it.
   static Ref<GameSprite> createStarsToCount(int filledUpTo, int more, double scale = 0.8,
                                             double width = -1);
 

@@ -99,6 +99,10 @@ void adjustColor(DisplayObject* object, double amount, Color color) {
                     roundHalfUp(green(color) * amount), roundHalfUp(blue(color) * amount)});
 }
 
+void colorize(DisplayObject* object, Color color) {
+  object->setColor({red(color) / 255.0, green(color) / 255.0, blue(color) / 255.0});
+}
+
 void addColor(DisplayObject* object, double amount, Color color) {
   const ColorTransform before = object->color();
   adjustColor(object, amount, color);

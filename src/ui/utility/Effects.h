@@ -25,6 +25,8 @@ void offsetColorTransform(DisplayObject* object, double offset);
 // Blends towards a colour: 0 clears any tint, 1 leaves nothing but the colour.
 void adjustColor(DisplayObject* object, double amount = 1, Color color = 0);
 void addColor(DisplayObject* object, double amount = 1, Color color = 0);
+// Gives grey artwork a colour, and keeps its light and shade.
+void colorize(DisplayObject* object, Color color);
 // A short white flash.
 void flash(DisplayObject* object);
 

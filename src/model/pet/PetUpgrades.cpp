@@ -1,0 +1,175 @@
+#include "model/pet/PetUpgrades.h"
+
+#include "dalcs/PetDALC.h"
+#include "model/character/Character.h"
+#include "model/item/ItemBook.h"
+#include "model/item/ShardBook.h"
+#include "model/pet/PetCollection.h"
+#include "model/rarity/RarityBook.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "runtime/core/Numbers.h"
+
+using namespace EsConstants;
+
+namespace PetUpgrades {
+namespace {
+
+std::optional<Fusion> fusionAfter(const PetRef& pet, int step) {
+  const Record<RarityRef> grade = RarityBook::lookupByID(pet.rarityID() + step + 1);
+  if (!grade || !pet.getFusionRef(step + 1)) return std::nullopt;
+  return Fusion{grade->shards(), grade->fusionGold(), grade->id() + 1};
+}
+
+void spendShards(Character& player, const ServerObject& answer) {
+  const ServerObject& spent = answer.getObject(SHARD_OBJ);
+  if (const Record<ShardRef> shard = ShardBook::lookup(spent.getInteger(ITEM_ID)))
+    player.removeItem(*make<ItemData>(shard, spent.getInteger(ITEM_QTY)));
+}
+
+// A new best may complete a rank of a collection, which makes other pets stronger too.
+void recordGrowth(Character& player, const Ref<PetData>& pet) {
+  if (!player.petCollection()->checkPet(pet)) return;
+  for (const Ref<PetData>& each : player.pets()) each->updatePowerLevel();
+}
+
+}  // namespace
+
+int shardsHeld(const Character& player, const PetRef& pet) {
+  const Ref<ItemData> stack = player.inventory().getItem(pet.id(), ItemRef::ITEM_TYPE_SHARD);
+  return stack ? stack->qty() : 0;
+}
+
+int summonCost(const PetRef& pet) { return pet.rarityRef() ? pet.rarityRef()->shards() : 0; }
+
+bool canSummon(const Character& player, const PetRef& pet) {
+  return pet.rarityRef() && !player.getPetByID(pet.id()) &&
+         shardsHeld(player, pet) >= summonCost(pet);
+}
+
+Ref<PetData> applySummon(Character& player, const ServerObject& answer) {
+  spendShards(player, answer);
+  const Ref<PetData> pet = dynamic_cast<PetData*>(ItemData::fromEsObject(answer).get());
+  if (pet) player.addItem(pet);
+  return pet;
+}
+
+int levelCap(const Character& player, const PetData& pet) {
+  return std::min(pet.getMaxLevel(), player.starLevelData()->maxPetLevel());
+}
+
+ExpProgress expProgress(const PetData& pet, int cap) {
+  const int level = PetRef::getLevelFromExp(pet.exp(), cap);
+  const int start = PetRef::getExpFromLevel(level);
+  return {level, pet.exp() - start, PetRef::getExpFromLevel(level + 1) - start};
+}
+
+void applyExperience(Character& player, const ServerObject& answer) {
+  player.setExp(answer.getInteger(CHARACTER_EXP));
+  for (const ServerObject& news : answer.getObjects(CHARACTER_PETS)) {
+    const Ref<PetData> pet = player.getPet(news.getInteger(PET_UID));
+    if (!pet) continue;
+    pet->setExp(news.getInteger(PET_EXP));
+    pet->setLevel(news.getInteger(PET_LEVEL));
+    recordGrowth(player, pet);
+  }
+}
+
+std::optional<Fusion> nextFusion(const PetData& pet) {
+  return fusionAfter(*pet.petRef(), pet.fusion());
+}
+
+Lack lackForFusion(const Character& player, const PetData& pet) {
+  if (!mayFuse(player, pet)) return Lack::items;
+  return player.gold() < nextFusion(pet)->gold ? Lack::gold : Lack::nothing;
+}
+
+int fusionGain(const PetData& pet, int stat) {
+  const auto share = [&](int step) {
+    const Record<PetFusionRef> fusion = pet.petRef()->getFusionRef(step);
+    return fusion ? fusion->getStatPerc(stat) : 0;
+  };
+  return toInt(roundHalfUp((share(pet.fusion() + 1) - share(pet.fusion())) * 100));
+}
+
+void applyFusion(Character& player, const ServerObject& answer) {
+  if (const Ref<PetData> pet = player.getPet(answer.getInteger(PET_UID))) {
+    pet->setFusion(answer.getInteger(PET_FUSION));
+    if (!pet->petRef()->getFusionRef(pet->fusion() + 1)) player.addMaxFusionPet(pet->petID());
+    recordGrowth(player, pet);
+  }
+  spendShards(player, answer);
+  player.setGold(answer.getInteger(CHARACTER_GOLD));
+}
+
+Record<PetTrainingRef> nextTraining(const PetData& pet) {
+  if (pet.training() >= PetTrainingRef::MAX_TRAINING) return nullptr;
+  return pet.petRef()->getTrainingRef(pet.training() + 1);
+}
+
+int trainingGold(const PetData& pet) {
+  const Record<RarityRef>& grade = pet.petRef()->rarityRef();
+  return grade ? grade->trainingGold() : 0;
+}
+
+Lack lackForTraining(const Character& player, const PetData& pet) {
+  if (!mayTrain(player, pet)) return Lack::items;
+  return player.gold() < trainingGold(pet) ? Lack::gold : Lack::nothing;
+}
+
+void applyTraining(Character& player, const ServerObject& answer) {
+  if (const Ref<PetData> pet = player.getPet(answer.getInteger(PET_UID))) {
+    pet->setTraining(answer.getInteger(PET_TRAINING));
+    recordGrowth(player, pet);
+  }
+  for (const ServerObject& left : answer.getObjects(CHARACTER_INVENTORY_ITEMS)) {
+    const auto item = ItemBook::lookup(left.getInteger(ITEM_ID), left.getInteger(ITEM_TYPE));
+    if (item)
+      player.addItem(make<ItemData>(item, left.getInteger(ITEM_QTY) - player.getItemQty(item)));
+  }
+  player.dispatch(CharacterEvent::INVENTORY_CHANGE);
+  player.setGold(answer.getInteger(CHARACTER_GOLD));
+}
+
+void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
+                     const Ref<EquipmentData>& piece) {
+  const Ref<EquipmentData> old = pet->getEquipmentSlot(slot);
+  if (old == piece) return;
+  const bool lost = old && piece;
+  const Record<RarityRef> grade = old && !piece ? old->itemRef()->rarityRef() : nullptr;
+  const int fee = grade ? std::max(grade->unbindCostGold(), 0) : 0;
+
+  if (lost) player.removeEquipment(old->uid());
+  if (fee) player.setGold(player.gold() - fee);
+  pet->setEquipmentSlot(piece, slot);
+  const auto undo = [=, &player] {
+    if (lost) player.addItem(old);
+    if (fee) player.setGold(player.gold() + fee);
+    if (pet->getEquipmentSlot(slot) == piece) pet->setEquipmentSlot(old, slot);
+  };
+  ask(PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()), &player, [] {},
+      {.onlyIfRefused = true, .failed = undo});
+}
+
+bool mayEquip(const Character& player, const PetData& pet) {
+  return pet.getFirstEquippableItem(player.equipment());
+}
+
+bool mayFuse(const Character& player, const PetData& pet) {
+  const std::optional<Fusion> next = nextFusion(pet);
+  return next && shardsHeld(player, *pet.petRef()) >= next->shards;
+}
+
+bool mayTrain(const Character&, const PetData& pet) {
+  const Record<PetTrainingRef> next = nextTraining(pet);
+  return next && next->meetItemReqs();
+}
+
+bool mayImprove(const Character& player, const PetRef& pet) {
+  if (const Ref<PetData> owned = player.getPetByID(pet.id()))
+    return mayTrain(player, *owned) || mayFuse(player, *owned);
+  if (!pet.getFusionRef(1)) return canSummon(player, pet);
+  const std::optional<Fusion> first = fusionAfter(pet, 0);
+  return first && shardsHeld(player, pet) >= first->shards;
+}
+
+}  // namespace PetUpgrades

@@ -1,0 +1,57 @@
+#include "ui/pet/PetFigure.h"
+
+#include "model/pet/PetRef.h"
+#include "model/pet/PetTypeBook.h"
+#include "runtime/art/Art.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
+
+PetFigure::PetFigure(const PetDisplayRef& look) {
+  mouseEnabled = mouseChildren = false;
+  const Ref<Asset> asset = look.getAsset(true);
+  if (!asset) return;
+  asset_ = &add(asset);
+  if (auto* skeleton = dynamic_cast<SpineAsset*>(asset_))
+    skeleton->setDisplayScale(look);
+  else if (look.flipped())
+    asset_->setScaleX(-1);
+  if (asset_->loaded()) {
+    onLoaded();
+  } else {
+    Sprite& loading = add(Art::create("LoadingCircle"));
+    loading.name = "loadingIcon";
+    loading.setY(look.hitbox().center().y);
+    loading.setScale(0.6);
+    asset_->once(event::complete, this, &PetFigure::onLoaded);
+  }
+}
+
+PetFigure& PetFigure::in(DisplayObject& placeholder, const PetDisplayRef& look) {
+  constexpr double largest = 1.4;  // small pets stay smaller than large ones
+  Util::showIn(placeholder, nullptr);
+  const Rect box = placeholder.bounds(), body = look.hitbox();
+  PetFigure& figure = dynamic_cast<Sprite&>(placeholder).add(make<PetFigure>(look));
+  figure.setScale(std::min({box.width / body.width, box.height / body.height, largest}));
+  figure.setPosition(box.center().x, box.bottom());
+  return figure;
+}
+
+void PetFigure::onLoaded() {
+  if (DisplayObject* loading = find("loadingIcon")) loading->detach();
+  if (auto* animation = dynamic_cast<IAnimationControl*>(asset_))
+    animation->playAnimation(PetRef::ANIMATION_IDLE);
+  else
+    asset_->setY(-asset_->height() / 2);
+}
+
+void PetFigure::play(std::string_view name) {
+  auto* animation = dynamic_cast<IAnimationControl*>(asset_);
+  if (!animation || !asset_->loaded()) return;
+  animation->stopAnimation();
+  animation->playAnimation(name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
+}
+
+void tintScene(Sprite& scene, const PetTypeRef* element) {
+  if (element) Util::colorize(&scene.child("elementBG"), element->colorUint());
+}

@@ -1,0 +1,119 @@
+// The staff's viewer of the art of every pet in the catalogue.
+
+#include "model/audio/AudioManager.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetFigure.h"
+#include "ui/pet/PetTypeIcon.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+void onClick(DisplayObject& button, std::function<void()> act) {
+  button.on(event::click, &button, [act] {
+    AudioManager::playClick();
+    act();
+  });
+}
+
+// One look of a pet: its figure and both its pictures.
+class PetViewTile : public GameSprite {
+ public:
+  PetViewTile(const PetDisplayRef& look, const PetTypeRef* element) {
+    Art::fill(*this, "PetViewTile");
+    tintScene(child<Sprite>("scene"), element);
+    Util::showPicture(child("placeholderThumbnail"), look.thumbnail());
+    Util::showPicture(child("placeholderIcon"), look.icon());
+    figure = &PetFigure::in(child("placeholderPet"), look);
+  }
+
+  PetFigure* figure;
+};
+
+class PetViewPanel : public GameSprite {
+ public:
+  PetViewPanel(const Record<PetRef>& pet, DisplayObject* window) {
+    Art::fill(*this, "PetViewPanel");
+    child<TextField>("nameTxt").setHtmlText(pet->coloredName());
+    Util::resizeText(child<TextField>("nameTxt"), 0);
+    child<TextField>("idTxt").setText(Util::numberFormat(pet->id()));
+
+    const auto icon = make<PetTypeIcon>(pet->petTypeRef().get());
+    icon->handCursor = true;
+    icon->mouseChildren = false;
+    Util::addPressFeedback(icon, {.over = 60});
+    onClick(*icon, [pet, window] { DialogManager::showItem(pet, {.parent = window}); });
+    Util::showIn(child("placeholderType"), icon);
+
+    const auto row = make<Sprite>();
+    for (const Record<PetTrainingRef>& tier : pet->getTrainingVisuals()) {
+      auto& tile = row->add(make<PetViewTile>(tier->display(), pet->petTypeRef().get()));
+      tile.setX(row->count() * tile.child("scene").width());
+      figures_.push_back(tile.figure);
+    }
+    Util::showIn(child("placeholderTiles"), row, Fit::shrink);
+    onClick(child("attackBtn"), [this] { play(PetRef::ANIMATION_ATTACK); });
+    onClick(child("attackTwoBtn"), [this] { play(PetRef::ANIMATION_ATTACK_TWO); });
+    onClick(child("hitBtn"), [this] { play(PetRef::ANIMATION_HIT); });
+  }
+
+ private:
+  void play(const char* animation) {
+    for (PetFigure* figure : figures_) figure->play(animation);
+  }
+
+  std::vector<PetFigure*> figures_;
+};
+
+class PetViewWindow : public GameSprite {
+ public:
+  PetViewWindow() {
+    Art::fill(*this, "PetViewWindow");
+    standAtCenter();
+    addBG({.alpha = 0.9});
+    listenForBack([this] { remove(); });
+    idField().setAllowed(Util::NUMBER_RESTRICTIONS);
+    idField().setMaxLength(4);
+    onClick(child("closeBtn"), [this] { remove(); });
+    onClick(child("leftBtn"), [this] { step(-1); });
+    onClick(child("rightBtn"), [this] { step(1); });
+    onClick(child("searchBtn"), [this] {
+      const int id = toInt(idField().text());
+      setPet(id > 0 ? PetBook::lookup(id) : nullptr);
+    });
+    on(event::wheel, this, [this](MouseEvent& wheel) { step(wheel.delta > 0 ? -1 : 1); });
+    // So that an error lies above the window.
+    once(event::toStage, this, [this] { step(1); });
+  }
+
+ private:
+  TextField& idField() const { return child<TextField>("petIDTxt"); }
+
+  // Round and round, over the numbers that have no pet.
+  void step(int by) {
+    const int size = PetBook::size();
+    Record<PetRef> pet;
+    for (int i = 1; i <= size && !pet; ++i) pet = PetBook::lookup((id_ + by * i + size) % size);
+    setPet(pet);
+  }
+
+  void setPet(const Record<PetRef>& pet) {
+    if (!pet) return DialogManager::showError(LangBook::lookupString("error", "bad_hero"));
+    id_ = pet->id();
+    idField().setText(decimal(id_));
+    Util::showIn(child("placeholderPanel"), make<PetViewPanel>(pet, this), Fit::none);
+  }
+
+  int id_ = -1;
+};
+
+const bool registered = [] {
+  DialogManager::openers().petViewer = [] { return make<PetViewWindow>(); };
+  return true;
+}();
+
+}  // namespace
