@@ -9,6 +9,7 @@
 #include "dalcs/XmlDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
+#include "model/book/BaseBook.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/dialog/DialogBook.h"
@@ -30,7 +31,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 namespace {
 
@@ -50,6 +51,8 @@ bool listsThisVersion(const std::string& file) {
 bool isLaunchedBuild(const std::string& file) { return lowerCase(file) == AppInfo::swfVersion(); }
 
 }  // namespace
+
+std::vector<std::string>& Project::WARNINGS = staffWarnings();
 
 Project::Project(bool showTitle) : startsWithTitle_(showTitle), container_(make<Sprite>()) {
   add(container_);
@@ -138,6 +141,7 @@ void Project::parseData(const ServerObject& answer) {
 void Project::build(const ServerObject& data) {
   try {
     Catalogues::build(data);
+    Util::runGarbageCollection();
   } catch (const std::exception& error) {
     // A game without its pets or zones would only pretend that the player has lost them.
     Droskans::ERROR_HANDLER().trackError(error);

@@ -22,7 +22,7 @@ class Project : public GameSprite {
   explicit Project(bool showTitle = true);
 
   // What was found wrong in the static data; staff players see it after the log-in.
-  static inline std::vector<std::string> WARNINGS;
+  static std::vector<std::string>& WARNINGS;
   static void warn(const std::string& text) { WARNINGS.push_back(text); }
 
   // A log-out that is followed at once by a new log-in: a connection that closes then is no news.

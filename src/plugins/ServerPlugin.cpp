@@ -3,7 +3,6 @@
 #include <cmath>
 #include <optional>
 
-#include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
 #include "runtime/net/Hash.h"
 
@@ -30,8 +29,7 @@ void onPluginMessage(const PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::SERVER_PLUGIN || event.roomLevel) return;
   if (!event.parameters.has(EsConstants::DALC_ID)) return;
   ServerPlugin::stopTimeoutTimer();
-  if (DataAccess* access = DataAccess::find(event.parameters.getInteger(EsConstants::DALC_ID)))
-    access->parse(event.parameters);
+  ServerPlugin::receiver.take(event.parameters);
 }
 
 }  // namespace
@@ -42,12 +40,12 @@ void ServerPlugin::init(int platform, const std::string& hashSalt) {
   if (std::exchange(state().started, true)) return;  // tests start the game more than once
   engine().on(event::pluginMessage, nullptr,
               [](PluginMessageEvent& event) { onPluginMessage(event); });
-  engine().on(event::connectionClosed, nullptr, forgetRequests);
+  engine().on(event::connectionClosed, nullptr, receiver.forgetRequests);
   Timer::every(1000, nullptr, [] { globalTimer().dispatch(event::timer); });
 }
 
 void ServerPlugin::connect(const std::string& settingsAddress) {
-  forgetRequests();  // no answer to them comes on the new connection
+  receiver.forgetRequests();  // no answer to them comes on the new connection
   engine().connect(settingsAddress);
 }
 
@@ -81,7 +79,7 @@ void ServerPlugin::stopTimeoutTimer() {
 void ServerPlugin::timeOut() {
   stopTimeoutTimer();
   engine().dispatch(event::silence);
-  GameDALC::doDisconnect();
+  receiver.takeLeave();
   disconnect();
 }
 

@@ -47,6 +47,13 @@ class ServerPlugin {
     BATTLEFIELD_DALC = 27,
   };
 
+  // The data-access classes, which stand above the channel, enter themselves here.
+  static inline struct {
+    void (*take)(const ServerObject& message);
+    void (*forgetRequests)();
+    void (*takeLeave)();  // the last word to a silent server
+  } receiver;
+
   // Called once at the start. The salt is a setting that the server shares.
   static void init(int platform, const std::string& hashSalt);
 

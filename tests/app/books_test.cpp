@@ -6,8 +6,8 @@
 #include "model/pet/PetData.h"
 #include "model/variable/VariableBook.h"
 #include "model/xml/XMLBook.h"
-#include "utility/Conversions.h"
-#include "utility/DisplayData.h"
+#include "model/utility/Conversions.h"
+#include "model/item/DisplayData.h"
 
 namespace {
 

@@ -1,8 +1,9 @@
+#include "model/lang/Descriptions.h"
 #include "utility/Markup.h"
 
 #include <gtest/gtest.h>
 
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 using namespace Util;
 

@@ -60,7 +60,7 @@ TEST_F(Audio, EffectsLoadWhenTheyAreFirstHeard) {
   settle();
   EXPECT_EQ(asked(click), 1);
   EXPECT_TRUE(SoundBook::lookup("CLICK")->sound());
-  EXPECT_GT(AssetLoader::bytesLoaded, 0);
+  EXPECT_GT(ContentFile::allBytesLoaded, 0);
   AudioManager::playSound("unknown");
   AudioManager::stopSound();
 }

@@ -1,6 +1,7 @@
 #include "model/dialog/DialogBook.h"
 #include "runtime/display/Clip.h"
 #include "tests/assets/Host.h"
+#include "ui/dialog/DialogBackground.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ TEST_F(Host, BackgroundsOfConversationsPlayToTheirEnd) {
   const auto play = [](const char* element, double frames) {
     pugi::xml_document document;
     document.load_string(element);
-    const Ref<Asset> background = DialogFrameRef(0, document.document_element()).getBGAsset();
+    const Ref<Asset> background = makeDialogBackground(DialogFrameRef(0, document.document_element()));
     settle();
     static_cast<Clip&>(*background->object()).goPlay(1);
     Loop::step(frames * frame);

@@ -23,7 +23,7 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
   EXPECT_EQ(first->bounds(), (Rect{-50, -30, 100, 60}));
   EXPECT_EQ(second->bounds(), (Rect{0, 0, 100, 60}));
   EXPECT_EQ(first->bitmap()->pixels(), second->bitmap()->pixels());
-  EXPECT_EQ(AssetLoader::bytesLoaded, files[hero].size());
+  EXPECT_EQ(ContentFile::allBytesLoaded, files[hero].size());
   EXPECT_TRUE(AssetLoader::urlIsCached(hero));
 
   const auto third = AssetLoader::getDisplayAsset(hero);
@@ -31,7 +31,7 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
   EXPECT_TRUE(third->bitmap());
 
   AssetLoader::clearCache();
-  EXPECT_EQ(AssetLoader::bytesLoaded, 0);
+  EXPECT_EQ(ContentFile::allBytesLoaded, 0);
   EXPECT_TRUE(first->bitmap()->pixels());
   AssetLoader::getDisplayAsset(hero);
   settle();
@@ -50,17 +50,17 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
         broken.c_str(), clip.c_str(), figure.c_str(), cut.c_str()}) {
     SCOPED_TRACE(path);
     for (const bool again : {false, true}) {
-      const auto asset = AssetLoader::getAsset({"", "", ""}, path);
+      const auto asset = AssetLoader::getAsset({path});
       int completed = 0;
       asset->on(event::complete, nullptr, [&] { ++completed; });
       settle();
       EXPECT_TRUE(asset->loaded());
       EXPECT_FALSE(asset->object());
-      EXPECT_EQ(completed, again && !AssetLoader::urlIsSWF(path) ? 0 : 1);
+      EXPECT_EQ(completed, again && !AssetPath::urlIsSWF(path) ? 0 : 1);
     }
     EXPECT_EQ(asked(path), 1);
   }
-  EXPECT_EQ(AssetLoader::bytesLoaded, 0);
+  EXPECT_EQ(ContentFile::allBytesLoaded, 0);
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }
 

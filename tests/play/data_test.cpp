@@ -8,7 +8,7 @@
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "runtime/storage/Files.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 namespace {
 

@@ -36,6 +36,7 @@ ServerObject refusal(int code, const DALCAction& action = SampleDALC::GET) {
 struct RequestsTest : Test {
   static void SetUpTestSuite() {
     ServerPlugin::init(7, "salt");
+    ServerPlugin::receiver.take = SampleDALC::parse;  // in the place of the real class of its id
     ServerPlugin::engine().on(event::connectionClosed, nullptr, [] { heard.push_back("closed"); });
     ServerPlugin::engine().on(event::unreachable, nullptr, [] { heard.push_back("unreachable"); });
     askHooks() = {.loading = [](bool on) { heard.push_back(on ? "loading" : "loaded"); },

@@ -9,7 +9,6 @@
 #include "runtime/display/Events.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
-#include "ui/assets/AssetLoader.h"
 
 void ContentFile::load() {
   if (!address_.empty() || loaded_) return;
@@ -57,7 +56,7 @@ void ContentFile::end(bool readable) {
   }
   if (readable) {
     size_ = bytes_->size();
-    AssetLoader::bytesLoaded += static_cast<std::int64_t>(size_);
+    allBytesLoaded += static_cast<std::int64_t>(size_);
     if (AppInfo::isMobile() && keepOnDevice_ && !kept) keep();
   }
   finish();

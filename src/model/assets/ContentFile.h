@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -24,6 +25,8 @@ class ContentFile : public Dispatcher {
   bool failed() const { return loaded_ && !size_; }
   double loadedPerc() const { return loadedPerc_; }  // 0 to 1, and 0 while the size is unknown
   std::size_t bytesLoaded() const { return size_; }
+  // Of all files, sounds included, that were loaded since the cache was last cleared.
+  static inline std::int64_t allBytesLoaded = 0;
 
  protected:
   using Bytes = std::shared_ptr<const std::string>;

@@ -1,9 +1,8 @@
 #include "model/assets/IBattleAsset.h"
 
 #include "model/assets/AssetURL.h"
-#include "ui/assets/AssetLoader.h"
 
-Ref<Asset> IBattleAsset::loadBattleBG(const std::string& name, bool loadLocal) {
-  return AssetLoader::getAsset({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, name, true,
+AssetPath IBattleAsset::loadBattleBG(const std::string& name, bool loadLocal) {
+  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, name,
                                loadLocal);
 }

@@ -5,7 +5,6 @@
 #include "model/pet/PetRef.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/skill/SkillBook.h"
-#include "ui/assets/AssetLoader.h"
 
 int BattleRef::getPetTypeCount(int type) const {
   return static_cast<int>(std::ranges::count_if(pets_, [=](const ZoneNodePetRef& enemy) {
@@ -25,15 +24,12 @@ int BattleRef::getNextWaveSize(int wave) const {
   return static_cast<int>(std::ranges::count(pets_, wave + 1, &ZoneNodePetRef::wave));
 }
 
-void BattleRef::loadAssets() const {
+void BattleRef::loadAssets(AssetPaths& art) const {
   for (const ZoneNodePetRef& enemy : pets_) {
     // Those of the first wave are drawn at once and load their art then.
     const auto tier = enemy.petRef->getFirstTrainingRef();
-    if (enemy.wave > 1 && tier) tier->display().getAsset();
+    if (enemy.wave > 1 && tier) art.push_back(tier->display().getAsset());
     for (int id : enemy.skills)
-      if (const auto skill = id > 0 ? enemy.petRef->getSkillRef(id) : nullptr) {
-        skill->loadAssets();
-        if (skill->skillRef()) skill->skillRef()->loadFXAssets();
-      }
+      if (const auto skill = id > 0 ? enemy.petRef->getSkillRef(id) : nullptr) skill->loadAssets(art);
   }
 }

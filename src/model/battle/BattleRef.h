@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "model/zone/ZoneNodePetRef.h"
+#include "model/assets/AssetPath.h"
 
 // A battle that can be fought: its name and the enemies, wave by wave.
 class BattleRef {
@@ -29,7 +30,7 @@ class BattleRef {
   // How many enemies follow after a wave; -1 after the last one.
   int getNextWaveSize(int wave) const;
   // Starts loading the later waves and what all of them can do.
-  void loadAssets() const;
+  void loadAssets(AssetPaths& art) const;
 
  private:
   std::string name_;

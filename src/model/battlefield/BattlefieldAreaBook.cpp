@@ -1,7 +1,6 @@
 #include "model/battlefield/BattlefieldAreaBook.h"
 
 #include "model/battlefield/BattlefieldUnitBook.h"
-#include "ui/assets/Asset.h"
 
 using namespace XMLReader;
 
@@ -17,7 +16,7 @@ BattlefieldAreaRef::BattlefieldAreaRef(const pugi::xml_node& area)
   difficulties_.build(elements(area, "difficulty"));
 }
 
-Ref<Asset> BattlefieldAreaRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, false); }
+AssetPath BattlefieldAreaRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, false); }
 
 void BattlefieldAreaBook::init() {
   build(elements(XMLBook::getXML("BattlefieldAreaBook.xml"), "areas", "area"));

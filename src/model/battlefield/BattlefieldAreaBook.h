@@ -3,6 +3,7 @@
 #include "model/assets/IBattleAsset.h"
 #include "model/battle/BattleRef.h"
 #include "model/book/Catalogue.h"
+#include "model/assets/AssetPath.h"
 
 // One of the battles for an area.
 class BattlefieldAreaDifficultyRef : public BattleRef {
@@ -29,7 +30,7 @@ class BattlefieldAreaRef : public IBattleAsset {
     return difficulties_.lookup(id);
   }
   std::string battleBGAssetName() const override { return battleBG_; }
-  Ref<Asset> getBattleBGAsset() const override;
+  AssetPath getBattleBGAsset() const override;
 
  private:
   int id_;

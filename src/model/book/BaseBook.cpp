@@ -1,9 +1,13 @@
 #include "model/book/BaseBook.h"
 
-#include "Project.h"
 #include "runtime/core/Flaws.h"
+
+std::vector<std::string>& staffWarnings() {
+  static std::vector<std::string> warnings;
+  return warnings;
+}
 
 void warnStaff(const std::string& text) {
   noteFlaw("staff warning: " + text);
-  Project::warn(text);
+  staffWarnings().push_back(text);
 }

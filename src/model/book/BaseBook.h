@@ -10,7 +10,8 @@
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
 
-// Project::warn(), for records that know nothing of sessions.
+// What was found wrong in the static data; staff players see it after the log-in.
+std::vector<std::string>& staffWarnings();
 void warnStaff(const std::string& text);
 
 // A catalogue record: made when the static data is read, never changed, and kept by whoever still

@@ -1,11 +1,10 @@
 #include "model/book/BaseRef.h"
 
-#include "ui/assets/AssetLoader.h"
 
-Ref<DisplayAsset> BaseRef::getThumbnailAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(thumbnail(), center, loadLocal());
+AssetPath BaseRef::getThumbnailAsset() const {
+  return {thumbnail(), loadLocal()};
 }
 
-Ref<DisplayAsset> BaseRef::getIconAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(icon(), center, loadLocal());
+AssetPath BaseRef::getIconAsset() const {
+  return {icon(), loadLocal()};
 }

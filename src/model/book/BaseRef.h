@@ -3,8 +3,8 @@
 #include <string>
 
 #include "runtime/core/Object.h"
+#include "model/assets/AssetPath.h"
 
-class DisplayAsset;
 
 // What most catalogue records have in common.
 class BaseRef {
@@ -26,8 +26,8 @@ class BaseRef {
 
   // A new display object of the picture; none when the record has no picture. A record that takes
   // its pictures from elsewhere overrides thumbnail(), icon() and loadLocal().
-  Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
-  Ref<DisplayAsset> getIconAsset(bool center = false) const;
+  AssetPath getThumbnailAsset() const;
+  AssetPath getIconAsset() const;
 
   virtual int id() const { return id_; }
   virtual std::string name() const { return name_; }

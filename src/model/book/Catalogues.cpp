@@ -1,6 +1,5 @@
 #include "model/book/Catalogues.h"
 
-#include "Project.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/arena/ArenaEventBook.h"
 #include "model/arena/ArenaGuildEventBook.h"
@@ -52,7 +51,6 @@
 #include "model/vip/VIPBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/zone/ZoneBook.h"
-#include "ui/utility/Memory.h"
 
 namespace {
 
@@ -113,12 +111,11 @@ constexpr void (*const order[])() = {
 }  // namespace
 
 void Catalogues::build(const ServerObject& message) {
-  Project::WARNINGS.clear();
+  staffWarnings().clear();
   struct Unpacked {
     explicit Unpacked(const ServerObject& message) { XMLBook::fromEsObject(message); }
     ~Unpacked() {
       XMLBook::clear();
-      Util::runGarbageCollection();
     }
   } files(message);
   for (const auto build : order) build();

@@ -8,14 +8,12 @@
 #include "model/audio/AudioRef.h"
 #include "model/character/Character.h"
 #include "runtime/core/Text.h"
-#include "runtime/display/Clip.h"
-#include "runtime/display/Events.h"
-#include "ui/assets/AssetLoader.h"
-#include "ui/utility/Effects.h"
 
 using namespace XMLReader;
 
 namespace {
+
+constexpr AssetPath::Folders backgrounds{AssetURL::DIALOG_BG_IMAGE, AssetURL::DIALOG_BG_SWF};
 
 constexpr std::string_view positions[] = {"left", "right", "center"};
 
@@ -35,21 +33,6 @@ std::optional<std::string> usualValue(std::string_view mark) {
   const Character* player = Character::current();
   if (mark == "character_name" && player) return player->name();
   return std::nullopt;
-}
-
-// Lets a background play once, and then `next` in its place if there is one.
-void playOnce(SWFAsset& background, const Ref<Asset>& next) {
-  Clip* clip = background.clip();
-  if (!clip) return;
-  if (!next)
-    clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
-                  [&background] { Util::fadeScreenToColor(&background, 1, 0, true); });
-  clip->onFrame(clip->frames(), &background, [&background, clip, next] {
-    clip->stopAll();
-    if (!next) return;
-    clip->setVisible(false);
-    background.add(next);
-  });
 }
 
 }  // namespace
@@ -89,19 +72,12 @@ std::string DialogFrameRef::formattedText(const Mappings& mappings) const {
 
 int DialogFrameRef::getPosition(std::string_view word) { return indexOfWord(positions, word) + 1; }
 
-Ref<DisplayAsset> DialogFrameRef::getImageAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(image.empty() ? "" : AssetURL::DIALOG_IMAGE + image, center,
-                                      loadLocal);
+AssetPath DialogFrameRef::getImageAsset() const {
+  return {image.empty() ? "" : AssetURL::DIALOG_IMAGE + image, loadLocal};
 }
 
-Ref<Asset> DialogFrameRef::getBGAsset() const {
-  constexpr AssetLoader::Folders folders{AssetURL::DIALOG_BG_IMAGE, AssetURL::DIALOG_BG_SWF};
-  const Ref<Asset> background = AssetLoader::getAsset(folders, bg, true, loadLocal);
-  const Ref<Asset> next = AssetLoader::getAsset(folders, loop, true, loadLocal);
-  if (auto* clip = dynamic_cast<SWFAsset*>(background.get()); clip && (stop || next))
-    clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
-  return background;
-}
+AssetPath DialogFrameRef::getBGAsset() const { return AssetPath::in(backgrounds, bg, loadLocal); }
+AssetPath DialogFrameRef::getLoopAsset() const { return AssetPath::in(backgrounds, loop, loadLocal); }
 
 Ref<SoundRef> DialogFrameRef::getSoundRef() const {
   return sfx.empty() ? nullptr : make<SoundRef>(sfx, sfx, 1, true);

@@ -6,9 +6,8 @@
 
 #include "model/book/BaseBook.h"
 #include "runtime/core/Object.h"
+#include "model/assets/AssetPath.h"
 
-class Asset;
-class DisplayAsset;
 class SoundRef;
 
 // One thing that is said, by whom and where.
@@ -23,11 +22,10 @@ struct DialogFrameRef {
   std::string formattedText(const Mappings& mappings = {}) const;
 
   static int getPosition(std::string_view word);  // 0 for other words
-  // New display objects and sounds; none where the frame names none.
-  Ref<DisplayAsset> getImageAsset(bool center = false) const;
-  // A clip that is told to stop fades to black before its end. In the place of one that another
-  // follows, that one plays on.
-  Ref<Asset> getBGAsset() const;
+  // None where the frame names none.
+  AssetPath getImageAsset() const;
+  AssetPath getBGAsset() const;
+  AssetPath getLoopAsset() const;  // follows the background
   Ref<SoundRef> getSoundRef() const;
 
   int index;  // its place in the dialogue

@@ -10,7 +10,6 @@
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
-#include "ui/assets/AssetLoader.h"
 #include "utility/Dates.h"
 
 using namespace XMLReader;
@@ -85,7 +84,7 @@ FightEventBannerRef::FightEventBannerRef(const pugi::xml_node& banner)
 }
 
 std::string FightEventBannerRef::getBannerURL() const {
-  return (AssetLoader::urlIsSWF(imageSrc) ? AssetURL::EVENTS_SWF_BANNER
+  return (AssetPath::urlIsSWF(imageSrc) ? AssetURL::EVENTS_SWF_BANNER
                                           : AssetURL::EVENTS_IMAGE_BANNER) +
          imageSrc;
 }

@@ -4,7 +4,6 @@
 
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
-#include "ui/assets/Asset.h"
 #include "utility/Random.h"
 
 using namespace XMLReader;
@@ -65,7 +64,7 @@ std::string EventRef::battleBGAssetName() const {
   return battleBG_.empty() ? "" : battleBG_[battleBGIndex_];
 }
 
-Ref<Asset> EventRef::getBattleBGAsset() const {
+AssetPath EventRef::getBattleBGAsset() const {
   return loadBattleBG(battleBGAssetName(), loadLocal());
 }
 

@@ -2,6 +2,7 @@
 
 #include "model/assets/IBattleAsset.h"
 #include "model/event/EventRewards.h"
+#include "model/assets/AssetPath.h"
 
 // What a timed event is about. The schedule says when it runs. Each type of event has a book of its
 // own with records of its own class.
@@ -37,7 +38,7 @@ class EventRef : public BaseRef, public IBattleAsset {
   // Chooses one of the event's backgrounds for the next battles.
   void pickNewRandom() const;
   std::string battleBGAssetName() const override;
-  Ref<Asset> getBattleBGAsset() const override;
+  AssetPath getBattleBGAsset() const override;
 
   // The type that a data file means; 0 for none.
   static int getEventType(std::string_view name);

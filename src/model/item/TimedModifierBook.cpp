@@ -8,7 +8,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
+#include "model/lang/Descriptions.h"
 
 using namespace XMLReader;
 

@@ -6,7 +6,6 @@
 #include "model/dialog/DialogBook.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/variable/VariableBook.h"
-#include "ui/assets/AssetLoader.h"
 
 using namespace XMLReader;
 
@@ -52,8 +51,8 @@ JobRef::JobRef(const pugi::xml_node& job)
   setRewards(ItemData::fromXMLList(elements(job, "rewards", "item")));
 }
 
-Ref<DisplayAsset> JobRef::getBackgroundAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(background_, center, loadLocal());
+AssetPath JobRef::getBackgroundAsset() const {
+  return {background_, loadLocal()};
 }
 
 int JobRef::getObjective(std::string_view name) {

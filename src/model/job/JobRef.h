@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "model/item/ItemData.h"
+#include "model/assets/AssetPath.h"
 
 class DialogRef;
 class PetTypeRef;
@@ -92,7 +93,7 @@ class JobRef : public BaseRef, public IRewards {
   const Record<DialogRef>& completeDialog() const { return completeDialog_; }
   const std::vector<int>& jobsRequired() const { return jobsRequired_; }
 
-  Ref<DisplayAsset> getBackgroundAsset(bool center = false) const;
+  AssetPath getBackgroundAsset() const;
 
   // Takes the player to where the job can be done. The main screen sets how.
   static inline std::function<void(const JobRef&)> navigator;

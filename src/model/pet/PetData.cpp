@@ -13,7 +13,6 @@
 #include "model/rarity/RarityBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
-#include "ui/assets/AssetLoader.h"
 
 using namespace EsConstants;
 
@@ -349,17 +348,17 @@ Rect PetData::getHitbox() const {
   return display ? display->hitbox() : Rect{0, 0, 48, 48};
 }
 
-Ref<Asset> PetData::getAsset(bool center) const {
+AssetPath PetData::getAsset() const {
   const Record<PetDisplayRef> display = getDisplay();
-  return display ? display->getAsset(center) : nullptr;
+  return display ? display->getAsset() : AssetPath{};
 }
-Ref<DisplayAsset> PetData::getThumbnailAsset(bool center) const {
+AssetPath PetData::getThumbnailAsset() const {
   const Record<PetDisplayRef> display = getDisplay();
-  return display ? display->getThumbnailAsset(center) : nullptr;
+  return display ? display->getThumbnailAsset() : AssetPath{};
 }
-Ref<DisplayAsset> PetData::getIconAsset(bool center) const {
+AssetPath PetData::getIconAsset() const {
   const Record<PetDisplayRef> display = getDisplay();
-  return display ? display->getIconAsset(center) : nullptr;
+  return display ? display->getIconAsset() : AssetPath{};
 }
 
 double PetData::calculateTeamPowerLevel(const PetList& team) {

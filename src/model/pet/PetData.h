@@ -6,6 +6,7 @@
 #include "model/item/ItemData.h"
 #include "model/pet/PetEvent.h"
 #include "model/pet/PetRef.h"
+#include "model/assets/AssetPath.h"
 
 class Character;
 class PetCollection;
@@ -128,9 +129,9 @@ class PetData : public ItemData {
   // The look of the skin, or else of the training tier; none when there is neither.
   Record<PetDisplayRef> getDisplay() const;
   Rect getHitbox() const;
-  Ref<Asset> getAsset(bool center = false) const;
-  Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
-  Ref<DisplayAsset> getIconAsset(bool center = false) const;
+  AssetPath getAsset() const;
+  AssetPath getThumbnailAsset() const;
+  AssetPath getIconAsset() const;
 
   // Teams may have empty places. They count for the averages; without any place there is none.
   static double calculateTeamPowerLevel(const PetList& team);

@@ -2,8 +2,7 @@
 
 #include "model/assets/AssetURL.h"
 #include "model/book/Catalogue.h"
-#include "ui/assets/AssetLoader.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 using namespace XMLReader;
 
@@ -16,15 +15,15 @@ PetDisplayRef::PetDisplayRef(const pugi::xml_node& element)
       hitbox_(Util::getHitboxFromXML(element)),
       scale_(real(element, "scale", 0.5)) {}
 
-Ref<Asset> PetDisplayRef::getAsset(bool center) const {
-  return AssetLoader::getAsset({AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE},
-                               asset_, center, loadLocal_);
+AssetPath PetDisplayRef::getAsset() const {
+  return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE},
+                               asset_, loadLocal_);
 }
 
-Ref<DisplayAsset> PetDisplayRef::getThumbnailAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(thumbnail_, center, loadLocal_);
+AssetPath PetDisplayRef::getThumbnailAsset() const {
+  return {thumbnail_, loadLocal_};
 }
 
-Ref<DisplayAsset> PetDisplayRef::getIconAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(icon_, center, loadLocal_);
+AssetPath PetDisplayRef::getIconAsset() const {
+  return {icon_, loadLocal_};
 }

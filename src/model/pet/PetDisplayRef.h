@@ -5,9 +5,8 @@
 
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
+#include "model/assets/AssetPath.h"
 
-class Asset;
-class DisplayAsset;
 
 // The look of a pet, or of a skin for it, at one training tier.
 class PetDisplayRef {
@@ -23,9 +22,9 @@ class PetDisplayRef {
   double scale() const { return scale_; }
 
   // New display objects; none for a picture that the look lacks.
-  Ref<Asset> getAsset(bool center = false) const;
-  Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
-  Ref<DisplayAsset> getIconAsset(bool center = false) const;
+  AssetPath getAsset() const;
+  AssetPath getThumbnailAsset() const;
+  AssetPath getIconAsset() const;
 
  private:
   std::string asset_, thumbnail_, icon_;

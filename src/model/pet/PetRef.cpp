@@ -11,7 +11,6 @@
 #include "model/skill/SkillBook.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
-#include "ui/assets/AssetLoader.h"
 
 using namespace XMLReader;
 
@@ -60,9 +59,10 @@ PetSkillRef::PetSkillRef(const pugi::xml_node& skill)
 
 std::string PetSkillRef::coloredName() const { return colored(name(), "00FF00"); }
 
-void PetSkillRef::loadAssets() const {
-  getThumbnailAsset();
-  getIconAsset();
+void PetSkillRef::loadAssets(AssetPaths& art) const {
+  art.push_back(getThumbnailAsset());
+  art.push_back(getIconAsset());
+  if (skillRef()) skillRef()->loadFXAssets(art);
 }
 
 PetFusionRef::PetFusionRef(const pugi::xml_node& fusion)
@@ -142,9 +142,9 @@ bool PetRef::loadLocal() const {
   return tier && tier->display().loadLocal();
 }
 
-Ref<Asset> PetRef::getAsset(bool center) const {
+AssetPath PetRef::getAsset() const {
   const Record<PetTrainingRef> tier = getLastTrainingRef();
-  return tier ? tier->display().getAsset(center) : nullptr;
+  return tier ? tier->display().getAsset() : AssetPath{};
 }
 
 Color PetRef::getItemColor() const { return type_ ? type_->colorUint() : ItemRef::getItemColor(); }

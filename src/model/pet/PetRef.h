@@ -3,6 +3,7 @@
 #include "model/item/ItemData.h"
 #include "model/pet/PetBonusStats.h"
 #include "model/pet/PetDisplayRef.h"
+#include "model/assets/AssetPath.h"
 
 class EquipmentSubtypeRef;
 class PetShardLocatorRef;
@@ -21,7 +22,7 @@ class PetSkillRef : public BaseRef {
   const std::string& animation() const { return animation_; }
   std::string coloredName() const;
   // Starts loading the pictures.
-  void loadAssets() const;
+  void loadAssets(AssetPaths& art) const;
 
   // What the server's rules say besides.
   Point pos() const { return pos_; }
@@ -123,7 +124,7 @@ class PetRef : public ItemRef {
   bool allowEquipmentSubtype(const Record<EquipmentSubtypeRef>& subtype) const;
 
   // All art is that of the last training tier.
-  Ref<Asset> getAsset(bool center = false) const;
+  AssetPath getAsset() const;
   std::string thumbnail() const override;
   std::string icon() const override;
   bool loadLocal() const override;

@@ -1,7 +1,6 @@
 #include "model/pet/PetTypeBook.h"
 
 #include "model/assets/AssetURL.h"
-#include "ui/assets/AssetLoader.h"
 
 using namespace XMLReader;
 
@@ -14,18 +13,17 @@ PetTypeRef::PetTypeRef(int id, const pugi::xml_node& type)
   link_ = lowerCase(link_);
 }
 
-Ref<Asset> PetTypeRef::getTurnIndicatorAsset(bool center) const {
-  return AssetLoader::getAsset({AssetURL::PET_TYPE_IMAGE, AssetURL::PET_TYPE_SWF}, turnIndicator_,
-                               center, loadLocal());
+AssetPath PetTypeRef::getTurnIndicatorAsset() const {
+  return AssetPath::in({AssetURL::PET_TYPE_IMAGE, AssetURL::PET_TYPE_SWF}, turnIndicator_, loadLocal());
 }
 
 // The art lies among that of the pets.
-Ref<Asset> PetTypeRef::getDeathAsset(bool center) const {
-  return AssetLoader::getAsset({AssetURL::PET_IMAGE, AssetURL::PET_SWF}, deathAsset_, center);
+AssetPath PetTypeRef::getDeathAsset() const {
+  return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF}, deathAsset_);
 }
 
 std::string PetTypeRef::getDeathAssetURL() const {
-  const bool clip = AssetLoader::urlIsSWF(deathAsset_);
+  const bool clip = AssetPath::urlIsSWF(deathAsset_);
   return (clip ? AssetURL::PET_SWF : AssetURL::PET_IMAGE) + deathAsset_;
 }
 

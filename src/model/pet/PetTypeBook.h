@@ -1,8 +1,8 @@
 #pragma once
 
 #include "model/book/Catalogue.h"
+#include "model/assets/AssetPath.h"
 
-class Asset;
 
 // An element that pets belong to.
 class PetTypeRef : public LinkedRef {
@@ -18,8 +18,8 @@ class PetTypeRef : public LinkedRef {
 
   // New display objects of the mark on the turn order and of the effect of a pet's end; none when
   // the type has none.
-  Ref<Asset> getTurnIndicatorAsset(bool center = false) const;
-  Ref<Asset> getDeathAsset(bool center = false) const;
+  AssetPath getTurnIndicatorAsset() const;
+  AssetPath getDeathAsset() const;
   std::string getDeathAssetURL() const;
 
  private:

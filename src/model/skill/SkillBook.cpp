@@ -9,7 +9,6 @@
 #include "model/pet/PetStats.h"
 #include "model/pet/PetTypeBook.h"
 #include "runtime/display/Markup.h"
-#include "ui/assets/AssetLoader.h"
 #include "utility/Random.h"
 
 using namespace XMLReader;
@@ -101,11 +100,11 @@ std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
   return actions;
 }
 
-void loadActions(const std::vector<SkillActionRef>& actions) {
+void loadActions(const std::vector<SkillActionRef>& actions, AssetPaths& art) {
   for (const SkillActionRef& action : actions) {
-    if (action.fx) action.fx->loadAssets();
+    if (action.fx) action.fx->loadAssets(art);
     for (const Record<SkillBuffRef>& buff : action.buffs) {
-      for (const SkillTriggerRef& trigger : buff->triggers()) loadActions(trigger.actions);
+      for (const SkillTriggerRef& trigger : buff->triggers()) loadActions(trigger.actions, art);
       for (const SkillBuffIndicatorRef& indicator : SkillBook::indicators())
         if (!indicator.buffLink().empty() && indicator.buffLink() == buff->link()) indicator.load();
     }
@@ -148,12 +147,12 @@ SkillFXRef::SkillFXRef(int id, const pugi::xml_node& fx)
       grounded_(flag(fx, "grounded")),
       loadLocal_(flag(fx, "loadLocal")) {}
 
-Ref<SWFAsset> SkillFXRef::getAsset() const {
-  return asset_.empty() ? nullptr : AssetLoader::getSWFAsset(AssetURL::FX_SWF + asset_, loadLocal_);
+AssetPath SkillFXRef::getAsset() const {
+  return AssetPath::in({AssetURL::FX_SWF, AssetURL::FX_SWF}, asset_, loadLocal_);
 }
 
-void SkillFXRef::loadAssets() const {
-  getAsset();
+void SkillFXRef::loadAssets(AssetPaths& art) const {
+  art.push_back(getAsset());
   load();
 }
 
@@ -221,7 +220,7 @@ bool SkillRef::hasBuffType(int type) const {
   });
 }
 
-void SkillRef::loadFXAssets() const { loadActions(actions_); }
+void SkillRef::loadFXAssets(AssetPaths& art) const { loadActions(actions_, art); }
 
 SkillBuffIndicatorRef::SkillBuffIndicatorRef(const pugi::xml_node& indicator)
     : SkillSounds(indicator),
@@ -233,8 +232,8 @@ SkillBuffIndicatorRef::SkillBuffIndicatorRef(const pugi::xml_node& indicator)
       asset_(text(indicator, "asset")),
       loadLocal_(flag(indicator, "loadLocal")) {}
 
-Ref<Asset> SkillBuffIndicatorRef::getAsset(bool center) const {
-  return AssetLoader::getAsset({AssetURL::FX_IMAGE, AssetURL::FX_SWF}, asset_, center, loadLocal_);
+AssetPath SkillBuffIndicatorRef::getAsset() const {
+  return AssetPath::in({AssetURL::FX_IMAGE, AssetURL::FX_SWF}, asset_, loadLocal_);
 }
 
 void SkillBook::init() {

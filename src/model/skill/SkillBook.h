@@ -3,13 +3,11 @@
 #include <map>
 
 #include "model/book/Catalogue.h"
+#include "model/assets/AssetPath.h"
 
-class Asset;
-class DisplayAsset;
 class PetTypeRef;
 class SkillBuffRef;
 class SoundRef;
-class SWFAsset;
 
 // Sounds of which any one is played.
 class SkillSounds {
@@ -35,8 +33,8 @@ class SkillFXRef : public SkillSounds {
   const std::string& blendMode() const { return blendMode_; }  // empty for the usual one
   bool grounded() const { return grounded_; }  // at the pet's feet, not at its middle
   bool loadLocal() const { return loadLocal_; }
-  Ref<SWFAsset> getAsset() const;
-  void loadAssets() const;
+  AssetPath getAsset() const;
+  void loadAssets(AssetPaths& art) const;
 
   mutable int useCount = 0;  // how often it was looked up by its link
 
@@ -175,7 +173,7 @@ class SkillRef {
   // Whether one of the actions themselves gives such a buff.
   bool hasBuffType(int type) const;
   // Starts loading all that the skill may show and sound.
-  void loadFXAssets() const;
+  void loadFXAssets(AssetPaths& art) const;
 
   mutable int useCount = 0;  // how often it was looked up by its link
 
@@ -198,7 +196,7 @@ class SkillBuffIndicatorRef : public SkillSounds {
   int effectType() const { return effectType_; }             // -1 for none
   const std::string& buffLink() const { return buffLink_; }  // in lower case; empty for none
   int position() const { return position_; }
-  Ref<Asset> getAsset(bool center = true) const;
+  AssetPath getAsset() const;
 
  private:
   int effectType_, position_;

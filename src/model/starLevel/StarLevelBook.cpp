@@ -5,7 +5,7 @@
 #include "es/EsConstants.h"
 #include "model/character/Character.h"
 #include "model/zone/Zones.h"
-#include "utility/DisplayData.h"
+#include "model/item/DisplayData.h"
 
 using namespace XMLReader;
 

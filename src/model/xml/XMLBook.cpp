@@ -6,7 +6,7 @@
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 #include "model/book/BaseBook.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 namespace {
 

@@ -5,8 +5,7 @@
 #include "model/assets/AssetURL.h"
 #include "model/dialog/DialogBook.h"
 #include "runtime/core/Numbers.h"
-#include "ui/assets/AssetLoader.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 using namespace XMLReader;
 
@@ -14,7 +13,7 @@ namespace {
 
 constexpr std::string_view typeNames[] = {"Story", "Hard", "Heroic"};
 
-constexpr AssetLoader::Folders mapFolders{AssetURL::ZONE_IMAGE, AssetURL::ZONE_SWF};
+constexpr AssetPath::Folders mapFolders{AssetURL::ZONE_IMAGE, AssetURL::ZONE_SWF};
 
 // The looks of a zone stand in the list of all zones, its texts in its own file.
 BaseRef readZone(const pugi::xml_node& entry, const pugi::xml_node& zone) {
@@ -52,8 +51,8 @@ Record<ZoneNodeRef> ZoneNodeBattleRef::nodeRef() const {
   return difficulty ? difficulty->getNode(nodeID_) : nullptr;
 }
 
-Ref<DisplayAsset> ZoneNodeBattleRef::getThumbnailAsset(bool center) const {
-  return AssetLoader::getDisplayAsset(thumbnail_, center, loadLocal_);
+AssetPath ZoneNodeBattleRef::getThumbnailAsset() const {
+  return {thumbnail_, loadLocal_};
 }
 
 ZoneNodeRef::ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node)
@@ -105,12 +104,12 @@ bool ZoneNodeRef::isBossNode() const {
   });
 }
 
-Ref<Asset> ZoneNodeRef::getAsset(bool center) const {
-  return AssetLoader::getAsset({AssetURL::ZONE_NODE_IMAGE, AssetURL::ZONE_NODE_SWF}, asset_, center,
+AssetPath ZoneNodeRef::getAsset() const {
+  return AssetPath::in({AssetURL::ZONE_NODE_IMAGE, AssetURL::ZONE_NODE_SWF}, asset_,
                                loadLocal());
 }
 
-Ref<Asset> ZoneNodeRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, loadLocal()); }
+AssetPath ZoneNodeRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, loadLocal()); }
 
 ZoneDifficultyRef::ZoneDifficultyRef(int zoneID, const pugi::xml_node& difficulty)
     : zoneID_(zoneID),
@@ -155,12 +154,12 @@ ZoneRef::ZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
   }
 }
 
-Ref<Asset> ZoneRef::getAsset(bool center) const {
-  return AssetLoader::getAsset(mapFolders, asset_, center, loadLocal());
+AssetPath ZoneRef::getAsset() const {
+  return AssetPath::in(mapFolders, asset_, loadLocal());
 }
 
-Ref<Asset> ZoneRef::getSparkleAsset() const {
-  return AssetLoader::getAsset(mapFolders, "zonestars.svg", true, loadLocal());
+AssetPath ZoneRef::getSparkleAsset() const {
+  return AssetPath::in(mapFolders, "zonestars.svg", loadLocal());
 }
 
 ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
@@ -169,8 +168,8 @@ ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
       width_(integer(world, "width")),
       height_(integer(world, "height")) {}
 
-Ref<Asset> ZoneWorldRef::getAsset(bool center) const {
-  return AssetLoader::getAsset(mapFolders, asset_, center, loadLocal());
+AssetPath ZoneWorldRef::getAsset() const {
+  return AssetPath::in(mapFolders, asset_, loadLocal());
 }
 
 void ZoneBook::init() {

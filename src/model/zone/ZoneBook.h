@@ -4,9 +4,9 @@
 #include "model/battle/BattleRef.h"
 #include "model/battle/BattleRestriction.h"
 #include "model/book/Catalogue.h"
+#include "model/assets/AssetPath.h"
 
 class DialogRef;
-class DisplayAsset;
 class ZoneDifficultyRef;
 class ZoneNodeRef;
 class ZoneRef;
@@ -35,7 +35,7 @@ class ZoneNodeBattleRef : public BattleRef {
 
   Record<ZoneDifficultyRef> zoneDifficultyRef() const;
   Record<ZoneNodeRef> nodeRef() const;
-  Ref<DisplayAsset> getThumbnailAsset(bool center = false) const;
+  AssetPath getThumbnailAsset() const;
 
  private:
   int index_, zoneID_, difficulty_, nodeID_;
@@ -57,7 +57,7 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   int energy() const { return energy_; }  // that a battle costs
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
-  Ref<Asset> getBattleBGAsset() const override;
+  AssetPath getBattleBGAsset() const override;
   int totalHealth() const { return totalHealth_; }     // the victories that complete it
   bool completeZone() const { return completeZone_; }  // completing it completes the difficulty
   const std::vector<int>& requiredNodes() const { return requiredNodes_; }  // all before this one
@@ -76,7 +76,7 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   // The battle that comes after so many victories; none when all are done.
   Record<ZoneNodeBattleRef> getCurrentBattleRef(int completeCount) const;
   bool isBossNode() const;
-  Ref<Asset> getAsset(bool center = true) const;
+  AssetPath getAsset() const;
 
  private:
   int zoneID_, difficulty_, energy_, exp_;
@@ -139,8 +139,8 @@ class ZoneRef : public BaseRef {
   bool starter() const { return starter_; }  // the one with a player's first battles
   const std::string& starLevelAsset() const { return starLevelAsset_; }
 
-  Ref<Asset> getAsset(bool center = true) const;
-  Ref<Asset> getSparkleAsset() const;  // for the moment in which a zone opens
+  AssetPath getAsset() const;
+  AssetPath getSparkleAsset() const;  // for the moment in which a zone opens
 
  private:
   int xPos_, yPos_, layer_;
@@ -159,7 +159,7 @@ class ZoneWorldRef : public BaseRef {
   // In pixels; 0 where the map does not say.
   int width() const { return width_; }
   int height() const { return height_; }
-  Ref<Asset> getAsset(bool center = true) const;
+  AssetPath getAsset() const;
 
  private:
   std::string asset_;

@@ -47,34 +47,30 @@ Ref<SpineAsset> AssetLoader::getSpineAsset(const std::string& path, bool loadLoc
   return make<SpineAsset>(file<FigureFile>(path, loadLocal));
 }
 
-Ref<Asset> AssetLoader::getAsset(const Folders& folders, const std::string& file, bool center,
-                                 bool loadLocal) {
-  if (file.empty()) return nullptr;
-  if (urlIsSWF(file)) return getSWFAsset(std::string(folders.clips) + file, loadLocal);
-  if (urlIsSpine(file)) return getSpineAsset(std::string(folders.figures) + file, loadLocal);
-  return getDisplayAsset(std::string(folders.pictures) + file, center, loadLocal);
+Ref<Asset> AssetLoader::getAsset(const AssetPath& art, bool center) {
+  if (AssetPath::urlIsSWF(art.path)) return getSWFAsset(art.path, art.loadLocal);
+  if (AssetPath::urlIsSpine(art.path)) return getSpineAsset(art.path, art.loadLocal);
+  return getDisplayAsset(art.path, center, art.loadLocal);
 }
 
-bool AssetLoader::urlIsSWF(std::string_view path) {
-  return path.find(".svg") != path.npos || path.find(".swf") != path.npos;
+void AssetLoader::preload(const AssetPaths& art) {
+  for (const AssetPath& path : art) getAsset(path);
 }
-
-bool AssetLoader::urlIsSpine(std::string_view path) { return path.find(".dat") != path.npos; }
 
 bool AssetLoader::urlIsCached(const std::string& path) {
-  return urlIsSWF(path) ? files<ClipFile>().contains(path) : files<PictureFile>().contains(path);
+  return AssetPath::urlIsSWF(path) ? files<ClipFile>().contains(path) : files<PictureFile>().contains(path);
 }
 
 void AssetLoader::clearCache() {
   eachKind([](auto& files) { files.clear(); });
-  bytesLoaded = 0;
+  ContentFile::allBytesLoaded = 0;
 }
 
 void AssetLoader::clearLocalCache() {
   eachKind([](auto& files) {
     std::erase_if(files, [](const auto& entry) {
       const ContentFile& file = *entry.second;
-      if (file.local()) bytesLoaded -= static_cast<std::int64_t>(file.bytesLoaded());
+      if (file.local()) ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file.bytesLoaded());
       return file.local();
     });
   });

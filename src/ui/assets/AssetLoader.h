@@ -1,9 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
-#include <string_view>
 
+#include "model/assets/AssetPath.h"
 #include "ui/assets/DisplayAsset.h"
 #include "ui/assets/SWFAsset.h"
 #include "ui/assets/SpineAsset.h"
@@ -20,22 +19,14 @@ class AssetLoader {
   static Ref<SWFAsset> getSWFAsset(const std::string& path, bool loadLocal = false);
   static Ref<SpineAsset> getSpineAsset(const std::string& path, bool loadLocal = false);
 
-  // Where art that comes as a picture, as a clip or as a figure lies.
-  struct Folders {
-    std::string_view pictures, clips, figures = {};
-  };
   // Whatever kind the file is of, by its name.
-  static Ref<Asset> getAsset(const Folders& folders, const std::string& file, bool center = false,
-                             bool loadLocal = false);
+  static Ref<Asset> getAsset(const AssetPath& art, bool center = false);
+  static void preload(const AssetPaths& art);
 
-  static bool urlIsSWF(std::string_view path);    // an animation clip
-  static bool urlIsSpine(std::string_view path);  // a skeletal figure
   // Whether a picture or clip was asked for before.
   static bool urlIsCached(const std::string& path);
 
   // What is shown stays; whatever is asked for later is loaded anew.
   static void clearCache();
   static void clearLocalCache();  // only what came from the installed files
-  // Of all files, sounds included, that were loaded since the cache was last cleared.
-  static inline std::int64_t bytesLoaded = 0;
 };

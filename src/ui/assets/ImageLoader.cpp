@@ -23,7 +23,7 @@ ImageLoader::ImageLoader(const std::string& url, double width, double height, An
   fitLoading();
   if (width > 0 && height > 0) applyAnchor();
 
-  if (AssetLoader::urlIsSWF(url))
+  if (AssetPath::urlIsSWF(url))
     asset_ = AssetLoader::getSWFAsset(url, options.loadLocal);
   else
     asset_ = AssetLoader::getDisplayAsset(url, options.center, options.loadLocal);

@@ -16,7 +16,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 namespace {
 

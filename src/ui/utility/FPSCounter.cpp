@@ -3,7 +3,8 @@
 #include <cstdio>
 
 #include "runtime/core/Loop.h"
-#include "ui/assets/AssetLoader.h"
+#include "model/assets/ContentFile.h"
+
 
 FPSCounter::FPSCounter()
     : rate_(add(make<TextField>())), memory_(add(make<TextField>())), since_(Loop::now()) {
@@ -33,5 +34,5 @@ void FPSCounter::show(double rate) {
   char text[32];
   std::snprintf(text, sizeof text, "%.1f FPS", rate);
   rate_.setText(text);
-  memory_.setText(std::to_string(AssetLoader::bytesLoaded / 1024) + " KiB");
+  memory_.setText(std::to_string(ContentFile::allBytesLoaded / 1024) + " KiB");
 }

@@ -3,11 +3,12 @@
 #include <malloc.h>
 
 #include "model/app/AppInfo.h"
+#include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
 void Util::runGarbageCollection() {
   constexpr std::int64_t much = 20'000'000;  // bytes
-  if (AssetLoader::bytesLoaded >= much)
+  if (ContentFile::allBytesLoaded >= much)
     AssetLoader::clearCache();
   else if (!AppInfo::isDesktop())
     AssetLoader::clearLocalCache();

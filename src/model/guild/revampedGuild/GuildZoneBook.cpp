@@ -5,14 +5,13 @@
 
 #include "model/assets/AssetURL.h"
 #include "model/zone/ZoneBook.h"
-#include "ui/assets/AssetLoader.h"
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 using namespace XMLReader;
 
 namespace {
 
-constexpr AssetLoader::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
+constexpr AssetPath::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
 
 // A file without tiers is the only tier itself.
 Elements tiersOf(const pugi::xml_node& zone) {
@@ -39,8 +38,8 @@ RevampedGuildRaidBattleRef::RevampedGuildRaidBattleRef(int raidID, int id,
       exp_(integer(battle, "exp")),
       battleBG_(text(battle, "battleBG")) {}
 
-Ref<Asset> RevampedGuildRaidBattleRef::getBattleBGAsset() const {
-  return AssetLoader::getAsset({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, battleBG_, true);
+AssetPath RevampedGuildRaidBattleRef::getBattleBGAsset() const {
+  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, battleBG_);
 }
 
 RevampedGuildRaidRef::RevampedGuildRaidRef(int zoneID, const pugi::xml_node& raid)
@@ -101,18 +100,17 @@ Record<RevampedGuildRaidUpgradeRef> RevampedGuildZoneRef::getUpgradeRefAtTier(in
   return nullptr;
 }
 
-Ref<Asset> RevampedGuildZoneRef::getAsset() const {
-  return AssetLoader::getAsset(figures, asset_, false, loadLocal());
+AssetPath RevampedGuildZoneRef::getAsset() const {
+  return AssetPath::in(figures, asset_, loadLocal());
 }
 
-Ref<Asset> RevampedGuildZoneRef::getSpiritWellAsset(int healthPercent, bool locked) const {
+AssetPath RevampedGuildZoneRef::getSpiritWellAsset(int healthPercent, bool locked) const {
   if (locked)
-    return AssetLoader::getAsset({AssetURL::GUILD_ZONE_SWF, AssetURL::GUILD_ZONE_SWF}, lockedAsset_,
-                                 false, loadLocal());
+    return AssetPath::in({AssetURL::GUILD_ZONE_SWF, AssetURL::GUILD_ZONE_SWF}, lockedAsset_, loadLocal());
   const std::string& asset = healthPercent >= 40  ? blueAsset_
                              : healthPercent > 20 ? purpleAsset_
                                                   : redAsset_;
-  return AssetLoader::getAsset(figures, asset, false, loadLocal());
+  return AssetPath::in(figures, asset, loadLocal());
 }
 
 void GuildZoneBook::init() {

@@ -3,6 +3,7 @@
 #include "model/assets/IBattleAsset.h"
 #include "model/battle/BattleRef.h"
 #include "model/event/EventRewards.h"
+#include "model/assets/AssetPath.h"
 
 class ZoneWorldRef;
 
@@ -17,7 +18,7 @@ class RevampedGuildRaidBattleRef : public BattleRef, public IBattleAsset {
   int honorCost() const { return honorCost_; }
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
-  Ref<Asset> getBattleBGAsset() const override;
+  AssetPath getBattleBGAsset() const override;
 
  private:
   int id_, raidID_, raidHealthMod_, honorCost_, exp_;
@@ -79,9 +80,9 @@ class RevampedGuildZoneRef : public BaseRef {
   Record<RevampedGuildRaidUpgradeRef> getUpgradeRefAtTier(int tier) const;
   const Record<RevampedGuildRaidRef>& raidRef() const { return upgrades_.front()->raidRef; }
 
-  Ref<Asset> getAsset() const;
+  AssetPath getAsset() const;
   // A well looks by how much of its health is left.
-  Ref<Asset> getSpiritWellAsset(int healthPercent, bool locked = false) const;
+  AssetPath getSpiritWellAsset(int healthPercent, bool locked = false) const;
 
  private:
   int xPos_, yPos_;

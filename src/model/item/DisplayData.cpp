@@ -1,4 +1,4 @@
-#include "utility/DisplayData.h"
+#include "model/item/DisplayData.h"
 
 #include "model/pet/PetData.h"
 

@@ -1,4 +1,4 @@
-#include "utility/Conversions.h"
+#include "model/utility/Conversions.h"
 
 #include <sstream>
 #include <stdexcept>

@@ -1,0 +1,15 @@
+#include "model/assets/AssetPath.h"
+
+AssetPath AssetPath::in(const Folders& folders, const std::string& file, bool loadLocal) {
+  if (file.empty()) return {};
+  const std::string_view folder = urlIsSWF(file)     ? folders.clips
+                                  : urlIsSpine(file) ? folders.figures
+                                                     : folders.pictures;
+  return {std::string(folder) + file, loadLocal};
+}
+
+bool AssetPath::urlIsSWF(std::string_view path) {
+  return path.find(".svg") != path.npos || path.find(".swf") != path.npos;
+}
+
+bool AssetPath::urlIsSpine(std::string_view path) { return path.find(".dat") != path.npos; }

@@ -1,0 +1,29 @@
+#include "ui/dialog/DialogBackground.h"
+
+#include "model/dialog/DialogBook.h"
+#include "runtime/display/Clip.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/utility/Effects.h"
+
+// Lets a background play once, and then `next` in its place if there is one.
+static void playOnce(SWFAsset& background, const Ref<Asset>& next) {
+  Clip* clip = background.clip();
+  if (!clip) return;
+  if (!next)
+    clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
+                  [&background] { Util::fadeScreenToColor(&background, 1, 0, true); });
+  clip->onFrame(clip->frames(), &background, [&background, clip, next] {
+    clip->stopAll();
+    if (!next) return;
+    clip->setVisible(false);
+    background.add(next);
+  });
+}
+
+Ref<Asset> makeDialogBackground(const DialogFrameRef& frame) {
+  const Ref<Asset> background = AssetLoader::getAsset(frame.getBGAsset(), true);
+  const Ref<Asset> next = AssetLoader::getAsset(frame.getLoopAsset(), true);
+  if (auto* clip = dynamic_cast<SWFAsset*>(background.get()); clip && (frame.stop || next))
+    clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
+  return background;
+}
