@@ -16,6 +16,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/error/ErrorTracker.h"
 #include "model/lang/LangBook.h"
+#include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -31,7 +32,6 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
-#include "model/utility/Conversions.h"
 
 namespace {
 

@@ -3,10 +3,11 @@
 #include "model/zone/ZoneBook.h"
 
 [[maybe_unused]] static const auto receiver = ServerPlugin::receiver = {
-    .take = [](const ServerObject& message) {
-      if (DataAccess* access = DataAccess::find(message.getInteger(EsConstants::DALC_ID)))
-        access->parse(message);
-    },
+    .take =
+        [](const ServerObject& message) {
+          if (DataAccess* access = DataAccess::find(message.getInteger(EsConstants::DALC_ID)))
+            access->parse(message);
+        },
     .forgetRequests = forgetRequests,
     .takeLeave = [] { GameDALC::doDisconnect(); }};
 

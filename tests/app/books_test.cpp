@@ -3,11 +3,11 @@
 #include "Project.h"
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
+#include "model/item/DisplayData.h"
 #include "model/pet/PetData.h"
+#include "model/utility/Conversions.h"
 #include "model/variable/VariableBook.h"
 #include "model/xml/XMLBook.h"
-#include "model/utility/Conversions.h"
-#include "model/item/DisplayData.h"
 
 namespace {
 

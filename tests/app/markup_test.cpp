@@ -1,8 +1,8 @@
-#include "model/lang/Descriptions.h"
 #include "utility/Markup.h"
 
 #include <gtest/gtest.h>
 
+#include "model/lang/Descriptions.h"
 #include "model/utility/Conversions.h"
 
 using namespace Util;

@@ -15,7 +15,8 @@ TEST_F(Host, BackgroundsOfConversationsPlayToTheirEnd) {
   const auto play = [](const char* element, double frames) {
     pugi::xml_document document;
     document.load_string(element);
-    const Ref<Asset> background = makeDialogBackground(DialogFrameRef(0, document.document_element()));
+    const Ref<Asset> background =
+        makeDialogBackground(DialogFrameRef(0, document.document_element()));
     settle();
     static_cast<Clip&>(*background->object()).goPlay(1);
     Loop::step(frames * frame);

@@ -7,8 +7,8 @@
 #include "localserver/game/Record.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
-#include "runtime/storage/Files.h"
 #include "model/utility/Conversions.h"
+#include "runtime/storage/Files.h"
 
 namespace {
 

@@ -4,7 +4,8 @@
 #include <string_view>
 #include <vector>
 
-// Where a record's art lies on the content host; AssetLoader::getAsset makes a display object of it.
+// Where a record's art lies on the content host; AssetLoader::getAsset makes a display object of
+// it.
 struct AssetPath {
   // Where art that comes as a picture, as a clip or as a figure lies.
   struct Folders {

@@ -3,6 +3,5 @@
 #include "model/assets/AssetURL.h"
 
 AssetPath IBattleAsset::loadBattleBG(const std::string& name, bool loadLocal) {
-  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, name,
-                               loadLocal);
+  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, name, loadLocal);
 }

@@ -4,7 +4,6 @@
 
 #include "model/assets/AssetPath.h"
 
-
 // What a battle can be fought for: it knows the background of the battle.
 class IBattleAsset {
  public:

@@ -30,6 +30,7 @@ void BattleRef::loadAssets(AssetPaths& art) const {
     const auto tier = enemy.petRef->getFirstTrainingRef();
     if (enemy.wave > 1 && tier) art.push_back(tier->display().getAsset());
     for (int id : enemy.skills)
-      if (const auto skill = id > 0 ? enemy.petRef->getSkillRef(id) : nullptr) skill->loadAssets(art);
+      if (const auto skill = id > 0 ? enemy.petRef->getSkillRef(id) : nullptr)
+        skill->loadAssets(art);
   }
 }

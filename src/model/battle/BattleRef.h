@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "model/zone/ZoneNodePetRef.h"
 #include "model/assets/AssetPath.h"
+#include "model/zone/ZoneNodePetRef.h"
 
 // A battle that can be fought: its name and the enemies, wave by wave.
 class BattleRef {

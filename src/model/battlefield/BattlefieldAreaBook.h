@@ -1,9 +1,9 @@
 #pragma once
 
+#include "model/assets/AssetPath.h"
 #include "model/assets/IBattleAsset.h"
 #include "model/battle/BattleRef.h"
 #include "model/book/Catalogue.h"
-#include "model/assets/AssetPath.h"
 
 // One of the battles for an area.
 class BattlefieldAreaDifficultyRef : public BattleRef {

@@ -1,10 +1,5 @@
 #include "model/book/BaseRef.h"
 
+AssetPath BaseRef::getThumbnailAsset() const { return {thumbnail(), loadLocal()}; }
 
-AssetPath BaseRef::getThumbnailAsset() const {
-  return {thumbnail(), loadLocal()};
-}
-
-AssetPath BaseRef::getIconAsset() const {
-  return {icon(), loadLocal()};
-}
+AssetPath BaseRef::getIconAsset() const { return {icon(), loadLocal()}; }

@@ -2,9 +2,8 @@
 
 #include <string>
 
-#include "runtime/core/Object.h"
 #include "model/assets/AssetPath.h"
-
+#include "runtime/core/Object.h"
 
 // What most catalogue records have in common.
 class BaseRef {

@@ -114,9 +114,7 @@ void Catalogues::build(const ServerObject& message) {
   staffWarnings().clear();
   struct Unpacked {
     explicit Unpacked(const ServerObject& message) { XMLBook::fromEsObject(message); }
-    ~Unpacked() {
-      XMLBook::clear();
-    }
+    ~Unpacked() { XMLBook::clear(); }
   } files(message);
   for (const auto build : order) build();
   SkillBook::checkUse();

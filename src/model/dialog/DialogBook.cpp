@@ -77,7 +77,9 @@ AssetPath DialogFrameRef::getImageAsset() const {
 }
 
 AssetPath DialogFrameRef::getBGAsset() const { return AssetPath::in(backgrounds, bg, loadLocal); }
-AssetPath DialogFrameRef::getLoopAsset() const { return AssetPath::in(backgrounds, loop, loadLocal); }
+AssetPath DialogFrameRef::getLoopAsset() const {
+  return AssetPath::in(backgrounds, loop, loadLocal);
+}
 
 Ref<SoundRef> DialogFrameRef::getSoundRef() const {
   return sfx.empty() ? nullptr : make<SoundRef>(sfx, sfx, 1, true);

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
+#include "model/assets/AssetPath.h"
 #include "model/book/BaseBook.h"
 #include "runtime/core/Object.h"
-#include "model/assets/AssetPath.h"
 
 class SoundRef;
 

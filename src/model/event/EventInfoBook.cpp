@@ -85,7 +85,7 @@ FightEventBannerRef::FightEventBannerRef(const pugi::xml_node& banner)
 
 std::string FightEventBannerRef::getBannerURL() const {
   return (AssetPath::urlIsSWF(imageSrc) ? AssetURL::EVENTS_SWF_BANNER
-                                          : AssetURL::EVENTS_IMAGE_BANNER) +
+                                        : AssetURL::EVENTS_IMAGE_BANNER) +
          imageSrc;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "model/assets/AssetPath.h"
 #include "model/assets/IBattleAsset.h"
 #include "model/event/EventRewards.h"
-#include "model/assets/AssetPath.h"
 
 // What a timed event is about. The schedule says when it runs. Each type of event has a book of its
 // own with records of its own class.

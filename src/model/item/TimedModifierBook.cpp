@@ -5,10 +5,10 @@
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 #include "model/assets/AssetURL.h"
+#include "model/lang/Descriptions.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "utility/Format.h"
-#include "model/lang/Descriptions.h"
 
 using namespace XMLReader;
 

@@ -51,9 +51,7 @@ JobRef::JobRef(const pugi::xml_node& job)
   setRewards(ItemData::fromXMLList(elements(job, "rewards", "item")));
 }
 
-AssetPath JobRef::getBackgroundAsset() const {
-  return {background_, loadLocal()};
-}
+AssetPath JobRef::getBackgroundAsset() const { return {background_, loadLocal()}; }
 
 int JobRef::getObjective(std::string_view name) {
   return std::max<int>(OBJ_NONE, indexOfWord(objectives, name));

@@ -2,8 +2,8 @@
 
 #include <functional>
 
-#include "model/item/ItemData.h"
 #include "model/assets/AssetPath.h"
+#include "model/item/ItemData.h"
 
 class DialogRef;
 class PetTypeRef;

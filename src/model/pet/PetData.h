@@ -2,11 +2,11 @@
 
 #include <limits>
 
+#include "model/assets/AssetPath.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/item/ItemData.h"
 #include "model/pet/PetEvent.h"
 #include "model/pet/PetRef.h"
-#include "model/assets/AssetPath.h"
 
 class Character;
 class PetCollection;

@@ -16,14 +16,10 @@ PetDisplayRef::PetDisplayRef(const pugi::xml_node& element)
       scale_(real(element, "scale", 0.5)) {}
 
 AssetPath PetDisplayRef::getAsset() const {
-  return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE},
-                               asset_, loadLocal_);
+  return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE}, asset_,
+                       loadLocal_);
 }
 
-AssetPath PetDisplayRef::getThumbnailAsset() const {
-  return {thumbnail_, loadLocal_};
-}
+AssetPath PetDisplayRef::getThumbnailAsset() const { return {thumbnail_, loadLocal_}; }
 
-AssetPath PetDisplayRef::getIconAsset() const {
-  return {icon_, loadLocal_};
-}
+AssetPath PetDisplayRef::getIconAsset() const { return {icon_, loadLocal_}; }

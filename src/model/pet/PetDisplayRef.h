@@ -3,10 +3,9 @@
 #include <pugixml.hpp>
 #include <string>
 
+#include "model/assets/AssetPath.h"
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
-#include "model/assets/AssetPath.h"
-
 
 // The look of a pet, or of a skin for it, at one training tier.
 class PetDisplayRef {

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "model/assets/AssetPath.h"
 #include "model/item/ItemData.h"
 #include "model/pet/PetBonusStats.h"
 #include "model/pet/PetDisplayRef.h"
-#include "model/assets/AssetPath.h"
 
 class EquipmentSubtypeRef;
 class PetShardLocatorRef;

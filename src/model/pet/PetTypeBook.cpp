@@ -14,7 +14,8 @@ PetTypeRef::PetTypeRef(int id, const pugi::xml_node& type)
 }
 
 AssetPath PetTypeRef::getTurnIndicatorAsset() const {
-  return AssetPath::in({AssetURL::PET_TYPE_IMAGE, AssetURL::PET_TYPE_SWF}, turnIndicator_, loadLocal());
+  return AssetPath::in({AssetURL::PET_TYPE_IMAGE, AssetURL::PET_TYPE_SWF}, turnIndicator_,
+                       loadLocal());
 }
 
 // The art lies among that of the pets.

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "model/book/Catalogue.h"
 #include "model/assets/AssetPath.h"
-
+#include "model/book/Catalogue.h"
 
 // An element that pets belong to.
 class PetTypeRef : public LinkedRef {

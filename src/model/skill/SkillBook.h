@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "model/book/Catalogue.h"
 #include "model/assets/AssetPath.h"
+#include "model/book/Catalogue.h"
 
 class PetTypeRef;
 class SkillBuffRef;

@@ -4,8 +4,8 @@
 
 #include "es/EsConstants.h"
 #include "model/character/Character.h"
-#include "model/zone/Zones.h"
 #include "model/item/DisplayData.h"
+#include "model/zone/Zones.h"
 
 using namespace XMLReader;
 

@@ -4,8 +4,8 @@
 
 #include "model/assets/AssetURL.h"
 #include "model/dialog/DialogBook.h"
-#include "runtime/core/Numbers.h"
 #include "model/utility/Conversions.h"
+#include "runtime/core/Numbers.h"
 
 using namespace XMLReader;
 
@@ -51,9 +51,7 @@ Record<ZoneNodeRef> ZoneNodeBattleRef::nodeRef() const {
   return difficulty ? difficulty->getNode(nodeID_) : nullptr;
 }
 
-AssetPath ZoneNodeBattleRef::getThumbnailAsset() const {
-  return {thumbnail_, loadLocal_};
-}
+AssetPath ZoneNodeBattleRef::getThumbnailAsset() const { return {thumbnail_, loadLocal_}; }
 
 ZoneNodeRef::ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node)
     : BaseRef(readRef(integer(node, "id"), node, {})),
@@ -105,8 +103,7 @@ bool ZoneNodeRef::isBossNode() const {
 }
 
 AssetPath ZoneNodeRef::getAsset() const {
-  return AssetPath::in({AssetURL::ZONE_NODE_IMAGE, AssetURL::ZONE_NODE_SWF}, asset_,
-                               loadLocal());
+  return AssetPath::in({AssetURL::ZONE_NODE_IMAGE, AssetURL::ZONE_NODE_SWF}, asset_, loadLocal());
 }
 
 AssetPath ZoneNodeRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, loadLocal()); }
@@ -154,9 +151,7 @@ ZoneRef::ZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
   }
 }
 
-AssetPath ZoneRef::getAsset() const {
-  return AssetPath::in(mapFolders, asset_, loadLocal());
-}
+AssetPath ZoneRef::getAsset() const { return AssetPath::in(mapFolders, asset_, loadLocal()); }
 
 AssetPath ZoneRef::getSparkleAsset() const {
   return AssetPath::in(mapFolders, "zonestars.svg", loadLocal());
@@ -168,9 +163,7 @@ ZoneWorldRef::ZoneWorldRef(const pugi::xml_node& world)
       width_(integer(world, "width")),
       height_(integer(world, "height")) {}
 
-AssetPath ZoneWorldRef::getAsset() const {
-  return AssetPath::in(mapFolders, asset_, loadLocal());
-}
+AssetPath ZoneWorldRef::getAsset() const { return AssetPath::in(mapFolders, asset_, loadLocal()); }
 
 void ZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");

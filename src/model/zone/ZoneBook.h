@@ -1,10 +1,10 @@
 #pragma once
 
+#include "model/assets/AssetPath.h"
 #include "model/assets/IBattleAsset.h"
 #include "model/battle/BattleRef.h"
 #include "model/battle/BattleRestriction.h"
 #include "model/book/Catalogue.h"
-#include "model/assets/AssetPath.h"
 
 class DialogRef;
 class ZoneDifficultyRef;

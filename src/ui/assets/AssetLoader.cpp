@@ -58,7 +58,8 @@ void AssetLoader::preload(const AssetPaths& art) {
 }
 
 bool AssetLoader::urlIsCached(const std::string& path) {
-  return AssetPath::urlIsSWF(path) ? files<ClipFile>().contains(path) : files<PictureFile>().contains(path);
+  return AssetPath::urlIsSWF(path) ? files<ClipFile>().contains(path)
+                                   : files<PictureFile>().contains(path);
 }
 
 void AssetLoader::clearCache() {
@@ -70,7 +71,8 @@ void AssetLoader::clearLocalCache() {
   eachKind([](auto& files) {
     std::erase_if(files, [](const auto& entry) {
       const ContentFile& file = *entry.second;
-      if (file.local()) ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file.bytesLoaded());
+      if (file.local())
+        ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file.bytesLoaded());
       return file.local();
     });
   });

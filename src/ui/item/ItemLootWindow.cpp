@@ -2,13 +2,13 @@
 
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
+#include "model/lang/Descriptions.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Slot.h"
-#include "utility/Markup.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/lang/LangBook.h"
 #include "model/server/ServerBook.h"
+#include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
@@ -16,7 +17,6 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "model/utility/Conversions.h"
 
 namespace {
 

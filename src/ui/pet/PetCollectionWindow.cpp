@@ -1,6 +1,7 @@
 #include "ui/pet/PetCollectionWindow.h"
 
 #include "model/character/Character.h"
+#include "model/lang/Descriptions.h"
 #include "model/pet/PetCollection.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTypeBook.h"
@@ -12,7 +13,6 @@
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
 
 namespace {
 

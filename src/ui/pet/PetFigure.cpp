@@ -9,7 +9,7 @@
 
 PetFigure::PetFigure(const PetDisplayRef& look) {
   mouseEnabled = mouseChildren = false;
-  const Ref<Asset> asset = look.getAsset(true);
+  const Ref<Asset> asset = AssetLoader::getAsset(look.getAsset(), true);
   if (!asset) return;
   asset_ = &add(asset);
   if (auto* skeleton = dynamic_cast<SpineAsset*>(asset_))

@@ -7,11 +7,11 @@
 #include "model/app/AppInfo.h"
 #include "model/character/Character.h"
 #include "model/pet/PetBook.h"
+#include "model/utility/Conversions.h"
 #include "runtime/device/Device.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/social/FacebookLogin.h"
-#include "utility/Conversions.h"
 #include "utility/ForeignJson.h"
 
 namespace {

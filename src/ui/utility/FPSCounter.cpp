@@ -2,9 +2,8 @@
 
 #include <cstdio>
 
-#include "runtime/core/Loop.h"
 #include "model/assets/ContentFile.h"
-
+#include "runtime/core/Loop.h"
 
 FPSCounter::FPSCounter()
     : rate_(add(make<TextField>())), memory_(add(make<TextField>())), since_(Loop::now()) {

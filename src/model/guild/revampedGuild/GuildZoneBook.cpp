@@ -4,8 +4,8 @@
 #include <limits>
 
 #include "model/assets/AssetURL.h"
-#include "model/zone/ZoneBook.h"
 #include "model/utility/Conversions.h"
+#include "model/zone/ZoneBook.h"
 
 using namespace XMLReader;
 
@@ -106,7 +106,8 @@ AssetPath RevampedGuildZoneRef::getAsset() const {
 
 AssetPath RevampedGuildZoneRef::getSpiritWellAsset(int healthPercent, bool locked) const {
   if (locked)
-    return AssetPath::in({AssetURL::GUILD_ZONE_SWF, AssetURL::GUILD_ZONE_SWF}, lockedAsset_, loadLocal());
+    return AssetPath::in({AssetURL::GUILD_ZONE_SWF, AssetURL::GUILD_ZONE_SWF}, lockedAsset_,
+                         loadLocal());
   const std::string& asset = healthPercent >= 40  ? blueAsset_
                              : healthPercent > 20 ? purpleAsset_
                                                   : redAsset_;

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "model/assets/AssetPath.h"
 #include "model/assets/IBattleAsset.h"
 #include "model/battle/BattleRef.h"
 #include "model/event/EventRewards.h"
-#include "model/assets/AssetPath.h"
 
 class ZoneWorldRef;
 
