@@ -1,0 +1,51 @@
+#include "ui/battle/BattleDisplayText.h"
+
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/TextField.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+#include "utility/Random.h"
+
+std::string BattleDisplayText::colored(const std::string& text, const std::string& color) {
+  return "<font color='#" + color + "'>" + text + "</font>";
+}
+
+BattleDisplayText::BattleDisplayText(const std::string& text, const std::string& color,
+                                     FloatingText look)
+    : look_(std::move(look)) {
+  Art::fill(*this, "BattleDisplayText");
+  Util::setInput(this, false);
+  auto& field = child<TextField>("displayTxt");
+  field.setHtmlText(colored(text, color));
+  if (!look_.icon.empty()) {
+    DisplayObject& holder = child(look_.iconPlus ? "iconPlus" : "iconMinus");
+    field.setX(field.x() + holder.width() / 2);
+    holder.setX(field.x() - holder.width() / 2);
+    Util::showPicture(holder, look_.icon);
+  }
+  setPosition(look_.x, look_.y);
+  setVisible(false);
+  if (look_.delay > 0)
+    Loop::later(look_.delay, this, [this] { display(); });
+  else
+    display();
+}
+
+void BattleDisplayText::display() {
+  const double seconds = look_.duration, size = 1.5 * look_.scale, reach = look_.spread / 2;
+  setVisible(true);
+  setScale(5 * look_.scale);
+  setPosition(Util::randomNumber(x() - reach, x() + reach),
+              Util::randomNumber(y() - reach, y() + reach));
+  Util::flash(this);
+  animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
+  animate(this, 0.5, {.scaleX = size, .scaleY = size}, {.ease = ease::backInOut});
+  animate(this, seconds, {.y = y() + look_.rise}, {.done = [this] { remove(); }});
+}
+
+void BattleDisplayText::makeRoom(double height) {
+  room_ += height;
+  Tween::value(this, -shift().y, room_, 0.2, [this](double room) { setShift({0, -room}); });
+}

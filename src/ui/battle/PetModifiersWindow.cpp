@@ -1,0 +1,36 @@
+#include "ui/battle/PetModifiersWindow.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Effects.h"
+
+namespace {
+const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"), true);
+}
+
+PetModifiersWindow::PetModifiersWindow() {
+  Art::fill(*this, "PetModifiersWindow");
+  standAtCenter();
+  child("closeBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    remove();
+  });
+  // The tutorial shades the screen itself.
+  const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
+  if (rail && rail->isNextStep(TutorialRail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID))
+    addBGCantCloseByClickingOutside().on(event::click, this, [this] { remove(); });
+  else
+    addBG();
+  listenForBack([this] { remove(); });
+  Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
+}
+
+ButtonBattleElements::ButtonBattleElements(bool openOnClick) {
+  Art::fill(*this, "ButtonBattleElements");
+  if (openOnClick) on(event::click, this, &ButtonBattleElements::onClick);
+}
+
+void ButtonBattleElements::onClick() { DialogManager::showDialog(make<PetModifiersWindow>()); }

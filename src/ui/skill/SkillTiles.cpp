@@ -1,0 +1,169 @@
+#include "ui/skill/SkillTiles.h"
+
+#include "Droskans.h"
+#include "model/lang/Descriptions.h"
+#include "model/pet/PetData.h"
+#include "model/skill/SkillBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+#include "ui/utility/ToolTip.h"
+
+namespace {
+
+// A cost of nothing is not shown.
+void showCost(TextField& field, int cost) {
+  Util::setFittedText(field, std::to_string(cost));
+  field.setVisible(cost > 0);
+}
+
+}  // namespace
+
+SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, const PetData& pet) {
+  Art::fill(*this, "SkillBubble");
+  Util::setInput(this, false);
+  Util::verticalAlignTextfield(child<TextField>("descTxt"),
+                               "<font color='#FFE7A8'>" + petSkill.name() + ": </font>" +
+                                   Util::parseString(skill.desc(), &pet));
+  const bool passive = skill.hasBuffType(SkillBuffRef::TYPE_PASSIVE);
+  Util::setFittedText(child<TextField>("cooldownTxt"),
+                      passive ? "-" : std::to_string(skill.cooldown()));
+  Util::setFittedText(child<TextField>("manaTxt"),
+                      skill.manaCost() ? std::to_string(skill.manaCost()) : "-");
+}
+
+SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef* petSkill,
+                                    const PetData* pet, double offset) {
+  if (!over || !petSkill || !petSkill->skillRef() || !pet) return nullptr;
+  const auto holder = make<GameSprite>();
+  auto& bubble = holder->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
+
+  // It stays on the screen; its hook points at the object for as long as it can.
+  const Point at = Util::localizePoint(Droskans::CONTAINER(), over);
+  const Rect box = bubble.bounds().grown(4);
+  const double y = at.y - bubble.height() / 2 - offset;
+  bubble.setPosition(std::clamp(at.x, -box.x, Droskans::BOUNDS().width - box.right()),
+                     std::max(y, -box.y));
+  DisplayObject& hook = bubble.child("hook");
+  hook.setX(at.x - bubble.x());
+  hook.setVisible(bubble.y() == y && std::abs(hook.x()) < 0.4 * box.width);
+  Util::tweenIn(&bubble, {.dy = 10, .durationFactor = 0.5});
+
+  holder->addBG({.alpha = 0});
+  const auto close = [holder = holder.get()] { holder->remove(); };
+  holder->on(event::click, holder, close);
+  holder->listenForBack(close);
+  DialogManager::showDialog(
+      holder, nullptr, false,
+      std::max<int>(Droskans::CONTAINER()->layerOf(over), GameContainer::LAYER_DIALOG));
+  return holder->parent() ? &bubble : nullptr;
+}
+
+SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
+                                   const SkillTileOptions& options)
+    : petSkill_(std::move(petSkill)), pet_(pet), slot_(options.slot) {
+  Art::fill(*this, "SkillAbilityTile");
+  mouseChildren = false;
+  face_ = &child<Sprite>("face");
+  if (petSkill_) Util::showPicture(face_->child("placeholderIcon"), petSkill_->thumbnail());
+
+  auto& nameTxt = child<TextField>("nameTxt");
+  if (petSkill_ && options.showName)
+    Util::setFittedText(nameTxt, Util::upperCase(petSkill_->name()));
+  else
+    nameTxt.detach();
+
+  auto& lock = child<Sprite>("skillTileLock");
+  lock.setVisible(options.locked);
+  lock.child<TextField>("requirementTxt")
+      .setText(options.trainingReq > 0 ? "TRAINING\nLEVEL " + std::to_string(options.trainingReq)
+               : options.levelReq > 0  ? "LEVEL " + std::to_string(options.levelReq)
+                                       : "");
+
+  if (options.pressDescribes)
+    Util::addToolTip(
+        this, [this] { onTooltip(); }, 0);
+  on(event::over, this, [this] {
+    if (clickable_) Util::offsetColorTransform(this, 60);
+  });
+  setClickable(true);
+}
+
+SkillAbilityTile::~SkillAbilityTile() = default;
+
+PetData* SkillAbilityTile::petData() const { return pet_; }
+
+void SkillAbilityTile::onTooltip() { SkillBubble::showSkill(this, petSkill_.get(), pet_); }
+
+void SkillAbilityTile::setClickable(bool clickable) {
+  if (clickable == clickable_) return;
+  handCursor = clickable_ = clickable;
+  Util::adjustColor(face_, clickable ? 0 : 0.5);
+  Util::offsetColorTransform(this, 0);
+}
+
+BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet, int place,
+                                     bool showName)
+    : tile_(make<SkillAbilityTile>(petSkill, pet, SkillTileOptions{.showName = false})) {
+  Art::fill(*this, "BattleAbilityTile");
+  for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
+  Util::usePlaceHolder(&child("placeholderTile"), tile_, false);
+
+  auto& plate = child<Clip>("nameBG");
+  plate.goStop(place % plate.frames() + 1);
+  Util::setFittedText(child<TextField>("nameTxt"), petSkill->name());
+  if (!showName)
+    for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
+
+  const SkillRef& skill = skillRef();
+  showCost(child<TextField>("healthTxt"), skill.healthCost());
+  showCost(child<TextField>("manaTxt"), skill.manaCost());
+  child("manaBG").setVisible(skill.healthCost() > 0 || skill.manaCost() > 0);
+  showCost(child<TextField>("cdTxt"), skill.cooldown());
+  child("cooldownBG").setVisible(skill.cooldown() > 0);
+  setDisabled(false);
+  setCooldown(0);
+
+  Util::addToolTip(tile_, [this] { timerComplete(); });
+  if (isPassive()) Util::addColor(tile_, 0.5, 0x373737);
+}
+
+const SkillRef& BattleAbilityTile::skillRef() const { return *petSkillRef()->skillRef(); }
+
+bool BattleAbilityTile::isPassive() const {
+  return skillRef().hasBuffType(SkillBuffRef::TYPE_PASSIVE);
+}
+
+bool BattleAbilityTile::isInstant() const { return skillRef().instant(); }
+
+void BattleAbilityTile::setCooldown(int turns) {
+  cooldown_ = turns;
+  auto& counter = child<TextField>("cooldownTxt");
+  counter.setText(std::to_string(turns));
+  counter.setVisible(turns != 0);
+}
+
+DisplayObject* BattleAbilityTile::cooldownOutline() const {
+  return cooldown_ ? find("cooldownTxt") : nullptr;
+}
+
+void BattleAbilityTile::setDisabled(bool disabled, bool show) {
+  child("disableIcon").setVisible(disabled && show);
+}
+
+void BattleAbilityTile::timerComplete() {
+  if (auto* bubble = SkillBubble::showSkill(tile_, petSkillRef().get(), tile_->petData(), 20))
+    bubble->parent()->once(event::close, this, [this] { dispatch(event::close); });
+  dispatch(event::select);
+}
+
+BattleManaCost::BattleManaCost() { Art::fill(*this, "BattleManaCost"); }
+
+void BattleManaCost::setMana(int current, int total) {
+  Util::setFittedText(
+      child<TextField>("manaTxt"),
+      std::to_string(current) + (current < 10 ? " / " + std::to_string(total) : ""));
+  Util::enableButton(this, current != 0);
+}
