@@ -203,17 +203,20 @@ Json Session::answer(int dalc, int action, const ServerObject& request) {
 void Session::push(int dalc, int action, const Json& data) {
   ServerObject message = toServerObject(data);
   message.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action);
-  server.pushes_.emplace_back(this, std::move(message));
-  if (!server.answering_) server.sendPushes();
+  send(std::string(EsPlugins::SERVER_PLUGIN), message);
 }
 
+// What a request causes follows its reply, in the order in which it happened.
 void Session::send(const std::string& plugin, const ServerObject& data, const GameRoom* room) {
   ServerObject message;
   message.setInteger(Protocol::OPERATION, Protocol::PLUGIN)
       .setString(Protocol::PLUGIN_NAME, plugin)
       .setObject(Protocol::DATA, data);
   if (room) message.setInteger(Protocol::ZONE, room->zone).setInteger(Protocol::ROOM, room->id);
-  socket_->send(message);
+  if (server.answering_)
+    server.pushes_.emplace_back(this, std::move(message));
+  else
+    socket_->send(message);
 }
 
 // Server
@@ -273,8 +276,7 @@ void Server::change(const std::function<void()>& work) {
 }
 
 void Server::sendPushes() {
-  for (const auto& [session, message] : std::exchange(pushes_, {}))
-    session->send(std::string(EsPlugins::SERVER_PLUGIN), message);
+  for (const auto& [session, message] : std::exchange(pushes_, {})) session->socket_->send(message);
 }
 
 Json Server::readAccountFile(const std::string& name) const {

@@ -55,20 +55,8 @@ int newNumber(const Json& list, std::string_view key) {
 }
 
 Json newPet(const Server& server, Json& pets, int id) {
-  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", id);
-  if (!definition) throw std::runtime_error("there is no pet " + std::to_string(id));
-  Json pet = {{PET_UID, newNumber(pets, PET_UID)},
-              {PET_ID, id},
-              {PET_NAME, ""},
-              {PET_LEVEL, 1},
-              {PET_SKILL_SLOTS, Json::array()},
-              {PET_EQUIPMENT_UIDS, Json::array()}};
-  for (std::string_view key :
-       {PET_EXP, PET_RANK, PET_FUSION, PET_TRAINING, PET_SKIN, PET_ATTACK_BONUS, PET_MAGIC_BONUS,
-        PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS, PET_LUCK_BONUS})
-    pet[key] = 0;
-  for (const pugi::xml_node& skill : definition.child("skills").children("skill"))
-    pet[PET_SKILL_SLOTS].push_back(skill.attribute("id").as_int());
+  Json pet = petRecord(server, id);
+  pet[PET_UID] = newNumber(pets, PET_UID);
   pets.push_back(pet);
   return pet;
 }
@@ -97,6 +85,24 @@ Item::Item(const pugi::xml_node& element)
 Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, count}}; }
 
 int countOf(Player& player, int type, int id) { return amountOf(player, type, id); }
+
+Json petRecord(const Server& server, int id) {
+  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", id);
+  if (!definition) throw std::runtime_error("there is no pet " + std::to_string(id));
+  Json pet = {{PET_UID, 0},
+              {PET_ID, id},
+              {PET_NAME, ""},
+              {PET_LEVEL, 1},
+              {PET_SKILL_SLOTS, Json::array()},
+              {PET_EQUIPMENT_UIDS, Json::array()}};
+  for (std::string_view key :
+       {PET_EXP, PET_RANK, PET_FUSION, PET_TRAINING, PET_SKIN, PET_ATTACK_BONUS, PET_MAGIC_BONUS,
+        PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS, PET_LUCK_BONUS})
+    pet[key] = 0;
+  for (const pugi::xml_node& skill : definition.child("skills").children("skill"))
+    pet[PET_SKILL_SLOTS].push_back(skill.attribute("id").as_int());
+  return pet;
+}
 
 void keepBest(Player& player, const Json& pet) {
   const std::size_t id = pet.at(PET_ID);

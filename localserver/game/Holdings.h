@@ -43,6 +43,9 @@ Json give(const Server& server, Player& player, const pugi::xml_node& items);
 // The same for one item; a pet or piece of equipment comes with its own keys.
 Json give(const Server& server, Player& player, const Item& item);
 
+// A pet of the catalogue at level 1 that nobody owns.
+Json petRecord(const Server& server, int id);
+
 // Keeps the best level, fusion and training that a pet of this kind ever had.
 void keepBest(Player& player, const Json& pet);
 

@@ -57,6 +57,10 @@ const Answers answers{
 
 }  // namespace
 
+bool inTutorial(Player& player) {
+  return railOf(player, MAIN_RAIL).at(TUTORIAL_IS_COMPLETED) == false;
+}
+
 void confirmStep(Session& session, int rail, int step) {
   session.push(ServerPlugin::CHARACTER_DALC, CONFIRMATION, finishStep(*session.player, rail, step));
 }

@@ -7,6 +7,9 @@ namespace localserver {
 // The steps of the tutorial that no client reports: what the game itself sees happen.
 enum { MAIN_RAIL = 1, NAME_STEP = 2 };
 
+// Until the main rail is complete.
+bool inTutorial(Player& player);
+
 // Marks a step as done and tells the client.
 void confirmStep(Session& session, int rail, int step);
 

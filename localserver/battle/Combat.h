@@ -1,0 +1,130 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <random>
+
+#include "localserver/Wire.h"
+#include "localserver/battle/CombatRules.h"
+
+namespace localserver {
+
+// A pet as it comes to a battle.
+struct Fighter {
+  Json record;  // what clients are told of it besides
+  Stats stats;
+  std::string element;
+  std::map<int, std::string> skills;  // links, by the pet's numbers for them
+};
+
+// A team: each wave takes the field when the one before has fainted.
+using Waves = std::vector<std::vector<Fighter>>;
+
+// One battle between two teams, the same for the same seed and moves. In each round every pet on
+// the field acts once, in the order of its team; side 0 begins, and the sides take turns while both
+// have pets that are due. Who beats a wave moves first against the next. What happens is told in
+// the actions that clients replay.
+class Combat {
+ public:
+  struct Place {
+    int side, index;
+  };
+  struct Tally {
+    int damage = 0;  // dealt
+    int fainted = 0;
+  };
+
+  // Neither team nor any wave may be empty.
+  Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed);
+  Combat(const Combat&) = delete;
+
+  int turn() const { return turn_; }                     // the side that is to move
+  std::optional<int> winner() const { return winner_; }  // once there is no move any more
+  const Json& actingRecord() const { return acting().record; }
+  const Tally& tally(int side) const { return sides_.at(side).tally; }
+
+  // The moves of the side whose turn it is. Each is false, and changes nothing, where the rules
+  // forbid it.
+  bool useSkill(int id, std::optional<Place> target);
+  bool defend();             // halves what hurts the pet until its next turn
+  bool handTurnTo(int pet);  // another pet of the side acts
+  // The computer's choice. It also passes for a pet that can do nothing.
+  void autoMove();
+
+  void concede(int side);
+  // The losers' pets stand again at full health, and it is their turn.
+  void revive();
+
+  // The keys of a side that tell of its pets on the field.
+  Json describe(int side) const;
+  // The action that says whose turn it is.
+  Json turnAction() const;
+  // What has happened since the last call.
+  Json takeActions() { return std::exchange(actions_, Json::array()); }
+
+ private:
+  using Action = CombatRules::Action;
+  using Skill = CombatRules::Skill;
+
+  struct Buff {
+    const CombatRules::Buff* rule;
+    int index, turnsLeft;
+    bool fresh;  // from the very turn of its pet, which does not count
+  };
+  struct Pet : Fighter {
+    Place place;
+    int elementId, health, shield = 0;
+    bool defending = false;
+    std::vector<int> cooldowns{};  // by skill
+    std::vector<Buff> buffs{};
+
+    bool alive() const { return health > 0; }
+    bool stunned() const;
+    double factor(int CombatRules::Buff::*percent) const;
+  };
+  struct Side {
+    std::deque<std::vector<Pet>> waves;  // the first is on the field
+    int current = 0, next = 0;           // places in that wave
+    Tally tally;
+  };
+
+  std::vector<Pet>& field(int side) { return sides_[side].waves.front(); }
+  const Pet& acting() const { return sides_[turn_].waves.front()[sides_[turn_].current]; }
+  Pet& acting() { return field(turn_)[sides_[turn_].current]; }
+  std::vector<Pet*> targets(CombatRules::Target kind, Pet& actor, Pet* chosen);
+  bool isReady(int skill) const;
+  double worth(const Skill& skill, Pet* chosen);
+
+  bool isDue(int side);
+  void beginTurn(int side);
+  void endTurn();
+  void finishTurn(Pet& pet);
+  std::optional<int> nextSide();
+  void sendNextWave(int side);
+
+  void perform(const std::vector<Action>& actions, Pet& actor, Pet* chosen);
+  void apply(const Action& action, Pet& actor, Pet& target);
+  int hit(Pet& actor, Pet& target, double amount, Stat stat);
+  int changeHealth(Pet& pet, int change, int element = 0, int bonus = 0, bool critical = false);
+  void setShield(Pet& pet, int shield);
+  void setDefending(Pet& pet, bool defending);
+  void addBuff(Pet& pet, const CombatRules::Buff& rule);
+  void endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends);
+  void trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions);
+
+  void tell(int action, const Pet& pet, Json keys);
+  static Json describe(const Pet& pet);
+  static Json describe(const Buff& buff);
+  static Json describeBuffs(const Pet& pet);
+  int roll(int least, int most);
+
+  const CombatRules rules_;
+  std::mt19937 random_;
+  std::array<Side, 2> sides_;
+  int turn_ = 0, buffCount_ = 0;
+  std::vector<int> usedThisTurn_;
+  std::optional<int> winner_;
+  Json actions_ = Json::array();
+};
+
+}  // namespace localserver

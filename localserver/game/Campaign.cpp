@@ -1,0 +1,248 @@
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "localserver/Switches.h"
+#include "localserver/game/Battles.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Record.h"
+#include "model/battle/BattleType.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr std::string_view difficultyNames[] = {"story", "hard", "heroic"};
+constexpr int STORY = 0;
+constexpr int ATTACK_TEAM = 0;
+constexpr int MOST_STARS = 3, NO_STARS = -1;
+
+std::vector<std::string> listOf(const pugi::xml_node& element, const char* name) {
+  return splitAtCommas(element.attribute(name).value());
+}
+
+// Lists by node are only as long as they need to be.
+Json& entryOf(Json& list, std::size_t node, int unset) {
+  while (list.size() <= node) list.push_back(unset);
+  return list[node];
+}
+
+// One difficulty of a zone, and how far a player has come there.
+class Trail {
+ public:
+  Trail(const Server& server, Player& player, int zone, int difficulty)
+      : zone(zone),
+        difficulty(difficulty),
+        player_(player),
+        entry_(findRecord(server, "ZoneBook.xml", "zones", zone)) {
+    for (const pugi::xml_node& each :
+         server.data.root(entry_.attribute("xml").value()).child("zone").children("difficulty"))
+      if (indexOfWord(difficultyNames, each.attribute("type").value()) == difficulty) rules_ = each;
+    if (!rules_) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  }
+
+  pugi::xml_node node(const std::string& id) const {
+    return rules_.child("nodes").find_child_by_attribute("id", id.c_str());
+  }
+  int resetHours() const { return rules_.attribute("resetTimer").as_int(); }
+
+  Json& progress() const {
+    if (Json* found = find(zone, difficulty)) return *found;
+    Json& zones = player_.state.at(CHARACTER_ZONES);
+    zones.push_back({{ZONE_ID, zone},
+                     {ZONE_DIFFICULTY, difficulty},
+                     {ZONE_COMPLETES, 0},
+                     {ZONE_RESET_STAMP, 0},
+                     {ZONE_NODE_COMPLETES, Json::array()},
+                     {ZONE_STARS, Json::array()}});
+    return zones.back();
+  }
+
+  // Since the last reset.
+  int victories(const pugi::xml_node& node) const {
+    const Json& counts = progress().at(ZONE_NODE_COMPLETES);
+    const std::size_t id = node.attribute("id").as_uint();
+    return id < counts.size() ? counts[id].get<int>() : 0;
+  }
+
+  bool isCompleted(const pugi::xml_node& node) const {
+    int needed = 0;
+    for (const pugi::xml_node& battle : node.child("battles").children("battle"))
+      needed += battle.attribute("health").as_int();
+    return victories(node) >= std::max(needed, 1);
+  }
+
+  bool isOpen(const pugi::xml_node& wanted) const {
+    const auto done = [&](const std::string& id) { return isCompleted(node(id)); };
+    const auto closes = [&](const pugi::xml_node& other) {
+      return std::ranges::count(listOf(other, "lockNodes"), wanted.attribute("id").value()) &&
+             victories(other) > 0;
+    };
+    const auto others = rules_.child("nodes").children("node");
+    const auto ways = listOf(wanted, "unlockNodes");
+    return isOpen() && std::ranges::all_of(listOf(wanted, "requiredNodes"), done) &&
+           (ways.empty() || std::ranges::any_of(ways, done)) &&
+           std::none_of(others.begin(), others.end(), closes);
+  }
+
+  // The node's battle that is due, with its place among them; none when all are won.
+  std::pair<pugi::xml_node, int> battleAt(const pugi::xml_node& node) const {
+    int index = 0, reached = 0;
+    for (const pugi::xml_node& battle : node.child("battles").children("battle")) {
+      const int health = battle.attribute("health").as_int();
+      reached += health;
+      if (health == 0 || victories(node) < reached) return {battle, index};
+      ++index;
+    }
+    return {};
+  }
+
+  void countVictory(const pugi::xml_node& node, int stars) const {
+    const int id = node.attribute("id").as_int(), count = victories(node) + 1;
+    Json& own = progress();
+    entryOf(own.at(ZONE_NODE_COMPLETES), id, 0) = count;
+    Json& best = entryOf(own.at(ZONE_STARS), id, NO_STARS);
+    best = std::max(best.get<int>(), stars);
+    if (node.attribute("completeZone").as_bool() && isCompleted(node))
+      own[ZONE_COMPLETES] = own.at(ZONE_COMPLETES).get<int>() + 1;
+  }
+
+  const int zone, difficulty;
+
+ private:
+  Json* find(int zone, int difficulty) const {
+    for (Json& each : player_.state.at(CHARACTER_ZONES))
+      if (each.at(ZONE_ID) == zone && each.at(ZONE_DIFFICULTY) == difficulty) return &each;
+    return nullptr;
+  }
+
+  bool wasCompleted(int zone, int difficulty) const {
+    const Json* found = find(zone, difficulty);
+    return found && found->at(ZONE_COMPLETES) > 0;
+  }
+
+  bool isOpen() const {
+    return !entry_.attribute("locked").as_bool() &&
+           std::ranges::all_of(
+               listOf(entry_, "requiredZones"),
+               [&](const std::string& id) { return wasCompleted(std::stoi(id), STORY); }) &&
+           std::ranges::all_of(listOf(rules_, "requiredDifficulties"),
+                               [&](const std::string& name) {
+                                 return wasCompleted(zone, indexOfWord(difficultyNames, name));
+                               });
+  }
+
+  Player& player_;
+  pugi::xml_node entry_, rules_;
+};
+
+bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& rule) {
+  const std::string type = rule.attribute("type").value(), value = rule.attribute("value").value();
+  const auto within = [&](std::ptrdiff_t amount) {
+    return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
+           amount <= rule.attribute("maxAmount").as_int(INT_MAX);
+  };
+  const auto ofElement = std::ranges::count(team, value, &Fighter::element);
+  if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
+  if (type == "pettypelimit") return within(ofElement);
+  if (type == "pettypeforce") return ofElement == std::ssize(team) && within(ofElement);
+  if (type == "petlevel")
+    return std::ranges::all_of(team, [&](const Fighter& pet) {
+      return (!value.empty() && pet.element != value) ||
+             within(pet.record.at(PET_LEVEL).get<int>());
+    });
+  if (type == "petrarity")
+    return within(std::ranges::count_if(team, [&](const Fighter& pet) {
+      return findRecord(server, "PetBook.xml", "pets", pet.record.at(PET_ID))
+                 .attribute("rarity")
+                 .value() == value;
+    }));
+  throw std::runtime_error("battles don't know the restriction " + type);
+}
+
+Json rewardVictory(Session& session, const Combat& combat, int zone, int difficulty, int id) {
+  Player& player = *session.player;
+  const Trail trail(session.server, player, zone, difficulty);
+  const pugi::xml_node node = trail.node(std::to_string(id));
+  const int stars = std::max(MOST_STARS - combat.tally(0).fainted, 1);
+  Json results =
+      giveSpoils(session.server, player, trail.battleAt(node).first.attribute("loot").value(),
+                 stars, node.attribute("exp").as_int());
+  trail.countVictory(node, stars);
+  results[ZONE_STARS] = stars;
+  results[ZONE_RESET_STAMP] = trail.progress().at(ZONE_RESET_STAMP);
+  countProgress(session.server, player,
+                {.kind = Deed::WIN_NODE, .zone = zone, .node = id, .difficulty = difficulty});
+  return results;
+}
+
+// Gives the keys of the energy that is left.
+Json fight(Session& session, int zone, int difficulty, int id) {
+  Server& server = session.server;
+  Player& player = *session.player;
+  const Trail trail(server, player, zone, difficulty);
+  const pugi::xml_node node = trail.node(std::to_string(id));
+  const auto [battle, index] = trail.battleAt(node);
+  if (!battle || !trail.isOpen(node))
+    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
+  const std::vector<Fighter> team = fightersOf(server, player, ATTACK_TEAM);
+  for (const pugi::xml_node& rule : battle.child("restrictions").children("restriction"))
+    if (!obeys(server, team, rule)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
+  const Json energy = refill(server, player, ENERGY, node.attribute("energy").as_int());
+
+  player.state[CHARACTER_ZONE_ID] = zone;
+  player.state[CHARACTER_ZONE_DIFFICULTY] = difficulty;
+  startBattle(session, {.type = BattleType::TYPE_NODE,
+                        .keys = {{ZONE_ID, zone},
+                                 {ZONE_DIFFICULTY, difficulty},
+                                 {ZONE_NODE_ID, id},
+                                 {ZONE_NODE_BATTLE_INDEX, index}},
+                        .team = {team},
+                        .enemies = enemiesOf(server, battle),
+                        .reward = [=](Session& session, const Combat& combat) {
+                          return rewardVictory(session, combat, zone, difficulty, id);
+                        }});
+  return energy;
+}
+
+Json enterNode(Session& session, const ServerObject& request) {
+  return fight(session, request.getInteger(ZONE_ID), request.getInteger(ZONE_DIFFICULTY),
+               request.getInteger(ZONE_NODE_ID));
+}
+
+// The stars and what the zone has opened stay. The time that the client proposes is not trusted.
+Json resetZone(Session& session, const ServerObject& request) {
+  const Trail trail(session.server, *session.player, request.getInteger(ZONE_ID),
+                    request.getInteger(ZONE_DIFFICULTY));
+  Json& progress = trail.progress();
+  if (trail.resetHours() <= 0 || trail.victories(trail.node("1")) == 0 ||
+      progress.at(ZONE_RESET_STAMP) > Loop::wallClock())
+    throw Refusal{ErrorCode::SERVICE_COOLDOWN};
+  progress[ZONE_NODE_COMPLETES].clear();
+  progress[ZONE_RESET_STAMP] = std::llround(Loop::wallClock() + trail.resetHours() * 3'600'000.0);
+  return {{ZONE_RESET_STAMP, progress[ZONE_RESET_STAMP]}};
+}
+
+// fight PLAYER ZONE DIFFICULTY NODE: as if the player had asked for that battle.
+void sendIntoBattle(Server& server, std::istream& words) {
+  Session* session = readPlayer(server, words).session;
+  if (!session) throw std::runtime_error("the player is not logged in");
+  const int zone = readWord<int>(words), difficulty = readWord<int>(words);
+  fight(*session, zone, difficulty, readWord<int>(words));
+}
+
+const Answers answers{{ServerPlugin::GAME_DALC, 1, enterNode},
+                      {ServerPlugin::CHARACTER_DALC, 8, resetZone}};
+const Switches switches{{"fight", sendIntoBattle}};
+
+}  // namespace
+
+}  // namespace localserver

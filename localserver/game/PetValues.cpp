@@ -1,0 +1,148 @@
+#include "localserver/game/PetValues.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+// In the order of the stats.
+constexpr std::string_view bonusKeys[STAT_COUNT] = {"",
+                                                    PET_ATTACK_BONUS,
+                                                    PET_MAGIC_BONUS,
+                                                    PET_ARMOR_BONUS,
+                                                    PET_RESIST_BONUS,
+                                                    PET_HEALTH_BONUS,
+                                                    PET_LUCK_BONUS};
+
+double valueOf(const pugi::xml_node& element, int stat, const char* kind) {
+  return element.attribute((std::string(statNames[stat]) + kind).c_str()).as_double();
+}
+
+// What elements with attributes such as attackGain and attackPerc add up to.
+struct Bonuses {
+  Stats gain{};
+  std::array<double, STAT_COUNT> percent{};
+
+  void add(const pugi::xml_node& element, double share = 1) {
+    for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
+      gain[stat] += static_cast<int>(valueOf(element, stat, "Gain") * share);
+      percent[stat] += valueOf(element, stat, "Perc") * share;
+    }
+  }
+};
+
+pugi::xml_node withId(const pugi::xml_node& list, int id) {
+  return list.find_child_by_attribute("id", std::to_string(id).c_str());
+}
+
+// A gem may do something else in some kinds of equipment.
+pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
+  const std::string kind = std::string(",") + piece.attribute("type").value() + ",";
+  for (const pugi::xml_node& other : gem.children("equipment"))
+    if ((std::string(",") + other.attribute("types").value() + ",").find(kind) != kind.npos)
+      return other;
+  return gem;
+}
+
+Bonuses fromEquipment(const Server& server, const Json& pet, const Player& owner) {
+  Bonuses bonuses;
+  std::set<int> worn;
+  for (const Json& piece : owner.state.at(CHARACTER_EQUIPMENT)) {
+    if (!std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), piece.at(EQUIPMENT_UID))) continue;
+    const pugi::xml_node record =
+        findRecord(server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+    const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() /
+                           std::max(record.attribute("maxQuality").as_int(100), 1);
+    bonuses.add(record, std::round(quality * 10'000) / 10'000);
+    for (int gem : piece.at(EQUIPMENT_GEMS))
+      bonuses.add(gemIn(findRecord(server, "GemBook.xml", "items", gem), record));
+    worn.insert(piece.at(EQUIPMENT_ID).get<int>());
+  }
+  for (const pugi::xml_node& set :
+       server.data.root("EquipmentSetBook.xml").child("equipmentsets")) {
+    const auto members =
+        std::ranges::count_if(worn, [&](int id) { return bool(withId(set.child("items"), id)); });
+    for (const pugi::xml_node& bonus : set.child("bonuses"))
+      if (bonus.attribute("count").as_int() <= members) bonuses.add(bonus);
+  }
+  return bonuses;
+}
+
+// A filter names an element, a grade, both or neither.
+bool passes(const pugi::xml_node& definition, const pugi::xml_node& filter) {
+  return std::ranges::all_of(std::array{"type", "rarity"}, [&](const char* name) {
+    const std::string_view wanted = filter.attribute(name).value();
+    return wanted.empty() || wanted == definition.attribute(name).value();
+  });
+}
+
+bool hasReached(const Server& server, const Player& player, const pugi::xml_node& rank) {
+  int count = 0;
+  for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
+    const auto best = [&](std::string_view list) {
+      const Json& values = player.state.at(PET_COLLECTION).at(list);
+      const std::size_t id = pet.attribute("id").as_uint();
+      return id < values.size() ? values[id].get<int>() : 0;
+    };
+    count += passes(pet, rank) && best(PET_LEVELS) >= rank.attribute("level").as_int(1) &&
+             best(PET_TRAINING) >= rank.attribute("training").as_int() &&
+             best(PET_FUSIONS) >= rank.attribute("fusion").as_int();
+  }
+  return count >= rank.attribute("count").as_int();
+}
+
+// Of each collection the highest rank counts.
+void addCollections(Bonuses& bonuses, const Server& server, const Player& owner,
+                    const pugi::xml_node& definition) {
+  for (const pugi::xml_node& collection :
+       server.data.root("PetCollectionBook.xml").child("collections")) {
+    pugi::xml_node reached;
+    for (const pugi::xml_node& rank : collection.children("rank")) {
+      if (!hasReached(server, owner, rank)) break;
+      reached = rank;
+    }
+    for (const pugi::xml_node& bonus : reached.children("bonus"))
+      if (passes(definition, bonus)) bonuses.add(bonus);
+  }
+}
+
+}  // namespace
+
+Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
+  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
+  Bonuses grown, worn;
+  grown.add(withId(definition.child("fusions"), pet.at(PET_FUSION)));
+  grown.add(withId(definition.child("training"), pet.at(PET_TRAINING)));
+  grown.add(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK)));
+  if (owner) {
+    addCollections(grown, server, *owner, definition);
+    worn = fromEquipment(server, pet, *owner);
+  }
+
+  const pugi::xml_node own = definition.child("stats");
+  const int levels = pet.at(PET_LEVEL).get<int>() - 1;
+  Stats stats{};
+  for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
+    const double base =
+        valueOf(own, stat, "Base") + valueOf(own, stat, "Gain") * levels + grown.gain[stat];
+    stats[stat] = static_cast<int>(base * (1 + (grown.percent[stat] + worn.percent[stat])) +
+                                   (worn.gain[stat] + pet.at(bonusKeys[stat]).get<int>()));
+  }
+  return stats;
+}
+
+int powerOf(const Stats& stats) {
+  return static_cast<int>(std::lround(std::max(stats[ATTACK], stats[MAGIC]) + stats[ARMOR] / 4.0 +
+                                      stats[RESIST] / 4.0 + stats[HEALTH] / 9.0 +
+                                      stats[LUCK] * 0.7));
+}
+
+}  // namespace localserver

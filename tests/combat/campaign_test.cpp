@@ -1,0 +1,262 @@
+#include "es/BattleAction.h"
+#include "localserver/game/Battles.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/PetValues.h"
+#include "model/book/Catalogues.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
+#include "model/pet/PetData.h"
+#include "model/skill/SkillBook.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
+
+namespace {
+
+constexpr int GAME = 1, ACCOUNT = 2;  // the classes of the requests
+enum { STORY, HARD, HEROIC };
+constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
+
+struct Campaign : testing::Test {
+  void logIn(const std::string& name) {
+    record = client->enter(name + "@local.test");
+    player = server->accounts.named(name + "@local.test");
+  }
+  void set(std::string_view key, const Json& value) {
+    player->state[key] = value;
+    server->accounts.save();
+  }
+  void setTeam(const std::vector<int>& uids) {
+    ASSERT_EQ(
+        errorOf(client->ask(
+            ACCOUNT, 22, ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, uids))),
+        0);
+  }
+  int have(std::string_view key) { return player->state.at(key); }
+  static ServerObject zone(int id, int difficulty) {
+    return ServerObject().setInteger(ZONE_ID, id).setInteger(ZONE_DIFFICULTY, difficulty);
+  }
+
+  // Gives the error code.
+  int enter(int zoneId, int difficulty, int node) {
+    const int error =
+        errorOf(client->ask(GAME, 1, zone(zoneId, difficulty).setInteger(ZONE_NODE_ID, node)));
+    if (!error) entry = client->messages.at(1);
+    return error;
+  }
+
+  // Gives the actions that answer it.
+  std::vector<ServerObject> send(int action, ServerObject keys = {}) {
+    client->messages.clear();
+    client->connection->sendToRoom(
+        *client->connection->room(entry.getInteger(ROOM_ZONE_ID), entry.getInteger(ROOM_ID)),
+        "BattlePlugin", keys.setInteger(ACTION_TYPE, action));
+    EXPECT_TRUE(until([&] { return !client->connection->busy(); }));
+    std::vector<ServerObject> actions;
+    for (const ServerObject& message : client->messages) {
+      if (message.has(DALC_ID)) continue;
+      for (const ServerObject& each :
+           message.has(MESSAGE_LIST) ? message.getObjects(MESSAGE_LIST) : std::vector{message})
+        actions.push_back(each);
+    }
+    return actions;
+  }
+
+  // Gives the last action: the results, the offer to revive, or the end.
+  ServerObject playOut() {
+    for (int i = 0; i < 1000; ++i) {
+      const auto actions = send(BattleAction::AUTO_PLAY);
+      if (actions.empty()) break;
+      for (int end : {BattleAction::RESULTS, BattleAction::COMPLETE})
+        if (actions.back().getInteger(ACTION_TYPE) == end) return actions.back();
+      if (actions.back().has(BATTLE_REVIVE_ACTION)) return actions.back();
+    }
+    return {};
+  }
+
+  Ref<Server> server = make<Server>(testSettings());
+  Ref<Client> client = make<Client>(*server);
+  Player* player = nullptr;
+  ServerObject record, entry;
+};
+
+std::vector<int> codesOf(const std::vector<ServerObject>& actions) {
+  std::vector<int> codes;
+  for (const ServerObject& action : actions) codes.push_back(action.getInteger(ACTION_TYPE));
+  return codes;
+}
+
+TEST_F(Campaign, PetsFightWithTheStatsThatTheClientShows) {
+  logIn("veteran");
+  Catalogues::build(client->login);
+  const Ref<Character> character = Character::fromEsObject(record);
+  for (const Json& pet : player->state.at(CHARACTER_PETS)) {
+    const Stats stats = statsOf(*server, pet, player);
+    for (int stat = ATTACK; stat < STAT_COUNT; ++stat)
+      EXPECT_EQ(stats[stat],
+                character->getPet(pet.at(PET_UID))->getStatTotal(stat, character->petCollection()))
+          << pet << " " << statNames[stat];
+  }
+  const CombatRules rules = combatRules(*server);
+  EXPECT_EQ(SkillBook::lookupBuff(rules.skill("stun").actions[0].buffs[0].id)->link(), "stunned");
+  EXPECT_EQ(SkillBook::lookupFX(rules.skill("meteor").actions[0].effect)->link(), "meteor");
+}
+
+TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
+  logIn("newcomer");
+  EXPECT_EQ(enter(1, STORY, 2), NOT_OPEN);
+  ASSERT_EQ(enter(1, STORY, 1), 0);
+  ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the entry, the first turn";
+  EXPECT_EQ(client->messages[0].getInteger(CHARACTER_ENERGY), 57);
+  EXPECT_THAT(codesOf(client->messages[2].getObjects(MESSAGE_LIST)),
+              ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
+  const ServerObject first = entry.getObjects(BATTLE_PLAYERS)[0].getObjects(BATTLE_PETS)[0];
+  EXPECT_THAT(first.getIntegers(PET_SKILL_SLOTS), ElementsAre(1, 2)) << "the third needs training";
+
+  const ServerObject results = playOut();
+  ASSERT_EQ(results.getInteger(ACTION_TYPE), BattleAction::RESULTS);
+  EXPECT_EQ(results.getInteger(ZONE_STARS), 3);
+  EXPECT_THAT(results.getObjects(ITEM_LIST), SizeIs(3));
+  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty());
+  EXPECT_EQ(results.getInteger(BATTLE_GOLD), 80);
+  EXPECT_EQ(have(CHARACTER_GOLD), 1080);
+  EXPECT_EQ(have(CHARACTER_EXP), 255);
+  EXPECT_EQ(player->saved.at(CHARACTER_ZONES), Json::parse(R"([
+      {"zon0": 1, "zon4": 0, "zon1": 0, "zon6": 0, "zon3": [0, 1], "zon7": [-1, 3]}])"));
+  EXPECT_EQ(enter(1, STORY, 2), 0);
+  EXPECT_THAT(server->rooms, SizeIs(1));
+}
+
+TEST_F(Campaign, WhatIsRefusedCostsNothing) {
+  logIn("newcomer");
+  EXPECT_EQ(enter(2, STORY, 1), NOT_OPEN);
+  EXPECT_EQ(enter(1, HARD, 1), NOT_OPEN);
+  EXPECT_EQ(enter(1, STORY, 99), NOT_OPEN);
+  EXPECT_EQ(enter(9, STORY, 1), ErrorCode::BAD_CLIENT_DATA);
+  setTeam({});
+  EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_TEAM_PETS);
+  EXPECT_EQ(have(CHARACTER_ENERGY), 60);
+  setTeam({1});
+  set(CHARACTER_ENERGY, 2);
+  EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_ENERGY);
+  EXPECT_THAT(server->rooms, IsEmpty());
+}
+
+TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
+  logIn("newcomer");  // a martial pet and two mundane ones, all of one star and level 1
+  const std::pair<const char*, bool> cases[] = {
+      {"type='petcount' maxAmount='3'", true},
+      {"type='petcount' maxAmount='2'", false},
+      {"type='pettypelimit' maxAmount='1' value='martial'", true},
+      {"type='pettypelimit' maxAmount='0' value='martial'", false},
+      {"type='pettypeforce' value='martial'", false},
+      {"type='petlevel' minAmount='2'", false},
+      {"type='petlevel' minAmount='2' value='dark'", true},
+      {"type='petrarity' maxAmount='2' value='1star'", false},
+      {"type='petrarity' maxAmount='0' value='5star'", true}};
+  for (const auto& [rule, passes] : cases) {
+    server->data.put("Zone1.xml", std::string("<data><zone><difficulty type='story'><nodes>"
+                                              "<node id='1'><battles><battle><restrictions>"
+                                              "<restriction ") +
+                                      rule +
+                                      "/></restrictions>"
+                                      "<pets><pet id='1' skillSlots='1'/></pets></battle>"
+                                      "</battles></node></nodes></difficulty></zone></data>");
+    EXPECT_EQ(enter(1, STORY, 1), passes ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
+  }
+}
+
+TEST_F(Campaign, EveryMoveIsCheckedAndAnswered) {
+  logIn("veteran");
+  ASSERT_EQ(enter(3, HARD, 1), 0);
+  const auto skill = [](int pet, int id, int side) {
+    return ServerObject()
+        .setInteger(PET_NAME, pet)
+        .setInteger(BATTLE_SKILL_ID, id)
+        .setInteger(BATTLE_TARGET_PLAYER_INDEX, side)
+        .setInteger(BATTLE_TARGET_PET_INDEX, 0);
+  };
+  const std::pair<int, ServerObject> moves[] = {
+      {BattleAction::SKILL, skill(37, 1, 1)},  // not that pet's turn
+      {BattleAction::SKILL, skill(36, 1, 0)},
+      {BattleAction::SKILL, {}},
+      {BattleAction::REVIVE, {}},
+      {BattleAction::SEND_CURRENT_PET, ServerObject().setInteger(BATTLE_CURRENT_PET_INDEX, 1)},
+      {BattleAction::SKILL_TIMEOUT, {}}};
+  for (const auto& [action, keys] : moves) {
+    const auto answer = send(action, keys);
+    ASSERT_THAT(codesOf(answer), ElementsAre(BattleAction::CURRENT_PLAYER)) << keys.dump();
+    EXPECT_EQ(answer[0].getInteger(BATTLE_CURRENT_PET_INDEX), 0);
+  }
+  EXPECT_EQ(codesOf(send(BattleAction::SKILL, skill(36, 1, 1))).at(0), BattleAction::SKILL);
+  const Json before = player->state.at(CHARACTER_ZONES);
+  EXPECT_THAT(codesOf(send(BattleAction::CONCEDE)),
+              ElementsAre(BattleAction::CONCEDE, BattleAction::COMPLETE));
+  EXPECT_EQ(player->state.at(CHARACTER_ZONES), before);
+}
+
+TEST_F(Campaign, AFaintedTeamCanBeRevivedOnceForGems) {
+  logIn("veteran");
+  setTeam({6});
+  set(CHARACTER_CREDITS, 19);
+  ASSERT_EQ(enter(3, HARD, 1), 0);
+  ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
+  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty());
+  EXPECT_EQ(errorOf(send(BattleAction::REVIVE).at(0)), ErrorCode::INSUFFICIENT_FUNDS);
+  set(CHARACTER_CREDITS, 25);
+  const auto revived = send(BattleAction::REVIVE);
+  EXPECT_THAT(codesOf(revived), ElementsAre(BattleAction::REVIVE, BattleAction::HEALTH_CHANGE,
+                                            BattleAction::CURRENT_PLAYER));
+  EXPECT_EQ(revived.at(0).getInteger(CHARACTER_CREDITS), 5);
+  const ServerObject end = playOut();
+  EXPECT_EQ(end.getInteger(ACTION_TYPE), BattleAction::COMPLETE);
+  EXPECT_EQ(end.getInteger(BATTLE_PLAYER_INDEX), 1);
+}
+
+TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
+  logIn("veteran");
+  set("_boosts", {{{ITEM_ID, 3}, {"end", Loop::wallClock() + 1000}}});
+  ASSERT_EQ(enter(1, STORY, 10), 0);
+  const ServerObject results = playOut();
+  EXPECT_EQ(results.getInteger(BATTLE_GOLD), 100);
+  EXPECT_EQ(results.getInteger(BATTLE_EXP), 844);
+  EXPECT_EQ(player->state.at(CHARACTER_ZONES)[0].at(ZONE_COMPLETES), 2);
+}
+
+TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
+  logIn("veteran");
+  const auto reset = [&](int difficulty) { return client->ask(ACCOUNT, 8, zone(1, difficulty)); };
+  EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
+  EXPECT_NE(errorOf(reset(STORY)), 0);
+  const double stamp = reset(HEROIC).getNumber(ZONE_RESET_STAMP);
+  EXPECT_NEAR(stamp, Loop::wallClock() + 8 * 3'600'000, 1);
+  EXPECT_EQ(enter(1, HEROIC, 2), NOT_OPEN);
+  ASSERT_EQ(enter(1, HEROIC, 1), 0);
+  EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
+  EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
+  EXPECT_NE(errorOf(reset(HEROIC)), 0);
+}
+
+TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
+  logIn("veteran");
+  const Waves team{fightersOf(*server, *player, 0)};
+  const CombatRules rules = combatRules(*server);
+  for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
+    for (const auto& battle :
+         server->data.root(zone.attribute("xml").value()).select_nodes("//battle")) {
+      Combat combat(rules, team, enemiesOf(*server, battle.node()), 1);
+      for (int i = 0; i < 1000 && !combat.winner(); ++i) combat.autoMove();
+      EXPECT_EQ(combat.winner(), 0) << battle.node().parent().parent().attribute("name").value();
+    }
+  }
+}
+
+TEST_F(Campaign, ABattleEndsWithItsConnection) {
+  logIn("veteran");
+  ASSERT_EQ(enter(1, STORY, 1), 0);
+  server->control("drop");
+  EXPECT_THAT(server->rooms, IsEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,232 @@
+#include <gmock/gmock.h>
+
+#include "es/BattleAction.h"
+#include "es/EsConstants.h"
+#include "localserver/battle/Combat.h"
+
+using namespace localserver;
+using namespace EsConstants;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr const char* book = R"(<data>
+  <types><type link="none"/><type link="fire"/><type link="leaf"/></types>
+  <fx><fx link="unused"/><fx link="bang"/></fx>
+  <modifiers>
+    <modifier attackerType="fire" defenderType="leaf" damageMultiplier="0.3"/>
+    <modifier attackerType="leaf" defenderType="fire" damageMultiplier="-0.3"/>
+  </modifiers>
+  <skills>
+    <skill link="hit" selectTarget="enemyteam">
+      <action type="healthchange" stat="attack" multiplier="-1" target="select" fx="bang"/></skill>
+    <skill link="spell" selectTarget="enemyteam" cooldown="2">
+      <action type="healthchange" stat="magic" multiplier="-1" target="selectteam"/></skill>
+    <skill link="drain" selectTarget="enemyteam">
+      <action type="healthdrain" stat="attack" multiplier="-1" target="select"/></skill>
+    <skill link="heal" selectTarget="selfteam">
+      <action type="buffremovenegative" target="select"/>
+      <action type="healthchange" stat="magic" multiplier="1" target="select"/></skill>
+    <skill link="poison" selectTarget="enemyteam"><action target="select">
+      <buff type="negative" duration="2"><trigger type="turnstart">
+        <action type="healthtotalperc" minAmount="-60" maxAmount="-60" target="self"/>
+      </trigger></buff></action></skill>
+    <skill link="stun" selectTarget="enemyteam"><action target="select">
+      <buff type="negative" duration="1"><effect type="stun"/></buff></action></skill>
+    <skill link="guard"><action type="shield" minAmount="70" maxAmount="70" target="self">
+      <buff duration="2"><effect type="damagetakenmult" amount="-50"/></buff></action></skill>
+    <skill link="rally" instant="true"><action target="selfteam">
+      <buff duration="1"><effect type="damagegivenmult" amount="25"/></buff></action></skill>
+    <skill link="rest"/>
+  </skills></data>)";
+
+enum { HIT = 1, SPELL, DRAIN, HEAL, POISON, STUN, GUARD, RALLY, REST };
+constexpr Combat::Place FRIEND{0, 0}, ENEMY{1, 0};
+
+// Attack, magic, armor, resist, health and luck.
+Fighter pet(Stats stats = {0, 100, 200, 0, 0, 1000, 0}, const char* element = "none") {
+  Fighter fighter{Json::object(), stats, element, {}};
+  for (const char* link :
+       {"hit", "spell", "drain", "heal", "poison", "stun", "guard", "rally", "rest"})
+    fighter.skills.emplace(fighter.skills.size() + 1, link);
+  return fighter;
+}
+
+Fighter weakling() { return pet({0, 100, 200, 0, 0, 100, 0}); }
+
+CombatRules rules() {
+  pugi::xml_document document;
+  document.load_string(book);
+  return {document.document_element(), document.document_element()};
+}
+
+struct Match : Combat {
+  Match(const Waves& first = {{pet()}}, const Waves& second = {{pet()}}, unsigned seed = 1)
+      : Combat(rules(), first, second, seed) {
+    takeActions();
+  }
+
+  void use(int skill, std::optional<Place> target = {}) { EXPECT_TRUE(useSkill(skill, target)); }
+  int health(int side, int place = 0) const {
+    return describe(side).at(BATTLE_PETS).at(place).at(BATTLE_PET_CURRENT_HEALTH);
+  }
+  int acting() const { return turnAction().at(BATTLE_CURRENT_PET_INDEX); }
+  std::vector<int> told() {
+    std::vector<int> codes;
+    for (const Json& action : takeActions()) codes.push_back(action.at(ACTION_TYPE));
+    return codes;
+  }
+};
+
+TEST(CombatDamage, FollowsDefenceElementsAndLuck) {
+  const struct {
+    const char* what;
+    int skill, armor, resist, luck;
+    const char *attacker, *defender;
+    int damage;
+  } cases[] = {{"plain", HIT, 0, 0, 0, "none", "none", 100},
+               {"armor", HIT, 80, 400, 0, "none", "none", 80},
+               {"resist", SPELL, 400, 80, 0, "none", "none", 180},
+               {"a third always hurts", HIT, 4000, 0, 0, "none", "none", 33},
+               {"strong", HIT, 80, 0, 0, "fire", "leaf", 104},
+               {"weak", HIT, 0, 0, 0, "leaf", "fire", 70},
+               {"critical", HIT, 0, 0, 400, "fire", "leaf", 195}};
+  for (const auto& each : cases) {
+    Match match({{pet({0, 100, 200, 0, 0, 1000, each.luck}, each.attacker)}},
+                {{pet({0, 0, 0, each.armor, each.resist, 1000, 0}, each.defender)}});
+    match.use(each.skill, ENEMY);
+    EXPECT_EQ(1000 - match.health(1), each.damage) << each.what;
+    EXPECT_EQ(match.tally(0).damage, each.damage) << each.what;
+  }
+}
+
+TEST(CombatDamage, AHitIsToldInTheOrderOfItsReplay) {
+  Match match({{pet({0, 100, 0, 0, 0, 1000, 0}, "fire")}},
+              {{pet({0, 0, 0, 0, 0, 1000, 0}, "leaf")}});
+  match.use(HIT, ENEMY);
+  EXPECT_EQ(match.takeActions(), Json::parse(R"([
+    {"act0": 7, "bat1": 0, "bat3": 0, "bat29": 1, "bat31": [0, 0, 0, 0, 0, 0, 0, 0, 0, 0]},
+    {"act0": 8, "bat1": 1, "bat3": 0, "bat27": 1},
+    {"act0": 4, "bat1": 1, "bat3": 0, "bat5": 870, "bat10": -130, "bat17": 30, "bat26": false,
+     "bat18": 1},
+    {"act0": 3, "bat8": 1, "bat9": 0}])"));
+}
+
+TEST(CombatMoves, ForbiddenOnesChangeNothing) {
+  Match match({{pet()}}, {{weakling(), pet()}});
+  match.use(HIT, ENEMY);
+  match.use(REST);
+  match.use(SPELL, Combat::Place{1, 1});
+  match.use(REST);
+  match.takeActions();
+  const std::pair<int, std::optional<Combat::Place>> moves[] = {
+      {HIT, ENEMY}, {HIT, FRIEND},     {HIT, {}},        {HIT, {{1, 7}}}, {HIT, {{2, 1}}},
+      {0, {}},      {SPELL, {{1, 1}}}, {HEAL, {{1, 1}}}, {99, {}},        {-1, {}}};
+  for (const auto& [skill, target] : moves) EXPECT_FALSE(match.useSkill(skill, target)) << skill;
+  EXPECT_FALSE(match.handTurnTo(1));
+  EXPECT_THAT(match.told(), ElementsAre());
+}
+
+TEST(CombatTurns, EveryPetThatStandsActsOnceInARound) {
+  Match match({{pet(), weakling(), pet()}}, {{pet()}});
+  std::vector<int> order;
+  for (int i = 0; i < 9; ++i) {
+    order.push_back(match.turn() * 10 + match.acting());
+    i == 5 ? match.use(HIT, Combat::Place{0, 1}) : match.use(REST);
+  }
+  EXPECT_THAT(order, ElementsAre(0, 10, 1, 2, 0, 10, 2, 0, 10));
+}
+
+TEST(CombatTurns, ACooldownLastsSoManyOwnTurns) {
+  Match match;
+  std::vector<bool> ready;
+  for (int i = 0; i < 5; ++i) {
+    ready.push_back(match.useSkill(SPELL, ENEMY));
+    if (!ready.back()) match.use(REST);
+    match.use(REST);
+  }
+  EXPECT_THAT(ready, ElementsAre(true, false, false, true, false));
+}
+
+TEST(CombatBuffs, AnInstantSkillHelpsInItsOwnTurnAndOnce) {
+  Match match;
+  match.use(RALLY);
+  EXPECT_FALSE(match.useSkill(RALLY, {}));
+  match.use(HIT, ENEMY);
+  match.use(REST);
+  match.use(HIT, ENEMY);
+  EXPECT_EQ(match.health(1), 1000 - 125 - 100);
+}
+
+TEST(CombatBuffs, AGuardAndItsShieldWearOff) {
+  Match match;
+  match.use(GUARD);
+  std::vector<int> health;
+  for (int i = 0; i < 3; ++i) {
+    match.use(HIT, FRIEND);
+    health.push_back(match.health(0));
+    match.use(REST);
+  }
+  EXPECT_THAT(health, ElementsAre(1000, 970, 870));
+}
+
+TEST(CombatBuffs, AStunCostsOneTurn) {
+  Match match;
+  match.use(STUN, ENEMY);
+  EXPECT_FALSE(match.useSkill(HIT, FRIEND) || match.defend());
+  match.takeActions();
+  match.autoMove();
+  EXPECT_THAT(match.told(), ElementsAre(BattleAction::BUFF_REMOVE, BattleAction::CURRENT_PLAYER));
+  match.use(REST);
+  match.use(HIT, FRIEND);
+}
+
+TEST(CombatBuffs, PoisonDecidesABattleUnlessItIsCured) {
+  for (const bool cured : {false, true}) {
+    Match match;
+    match.use(POISON, ENEMY);
+    cured ? match.use(HEAL, ENEMY) : match.use(REST);
+    match.use(REST);
+    EXPECT_EQ(match.health(1), cured ? 600 : 0);
+    EXPECT_EQ(match.winner(), cured ? std::nullopt : std::optional(0));
+  }
+}
+
+TEST(CombatHealing, NeverGivesMoreThanWasTakenOrIsMissing) {
+  Match match({{pet({0, 500, 900, 0, 0, 1000, 0})}}, {{weakling(), pet()}});
+  match.use(REST);
+  match.use(SPELL, FRIEND);
+  match.use(REST);
+  match.use(DRAIN, ENEMY);
+  EXPECT_EQ(match.health(0), 900);
+  match.use(REST);
+  match.use(HEAL, FRIEND);
+  EXPECT_EQ(match.health(0), 1000);
+}
+
+TEST(CombatWaves, TheNextOneEntersAndTheVictorsGoOn) {
+  Match match({{pet()}}, {{weakling()}, {weakling(), weakling()}});
+  match.use(HIT, ENEMY);
+  EXPECT_THAT(match.told(),
+              ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
+                          BattleAction::PET_ADD, BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE,
+                          BattleAction::CURRENT_PLAYER));
+  EXPECT_EQ(match.turn(), 0);
+  EXPECT_FALSE(match.useSkill(HIT, ENEMY)) << "each pet has an index of its own";
+  match.use(SPELL, Combat::Place{1, 2});
+  EXPECT_EQ(match.winner(), 0);
+  EXPECT_EQ(match.tally(1).fainted, 3);
+  EXPECT_FALSE(match.useSkill(REST, {}));
+}
+
+TEST(CombatAutoPlay, IsTheSameForTheSameSeed) {
+  const auto play = [](unsigned seed) {
+    Match match({{pet(), pet()}}, {{pet(), pet()}}, seed);
+    for (int i = 0; i < 40; ++i) match.autoMove();
+    return match.takeActions();
+  };
+  EXPECT_EQ(play(5), play(5));
+  EXPECT_NE(play(5), play(6));
+}
+
+}  // namespace
