@@ -81,6 +81,14 @@ struct BundleRef {
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const { return itemsRef.getTopPrizes(vipLevel); }
   // How often the player may still buy it.
   int calculateBuysRemaining() const;
+  // How many of those cost nothing.
+  int freeBuys() const;
+  // How many of so many units have to be paid for.
+  int paidBuys(int qty) const { return std::max(0, qty - freeBuys()); }
+  // Whether the player's counter has reached a limit that can run out.
+  bool soldOut() const;
+  // The date at which a free bag that is used up now is there again.
+  double nextFreeDate() const;
   // The one of its items that the tile shows, or none.
   Ref<ItemData> getItemDataForDisplayItem() const;
   // Whether the shop may offer it to the player, now and on this platform. A time from one date to

@@ -47,6 +47,12 @@ Record<StarterPackRef> StarterPacks::getNewestStarterPackRef() const {
   return pack && pack->starterPack() ? pack : nullptr;
 }
 
+std::optional<double> StarterPacks::newestEndDate() const {
+  const StarterPackData* newest = getNewestData();
+  if (!newest || newest->endTime - ServerPlugin::getDate() / 1000 < 1) return std::nullopt;
+  return newest->endTime * 1000;
+}
+
 const StarterPackData* StarterPacks::getNewPack() {
   for (StarterPackData& pack : packs_)
     if (std::exchange(pack.isNew, false)) return &pack;

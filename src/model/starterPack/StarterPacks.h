@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "es/ServerObject.h"
@@ -29,6 +30,8 @@ class StarterPacks {
   const StarterPackData* getNewestData() const;
   // Its pack; none when the player can't have it.
   Record<StarterPackRef> getNewestStarterPackRef() const;
+  // The date at which it ends; none without a whole second left.
+  std::optional<double> newestEndDate() const;
   // Each new offer once, then none.
   const StarterPackData* getNewPack();
   // Closes the offers whose time is over.

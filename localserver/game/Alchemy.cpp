@@ -1,0 +1,101 @@
+// The alchemy store: each day a few badges for dust, and other ones for a fee.
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Shop.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr double DAY = 86'400'000;
+constexpr int FUSION_SHOP = 1, DUST = 10;
+constexpr int SHELVES = 6, BADGES = 5;  // offers, and badges in each
+constexpr int REFRESH_FEE = 10;         // and as much more with each refresh of the day
+
+// Of pets that differ, since a purchase names nothing but the item.
+Json newStock(const Server& server, Player& player) {
+  std::vector<pugi::xml_node> pets;
+  for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
+    if (pet.attribute("visible").as_bool(true)) pets.push_back(pet);
+  Json stock = Json::array();
+  while (stock.size() < SHELVES && !pets.empty()) {
+    const auto pet = pets.begin() + static_cast<int>(chance(player) * std::ssize(pets));
+    const int price = BADGES * gradeOf(server, *pet).attribute("fusionDustToBuy").as_int();
+    stock.push_back({{REFRESH_STORE_ITEM,
+                      {{REFRESH_STORE_ITEM_ID, pet->attribute("id").as_int()},
+                       {REFRESH_STORE_ITEM_TYPE, SHARD},
+                       {REFRESH_STORE_ITEM_QTY, BADGES},
+                       {REFRESH_STORE_ITEM_COST, price},
+                       {REFRESH_STORE_ITEM_COST_TYPE, DUST},
+                       {REFRESH_STORE_ITEM_IS_SOLD, false}}}});
+    pets.erase(pet);
+  }
+  return stock;
+}
+
+// The player's store of today.
+Json& storeOf(Session& session, const ServerObject& request) {
+  if (request.getInteger(REFRESH_STORE_TYPE) != FUSION_SHOP)
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  Json& store = session.player->state["_alchemy"];
+  const double now = Loop::wallClock();
+  if (store.is_null() || store.at(REFRESH_STORE_EXPIRATION) <= now)
+    store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
+             {REFRESH_STORE_EXPIRATION, (std::floor(now / DAY) + 1) * DAY},
+             {REFRESH_STORE_REFRESH_COST, REFRESH_FEE},
+             {REFRESH_STORE_REFRESH_COST_TYPE, DUST},
+             {REFRESH_STORE_ITEMS, newStock(session.server, *session.player)}};
+  return store;
+}
+
+Json withBalance(Session& session, Json reply) {
+  reply[REFRESH_STORE_REFRESH_COST_ITEM] = countOf(*session.player, CURRENCY, DUST);
+  return reply;
+}
+
+Json getStore(Session& session, const ServerObject& request) {
+  return withBalance(session, storeOf(session, request));
+}
+
+Json refresh(Session& session, const ServerObject& request) {
+  Json& store = storeOf(session, request);
+  const int fee = store.at(REFRESH_STORE_REFRESH_COST);
+  pay(*session.player, {CURRENCY, DUST, fee}, ErrorCode::INSUFFICIENT_REFRESH_SHOP);
+  store[REFRESH_STORE_REFRESH_COST] = fee + REFRESH_FEE;
+  store[REFRESH_STORE_ITEMS] = newStock(session.server, *session.player);
+  return withBalance(session, store);
+}
+
+Json buy(Session& session, const ServerObject& request) {
+  const int id = request.getInteger(REFRESH_STORE_ITEM_ID);
+  const int type = request.getInteger(REFRESH_STORE_ITEM_TYPE);
+  for (Json& shelf : storeOf(session, request).at(REFRESH_STORE_ITEMS)) {
+    Json& offer = shelf.at(REFRESH_STORE_ITEM);
+    if (offer.at(REFRESH_STORE_ITEM_ID) != id || offer.at(REFRESH_STORE_ITEM_TYPE) != type) continue;
+    if (offer.at(REFRESH_STORE_ITEM_IS_SOLD)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+    pay(*session.player, {CURRENCY, DUST, offer.at(REFRESH_STORE_ITEM_COST)},
+        ErrorCode::INSUFFICIENT_REFRESH_SHOP);
+    offer[REFRESH_STORE_ITEM_IS_SOLD] = true;
+    Json reply =
+        give(session.server, *session.player, Item(type, id, offer.at(REFRESH_STORE_ITEM_QTY)));
+    reply.update(offer);
+    return withBalance(session, reply);
+  }
+  throw Refusal{ErrorCode::INVALID_BUNDLE};
+}
+
+const Answers answers{
+    {ServerPlugin::REFRESH_STORE_DALC, 1, getStore},
+    {ServerPlugin::REFRESH_STORE_DALC, 2, refresh},
+    {ServerPlugin::REFRESH_STORE_DALC, 3, buy},
+};
+
+}  // namespace
+}  // namespace localserver

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "localserver/Server.h"
+
+namespace localserver {
+
+// What a player can buy: a <bundle> of BundleBook.xml, or the player's <pool> of a starter pack.
+struct Offer {
+  static constexpr int FIRST_PACK = 9000;  // a pack is sold under its number with this added
+
+  bool isPack() const { return id >= FIRST_PACK; }
+  pugi::xml_node cost() const { return isPack() ? record : record.child("cost"); }
+  // Both are empty unless it costs money.
+  std::string productID() const { return cost().attribute("productID").value(); }
+  std::string price() const { return cost().attribute("price").value(); }
+
+  int id;
+  pugi::xml_node record;
+};
+
+// From the player's variant of the shop. Refused when that has none.
+Offer findOffer(const Server& server, const Player& player, int id);
+
+// Whether it is on sale for the player now, and within its limit.
+bool mayBuy(const Server& server, Player& player, const Offer& offer, int count = 1);
+
+// Hands over what was paid for, counts the purchase and adds its VIP points. Gives the reply.
+Json deliver(Session& session, const Offer& offer, int count = 1);
+
+// The contents of one unit, drawn by chance for a grab bag, without counting as a purchase.
+Json giveContents(const Server& server, Player& player, const Offer& offer);
+
+// Begins the new periods of the player's purchase counters and closes the packs that have run out.
+void renewShop(const Server& server, Player& player);
+
+// Opens the starter packs whose level the player has reached, and tells a player who is in the game.
+void offerStarterPacks(const Server& server, Player& player);
+
+// A number from 0 up to 1. Each player has their own series, the same on every machine.
+double chance(Player& player);
+
+}  // namespace localserver

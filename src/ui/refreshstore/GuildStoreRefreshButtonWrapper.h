@@ -1,0 +1,13 @@
+#pragma once
+
+#include "runtime/display/StateButton.h"
+#include "ui/game/GameSprite.h"
+
+// The button that buys a store a new stock, with the icon of what that is paid in beside it. A
+// click on either reaches whoever listens here.
+class GuildStoreRefreshButtonWrapper : public GameSprite {
+ public:
+  explicit GuildStoreRefreshButtonWrapper(int currencyID);
+
+  StateButton& button() const { return child<StateButton>("button"); }
+};

@@ -1,0 +1,159 @@
+#include "ui/refreshstore/RefreshStoreWindow.h"
+
+#include "dalcs/RefreshStoreDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/item/ItemLootWindow.h"
+#include "ui/refreshstore/GuildStoreRefreshButtonWrapper.h"
+#include "ui/shop/RevampedShopPopupPanel.h"
+#include "ui/shop/RevampedShopTile.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr double RETRY_SECONDS = 60;
+
+// Every reply tells what the player has left of the currency that refreshes are paid in.
+void takeBalance(const ServerObject& reply, int currencyID) {
+  Character::current()->setItemQty(CurrencyBook::lookup(currencyID),
+                                   reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
+}
+
+void showRefusal(int code, int currencyID) {
+  if (code == ErrorCode::INSUFFICIENT_REFRESH_SHOP)
+    DialogManager::showError(LangBook::lookupString("general", "insufficient_refresh_shop",
+                                                    CurrencyRef::getCurrencyName(currencyID)));
+  else
+    DialogManager::showErrorCode(code);
+}
+
+}  // namespace
+
+void RefreshStoreWindow::open(DisplayObject* parent) {
+  ask(RefreshStoreDALC::doGetRefreshStore(RefreshStoreTypes::FUSION_SHOP), Character::current(),
+      [parent = Weak(parent)](DALCEvent& reply) {
+        DialogManager::showDialog(
+            make<RefreshStoreWindow>(LangBook::lookupString("title", "shard_alchemy"),
+                                     RefreshStoreData::fromEsObject(reply.esob)),
+            parent.get());
+      });
+}
+
+RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreData store)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = title}),
+      name_(title),
+      store_(std::move(store)),
+      refreshBtn_(make<GuildStoreRefreshButtonWrapper>(store_.refreshCostType)),
+      balance_(Art::create("RefreshStoreBalance")) {
+  setContent(Art::create("RefreshStoreWindow"));
+  setBottomContent(balance_);
+  row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
+  if (const Record<CurrencyRef> currency = CurrencyBook::lookup(store_.refreshCostType))
+    Util::showPicture(balance_->child("placeholderIcon"), currency->icon());
+
+  Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
+  refreshBtn_->on(event::click, this, [this] {
+    confirm(LangBook::lookupString("shop", "buy_refresh_title"),
+            LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
+            [this] {
+              restock(RefreshStoreDALC::doPurchaseRefresh(store_.storeType),
+                      [this](int error) { showRefusal(error, store_.refreshCostType); });
+            });
+  });
+
+  countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
+    return "Resets in: " + Util::prettyTimeFormat(left);
+  });
+  countdown_->on(event::complete, this, [this] { fetchExpired(false); });
+  startCountdown();
+  RefreshStoreWindow::update();
+}
+
+RefreshStoreWindow::~RefreshStoreWindow() = default;
+
+// A stock that has expired already is not asked for again at once.
+void RefreshStoreWindow::startCountdown() {
+  countdown_->setCountDownTo(std::max(store_.expiration, ServerPlugin::getDate() + 1000));
+}
+
+void RefreshStoreWindow::update() {
+  RevampedShopPopupPanel::Tiles tiles;
+  for (const RefreshStoreItemData& item : store_.items) {
+    const auto tile = make<RevampedShopTile>(item.toFakeBundleRef());
+    tile->name = "offer" + std::to_string(tiles.size());
+    tile->removeEventListeners();
+    tile->on(event::click, this, [this, item] {
+      confirm("Buy Item", "Are you sure you want to purchase " + item.itemRef->name() + "?",
+              [this, item] { buy(item); });
+    });
+    tiles.push_back(tile);
+  }
+  row_->updateTiles(std::move(tiles), false);
+  Util::setButtonText(refreshBtn_->button(), "Refresh: " + std::to_string(store_.refreshCost));
+  balance_->child<TextField>("balanceTxt")
+      .setText(Util::numberFormat(
+          Character::current()->getItemQty(CurrencyBook::lookup(store_.refreshCostType))));
+}
+
+void RefreshStoreWindow::confirm(const std::string& title, const std::string& question,
+                                 std::function<void()> yes) {
+  AudioManager::playClick();
+  const auto dialog = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
+  dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));
+  DialogManager::showDialog(dialog, this);
+}
+
+void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
+  const auto credit = [currency = store_.refreshCostType](DALCEvent& reply) {
+    if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob))
+      Character::current()->addItem(bought);
+    takeBalance(reply.esob, currency);
+  };
+  const auto show = [this](DALCEvent& reply) {
+    store_.setItemSold(reply.esob.getInteger(REFRESH_STORE_ITEM_ID),
+                       reply.esob.getInteger(REFRESH_STORE_ITEM_TYPE));
+    update();
+    if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob))
+      DialogManager::showDialog(make<RevampedItemLootWindow>(bought));
+  };
+  ask(RefreshStoreDALC::doPurchaseItem(store_.storeType, item.itemRef->id(),
+                                       item.itemRef->itemType()),
+      this, show,
+      {.apply = credit,
+       .showError = false,
+       .failed = [currency = item.costType](DALCEvent& reply) { showRefusal(reply.error(), currency); }});
+}
+
+void RefreshStoreWindow::restock(const Request& request, std::function<void(int)> failed) {
+  const auto pay = [](DALCEvent& reply) {
+    takeBalance(reply.esob, reply.esob.getInteger(REFRESH_STORE_REFRESH_COST_TYPE));
+  };
+  const auto show = [this](DALCEvent& reply) {
+    store_ = RefreshStoreData::fromEsObject(reply.esob);
+    startCountdown();
+    update();
+  };
+  ask(request, this, show,
+      {.apply = pay,
+       .showError = false,
+       .failed = [failed = std::move(failed)](DALCEvent& reply) { failed(reply.error()); }});
+}
+
+// A server that refuses is asked again now and then, and the player is told only once.
+void RefreshStoreWindow::fetchExpired(bool quietly) {
+  restock(RefreshStoreDALC::doGetRefreshStore(store_.storeType), [this, quietly](int error) {
+    if (!quietly) showRefusal(error, store_.refreshCostType);
+    Loop::later(RETRY_SECONDS, this, [this] { fetchExpired(true); });
+  });
+}

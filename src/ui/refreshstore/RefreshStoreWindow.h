@@ -1,0 +1,36 @@
+#pragma once
+
+#include "model/refreshstore/RefreshStoreData.h"
+#include "ui/basicwindow/BasicWindow.h"
+
+class CountDownTimer;
+class DALCEvent;
+class GuildStoreRefreshButtonWrapper;
+class RevampedShopPopupPanel;
+struct Request;
+
+// A store whose few offers are replaced when their time is over, or for a fee.
+class RefreshStoreWindow : public BasicWindow {
+ public:
+  // Fetches the alchemy store and shows it. The parent is hidden meanwhile.
+  static void open(DisplayObject* parent = nullptr);
+
+  RefreshStoreWindow(const std::string& title, RefreshStoreData store);
+  ~RefreshStoreWindow() override;
+
+  void update() override;
+
+ private:
+  void startCountdown();
+  void confirm(const std::string& title, const std::string& question, std::function<void()> yes);
+  void buy(const RefreshStoreItemData& item);
+  void restock(const Request& request, std::function<void(int error)> failed);
+  void fetchExpired(bool quietly);
+
+  const std::string name_;
+  RefreshStoreData store_;
+  RevampedShopPopupPanel* row_;
+  Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
+  Ref<Sprite> balance_;
+  Ref<CountDownTimer> countdown_;
+};

@@ -1,0 +1,72 @@
+#include "ui/shop/Prizes.h"
+
+#include "model/pet/PetData.h"
+#include "model/pet/PetRef.h"
+#include "ui/assets/Asset.h"
+#include "ui/assets/IAnimationControl.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetPortrait.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace Prizes {
+
+Record<PetDisplayRef> petLook(const ItemRef& item) {
+  const auto* pet = dynamic_cast<const PetRef*>(&item);
+  const Record<PetTrainingRef> tier = pet ? pet->getFirstTrainingRef() : nullptr;
+  return tier ? Record<PetDisplayRef>(tier, &tier->display()) : nullptr;
+}
+
+Ref<Sprite> idlePet(const PetDisplayRef& look, double scale) {
+  const auto holder = make<GameSprite>();
+  const Ref<Asset> art = look.getAsset();
+  if (!art) return holder;
+  art->setScaleX(scale * look.scale() * (look.flipped() ? -1 : 1));
+  art->setScaleY(scale * look.scale());
+  const auto rest = [art = art.get()] {
+    if (auto* animated = dynamic_cast<IAnimationControl*>(art))
+      animated->playAnimation(PetRef::ANIMATION_IDLE);
+  };
+  art->loaded() ? rest() : art->once(event::complete, art, rest);
+  holder->add(art);
+  return holder;
+}
+
+void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
+  if (const auto pet = std::dynamic_pointer_cast<const PetRef>(item)) {
+    const auto portrait = make<PetPortrait>(make<PetData>(pet), false);
+    portrait->petPortraitBase().hidePower();
+    Util::showIn(placeholder, portrait);
+  } else {
+    Util::showPicture(placeholder, item->thumbnail());
+  }
+}
+
+bool showStars(DisplayObject& placeholder, const ItemRef& item) {
+  constexpr int inOneRow = 6;
+  const bool has = item.itemType() == ItemRef::ITEM_TYPE_PET ||
+                   item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT;
+  Util::showIn(placeholder, has ? make<RarityStars>(item, true, true, inOneRow) : nullptr);
+  return has;
+}
+
+void inspect(const Record<ItemRef>& item, int quantity, DisplayObject* parent) {
+  DialogManager::showItem(item, {.parent = parent, .quantity = quantity, .forceLoot = true});
+}
+
+void fillTile(Sprite& tile, const ItemData& item) {
+  showPicture(tile.child("placeholder"), item.itemRef());
+  TextField& name = tile.child<TextField>("nameTxt");
+  name.setText(item.itemRef()->name());
+  Util::resizeText(name, 2);
+  if (!showStars(tile.child("placeholderStars"), *item.itemRef()))
+    tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
+  tile.mouseChildren = false;
+  tile.handCursor = true;
+  Util::addPressFeedback(&tile);
+  tile.on(event::click, &tile, [record = item.itemRef()] { inspect(record); });
+}
+
+}  // namespace Prizes

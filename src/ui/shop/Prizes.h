@@ -1,0 +1,27 @@
+#pragma once
+
+#include "model/item/ItemData.h"
+#include "runtime/display/Sprite.h"
+
+class PetDisplayRef;
+
+// How the screens of the shop picture what can be bought or won.
+namespace Prizes {
+
+// The untrained look of a pet; none for any other item.
+Record<PetDisplayRef> petLook(const ItemRef& item);
+// A pet at rest with its feet on the origin, once it has loaded.
+Ref<Sprite> idlePet(const PetDisplayRef& look, double scale);
+
+// The portrait of a pet, the thumbnail of anything else.
+void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
+// Only pets and equipment have stars: false for other items.
+bool showStars(DisplayObject& placeholder, const ItemRef& item);
+// Opens the item's window, in which it can only be looked at.
+void inspect(const Record<ItemRef>& item, int quantity = 1, DisplayObject* parent = nullptr);
+
+// Fills a tile of an offer's contents: "placeholder", "nameTxt", and "placeholderStars" or else
+// "qtyTxt". A click inspects the item.
+void fillTile(Sprite& tile, const ItemData& item);
+
+}  // namespace Prizes

@@ -1,0 +1,74 @@
+#include "ui/shop/RevampedBundlePopup.h"
+
+#include "model/audio/AudioManager.h"
+#include "runtime/art/Art.h"
+#include "ui/shop/Price.h"
+#include "ui/shop/Prizes.h"
+#include "ui/shop/RevampedShopTile.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/RowList.h"
+#include "ui/vip/VIPBonusPoints.h"
+
+namespace {
+
+class BundleItemTile : public GameSprite {
+ public:
+  static constexpr double TILE_WIDTH = 106;
+
+  explicit BundleItemTile(const ItemLoot& entry) {
+    Art::fill(*this, "BundleItemTile");
+    child("vipBadge").setVisible(entry.vipLevel > 0);
+    Prizes::fillTile(*this, *entry.itemData);
+  }
+};
+
+}  // namespace
+
+RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
+    : RevampedBundlePopupBase(tile, "RevampedBundlePopup", BasicWindowConstants::panelSmall),
+      buyButton_(content().child<StateButton>("buyBtn")),
+      items_(RowList::in(content().child("placeholderItems"),
+                         {.pitch = BundleItemTile::TILE_WIDTH, .horizontal = true})) {
+  describe();
+  auto& points = content().child<VIPBonusPoints>("vipBonus");
+  points.setVisible(bundleRef()->costRef.isMoney);
+  points.setBonus(bundleRef()->vipExp);
+  if (addWatchButton()) buyButton_.setX(buyButton_.x() - buyButton_.width() / 2);
+  buyButton_.on(event::click, this, &RevampedBundlePopup::onClick);
+  RevampedBundlePopup::updateContent();
+}
+
+void RevampedBundlePopup::describe() {
+  auto& limit = content().child<TextField>("specialText");
+  limit.setText(specialText());
+  Util::resizeText(limit, 4);
+  content().child("specialBG").setVisible(!specialText().empty());
+
+  make<CountDownTimer>(&content().child<TextField>("expireText"), [](double seconds) {
+    return seconds > 0 ? "EXPIRES: " + Util::prettyTimeFormat(seconds) : "";
+  })->setCountDown(tile_->timeRemaining());
+
+  auto& description = content().child<TextField>("descTxt");
+  description.setText(bundleRef()->purchaseDesc);
+  Util::resizeText(description, 0);
+  Util::verticalAlignTextfield(description, bundleRef()->purchaseDesc);
+  if (specialText().empty() && tile_->timeRemaining() == 0)
+    description.setY(description.y() - limit.height());
+}
+
+void RevampedBundlePopup::updateContent() {
+  Price::of(*bundleRef()).writeOn(buyButton_);
+  createTiles();
+}
+
+void RevampedBundlePopup::createTiles() {
+  const std::vector<ItemLoot> entries = shownContents();
+  items_.setRows(static_cast<int>(entries.size()),
+                 [entries](int index) { return make<BundleItemTile>(entries[index]); });
+}
+
+void RevampedBundlePopup::onClick() {
+  AudioManager::playClick();
+  buyItem(1);
+}

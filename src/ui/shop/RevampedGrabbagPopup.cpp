@@ -1,0 +1,104 @@
+#include "ui/shop/RevampedGrabbagPopup.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/shop/Price.h"
+#include "ui/shop/Prizes.h"
+#include "ui/shop/RevampedShopTile.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+constexpr int TEN = 10;
+
+bool severalFree(int free) { return free >= 2 && free <= 999; }
+
+// One prize with its chance.
+class RevampedGrabbagPopupTile : public GameSprite {
+ public:
+  static constexpr double TILE_HEIGHT = 56;
+
+  RevampedGrabbagPopupTile(const ItemLoot& entry, double totalWeight) {
+    Art::fill(*this, "RevampedGrabbagPopupTile");
+    Prizes::fillTile(*this, *entry.itemData);
+    const double percent = totalWeight > 0 ? 100 * entry.perc / totalWeight : 0;
+    // Weights that add up to 100 but for the last bit must not turn 4 into 3.99.
+    constexpr double precision = 1e6;
+    child<TextField>("dropRateTxt")
+        .setText("%" + decimal(roundHalfUp(percent * precision) / precision).substr(0, 4));
+  }
+};
+
+}  // namespace
+
+RevampedGrabbagPopup::RevampedGrabbagPopup(const Ref<RevampedShopTile>& tile)
+    : RevampedBundlePopupBase(tile, "RevampedGrabbagPopup", BasicWindowConstants::panelBlue),
+      prizes_(RowList::in(content().child("placeholderPrizes"),
+                          {.pitch = RevampedGrabbagPopupTile::TILE_HEIGHT, .scrollBar = false})),
+      allFreeBtn_(&content().child<StateButton>("allFreeBtn")) {
+  oneSummon().on(event::click, this, [this] {
+    AudioManager::playClick();
+    buyItem(1);
+    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
+                                             GameAnalyticsEventIDs::TUTORIAL_BUY_SELECT);
+  });
+  tenSummon().on(event::click, this, [this] {
+    AudioManager::playClick();
+    buyItem(many());
+  });
+  allFreeBtn_->on(event::click, this, [this] {
+    AudioManager::playClick();
+    buyItem(bundleRef()->freeBuys());
+  });
+  if (!severalFree(bundleRef()->freeBuys())) std::exchange(allFreeBtn_, nullptr)->detach();
+  addWatchButton();
+  resize();
+  RevampedGrabbagPopup::updateContent();
+}
+
+void RevampedGrabbagPopup::removeEventListeners() {
+  for (StateButton* button : {&oneSummon(), &tenSummon(), allFreeBtn_})
+    if (button) button->off(event::click, this);
+}
+
+int RevampedGrabbagPopup::many() const {
+  return bundleRef()->limitRef.removableLimit() ? buysRemaining() : TEN;
+}
+
+void RevampedGrabbagPopup::updateContent() {
+  Price::of(*bundleRef()).writeOn(oneSummon());
+  showTenSummon();
+  showPrizes();
+  if (!allFreeBtn_ || !allFreeBtn_->mouseEnabled) return;
+  const int free = bundleRef()->freeBuys();
+  Util::setButtonText(*allFreeBtn_, severalFree(free) ? std::to_string(free) + "x FREE" : "NO FREE");
+  if (!severalFree(free)) Util::disableButton(allFreeBtn_);
+}
+
+void RevampedGrabbagPopup::showTenSummon() {
+  auto& label = content().child<TextField>("tenLabel");
+  if (many() <= 1 || bundleRef()->costRef.isMoney) {
+    tenSummon().setVisible(false);
+    label.setVisible(false);
+    return;
+  }
+  Price::of(*bundleRef(), many()).writeOn(tenSummon());
+  const int free = bundleRef()->freeBuys(), paid = bundleRef()->paidBuys(many());
+  label.setText(free > 0 && paid > 0 ? "x" + std::to_string(paid) + " SUMMON + " +
+                                           std::to_string(free) + " FREE"
+                                     : "x" + std::to_string(many()) + " SUMMON");
+}
+
+void RevampedGrabbagPopup::showPrizes() {
+  // What is not shown has its chance too.
+  const double total =
+      ItemLoot::getListPercTotal(bundleRef()->getItems(Character::current()->vipLevel()));
+  const std::vector<ItemLoot> entries = shownContents();
+  prizes_.setRows(static_cast<int>(entries.size()), [entries, total](int index) {
+    return make<RevampedGrabbagPopupTile>(entries[index], total);
+  });
+}

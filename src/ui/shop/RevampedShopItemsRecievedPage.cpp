@@ -1,0 +1,333 @@
+#include "ui/shop/RevampedShopItemsRecievedPage.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "Project.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/bundles/BundleBook.h"
+#include "model/bundles/Bundles.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetUpgrades.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/Motion.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/shop/Price.h"
+#include "ui/shop/Prizes.h"
+#include "ui/shop/RevampedShopPopup.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/ProgressBar.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+constexpr double AUTO_OPEN_MILLISECONDS = 3000, ITEM_MILLISECONDS = 2000;
+constexpr double FADE = 0.5, PLATE_STAGGER = 0.2;  // seconds
+constexpr int LOOP_FIRST = 11;  // the frame at which the backdrop begins anew
+constexpr double PET_SCALE = 1.5;
+
+void fadeIn(DisplayObject& object, double seconds, TweenOptions options = {}) {
+  Tween::stop(&object);
+  object.setVisible(true);
+  object.setAlpha(0);
+  animate(&object, seconds, {.alpha = 1}, std::move(options));
+}
+
+void popIn(DisplayObject& object, double seconds, double delay) {
+  object.setScale(0);
+  fadeIn(object, seconds, {.delay = delay});
+  animate(&object, seconds, {.scaleX = 1, .scaleY = 1}, {.delay = delay, .ease = ease::backOut});
+}
+
+// One item of the summary.
+class ReceivedItemPlate : public GameSprite {
+ public:
+  explicit ReceivedItemPlate(const ItemData& received) {
+    Art::fill(*this, "ReceivedItemPlate");
+    const ItemRef& item = *received.itemRef();
+    const Record<PetDisplayRef> pet = Prizes::petLook(item);
+    Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
+    auto& text = child<TextField>("nameTxt");
+    text.setText(item.name() + " x" + Util::numberFormat(received.qty()));
+    Util::resizeText(text, 0);
+    if (!Prizes::showStars(child("placeholderStars"), item)) text.setY(-text.textHeight() / 2);
+    mouseChildren = false;
+    handCursor = true;
+    on(event::click, this, [record = received.itemRef()] { Prizes::inspect(record); });
+  }
+};
+
+}  // namespace
+
+struct RevampedShopItemsRecievedPage::Chest {
+  const char* symbol;
+  int flashFrame;
+  const char* sound;
+};
+
+const RevampedShopItemsRecievedPage::Chest& RevampedShopItemsRecievedPage::chestOf(int type) {
+  static constexpr Chest regular{"ChestRegular", 23, SoundRef::CHEST_OPENING},
+      advanced{"ChestAdvanced", 29, SoundRef::CHEST_OPENING},
+      crystal{"ChestFancy", 41, SoundRef::CRYSTAL_OPENING};
+  return type == CHEST_TYPE_REGULAR ? regular : type == CHEST_TYPE_ADVANCED ? advanced : crystal;
+}
+
+int RevampedShopItemsRecievedPage::getChestType(std::string_view crystalType) {
+  static constexpr std::pair<const char*, int> words[] = {
+      {"red", CHEST_TYPE_CRYSTAL},           {"yellow", CHEST_TYPE_CRYSTAL_SUMMON},
+      {"green", CHEST_TYPE_CRYSTAL_GREEN},   {"purple", CHEST_TYPE_CRYSTAL_PURPLE},
+      {"chest", CHEST_TYPE_REGULAR},         {"advanced", CHEST_TYPE_ADVANCED}};
+  for (const auto& [word, type] : words)
+    if (lowerCase(crystalType).find(word) != std::string::npos) return type;
+  return CHEST_TYPE_CRYSTAL;
+}
+
+RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> bundle,
+                                                             ItemList items, int qty, int chestType,
+                                                             std::function<void(int)> buyAgain,
+                                                             DisplayObject* popup)
+    : bundle_(std::move(bundle)),
+      items_(std::move(items)),
+      qty_(qty > 1 ? 10 : 1),
+      kind_(chestOf(chestType)),
+      buyAgain_(std::move(buyAgain)),
+      popup_(popup),
+      chest_(&dynamic_cast<Clip&>(*Art::create(kind_.symbol))) {
+  if (auto* shop = DialogManager::getDialogByClass<RevampedShopPopup>()) shop->remove();
+  Art::fill(*this, "RevampedShopItemsRecievedPage");
+  for (const char* name : {"bg", "scene", "show", "placeholderSummary"})
+    Util::anchor(&child(name), Util::POSITION_CENTER);
+  Clip& backdrop = child<Clip>("bg");
+  Util::coverScreen(&backdrop);
+  backdrop.goPlay(LOOP_FIRST);
+  backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
+  Util::setInput(&part("light"), false);
+  chest_->goStop(1);
+  createButtons();
+
+  const Character& player = *Character::current();
+  if (Droskans::SAVE_STATE().reducedAnimations() && player.railManager()->tutorialComplete())
+    createSummary();
+  else
+    createNonReduced();
+
+  MenuScreen* menu = MenuScreen::current();
+  if (menu && ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
+    menu->doGetCurrentElementalBoosts();
+  Droskans::PROJECT()->hideMenu();
+  if (popup_) popup_->setVisible(false);
+}
+
+RevampedShopItemsRecievedPage::~RevampedShopItemsRecievedPage() = default;
+
+StateButton& RevampedShopItemsRecievedPage::continueBtn() const {
+  return child<StateButton>("continueBtn");
+}
+
+StateButton& RevampedShopItemsRecievedPage::skipBtn() const {
+  return child<StateButton>("skipBtn");
+}
+
+void RevampedShopItemsRecievedPage::createButtons() {
+  skipBtn().setVisible(items_.size() > 1);
+  skipBtn().on(event::click, this, &RevampedShopItemsRecievedPage::createSummary);
+  continueBtn().on(event::click, this, [this] {
+    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
+                                             GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
+    remove();
+  });
+  const auto counters = Character::current()->bundles();
+  if (bundle_ && (!bundle_->limitRef.removableLimit() ||
+                  (counters && counters->getBundle(bundle_->id) && !bundle_->soldOut()))) {
+    offerAgain();
+  } else {
+    part("summon").removeChildren();
+    continueBtn().setX(Droskans::DEFAULT_CENTER.x);
+  }
+  Util::anchor(&continueBtn(), Util::POSITION_BOTTOM_CENTER);
+  Util::anchor(&part("summon"), Util::POSITION_BOTTOM_CENTER);
+}
+
+void RevampedShopItemsRecievedPage::offerAgain() {
+  summonBtn_ = &part("summon").child<StateButton>("summonBtn");
+  const int paid = bundle_->paidBuys(qty_);
+  part("summon").child<TextField>("summonTxt").setText(
+      qty_ == 1 && paid == 0 ? "FREE" : std::to_string(qty_) + "X SUMMON");
+  (paid == 0 ? Price::free() : Price::listed(bundle_->costRef, paid)).writeOn(*summonBtn_);
+  summonBtn_->on(event::click, this, [this] {
+    // A click that was meant for the scene must not spend anything.
+    if (buyAgain_ && !Tween::running(&part("summon"))) buyAgain_(qty_);
+  });
+}
+
+void RevampedShopItemsRecievedPage::createNonReduced() {
+  part("scene").child<TextField>("microText").setText(
+      std::string(AppInfo::isMobile() ? "Tap" : "Click") + " to receive loot!");
+  part("scene").child<Sprite>("placeholderShard").add(chest_);
+  chest_->name = "crystal";
+  chest_->mouseChildren = false;
+  chest_->handCursor = true;
+  chest_->once(event::click, this, &RevampedShopItemsRecievedPage::open);
+  child("bg").on(event::click, this, [this] { Util::click(chest_); });
+  autoOpenTimer_ = Timer::once(AUTO_OPEN_MILLISECONDS, this, [this] { Util::click(chest_); });
+  bounce();
+
+  part("show").setVisible(false);
+  prepareItem();
+  if (items_.size() == 1)
+    part("show").on(event::click, this, [this] { Prizes::inspect(items_[0]->itemRef()); });
+}
+
+void RevampedShopItemsRecievedPage::bounce() {
+  constexpr double height = 15;
+  const auto fall = [this] {
+    animate(chest_, 0.3, {.y = 0}, {.ease = ease::backInOut, .done = [this] { bounce(); }});
+  };
+  animate(chest_, 0.35, {.y = -height}, {.delay = 0.5, .ease = ease::backIn, .done = fall});
+}
+
+void RevampedShopItemsRecievedPage::open() {
+  stopTimers();
+  part("scene").child<TextField>("microText").setText("");
+  chest_->handCursor = false;
+  chest_->onFrame(kind_.flashFrame, this, [this] { Util::flashScreenToWhite(&part("light")); });
+  chest_->onFrame(chest_->frames(), this, [this] { onOpened(); });
+  chest_->goPlay(1);
+  AudioManager::playSound(kind_.sound);
+  itemTimer_ = Timer::every(ITEM_MILLISECONDS, this, [this] { onTick(); });
+}
+
+void RevampedShopItemsRecievedPage::onOpened() {
+  chest_->stop();
+  Tween::stop(chest_);
+  chest_->detach();
+  if (!summary_) presentItem();
+}
+
+void RevampedShopItemsRecievedPage::onTick() {
+  if (current_ + 1 < items_.size()) {
+    ++current_;
+    prepareItem();
+    presentItem();
+  } else if (items_.size() > 1) {
+    createSummary();
+  } else {
+    stopTimers();
+    showButtons(0);
+  }
+}
+
+void RevampedShopItemsRecievedPage::prepareItem() {
+  const ItemRef& item = *items_[current_]->itemRef();
+  Sprite& show = part("show");
+  const Record<PetDisplayRef> pet = Prizes::petLook(item);
+  const bool material = item.itemType() == ItemRef::ITEM_TYPE_MATERIAL;
+  Sprite& pedestal = show.child<Sprite>("placeholderPet");
+  Util::showIn(pedestal, nullptr);
+  if (pet) pedestal.add(Prizes::idlePet(*pet, PET_SCALE));
+  Util::showPicture(show.child("placeholderItem"),
+                    pet ? "" : material ? item.icon() : item.thumbnail());
+
+  Util::showIn(show.child("placeholderShards"), nullptr);
+  if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
+
+  Sprite& plate = show.child<Sprite>("namePlate");
+  auto& name = plate.child<TextField>("nameTxt");
+  name.setText("x" + Util::numberFormat(items_[current_]->qty()) + " " +
+               Util::upperCase(item.name()));
+  Util::resizeText(name, 0);
+  if (!Prizes::showStars(plate.child("placeholderStars"), item))
+    Util::showIn(plate.child("placeholderStars"),
+                 RarityStars::createStarsToCount(item.rarityID(), 0));
+}
+
+void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
+  const Record<PetRef> pet = PetBook::lookup(shard.id());
+  if (!pet) return;
+  const Character& player = *Character::current();
+  const Ref<ItemData> stack = player.inventory().getItem(shard.id(), ItemRef::ITEM_TYPE_SHARD);
+  const int have = stack ? stack->qty() : 0, needed = getShardsNeeded(*pet);
+  const Ref<Sprite> progress = Art::create("ShardProgress");
+  const Rect box = progress->child("placeholderBar").bounds();
+  const auto bar = make<ProgressBar>(0x5A23F5, box.width, box.height);
+  bar->setProgress(have < needed ? static_cast<double>(have) / needed : 1);
+  Util::showIn(progress->child("placeholderBar"), bar);
+  progress->child<TextField>("shardsTxt").setText(std::to_string(have) + "/" +
+                                                  std::to_string(needed));
+  Util::showIn(part("show").child("placeholderShards"), progress);
+}
+
+void RevampedShopItemsRecievedPage::presentItem() {
+  constexpr double grow = 0.3;
+  const double delay = current_ == 0 ? 0 : 0.2;  // the first one steps out of the flash
+  Sprite& show = part("show");
+  show.setVisible(true);
+  for (const char* place : {"placeholderPet", "placeholderItem"})
+    if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, grow, delay);
+  fadeIn(show.child("rays"), FADE, {.delay = delay});
+  fadeIn(show.child("namePlate"), FADE);
+
+  Sprite& behind = show.child<Sprite>("placeholderSparkle");
+  Util::showIn(behind, nullptr);
+  auto& sparkle = dynamic_cast<Clip&>(behind.add(Art::create("ShopSparkle")));
+  sparkle.onFrame(sparkle.frames(), &sparkle, [&sparkle] { sparkle.detach(); });
+}
+
+void RevampedShopItemsRecievedPage::showButtons(double delay) {
+  fadeIn(continueBtn(), FADE);
+  fadeIn(part("summon"), FADE, {.delay = delay});
+}
+
+void RevampedShopItemsRecievedPage::createSummary() {
+  summary_ = true;
+  stopTimers();
+  chest_->off(event::click, this);
+  for (const char* name : {"scene", "show", "skipBtn"}) child(name).setVisible(false);
+
+  // Two in a row; more than fit are made smaller.
+  const int count = static_cast<int>(items_.size());
+  const auto grid = make<GameSprite>();
+  for (int i = 0; i < count; ++i) {
+    auto& plate = grid->add(make<ReceivedItemPlate>(*items_[i]));
+    constexpr double rowPitch = 75, columnPitch = 340;
+    plate.setPosition(i % 2 * columnPitch, i / 2 * rowPitch);
+  }
+  Util::showIn(child("placeholderSummary"), grid, Fit::shrink);
+  for (int i = 0; i < count; ++i) popIn(*grid->at(i), 0.4, FADE + PLATE_STAGGER * i);
+  showButtons(FADE + PLATE_STAGGER * count);
+}
+
+void RevampedShopItemsRecievedPage::stopTimers() {
+  for (Timer* timer : {autoOpenTimer_.get(), itemTimer_.get()})
+    if (timer) timer->stop();
+}
+
+void RevampedShopItemsRecievedPage::removeEventListeners(bool keepAutoOpen) {
+  for (const char* name : {"continueBtn", "skipBtn", "bg", "show"})
+    child(name).off(event::click, this);
+  if (summonBtn_) summonBtn_->off(event::click, this);
+  Util::setInput(&child("placeholderSummary"), false);
+  if (itemTimer_) itemTimer_->stop();
+  if (autoOpenTimer_ && !keepAutoOpen) autoOpenTimer_->stop();
+}
+
+void RevampedShopItemsRecievedPage::remove() {
+  if (isRemoved()) return;
+  Tween::stop(chest_);
+  if (Project* project = Droskans::PROJECT()) project->showMenu();
+  if (popup_) popup_->setVisible(true);
+  GameSprite::remove();
+}

@@ -1,0 +1,146 @@
+#include "ui/shop/RevampedShopPage.h"
+
+#include <optional>
+
+#include "events/shop/ShopEvent.h"
+#include "model/audio/AudioManager.h"
+#include "model/bundles/BundleChecker.h"
+#include "model/bundles/Bundles.h"
+#include "model/character/Character.h"
+#include "model/shop/ShopBook.h"
+#include "model/starterPack/StarterPackBook.h"
+#include "model/starterPack/StarterPacks.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/art/Art.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/shop/RevampedShopPopupPanel.h"
+#include "ui/shop/RevampedShopTile.h"
+#include "ui/shop/StopWatchCounter.h"
+#include "ui/starterpack/RevampedStarterPackWindow.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+const bool entered =
+    (MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
+
+// The player's starter pack, or else the first sale of something that they have never bought.
+std::optional<SalesBannerRef> currentSale() {
+  const Character& player = *Character::current();
+  if (const Record<StarterPackRef> pack = player.starterPacks()->getNewestStarterPackRef()) {
+    const double now = ServerPlugin::getDate();
+    return SalesBannerRef{DateRef(now, now),
+                          pack->starterPack()->specialBannerSrc,
+                          pack->starterPack()->specialBannerSrcKong,
+                          pack->id(),
+                          true,
+                          0,
+                          toInt(player.starterPacks()->getNewestData()->endTime - now / 1000)};
+  }
+  for (const SalesBannerRef& banner : ShopBook::banners()) {
+    const bool bought = player.bundles() && player.bundles()->getBundle(banner.bundleID);
+    if (!bought && BundleRef::bundleCanBeShownInShop(BundleBook::lookup(banner.bundleID), banner))
+      return banner;
+  }
+  return std::nullopt;
+}
+
+// The picture of a sale, with the time that it has left. A click opens the offer.
+class SaleBanner : public GameSprite {
+ public:
+  explicit SaleBanner(const SalesBannerRef& sale)
+      : pack_(sale.isStarterPack ? StarterPackBook::lookup(sale.bundleID) : nullptr),
+        bundle_(sale.isStarterPack ? nullptr : BundleBook::lookup(sale.bundleID)) {
+    Art::fill(*this, "SaleBanner");
+    Util::showPicture(child("placeholderPicture"), sale.imageURL());
+    child<TextField>("nameTxt").setText(pack_ ? pack_->name() : bundle_->name);
+    Util::resizeText(child<TextField>("nameTxt"), 4);
+    if (sale.isDated()) {
+      const int seconds =
+          sale.secondsLeft > 0 ? sale.secondsLeft : toInt(sale.getMillisecondsUntilEnd() / 1000);
+      Util::showIn(child("placeholderTime"), make<StopWatchCounter>(seconds));
+    }
+    mouseChildren = false;
+    handCursor = true;
+    Util::addPressFeedback(this);
+    on(event::click, this, &SaleBanner::open);
+  }
+
+ private:
+  void open() {
+    if (pack_)
+      RevampedStarterPackWindow::open(pack_);
+    else
+      make<RevampedShopTile>(bundle_)->openPopup();
+  }
+
+  const Record<StarterPackRef> pack_;
+  const Record<BundleRef> bundle_;
+};
+
+}  // namespace
+
+RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
+  Art::fill(*this, "RevampedShopPage");
+  for (int i = 0; i < count(); ++i) Util::anchor(at(i), Util::POSITION_CENTER);
+  Util::coverScreen(&child("bg"));
+
+  buttons_ = {&child<Clip>("bundlesBtn"), &child<Clip>("summonsBtn"), &child<Clip>("resourcesBtn"),
+              &child<Clip>("rubiesBtn")};
+  for (int type = 0; type < std::ssize(buttons_); ++type) {
+    Clip& button = *buttons_[type];
+    button.mouseChildren = false;
+    button.handCursor = true;
+    Util::addPressFeedback(&button, {.over = 20, .down = -20, .scale = 0.9});
+    button.on(event::over, this, [&button] { button.goStop(2); });
+    button.on(event::out, this, [this, type] { buttons_[type]->goStop(type == section_ ? 2 : 1); });
+    button.on(event::click, this, [this, type] {
+      AudioManager::playClick();
+      showSection(type);
+    });
+  }
+  showSection(ShopType::SPECIALS);
+
+  on(event::toStage, this, &RevampedShopPage::checkBadge);
+  BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopPage::checkBadge);
+  on(ShopEvent::SALE_CHANGED, this, &RevampedShopPage::chooseSale);
+  RevampedShopPopupPanel::prepare(
+      this, [this] { chooseSale(); },
+      [this](bool) {
+        panel_ = &RevampedShopPopupPanel::in(child("placeholderBanners"), saleBundleID_);
+        panel_->setTab(section_);
+        dispatch(event::complete);
+      });
+}
+
+void RevampedShopPage::dispatchShopSalesChangeEvent() {
+  const MenuScreen* menu = MenuScreen::current();
+  if (Page* page = menu ? menu->getPage(PAGE_SHOP) : nullptr)
+    page->dispatch(ShopEvent::SALE_CHANGED);
+}
+
+Clip& RevampedShopPage::summonsBtn() const { return *buttons_[ShopType::SUMMONS]; }
+
+void RevampedShopPage::showSection(int shopType) {
+  section_ = shopType;
+  for (int type = 0; type < std::ssize(buttons_); ++type)
+    buttons_[type]->goStop(type == section_ ? 2 : 1);
+  checkBadge();
+  if (panel_) panel_->setTab(section_);
+}
+
+void RevampedShopPage::chooseSale() {
+  const std::optional<SalesBannerRef> sale = currentSale();
+  saleBundleID_ = sale && !sale->isStarterPack ? sale->bundleID : RevampedShopPopupPanel::NO_SALE;
+  Util::showIn(child("placeholderSale"), sale ? make<SaleBanner>(*sale) : nullptr, Fit::none);
+  child<TextField>("checkBackLaterTxt").setText(sale ? "" : "CHECK BACK LATER");
+}
+
+void RevampedShopPage::checkBadge() {
+  Util::setGlow(&summonsBtn(),
+                section_ != ShopType::SUMMONS && BundleChecker::isFreeBagAvailable());
+}

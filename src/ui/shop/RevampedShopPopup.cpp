@@ -1,0 +1,74 @@
+#include "ui/shop/RevampedShopPopup.h"
+
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "model/shop/ShopBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/shop/RevampedShopPopupPanel.h"
+#include "ui/supersonic/Supersonic.h"
+#include "ui/utility/Captions.h"
+#include "ui/vip/RevampedVIPWindow.h"
+
+namespace {
+
+const bool entered =
+    (DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); }, true);
+
+BasicTabbedWindowOptions options(int startTab) {
+  BasicTabbedWindowOptions options{{.backgroundPanelType = BasicWindowConstants::panelBlue,
+                                    .title = LangBook::lookupString("title", "market"),
+                                    .showResources = true}};
+  const Ref<Sprite> page = Art::create("RevampedShopPopup");
+  for (int type = ShopType::SPECIALS; type <= ShopType::RUBIES; ++type) {
+    options.allTabs.push_back(
+        {make<RevampedTab>(Util::upperCase(ShopType::getShopName(type))), page});
+    if (type == startTab) options.defaultTabToDisplay = type;
+  }
+  return options;
+}
+
+}  // namespace
+
+RevampedShopPopup::RevampedShopPopup(int startTab)
+    : BasicTabbedWindow(options(startTab)),
+      panel_(&RevampedShopPopupPanel::in(content().child("placeholderTiles"))) {
+  addButtons();
+  // Once it is shown, so that a message about the prices comes to lie above it.
+  Loop::nextFrame(this, [this, startTab] {
+    RevampedShopPopupPanel::prepare(this, {}, [this, startTab](bool priced) {
+      ready_ = true;
+      if (priced) setTab(startTab);
+    });
+  });
+}
+
+void RevampedShopPopup::addButtons() {
+  const Ref<Sprite> buttons = Art::create("ShopPopupButtons");
+  buttons->child("vipBtn").on(event::click, this, [] {
+    AudioManager::playClick();
+    DialogManager::showDialog(make<RevampedVIPWindow>());
+  });
+  auto& offerWall = buttons->child<StateButton>("offerWallBtn");
+  if (AppInfo::isMobile()) {
+    offerWallBtn_ = &offerWall;
+    offerWall.setVisible(false);
+    Util::setButtonText(offerWall,
+                        "Free " + CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS));
+    offerWall.on(event::click, this, [] {
+      AudioManager::playClick();
+      Supersonic::showOfferwall();
+    });
+  } else {
+    offerWall.detach();
+  }
+  setBottomContent(buttons);
+}
+
+void RevampedShopPopup::onTabSelected() {
+  panel_->setTab(selectedTabIndex());
+  if (offerWallBtn_) offerWallBtn_->setVisible(selectedTabIndex() == ShopType::RUBIES);
+}

@@ -1,0 +1,56 @@
+#include "ui/starterpack/RevampedStarterPackBanner.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/starterPack/StarterPacks.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/shop/RevampedShopPage.h"
+#include "ui/starterpack/RevampedStarterPackWindow.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/CountDownTimer.h"
+
+static const bool entered = (MenuOpeners::get().starterPackBanner =
+                                 [](const Record<StarterPackRef>& pack) {
+                                   return make<RevampedStarterPackBanner>(pack);
+                                 },
+                             true);
+
+RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack)
+    : pack_(std::move(pack)) {
+  add(Art::create("RevampedStarterPackBanner")).name = "gift";
+  mouseChildren = false;
+  handCursor = true;
+  Util::addPressFeedback(this, {.over = 40});
+  on(event::click, this, [this] {
+    AudioManager::playClick();
+    openWindow();
+  });
+  on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::showPopup);
+  // The main screen comes back to the stage after each purchase.
+  on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
+}
+
+void RevampedStarterPackBanner::follow() {
+  StarterPacks& packs = *Character::current()->starterPacks();
+  const std::optional<double> end = packs.newestEndDate();
+  if (!end) {
+    packs.updatePacks();
+    RevampedShopPage::dispatchShopSalesChangeEvent();
+    return remove();
+  }
+  const auto countdown = make<CountDownTimer>(&child<Sprite>("gift").child<TextField>("timeTxt"));
+  countdown->on(event::complete, this, &RevampedStarterPackBanner::follow);
+  countdown->setCountDownTo(*end);
+}
+
+void RevampedStarterPackBanner::showPopup() {
+  Loop::later(1, this, [this] { openWindow(); });
+}
+
+void RevampedStarterPackBanner::openWindow() {
+  if (const auto window = RevampedStarterPackWindow::open(pack_))
+    window->on(event::close, this, &RevampedStarterPackBanner::follow);
+}

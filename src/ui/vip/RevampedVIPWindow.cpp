@@ -1,0 +1,70 @@
+#include "ui/vip/RevampedVIPWindow.h"
+
+#include <algorithm>
+
+#include "model/character/Character.h"
+#include "model/vip/VIPBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/utility/ScrolledText.h"
+
+namespace {
+
+const bool entered = (MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); }, true);
+
+class RevampedVIPWindowContent : public GameSprite {
+ public:
+  RevampedVIPWindowContent() {
+    Art::fill(*this, "RevampedVIPWindowContent");
+    description_ = &ScrolledText::over(child<TextField>("vipLevelDescriptionTxt"));
+    const int own = Character::current()->vipLevel();
+    child<Sprite>("vipBadge").child<TextField>("vipLevel").setText(std::to_string(own));
+    child("vipLevelArrowLeft").on(event::click, this, [this] { show(VIPBook::below(level_)); });
+    child("vipLevelArrowRight").on(event::click, this, [this] { show(VIPBook::above(level_)); });
+    child("vipBar").setScaleX(0);
+
+    if (const Record<VIPLevelData> next = VIPBook::above(own)) {
+      show(next);
+      return;
+    }
+    show(VIPBook::below(own + 1));
+    write("neededVIPPointsTxt", "");
+    write("requiredRubiesTxt", "MAX VIP LEVEL REACHED");
+  }
+
+ private:
+  void write(const char* field, const std::string& text) { child<TextField>(field).setText(text); }
+
+  // None only where the catalogue is empty.
+  void show(const Record<VIPLevelData>& data) {
+    const Character& player = *Character::current();
+    level_ = data ? data->level() : player.vipLevel();
+    const int needed = data ? data->rubiesNeeded() : 0, points = player.vipCurrentExperience();
+    const bool held = level_ <= player.vipLevel();
+    write("unlockedVIPLevelTxt",
+          "VIP: " + std::to_string(level_) + (held ? " UNLOCKED!" : " LOCKED!"));
+    write("neededVIPPointsTxt", "REQUIRED POINTS: " + std::to_string(needed));
+    write("requiredRubiesTxt",
+          held ? "ALREADY UNLOCKED" : std::to_string(points) + "/" + std::to_string(needed));
+    child("vipLevelArrowLeft").setVisible(VIPBook::below(level_) != nullptr);
+    child("vipLevelArrowRight").setVisible(VIPBook::above(level_) != nullptr);
+
+    std::string lines;
+    if (data)
+      for (const VIPMessageData& message : data->messages()) lines += message.getMessageHTML();
+    description_->setHtmlText(lines);
+
+    const double share = needed > 0 ? std::clamp(1.0 * points / needed, 0.0, 1.0) : 1;
+    Tween::stop(&child("vipBar"));
+    animate(&child("vipBar"), 0.4, {.scaleX = share});
+  }
+
+  ScrolledText* description_;
+  int level_ = 0;  // the one that is shown
+};
+
+}  // namespace
+
+RevampedVIPWindow::RevampedVIPWindow() { setContent(make<RevampedVIPWindowContent>()); }

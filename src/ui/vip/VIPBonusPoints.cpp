@@ -1,0 +1,15 @@
+#include "ui/vip/VIPBonusPoints.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "utility/Format.h"
+
+static const bool defined = (Art::define<VIPBonusPoints>("VIPBonusPoints"), true);
+
+VIPBonusPoints::VIPBonusPoints() { Art::fill(*this, "VIPBonusPoints"); }
+
+void VIPBonusPoints::setBonus(int points) {
+  auto& text = child<TextField>("bonusTxt");
+  text.setText(Util::numberFormat(points) + " Points");
+  Util::resizeText(text, 0);
+}
