@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
@@ -31,6 +32,11 @@ int codeOf(const std::array<std::string_view, N>& keys, std::string_view key) {
 int playersVipLevel() {
   const Character* player = Character::current();
   return player ? player->vipLevel() : 0;
+}
+
+const BundleData* playersCounter(int bundleID) {
+  const Character* player = Character::current();
+  return player && player->bundles() ? player->bundles()->getBundle(bundleID) : nullptr;
 }
 
 }  // namespace
@@ -114,10 +120,23 @@ BundleRef BundleRef::createFromStarterPack(const StarterPackRef& pack) {
 }
 
 int BundleRef::calculateBuysRemaining() const {
-  const Character* player = Character::current();
-  const BundleData* counter =
-      player && player->bundles() ? player->bundles()->getBundle(id) : nullptr;
+  const BundleData* counter = playersCounter(id);
   return std::max(0, limitRef.getNum(playersVipLevel()) - (counter ? counter->num : 0));
+}
+
+int BundleRef::freeBuys() const {
+  return limitRef.limitType == BundleLimitType::FREEPERDAY ? calculateBuysRemaining() : 0;
+}
+
+int BundleRef::paidBuys(int qty) const { return std::max(0, qty - freeBuys()); }
+
+bool BundleRef::soldOut() const {
+  return limitRef.removableLimit() && playersCounter(id) && calculateBuysRemaining() == 0;
+}
+
+double BundleRef::nextFreeDate() const {
+  constexpr double day = 86'400'000;
+  return (std::floor(ServerPlugin::getDate() / day) + std::max(limitRef.repeat, 1)) * day;
 }
 
 Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {

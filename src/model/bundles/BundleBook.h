@@ -84,7 +84,7 @@ struct BundleRef {
   // How many of those cost nothing.
   int freeBuys() const;
   // How many of so many units have to be paid for.
-  int paidBuys(int qty) const { return std::max(0, qty - freeBuys()); }
+  int paidBuys(int qty) const;
   // Whether the player's counter has reached a limit that can run out.
   bool soldOut() const;
   // The date at which a free bag that is used up now is there again.

@@ -89,6 +89,8 @@ std::string getSubject(int code) {
       return lowerCase(CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_GOLD));
     case ErrorCode::NOT_ENOUGH_GUILD_RESOURCES:
       return lowerCase(CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_GUILD_RESOURCES));
+    case ErrorCode::INSUFFICIENT_REFRESH_SHOP:
+      return CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_FUSION_DUST);
     case ErrorCode::TEAMS_MAX:
       return std::to_string(VariableBook::teamsMax());
     case ErrorCode::SWF_VERSION:

@@ -39,3 +39,15 @@ int VIPBook::size() {
   return static_cast<int>(
       std::ranges::count_if(records_, [](const auto& level) { return level != nullptr; }));
 }
+
+Record<VIPLevelData> VIPBook::above(int level) {
+  while (++level < Catalogue::size())
+    if (lookup(level)) break;
+  return lookup(level);
+}
+
+Record<VIPLevelData> VIPBook::below(int level) {
+  for (level = std::min(level, Catalogue::size()); --level > 0;)
+    if (lookup(level)) return lookup(level);
+  return nullptr;
+}

@@ -44,4 +44,7 @@ class VIPBook : public Catalogue<VIPLevelData> {
  public:
   static void init();
   static int size();  // how many levels there are, without gaps
+  // The nearest level above or below another one, across gaps; none at the ends.
+  static Record<VIPLevelData> above(int level);
+  static Record<VIPLevelData> below(int level);
 };
