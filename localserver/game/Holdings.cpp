@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <limits>
 
+#include "localserver/game/Shop.h"
+#include "localserver/game/Record.h"
+#include "runtime/core/Lists.h"
 #include "es/EsConstants.h"
 
 namespace localserver {
@@ -130,10 +133,15 @@ Json give(const Server& server, Player& player, const Item& item) {
   } else if (item.type == EQUIPMENT) {
     given.update(newPiece(server, player.state.at(CHARACTER_EQUIPMENT), item.id));
   } else {
+    // The points that have grown by now must not be lost to a gift that fills the store.
+    for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
+      if (item.type == CURRENCY && valueAt(std::span(counters), item.id) == kind->amount)
+        refill(server, player, *kind);
     Json& amount = amountOf(player, item.type, item.id);
     constexpr int most = std::numeric_limits<int>::max();
     amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
     climb(player.state);
+    if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
   }
   return given;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "localserver/game/Shop.h"
 #include "es/EsConstants.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
@@ -31,6 +32,8 @@ Json newPlayer(const Server& server, int id, const Json& changes) {
 }
 
 Json playerRecord(const Server& server, Player& player) {
+  renewShop(server, player);
+  offerStarterPacks(server, player);
   Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS, &BOSS_TICKETS})
     record.update(refill(server, player, *kind));

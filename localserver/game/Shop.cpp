@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "localserver/game/Progress.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
@@ -169,7 +170,7 @@ Json buy(Session& session, const ServerObject& request) {
   const Item price(CURRENCY, currency.attribute("id").as_int(),
                    std::max(count - free, 0) * offer.cost().attribute("qty").as_int());
   pay(player, price, price.id == GOLD ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
-  return deliver(session, offer, count);
+  return deliver(server, player, offer, count);
 }
 
 const Answers answers{
@@ -211,9 +212,7 @@ Json giveContents(const Server& server, Player& player, const Offer& offer) {
   return given;
 }
 
-Json deliver(Session& session, const Offer& offer, int count) {
-  const Server& server = session.server;
-  Player& player = *session.player;
+Json deliver(const Server& server, Player& player, const Offer& offer, int count) {
   renewShop(server, player);
   Json items = Json::array();
   for (int i = 0; i < count; ++i)
@@ -224,6 +223,7 @@ Json deliver(Session& session, const Offer& offer, int count) {
                 {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
   if (!offer.isPack()) {
     reply.update(countPurchase(player, offer, count));
+    countProgress(server, player, {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id});
   } else if (Json* pack = packOf(player, offer.id - Offer::FIRST_PACK)) {
     (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;
     reply[STARTER_PACK_ID] = pack->at(STARTER_PACK_ID);

@@ -25,7 +25,7 @@ Offer findOffer(const Server& server, const Player& player, int id);
 bool mayBuy(const Server& server, Player& player, const Offer& offer, int count = 1);
 
 // Hands over what was paid for, counts the purchase and adds its VIP points. Gives the reply.
-Json deliver(Session& session, const Offer& offer, int count = 1);
+Json deliver(const Server& server, Player& player, const Offer& offer, int count = 1);
 
 // The contents of one unit, drawn by chance for a grab bag, without counting as a purchase.
 Json giveContents(const Server& server, Player& player, const Offer& offer);

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "ui/vip/VIPIncreasePopup.h"
+#include "ui/game/GameContainer.h"
 #include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/adjust/AdjustController.h"
@@ -79,6 +81,8 @@ void raiseVIP(Character& player, const ServerObject& reply) {
   const int level = reply.getInteger(CHARACTER_VIP_LEVEL);
   if (level <= player.vipLevel()) return;
   player.setVipLevel(level);
+  DialogManager::showDialog(make<VIPIncreasePopup>(level, false), nullptr, false,
+                            GameContainer::LAYER_OVERLAY);
 }
 
 }  // namespace

@@ -2,8 +2,6 @@
 
 #include "model/pet/PetData.h"
 #include "model/pet/PetRef.h"
-#include "ui/assets/Asset.h"
-#include "ui/assets/IAnimationControl.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/rarity/RarityStars.h"
@@ -17,21 +15,6 @@ Record<PetDisplayRef> petLook(const ItemRef& item) {
   const auto* pet = dynamic_cast<const PetRef*>(&item);
   const Record<PetTrainingRef> tier = pet ? pet->getFirstTrainingRef() : nullptr;
   return tier ? Record<PetDisplayRef>(tier, &tier->display()) : nullptr;
-}
-
-Ref<Sprite> idlePet(const PetDisplayRef& look, double scale) {
-  const auto holder = make<GameSprite>();
-  const Ref<Asset> art = look.getAsset();
-  if (!art) return holder;
-  art->setScaleX(scale * look.scale() * (look.flipped() ? -1 : 1));
-  art->setScaleY(scale * look.scale());
-  const auto rest = [art = art.get()] {
-    if (auto* animated = dynamic_cast<IAnimationControl*>(art))
-      animated->playAnimation(PetRef::ANIMATION_IDLE);
-  };
-  art->loaded() ? rest() : art->once(event::complete, art, rest);
-  holder->add(art);
-  return holder;
 }
 
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
@@ -59,8 +42,7 @@ void inspect(const Record<ItemRef>& item, int quantity, DisplayObject* parent) {
 void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());
   TextField& name = tile.child<TextField>("nameTxt");
-  name.setText(item.itemRef()->name());
-  Util::resizeText(name, 2);
+  Util::setFittedText(name, item.itemRef()->name());
   if (!showStars(tile.child("placeholderStars"), *item.itemRef()))
     tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
   tile.mouseChildren = false;

@@ -10,8 +10,6 @@ namespace Prizes {
 
 // The untrained look of a pet; none for any other item.
 Record<PetDisplayRef> petLook(const ItemRef& item);
-// A pet at rest with its feet on the origin, once it has loaded.
-Ref<Sprite> idlePet(const PetDisplayRef& look, double scale);
 
 // The portrait of a pet, the thumbnail of anything else.
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);

@@ -41,8 +41,7 @@ RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
 
 void RevampedBundlePopup::describe() {
   auto& limit = content().child<TextField>("specialText");
-  limit.setText(specialText());
-  Util::resizeText(limit, 4);
+  Util::setFittedText(limit, specialText());
   content().child("specialBG").setVisible(!specialText().empty());
 
   make<CountDownTimer>(&content().child<TextField>("expireText"), [](double seconds) {

@@ -94,7 +94,7 @@ void RevampedBundlePopupBase::buyForMoney() {
       return DialogManager::showMessage(LangBook::lookupString("general", "error"),
                                         LangBook::lookupString("shop", "purchase_error_msg"));
     }
-    Purchase::instance().buyIAP(bundle_, this, [this](PurchaseEvent& outcome) {
+    Purchase::instance().buyIAP(*bundle_, this, [this](PurchaseEvent& outcome) {
       if (outcome.esob) processBundle(outcome.bought, 1);
     });
   });

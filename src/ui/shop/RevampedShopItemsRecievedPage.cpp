@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/pet/PetFigure.h"
 #include "Droskans.h"
 #include "Project.h"
 #include "model/app/AppInfo.h"
@@ -47,9 +48,20 @@ void fadeIn(DisplayObject& object, double seconds, TweenOptions options = {}) {
 }
 
 void popIn(DisplayObject& object, double seconds, double delay) {
+  const double scale = object.scaleY();
   object.setScale(0);
   fadeIn(object, seconds, {.delay = delay});
-  animate(&object, seconds, {.scaleX = 1, .scaleY = 1}, {.delay = delay, .ease = ease::backOut});
+  animate(&object, seconds, {.scaleX = scale, .scaleY = scale}, {.delay = delay, .ease = ease::backOut});
+}
+
+// The two pets that the tutorial hands out.
+void trackFirstPets(const ItemList& items) {
+  using namespace GameAnalyticsEventIDs;
+  if (items.size() != 1 || items[0]->itemType() != ItemRef::ITEM_TYPE_PET) return;
+  for (const auto& [pet, event] :
+       {std::pair(3, TUTORIAL_BREAK_CRYSTAL_ZUVUDA), {14, TUTORIAL_BREAK_CRYSTAL_RAVADAZO}})
+    if (items[0]->itemID() == pet)
+      GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
 }
 
 // One item of the summary.
@@ -61,8 +73,7 @@ class ReceivedItemPlate : public GameSprite {
     const Record<PetDisplayRef> pet = Prizes::petLook(item);
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
-    text.setText(item.name() + " x" + Util::numberFormat(received.qty()));
-    Util::resizeText(text, 0);
+    Util::setFittedText(text, item.name() + " x" + Util::numberFormat(received.qty()));
     if (!Prizes::showStars(child("placeholderStars"), item)) text.setY(-text.textHeight() / 2);
     mouseChildren = false;
     handCursor = true;
@@ -207,6 +218,7 @@ void RevampedShopItemsRecievedPage::open() {
   chest_->onFrame(chest_->frames(), this, [this] { onOpened(); });
   chest_->goPlay(1);
   AudioManager::playSound(kind_.sound);
+  trackFirstPets(items_);
   itemTimer_ = Timer::every(ITEM_MILLISECONDS, this, [this] { onTick(); });
 }
 
@@ -237,7 +249,7 @@ void RevampedShopItemsRecievedPage::prepareItem() {
   const bool material = item.itemType() == ItemRef::ITEM_TYPE_MATERIAL;
   Sprite& pedestal = show.child<Sprite>("placeholderPet");
   Util::showIn(pedestal, nullptr);
-  if (pet) pedestal.add(Prizes::idlePet(*pet, PET_SCALE));
+  if (pet) pedestal.add(make<PetFigure>(*pet)).setScale(PET_SCALE);
   Util::showPicture(show.child("placeholderItem"),
                     pet ? "" : material ? item.icon() : item.thumbnail());
 
@@ -246,9 +258,8 @@ void RevampedShopItemsRecievedPage::prepareItem() {
 
   Sprite& plate = show.child<Sprite>("namePlate");
   auto& name = plate.child<TextField>("nameTxt");
-  name.setText("x" + Util::numberFormat(items_[current_]->qty()) + " " +
+  Util::setFittedText(name, "x" + Util::numberFormat(items_[current_]->qty()) + " " +
                Util::upperCase(item.name()));
-  Util::resizeText(name, 0);
   if (!Prizes::showStars(plate.child("placeholderStars"), item))
     Util::showIn(plate.child("placeholderStars"),
                  RarityStars::createStarsToCount(item.rarityID(), 0));
@@ -258,8 +269,10 @@ void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const Record<PetRef> pet = PetBook::lookup(shard.id());
   if (!pet) return;
   const Character& player = *Character::current();
-  const Ref<ItemData> stack = player.inventory().getItem(shard.id(), ItemRef::ITEM_TYPE_SHARD);
-  const int have = stack ? stack->qty() : 0, needed = getShardsNeeded(*pet);
+  const Ref<PetData> owned = player.getPetByID(pet->id());
+  const auto fusion = owned ? PetUpgrades::nextFusion(*owned) : std::nullopt;
+  const int have = PetUpgrades::shardsHeld(player, *pet);
+  const int needed = fusion ? fusion->shards : PetUpgrades::summonCost(*pet);
   const Ref<Sprite> progress = Art::create("ShardProgress");
   const Rect box = progress->child("placeholderBar").bounds();
   const auto bar = make<ProgressBar>(0x5A23F5, box.width, box.height);

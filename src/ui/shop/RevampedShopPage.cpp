@@ -57,8 +57,7 @@ class SaleBanner : public GameSprite {
         bundle_(sale.isStarterPack ? nullptr : BundleBook::lookup(sale.bundleID)) {
     Art::fill(*this, "SaleBanner");
     Util::showPicture(child("placeholderPicture"), sale.imageURL());
-    child<TextField>("nameTxt").setText(pack_ ? pack_->name() : bundle_->name);
-    Util::resizeText(child<TextField>("nameTxt"), 4);
+    Util::setFittedText(child<TextField>("nameTxt"), pack_ ? pack_->name() : bundle_->name);
     if (sale.isDated()) {
       const int seconds =
           sale.secondsLeft > 0 ? sale.secondsLeft : toInt(sale.getMillisecondsUntilEnd() / 1000);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/pet/PetFigure.h"
 #include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
@@ -86,8 +87,7 @@ const std::string& RevampedShopTile::specialText() const { return text("specialT
 
 void RevampedShopTile::loadAssets() {
   if (std::exchange(loaded_, true)) return;
-  text("titleTxt").setText(bundle_->name);
-  Util::resizeText(text("titleTxt"), 4);
+  Util::setFittedText(text("titleTxt"), bundle_->name);
   text("itemDesc").setText(bundle_->desc);
   Util::resizeText(text("itemDesc"), 0);
   Util::verticalAlignTextfield(text("itemDesc"), bundle_->desc);
@@ -146,7 +146,8 @@ void RevampedShopTile::showNextTopPrize() {
   Ref<DisplayObject> shown;
   if (pet) {
     const Point middle = holder.bounds().center();
-    shown = Prizes::idlePet(*pet, prize.scale);
+    shown = make<PetFigure>(*pet);
+    shown->setScale(prize.scale);
     shown->setPosition(middle.x + offset.x, middle.y + offset.y);
   } else {
     shown = pictureFor(holder, item.thumbnail(), offset, prize.scale);
@@ -169,8 +170,7 @@ void RevampedShopTile::showLimit() {
   if (left == 0 && limit.limitType == BundleLimitType::FREEPERDAY)
     countDownToFreeBag();
   else
-    text("specialTxt").setText(plain ? limitText(limit, left) : bundle_->bannerText);
-  Util::resizeText(text("specialTxt"), 2);
+    Util::setFittedText(text("specialTxt"), plain ? limitText(limit, left) : bundle_->bannerText);
   child("limitBG").setVisible(plain && !specialText().empty());
   child("placeholderBanner").setVisible(!usedUp && limit.limitType != BundleLimitType::NONE);
   setPrice(Price::of(*bundle_));
@@ -232,8 +232,7 @@ void RevampedShopTile::vip() {
       shown->setRotation(-15);
   if (!bonus) return;
   text("normalText").setText(Util::numberFormat(normal->qty()));
-  text("vipText").setText(Util::numberFormat(bonus->qty()));
-  Util::resizeText(text("vipText"), 0);
+  Util::setFittedText(text("vipText"), Util::numberFormat(bonus->qty()));
 }
 
 void RevampedShopTile::setLimitedOfferTime(double seconds) {

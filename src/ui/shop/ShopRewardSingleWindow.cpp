@@ -1,5 +1,6 @@
 #include "ui/shop/ShopRewardSingleWindow.h"
 
+#include "ui/pet/PetFigure.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/item/SkinBook.h"
@@ -65,10 +66,7 @@ void ShopTabPanelTile::showPet() {
   const int skin = owned ? owned->skinID() : loot_.itemData->skin();
   const Record<PetDisplayRef> look =
       make<PetData>(pet, PetState{.training = tier, .skinID = skin})->getDisplay();
-  if (!look) return;
-  Sprite& place = child<Sprite>("placeholderAsset");
-  const Rect box = place.bounds();
-  place.add(Prizes::idlePet(*look, PET_SCALE)).setPosition(box.center().x, box.bottom());
+  if (look) PetFigure::in(child("placeholderAsset"), *look);
 }
 
 ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title) {

@@ -8,8 +8,6 @@
 // An item on a shape in its colour, with its name and stars, drawn around its origin.
 class ShopTabPanelTile : public GameSprite {
  public:
-  static constexpr double PET_SCALE = 1;
-
   // With `showFusion` an owned pet looks as it is trained, else as it will at last.
   explicit ShopTabPanelTile(ItemLoot loot, bool showFusion = false);
 

@@ -1,5 +1,6 @@
 #include "ui/starterpack/RevampedStarterPackWindow.h"
 
+#include "ui/pet/PetFigure.h"
 #include "dalcs/BundleDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
@@ -67,8 +68,7 @@ RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef
 void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
   child<VIPBonusPoints>("vipBonus").setBonus(pool.vipExp);
   child<TextField>("oldPriceTxt").setText("$" + decimal(pool.scratchPrice));
-  child<TextField>("valueTxt").setText(decimal(pool.valueMultiplier) + "X VALUE");
-  Util::resizeText(child<TextField>("valueTxt"), 0);
+  Util::setFittedText(child<TextField>("valueTxt"), decimal(pool.valueMultiplier) + "X VALUE");
 
   auto& button = child<StateButton>("buyBtn");
   if (!AppInfo::isMobile()) {
@@ -97,13 +97,12 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   auto& text = child<TextField>(slot == 0 ? "mainTxt" : "item" + number + "Txt");
   const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
   const std::string amount = item.qty > 1 ? Util::numberFormat(item.qty) + " " : "";
-  text.setText(record ? amount + record->name() : item.text);
-  Util::resizeText(text, 0);
+  Util::setFittedText(text, record ? amount + record->name() : item.text);
 
   DisplayObject* shown;
   if (const Record<PetDisplayRef> pet = record ? Prizes::petLook(*record) : nullptr) {
-    shown = &place.add(Prizes::idlePet(*pet, item.iconScale));
-    shown->setPosition(place.bounds().center().x, place.bounds().bottom());
+    shown = &PetFigure::in(place, *pet);
+    shown->setScale(shown->scaleY() * item.iconScale);
     if (const auto& element = static_cast<const PetRef&>(*record).petTypeRef(); element && slot == 0)
       Util::showPicture(child("placeholderType"), element->icon());
   } else {
@@ -134,7 +133,7 @@ void RevampedStarterPackWindow::buy() {
   };
   ask(BundleDALC::doCanBuy(bundle_->id), this, [this, onOutcome](DALCEvent& reply) {
     if (reply.esob.getBoolean(EsConstants::BUNDLE_RESULT, false))
-      Purchase::instance().buyIAP(bundle_, Character::current(), onOutcome);
+      Purchase::instance().buyIAP(*bundle_, Character::current(), onOutcome);
     else
       DialogManager::showMessage(LangBook::lookupString("general", "error"),
                                  LangBook::lookupString("starterpack", "starter_pack_error"));

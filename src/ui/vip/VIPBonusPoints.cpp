@@ -10,6 +10,5 @@ VIPBonusPoints::VIPBonusPoints() { Art::fill(*this, "VIPBonusPoints"); }
 
 void VIPBonusPoints::setBonus(int points) {
   auto& text = child<TextField>("bonusTxt");
-  text.setText(Util::numberFormat(points) + " Points");
-  Util::resizeText(text, 0);
+  Util::setFittedText(text, Util::numberFormat(points) + " Points");
 }
