@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "runtime/core/Numbers.h"
 #include "events/shop/ShopEvent.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"

@@ -7,6 +7,7 @@
 
 class CountDownTimer;
 class StopWatchCounter;
+class TextField;
 struct Price;
 
 // The card of one offer, drawn around its origin. A click opens the offer's popup. It raises
