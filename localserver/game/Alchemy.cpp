@@ -78,7 +78,8 @@ Json buy(Session& session, const ServerObject& request) {
   const int type = request.getInteger(REFRESH_STORE_ITEM_TYPE);
   for (Json& shelf : storeOf(session, request).at(REFRESH_STORE_ITEMS)) {
     Json& offer = shelf.at(REFRESH_STORE_ITEM);
-    if (offer.at(REFRESH_STORE_ITEM_ID) != id || offer.at(REFRESH_STORE_ITEM_TYPE) != type) continue;
+    if (offer.at(REFRESH_STORE_ITEM_ID) != id || offer.at(REFRESH_STORE_ITEM_TYPE) != type)
+      continue;
     if (offer.at(REFRESH_STORE_ITEM_IS_SOLD)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
     pay(*session.player, {CURRENCY, DUST, offer.at(REFRESH_STORE_ITEM_COST)},
         ErrorCode::INSUFFICIENT_REFRESH_SHOP);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <limits>
 
-#include "localserver/game/Shop.h"
-#include "localserver/game/Record.h"
-#include "runtime/core/Lists.h"
 #include "es/EsConstants.h"
+#include "localserver/game/Record.h"
+#include "localserver/game/Shop.h"
+#include "runtime/core/Lists.h"
 
 namespace localserver {
 

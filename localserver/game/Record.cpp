@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "localserver/game/Shop.h"
 #include "es/EsConstants.h"
+#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <random>
 
-#include "localserver/game/Progress.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -185,8 +185,9 @@ Offer findOffer(const Server& server, const Player& player, int id) {
   Offer offer{id, {}};
   if (offer.isPack()) {
     const std::string pack = std::to_string(id - Offer::FIRST_PACK);
-    offer.record = poolOf(
-        server.data.root("StarterPackBook.xml").find_child_by_attribute("id", pack.c_str()), player);
+    offer.record =
+        poolOf(server.data.root("StarterPackBook.xml").find_child_by_attribute("id", pack.c_str()),
+               player);
   } else {
     offer.record = findBundle(server, player, id);
   }

@@ -33,7 +33,8 @@ Json giveContents(const Server& server, Player& player, const Offer& offer);
 // Begins the new periods of the player's purchase counters and closes the packs that have run out.
 void renewShop(const Server& server, Player& player);
 
-// Opens the starter packs whose level the player has reached, and tells a player who is in the game.
+// Opens the starter packs whose level the player has reached, and tells a player who is in the
+// game.
 void offerStarterPacks(const Server& server, Player& player);
 
 // A number from 0 up to 1. Each player has their own series, the same on every machine.

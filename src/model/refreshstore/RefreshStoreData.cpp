@@ -36,22 +36,22 @@ Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
   const std::string desc = itemRef->desc() == BaseRef::BLANK ? itemRef->name() : itemRef->desc();
   ItemLoot loot;
   loot.itemData = make<ItemData>(itemRef, qty);
-  return std::make_shared<const BundleRef>(BundleRef{
-      .id = FAKE_BUNDLE_ID,
-      .name = itemRef->name(),
-      .desc = desc,
-      .purchaseDesc = desc,
-      .guildOnly = true,
-      // A limit without counts leaves nothing to buy.
-      .limitRef = {.limitType = sold ? BundleLimitType::EVER : BundleLimitType::NONE},
-      .costRef = {.currencyRef = CurrencyBook::lookup(costType), .qty = cost},
-      .itemsRef = {.items = {loot}},
-      .background = std::string(AssetURL::GRABBAG_BACKGROUND) + FAKE_BUNDLE_BKG,
-      .displayItemType = itemRef->itemType(),
-      .displayItemID = itemRef->id(),
-      .icon = itemRef->icon(),
-      .iconScale = 1,
-      .bannerTextColor = 0});
+  return std::make_shared<const BundleRef>(
+      BundleRef{.id = FAKE_BUNDLE_ID,
+                .name = itemRef->name(),
+                .desc = desc,
+                .purchaseDesc = desc,
+                .guildOnly = true,
+                // A limit without counts leaves nothing to buy.
+                .limitRef = {.limitType = sold ? BundleLimitType::EVER : BundleLimitType::NONE},
+                .costRef = {.currencyRef = CurrencyBook::lookup(costType), .qty = cost},
+                .itemsRef = {.items = {loot}},
+                .background = std::string(AssetURL::GRABBAG_BACKGROUND) + FAKE_BUNDLE_BKG,
+                .displayItemType = itemRef->itemType(),
+                .displayItemID = itemRef->id(),
+                .icon = itemRef->icon(),
+                .iconScale = 1,
+                .bannerTextColor = 0});
 }
 
 RefreshStoreData RefreshStoreData::fromEsObject(const ServerObject& answer) {

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "ui/vip/VIPIncreasePopup.h"
-#include "ui/game/GameContainer.h"
 #include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/adjust/AdjustController.h"
@@ -20,6 +18,7 @@
 #include "runtime/device/Device.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
+#include "ui/vip/VIPIncreasePopup.h"
 #include "utility/Markup.h"
 
 using namespace EsConstants;

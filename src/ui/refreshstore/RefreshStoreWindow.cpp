@@ -109,7 +109,8 @@ void RefreshStoreWindow::update() {
 void RefreshStoreWindow::confirm(const std::string& title, const std::string& question,
                                  std::function<void()> yes) {
   AudioManager::playClick();
-  const auto dialog = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
+  const auto dialog =
+      make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
   dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));
   DialogManager::showDialog(dialog, this);
 }
@@ -130,9 +131,9 @@ void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
   ask(RefreshStoreDALC::doPurchaseItem(store_.storeType, item.itemRef->id(),
                                        item.itemRef->itemType()),
       this, show,
-      {.apply = credit,
-       .showError = false,
-       .failed = [currency = item.costType](DALCEvent& reply) { showRefusal(reply.error(), currency); }});
+      {.apply = credit, .showError = false, .failed = [currency = item.costType](DALCEvent& reply) {
+         showRefusal(reply.error(), currency);
+       }});
 }
 
 void RefreshStoreWindow::restock(const Request& request, std::function<void(int)> failed) {
@@ -145,9 +146,9 @@ void RefreshStoreWindow::restock(const Request& request, std::function<void(int)
     update();
   };
   ask(request, this, show,
-      {.apply = pay,
-       .showError = false,
-       .failed = [failed = std::move(failed)](DALCEvent& reply) { failed(reply.error()); }});
+      {.apply = pay, .showError = false, .failed = [failed = std::move(failed)](DALCEvent& reply) {
+         failed(reply.error());
+       }});
 }
 
 // A server that refuses is asked again now and then, and the player is told only once.

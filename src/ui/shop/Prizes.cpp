@@ -29,8 +29,8 @@ void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
 
 bool showStars(DisplayObject& placeholder, const ItemRef& item) {
   constexpr int inOneRow = 6;
-  const bool has = item.itemType() == ItemRef::ITEM_TYPE_PET ||
-                   item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT;
+  const bool has =
+      item.itemType() == ItemRef::ITEM_TYPE_PET || item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT;
   Util::showIn(placeholder, has ? make<RarityStars>(item, true, true, inOneRow) : nullptr);
   return has;
 }

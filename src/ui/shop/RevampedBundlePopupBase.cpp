@@ -6,6 +6,7 @@
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
+#include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "model/payment/PurchaseCredit.h"
 #include "runtime/art/Art.h"
@@ -17,7 +18,6 @@
 #include "ui/supersonic/WatchBtn.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
 
 namespace {
 
@@ -105,7 +105,8 @@ void RevampedBundlePopupBase::buyForCurrency(int qty) {
   const auto bought = std::make_shared<std::optional<ItemList>>();
   ask(BundleDALC::doBuyItem(bundle_->id, qty), this,
       [this, bought, qty] { processBundle(*bought, qty); },
-      {.apply = [bundle = bundle_, bought](DALCEvent& reply) { *bought = credit(*bundle, reply.esob); },
+      {.apply = [bundle = bundle_,
+                 bought](DALCEvent& reply) { *bought = credit(*bundle, reply.esob); },
        .failed = [this] { updateContent(); }});
 }
 

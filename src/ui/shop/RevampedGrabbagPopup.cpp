@@ -75,7 +75,8 @@ void RevampedGrabbagPopup::updateContent() {
   showPrizes();
   if (!allFreeBtn_ || !allFreeBtn_->mouseEnabled) return;
   const int free = bundleRef()->freeBuys();
-  Util::setButtonText(*allFreeBtn_, severalFree(free) ? std::to_string(free) + "x FREE" : "NO FREE");
+  Util::setButtonText(*allFreeBtn_,
+                      severalFree(free) ? std::to_string(free) + "x FREE" : "NO FREE");
   if (!severalFree(free)) Util::disableButton(allFreeBtn_);
 }
 
@@ -88,9 +89,9 @@ void RevampedGrabbagPopup::showTenSummon() {
   }
   Price::of(*bundleRef(), many()).writeOn(tenSummon());
   const int free = bundleRef()->freeBuys(), paid = bundleRef()->paidBuys(many());
-  label.setText(free > 0 && paid > 0 ? "x" + std::to_string(paid) + " SUMMON + " +
-                                           std::to_string(free) + " FREE"
-                                     : "x" + std::to_string(many()) + " SUMMON");
+  label.setText(free > 0 && paid > 0
+                    ? "x" + std::to_string(paid) + " SUMMON + " + std::to_string(free) + " FREE"
+                    : "x" + std::to_string(many()) + " SUMMON");
 }
 
 void RevampedGrabbagPopup::showPrizes() {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ui/pet/PetFigure.h"
 #include "Droskans.h"
 #include "Project.h"
 #include "model/app/AppInfo.h"
@@ -22,6 +21,7 @@
 #include "runtime/display/Motion.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/pet/PetFigure.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
@@ -37,7 +37,7 @@ namespace {
 
 constexpr double AUTO_OPEN_MILLISECONDS = 3000, ITEM_MILLISECONDS = 2000;
 constexpr double FADE = 0.5, PLATE_STAGGER = 0.2;  // seconds
-constexpr int LOOP_FIRST = 11;  // the frame at which the backdrop begins anew
+constexpr int LOOP_FIRST = 11;                     // the frame at which the backdrop begins anew
 constexpr double PET_SCALE = 1.5;
 
 void fadeIn(DisplayObject& object, double seconds, TweenOptions options = {}) {
@@ -51,7 +51,8 @@ void popIn(DisplayObject& object, double seconds, double delay) {
   const double scale = object.scaleY();
   object.setScale(0);
   fadeIn(object, seconds, {.delay = delay});
-  animate(&object, seconds, {.scaleX = scale, .scaleY = scale}, {.delay = delay, .ease = ease::backOut});
+  animate(&object, seconds, {.scaleX = scale, .scaleY = scale},
+          {.delay = delay, .ease = ease::backOut});
 }
 
 // The two pets that the tutorial hands out.
@@ -98,9 +99,9 @@ const RevampedShopItemsRecievedPage::Chest& RevampedShopItemsRecievedPage::chest
 
 int RevampedShopItemsRecievedPage::getChestType(std::string_view crystalType) {
   static constexpr std::pair<const char*, int> words[] = {
-      {"red", CHEST_TYPE_CRYSTAL},           {"yellow", CHEST_TYPE_CRYSTAL_SUMMON},
-      {"green", CHEST_TYPE_CRYSTAL_GREEN},   {"purple", CHEST_TYPE_CRYSTAL_PURPLE},
-      {"chest", CHEST_TYPE_REGULAR},         {"advanced", CHEST_TYPE_ADVANCED}};
+      {"red", CHEST_TYPE_CRYSTAL},         {"yellow", CHEST_TYPE_CRYSTAL_SUMMON},
+      {"green", CHEST_TYPE_CRYSTAL_GREEN}, {"purple", CHEST_TYPE_CRYSTAL_PURPLE},
+      {"chest", CHEST_TYPE_REGULAR},       {"advanced", CHEST_TYPE_ADVANCED}};
   for (const auto& [word, type] : words)
     if (lowerCase(crystalType).find(word) != std::string::npos) return type;
   return CHEST_TYPE_CRYSTAL;
@@ -172,8 +173,9 @@ void RevampedShopItemsRecievedPage::createButtons() {
 void RevampedShopItemsRecievedPage::offerAgain() {
   summonBtn_ = &part("summon").child<StateButton>("summonBtn");
   const int paid = bundle_->paidBuys(qty_);
-  part("summon").child<TextField>("summonTxt").setText(
-      qty_ == 1 && paid == 0 ? "FREE" : std::to_string(qty_) + "X SUMMON");
+  part("summon")
+      .child<TextField>("summonTxt")
+      .setText(qty_ == 1 && paid == 0 ? "FREE" : std::to_string(qty_) + "X SUMMON");
   (paid == 0 ? Price::free() : Price::listed(bundle_->costRef, paid)).writeOn(*summonBtn_);
   summonBtn_->on(event::click, this, [this] {
     // A click that was meant for the scene must not spend anything.
@@ -182,8 +184,9 @@ void RevampedShopItemsRecievedPage::offerAgain() {
 }
 
 void RevampedShopItemsRecievedPage::createNonReduced() {
-  part("scene").child<TextField>("microText").setText(
-      std::string(AppInfo::isMobile() ? "Tap" : "Click") + " to receive loot!");
+  part("scene")
+      .child<TextField>("microText")
+      .setText(std::string(AppInfo::isMobile() ? "Tap" : "Click") + " to receive loot!");
   part("scene").child<Sprite>("placeholderShard").add(chest_);
   chest_->name = "crystal";
   chest_->mouseChildren = false;
@@ -247,16 +250,17 @@ void RevampedShopItemsRecievedPage::prepareItem() {
   Sprite& pedestal = show.child<Sprite>("placeholderPet");
   Util::showIn(pedestal, nullptr);
   if (pet) pedestal.add(make<PetFigure>(*pet)).setScale(PET_SCALE);
-  Util::showPicture(show.child("placeholderItem"),
-                    pet ? "" : material ? item.icon() : item.thumbnail());
+  Util::showPicture(show.child("placeholderItem"), pet        ? ""
+                                                   : material ? item.icon()
+                                                              : item.thumbnail());
 
   Util::showIn(show.child("placeholderShards"), nullptr);
   if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
 
   Sprite& plate = show.child<Sprite>("namePlate");
   auto& name = plate.child<TextField>("nameTxt");
-  Util::setFittedText(name, "x" + Util::numberFormat(items_[current_]->qty()) + " " +
-               Util::upperCase(item.name()));
+  Util::setFittedText(
+      name, "x" + Util::numberFormat(items_[current_]->qty()) + " " + Util::upperCase(item.name()));
   if (!Prizes::showStars(plate.child("placeholderStars"), item))
     Util::showIn(plate.child("placeholderStars"),
                  RarityStars::createStarsToCount(item.rarityID(), 0));
@@ -275,8 +279,8 @@ void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const auto bar = make<ProgressBar>(0x5A23F5, box.width, box.height);
   bar->setProgress(have < needed ? static_cast<double>(have) / needed : 1);
   Util::showIn(progress->child("placeholderBar"), bar);
-  progress->child<TextField>("shardsTxt").setText(std::to_string(have) + "/" +
-                                                  std::to_string(needed));
+  progress->child<TextField>("shardsTxt")
+      .setText(std::to_string(have) + "/" + std::to_string(needed));
   Util::showIn(part("show").child("placeholderShards"), progress);
 }
 

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "runtime/core/Numbers.h"
 #include "events/shop/ShopEvent.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
@@ -13,6 +12,7 @@
 #include "model/starterPack/StarterPacks.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/shop/RevampedShopTile.h"
@@ -113,8 +113,7 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
       });
 }
 
-void RevampedShopPage::dispatchShopSalesChangeEvent() {
-}
+void RevampedShopPage::dispatchShopSalesChangeEvent() {}
 
 Clip& RevampedShopPage::summonsBtn() const { return *buttons_[ShopType::SUMMONS]; }
 

@@ -15,8 +15,8 @@
 
 namespace {
 
-const bool entered =
-    (DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); }, true);
+const bool entered = (
+    DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); }, true);
 
 BasicTabbedWindowOptions options(int startTab) {
   BasicTabbedWindowOptions options{{.backgroundPanelType = BasicWindowConstants::panelBlue,

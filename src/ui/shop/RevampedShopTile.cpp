@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ui/pet/PetFigure.h"
 #include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
@@ -18,6 +17,7 @@
 #include "runtime/display/Motion.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetFigure.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedBundlePopup.h"
@@ -91,8 +91,9 @@ void RevampedShopTile::loadAssets() {
   text("itemDesc").setText(bundle_->desc);
   Util::resizeText(text("itemDesc"), 0);
   Util::verticalAlignTextfield(text("itemDesc"), bundle_->desc);
-  child("newBanner").setVisible(
-      bundle_->canBeNew && !std::ranges::count(Droskans::SAVE_STATE().getSeenBundles(), bundle_->id));
+  child("newBanner")
+      .setVisible(bundle_->canBeNew &&
+                  !std::ranges::count(Droskans::SAVE_STATE().getSeenBundles(), bundle_->id));
 
   Sprite& scene = child<Sprite>("placeholderBackground");
   const Rect area = scene.bounds();
@@ -109,7 +110,8 @@ void RevampedShopTile::loadAssets() {
 
   if (!bundle_->bannerText.empty()) {
     TextField& banner = text("specialTxt");
-    banner.setFormat({.font = "Lilita One", .size = 13, .color = 0xFF1E00, .align = TextAlign::center});
+    banner.setFormat(
+        {.font = "Lilita One", .size = 13, .color = 0xFF1E00, .align = TextAlign::center});
     banner.setEffect(std::nullopt);
     banner.setRotation(-2);
     child("bannerBG").setVisible(true);
@@ -176,10 +178,10 @@ void RevampedShopTile::showLimit() {
   setPrice(Price::of(*bundle_));
   // The tile's own colour belongs to the pointer.
   for (int i = 0; i < count(); ++i) Util::adjustColor(at(i), usedUp ? 0.3 : 0);
-  Util::setGlow(this,
-                bundle_->id == VariableBook::notificationBundleID() &&
-                    BundleChecker::isFreeBagAvailable(),
-                {.inner = true});
+  Util::setGlow(
+      this,
+      bundle_->id == VariableBook::notificationBundleID() && BundleChecker::isFreeBagAvailable(),
+      {.inner = true});
 }
 
 void RevampedShopTile::countDownToFreeBag() {
@@ -255,7 +257,9 @@ Rect RevampedShopTile::turnOffToBasicAssets() {
   return child("pictureFrame").bounds(this);
 }
 
-void RevampedShopTile::removeEventListeners() { off(event::click, this, &RevampedShopTile::onClick); }
+void RevampedShopTile::removeEventListeners() {
+  off(event::click, this, &RevampedShopTile::onClick);
+}
 
 void RevampedShopTile::onClick() {
   AudioManager::playClick();

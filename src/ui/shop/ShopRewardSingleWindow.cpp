@@ -1,9 +1,9 @@
 #include "ui/shop/ShopRewardSingleWindow.h"
 
-#include "ui/pet/PetFigure.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/item/SkinBook.h"
+#include "model/lang/Descriptions.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetRef.h"
 #include "model/social/SocialBook.h"
@@ -11,6 +11,7 @@
 #include "runtime/display/Clip.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/ItemTile.h"
+#include "ui/pet/PetFigure.h"
 #include "ui/shop/Prizes.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/utility/Captions.h"
@@ -73,8 +74,8 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
   Art::fill(*this, "ShopRewardSingleWindow");
   standAtCenter();
   const Record<ItemRef> item = loot.itemData->itemRef();
-  child<TextField>("titleTxt").setText(
-      Util::removeExtraWhiteSpace(ItemRef::getItemName(item->itemType()) + " " + title));
+  child<TextField>("titleTxt")
+      .setText(Util::removeExtraWhiteSpace(ItemRef::getItemName(item->itemType()) + " " + title));
   const auto tile = make<ShopTabPanelTile>(loot, true);
   Util::showIn(child("placeholderThumbnail"), tile, Fit::none);
   Util::setInput(tile, false);
@@ -85,7 +86,8 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
   offer("closeBtn", true, [this] { remove(); });
   offer("claimBtn", !item->usable(), [this] { remove(); });
   offer("useBtn", item->usable(), [item] { DialogManager::doUseItem(item); });
-  offer("facebookShareBtn", item->itemType() == ItemRef::ITEM_TYPE_PET && AppInfo::canFacebookShare(),
+  offer("facebookShareBtn",
+        item->itemType() == ItemRef::ITEM_TYPE_PET && AppInfo::canFacebookShare(),
         [item, fusion = pet ? pet->fusion() : 0] {
           SocialUtil::postToFacebookFeedRequest(
               SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), item->id(), fusion);

@@ -1,6 +1,5 @@
 #include "ui/starterpack/RevampedStarterPackWindow.h"
 
-#include "ui/pet/PetFigure.h"
 #include "dalcs/BundleDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
@@ -16,6 +15,7 @@
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/payment/Purchase.h"
+#include "ui/pet/PetFigure.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
@@ -103,7 +103,8 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   if (const Record<PetDisplayRef> pet = record ? Prizes::petLook(*record) : nullptr) {
     shown = &PetFigure::in(place, *pet);
     shown->setScale(shown->scaleY() * item.iconScale);
-    if (const auto& element = static_cast<const PetRef&>(*record).petTypeRef(); element && slot == 0)
+    if (const auto& element = static_cast<const PetRef&>(*record).petTypeRef();
+        element && slot == 0)
       Util::showPicture(child("placeholderType"), element->icon());
   } else {
     shown = Util::showPicture(place, record ? record->thumbnail() : item.icon);
@@ -115,7 +116,8 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   Prizes::showStars(child("placeholderStars" + number), *record);
   place.mouseChildren = false;
   place.handCursor = true;
-  place.on(event::click, this, [this, record, qty = item.qty] { Prizes::inspect(record, qty, this); });
+  place.on(event::click, this,
+           [this, record, qty = item.qty] { Prizes::inspect(record, qty, this); });
 }
 
 void RevampedStarterPackWindow::buy() {
