@@ -29,6 +29,8 @@
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/landing/LandingScreen.h"
+#include "model/chat/ChatNotificationManager.h"
+#include "ui/game/GameNotification.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
@@ -214,7 +216,11 @@ void Project::doLoginPlatform() {
 
 bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
   try {
-    setCharacter(Character::fromEsObject(answer));
+    const Ref<Character> character = Character::fromEsObject(answer);
+    constexpr std::string_view missed = EsConstants::CHARACTER_HAS_MISSED_MESSAGES;
+    ChatNotificationManager::missedMessages =
+        answer.has(missed) ? answer.getIntegers(missed) : std::vector<int>();
+    setCharacter(character);
     return true;
   } catch (const std::exception& error) {
     Droskans::ERROR_HANDLER().trackError(error);
@@ -237,6 +243,8 @@ void Project::setCharacter(const Ref<Character>& character) {
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
+  notification_ = make<GameNotification>();
+  Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NOTIFICATION);
   if (!character->friends().empty()) FriendDALC::doFriendLogin();
   if (character->admin() && !(WARNINGS.empty() && character->serverWarnings().empty()))
     DialogManager::showDialog(make<ServerWarningsWindow>(), nullptr, false,
@@ -250,15 +258,17 @@ void Project::clear() {
     menu->off(event::close, this);
     menu->remove();
   }
+  Util::removeObject(std::exchange(notification_, nullptr));
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
 void Project::onMenuClosed() {
   menuScreen_ = nullptr;
+  clear();
+  character_ = nullptr;
+  Character::setCurrent(nullptr);
   if (relog) {
-    character_ = nullptr;
-    Util::runGarbageCollection();
-    doLogin();
+    doConnect();
     relog = false;
   } else {
     showEmailLogin();

@@ -7,6 +7,7 @@
 
 class Character;
 class DALCEvent;
+class GameNotification;
 class LandingScreen;
 class LoginResponseEvent;
 class MenuScreen;
@@ -30,6 +31,7 @@ class Project : public GameSprite {
 
   Character* character() const { return character_.get(); }
   MenuScreen* menuScreen() const { return menuScreen_.get(); }
+  GameNotification* notification() const { return notification_.get(); }  // the ticker
   Sprite& container() const { return *container_; }
 
   // Ties an account of another network, chosen on the title screen, to the player's.
@@ -73,4 +75,5 @@ class Project : public GameSprite {
   Ref<Sprite> container_;
   Ref<Character> character_;
   Ref<MenuScreen> menuScreen_;
+  Ref<GameNotification> notification_;
 };

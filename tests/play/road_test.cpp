@@ -4,6 +4,8 @@
 
 #include "Droskans.h"
 #include "Project.h"
+#include "model/character/Character.h"
+#include "ui/menu/MenuScreen.h"
 #include "es/EsConstants.h"
 #include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
@@ -71,16 +73,15 @@ TEST(Road, FromTheTitleThroughTheLogInToTheMainScreenAndBack) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
-  EXPECT_EQ(textOf(game, "MenuScreen/nameTxt"), "Rowan") << game.tree();
-  EXPECT_EQ(textOf(game, "MenuScreen/levelTxt"), "100");
+  EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
   EXPECT_THAT(game.tree("MenuScreen"), HasSubstr("'5,000,000'"));
 
-  game.click("MenuScreen/StandardBlueButton");
+  MenuScreen::current()->doLogout();
   game.wait(1500);
   EXPECT_FALSE(game.has("MenuScreen"));
   EXPECT_EQ(textOf(game, "emailTxt"), "");
   logIn(game, "newcomer@local.test");
-  EXPECT_EQ(textOf(game, "MenuScreen/levelTxt"), "1") << game.tree();
+  EXPECT_EQ(Character::current()->level(), 1) << game.tree();
 }
 
 TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
@@ -124,7 +125,7 @@ TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
   }
   Driver game(800, 480, true);
   startPlaying(game);
-  EXPECT_EQ(textOf(game, "MenuScreen/nameTxt"), "Rowan") << game.tree();
+  EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
 // Every step of the way in, and what the player does to get there from the log-in form.
@@ -150,7 +151,7 @@ const struct {
      [](Driver& game) {
        logIn(game, "veteran@local.test");
        game.server().control("silence on");
-       game.click("MenuScreen/StandardBlueButton");
+       MenuScreen::current()->doLogout();
        game.server().control("silence off");
      }},
 };
@@ -211,7 +212,7 @@ TEST(Road, AServerThatStaysSilentIsGivenUpAfterAMinute) {
     logIn(game, "veteran@local.test");
     game.server().control("silence on");
     Droskans::PROJECT()->relog = relog;
-    game.click("MenuScreen/StandardBlueButton");
+    MenuScreen::current()->doLogout();
     game.server().control("silence off");
     game.wait(61'000);
     expectWayBack(game, relog ? "while changing the account" : "while logging out");
@@ -273,7 +274,7 @@ TEST(Road, ALogOutThatIsRefusedChangesNothing) {
   logIn(game, "veteran@local.test");
   Droskans::PROJECT()->relog = true;
   game.server().control("refuse 8 2 4");
-  game.click("MenuScreen/StandardBlueButton");
+  MenuScreen::current()->doLogout();
   game.wait(500);
   game.click("RevampedDialogWindow/noBtn");
   game.wait(500);
@@ -349,7 +350,7 @@ TEST(Road, APortalLogsItsPlayersIn) {
   // Changing the account logs in again at once, a log-out by the player does not.
   for (const bool relog : {true, false}) {
     Droskans::PROJECT()->relog = relog;
-    game.click("MenuScreen/StandardBlueButton");
+    MenuScreen::current()->doLogout();
     game.wait(1500);
     EXPECT_EQ(game.has("MenuScreen"), relog) << game.tree();
     EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !relog);

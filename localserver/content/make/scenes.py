@@ -333,8 +333,6 @@ def battles():
 
 # -- the world map ----------------------------------------------------------------------------------
 
-PLACES = ((390, 450, 520), (900, 400, 460), (1420, 450, 500))
-
 
 def verdant(s, x, y, w):
     k = w / 500
@@ -388,38 +386,8 @@ ISLES = (verdant, hollow, watch)
 
 
 def world():
-    s = Scene(1800, 800, 5)
-    s.sky("#4a7ad8", "#8fc0f0", "#ffe0d0", "#ffc8b8")
-    s.gleam(900, 640, 700, "#fff0d0", 0.6)
-    for x, y, size in ((150, 120, 130), (560, 90, 100), (1180, 110, 140), (1650, 150, 120), (880, 60, 80)):
-        s.cloud(x, y, size, alpha=0.6)
-    for x, y, w in ((650, 180, 110), (1170, 230, 100), (120, 250, 90), (1700, 290, 100)):
-        s.isle(x, y, w, "#a8dcc0", "#9aa8cc")
-        s.tree(x, y - w * 0.08, w * 0.4, "#9fd0b8", "#8a98b0")
-    for draw, place in zip(ISLES, PLACES):
-        draw(s, *place)
-    for a, b in (((610, 470), (715, 430)), ((1095, 430), (1205, 470))):
-        s.line("%s %s %s" % (pair(*a), pair((a[0] + b[0]) / 2, max(a[1], b[1]) + 22), pair(*b)), 14, "#6a4a3a")
-        s.line("%s %s %s" % (pair(*a), pair((a[0] + b[0]) / 2, max(a[1], b[1]) + 22), pair(*b)), 8, "#d8a86a",
-                dash="7 6")
-    for i in range(34):
-        x = s.dice.uniform(-60, 1860)
-        s.cloud(x, 690 + s.dice.uniform(-30, 90), s.dice.uniform(90, 190), alpha=0.8)
-    s.write("zones/world")
-
-    # What hides a zone until it opens, in the places of the world map.
-    for i, (x, y, w) in enumerate(PLACES):
-        s = Scene(1800, 800, 20 + i)
-        veil = "#39477e"
-        ISLES[i](s, x, y, w)
-        picture = "".join(s.out)
-        s.out = ['<filter id="dusk"><feColorMatrix values=".12 .2 .08 0 .1 .12 .2 .1 0 .13 .14 .24 .14 0 .26 0 0 0 1 0"/></filter>'
-                 '<g filter="url(#dusk)">%s</g>' % picture]
-        k = w / 500
-        for dx, dy, size in ((-180, -70, 90), (150, -90, 96), (-60, -130, 92), (60, -60, 110), (-120, 10, 110),
-                (120, 20, 116), (0, 50, 120), (-210, 40, 80), (214, 44, 84)):
-            s.cloud(x + dx * k, y + dy * k, size * k, s.down("#dfe6ff", light(veil, 0.45)), 0.82)
-        s.write("zones/zone%d" % (i + 1))
+    """The thumbnails. The map itself and the storms over its zones are kept by hand."""
+    for i in range(len(ISLES)):
         s = Scene(240, 240, 3)
         s.sky("#5a8ae0", "#ffe0d0")
         s.cloud(50, 50, 40, alpha=0.7)

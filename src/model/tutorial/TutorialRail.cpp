@@ -107,7 +107,8 @@ bool TutorialRail::loadNextStep() {
   if (isCompleted_ || !planOf(id_).inOrder) return false;
   const TutorialStep* step = getNextStep();
   const TutorialAction* next = step ? action(*step) : nullptr;
-  if (next && next->load) next->load();
+  if (!next) return false;
+  if (next->load) next->load();
   return true;
 }
 

@@ -50,7 +50,8 @@ bool TutorialRailManager::loadNextStep(const Zones& progress) {
     const Ref<ZoneData> zone =
         progress.getZoneData(TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
     if (!zone || zone->getNodeCompleteCount(TutorialRail::BATTLE_THREE) < 1) {
-      if (TutorialRail::services.showQuestPage) TutorialRail::services.showQuestPage();
+      if (!TutorialRail::services.showQuestPage) return false;
+      TutorialRail::services.showQuestPage();
       return true;
     }
   }

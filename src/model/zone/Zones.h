@@ -33,6 +33,8 @@ class ZoneData : public Dispatcher {
   int getNodeCompleteCount(int node) const;
   void setNodeCompleteCount(int node, int count);
   bool getIfOneNodeIsComplete() const;  // whether the player has won anything here
+  // Whether there is anything to begin anew: the first node was won since the last reset.
+  bool getIfResettable() const { return getNodeCompleteCount(1) > 0; }
   void clearNodes();                    // after a reset
 
   int getStarsForNode(int node) const;  // or noDataExists

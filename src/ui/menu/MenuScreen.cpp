@@ -2,107 +2,243 @@
 
 #include "Droskans.h"
 #include "Project.h"
-#include "dalcs/CharacterDALC.h"
-#include "model/assets/AssetURL.h"
+#include "dalcs/FriendDALC.h"
 #include "model/audio/AudioManager.h"
+#include "model/bundles/BundleChecker.h"
 #include "model/character/Character.h"
-#include "model/item/CurrencyBook.h"
-#include "model/utility/SaveState.h"
+#include "model/seasonal/Seasonal.h"
+#include "model/starterPack/StarterPacks.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
-#include "runtime/art/Art.h"
-#include "runtime/display/Stage.h"
-#include "runtime/display/StateButton.h"
-#include "ui/assets/ImageLoader.h"
+#include "model/zone/ZoneBook.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/assets/SWFAsset.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/menu/MenuTile.h"
-#include "ui/utility/Captions.h"
-#include "ui/utility/Effects.h"
-#include "utility/Format.h"
+#include "ui/game/GameContainer.h"
+#include "ui/menu/MenuHud.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Memory.h"
+#include "ui/utility/TransitionScreen.h"
+#include "ui/zone/DifficultySelect.h"
+#include "ui/zone/RevampedZoneWindow.h"
+#include "ui/zone/ZoneDifficultyPanel.h"
 
 namespace {
 
-std::string outOf(int amount, int max) {
-  return Util::numberFormat(amount) + " / " + Util::numberFormat(max);
+struct PageRow {
+  int id;
+  int back = Page::PAGE_HOME;  // where the back button leads
+  bool hasPage = true;         // else the page before stays on display
+  bool snows = false;
+};
+
+const PageRow& rowOf(int id) {
+  static constexpr PageRow rows[] = {
+      {.id = Page::PAGE_HOME},
+      {.id = Page::PAGE_EVENTS},
+      {.id = Page::PAGE_QUEST, .snows = true},
+      {.id = Page::PAGE_GUILD, .snows = true},
+      {.id = Page::PAGE_SHOP},
+      {.id = Page::PAGE_GUILD_ZONE, .back = Page::PAGE_GUILD, .snows = true},
+      {.id = Page::PAGE_BATTLEFIELD, .back = Page::PAGE_GUILD, .hasPage = false},
+      {.id = Page::PAGE_BATTLEFIELD_MAP, .back = Page::PAGE_BATTLEFIELD, .hasPage = false},
+      {.id = MenuScreen::NO_PAGE, .hasPage = false},
+  };
+  const auto row = std::ranges::find(rows, id, &PageRow::id);
+  if (row == std::end(rows)) throw std::invalid_argument("Unknown Page ID: " + std::to_string(id));
+  return *row;
 }
 
-Ref<MenuTile> currencyTile(int currency, std::function<std::string()> value) {
-  const auto record = CurrencyBook::lookup(currency);
-  return make<MenuTile>(record ? record->icon() : "", std::move(value));
+Weak<MenuScreen>& currentScreen() {
+  static auto* screen = new Weak<MenuScreen>;
+  return *screen;
 }
 
 }  // namespace
 
-MenuScreen::MenuScreen()
-    : background_(add(make<Sprite>())),
-      badge_(add(Art::create("PlayerBadge"))),
-      logout_(add(Art::create("StandardBlueButton"))) {
-  Character& player = *Character::current();
-  tiles_ = {
-      currencyTile(CurrencyRef::CURRENCY_CREDITS,
-                   [&] { return Util::numberFormat(player.credits()); }),
-      currencyTile(CurrencyRef::CURRENCY_GOLD, [&] { return Util::numberFormat(player.gold()); }),
-      currencyTile(CurrencyRef::CURRENCY_ENERGY,
-                   [&] { return outOf(player.energy(), VariableBook::energyMax()); }),
-      currencyTile(CurrencyRef::CURRENCY_TOKENS,
-                   [&] { return outOf(player.tokens(), VariableBook::tokenMax()); }),
-  };
-  for (const auto& tile : tiles_) add(tile);
-  auto& logout = static_cast<StateButton&>(logout_);
-  Util::setButtonText(logout, "Logout");
-  logout.on(event::click, this, [this] {
-    AudioManager::playClick();
-    doLogout();
+MenuScreen::MenuScreen() {
+  currentScreen() = this;
+  setVisible(false);  // until the wipe shows it
+  BundleChecker::createInternalTimer();
+  hud_ = make<MenuHud>();
+  add(hud_);
+  backBtn().on(event::click, this, &MenuScreen::onBack);
+  zoneDifficultySelect().on(event::change, this, &MenuScreen::clearZoneWindow);
+  Character::current()->on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
+  listenToPushes();
+  checkIdleTimer();
+  FriendDALC::doCheckFriendsAchievements();
+  once(event::toStage, this, [this] {
+    Util::removeObject(std::exchange(battleScreen_, nullptr));  // one that came too early
+    loadScreen();
   });
-
-  for (Name news : {event::change, CharacterEvent::ENERGY_CHANGE, CharacterEvent::TOKEN_CHANGE,
-                    CharacterEvent::NAME_CHANGE, CharacterEvent::LEVEL_CHANGE})
-    player.on(news, this, &MenuScreen::update);
-  Droskans::STAGE()->on(event::resize, this, &MenuScreen::place);
-  update();
-  place();
   AudioManager::playMusic("theme");
 }
 
-void MenuScreen::place() {
-  const Rect bounds = Droskans::BOUNDS();
-  background_.removeChildren();
-  background_.add(make<ImageLoader>(std::string(AssetURL::BATTLE_IMAGE) + "forest.jpg",
-                                    1100 * Droskans::SCREEN_SCALE(),
-                                    700 * Droskans::SCREEN_SCALE()));
-  background_.setPosition(bounds.center());
-  badge_.setPosition(10, 8);
-  double right = bounds.width - 10;
-  for (const auto& tile : tiles_) {
-    tile->setPosition(right - 62, 28);
-    right -= 138;
-  }
-  logout_.setPosition(80, bounds.height - 34);
+MenuScreen::~MenuScreen() = default;
+
+void MenuScreen::created() {
+  hud_->addSuppliedPieces();
+  for (const auto& hook : MenuOpeners::get().onCreate) hook(*this);
 }
 
-void MenuScreen::update() {
+MenuScreen* MenuScreen::current() { return currentScreen().get(); }
+
+void MenuScreen::remove() {
+  KeepAlive keep;
+  if (isRemoved()) return;
+  pushes_->endBonds();
+  Util::removeObject(std::exchange(battleScreen_, nullptr));
+  for (const auto& [id, page] : std::exchange(pages_, {})) page->destroy();
+  shownPage_ = nullptr;
+  if (current() == this) currentScreen() = {};
+  GameSprite::remove();
+  Util::runGarbageCollection();
+}
+
+void MenuScreen::loadScreen() {
   const Character& player = *Character::current();
-  badge_.child<TextField>("levelTxt").setText(std::to_string(player.level()));
-  badge_.child<TextField>("nameTxt").setText(player.name());
-  for (const auto& tile : tiles_) tile->update();
+  if (player.railManager()->loadNextStep(*player.zones())) return;
+  Loop::nextFrame(this, [this] {
+    const auto wipe = make<TransitionScreen>(nullptr, this);
+    wipe->once(event::complete, this, &MenuScreen::onTransitionComplete);
+    Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
+  });
+  setPage(Page::PAGE_HOME);
 }
 
-void MenuScreen::doLogout() {
-  if (disabled()) return;
-  disable();
+void MenuScreen::setPage(int id) {
+  KeepAlive keep;
+  if (id == pageID_) return;
+  const PageRow& row = rowOf(id);
+  const auto& openers = MenuOpeners::get().pages;
+  if (row.hasPage && !openers.contains(id)) return MenuOpeners::showComingSoon();
+
   DialogManager::clearDialogs();
-  ask(CharacterDALC::doLogout(), this,
-      [this] {
-        Droskans::SAVE_STATE().setEmail("");
-        Droskans::SAVE_STATE().setPassword("");
-        remove();
-      },
-      {.failed = [this] {
-        Droskans::PROJECT()->relog = false;
-        enable();
-      }});
+  if (const Page* left = currentPage(); left && !left->persistant()) pages_.erase(pageID_);
+  pageID_ = id;
+  dispatch(PAGE_CHANGE);
+  hud_->showFor(id);
+
+  if (shownPage_ && shownPage_->page() == id) {
+    pages_[id] = shownPage_;
+  } else if (row.hasPage) {
+    if (!getPage(id)) {
+      clearZoneWindow();
+      const Ref<Page> page = openers.at(id)();
+      page->on(event::clear, this, [this] { setPage(); });
+      pages_[id] = page;
+    }
+    putUp(getPage(id));
+  }
+  if (row.snows) showSeasonalOverlay();
+}
+
+void MenuScreen::putUp(const Ref<Page>& page) {
+  if (const Ref<Page> old = std::exchange(shownPage_, page)) {
+    if (!old->persistant()) old->destroy();
+    old->hide();
+  }
+  page->show();
+  insert(page, 0);
+}
+
+// It counts as a window, so that the next page ends it, but lets clicks and the back key through.
+void MenuScreen::showSeasonalOverlay() {
+  if (VariableBook::season() != Seasonal::SEASON_WINTER) return;
+  const Ref<SWFAsset> snow = AssetLoader::getSWFAsset(Seasonal::OVERLAY_SNOW);
+  snow->canDoBack = false;
+  snow->standAtCenter();
+  Util::setInput(snow, false);
+  DialogManager::showDialog(snow);
+}
+
+Page* MenuScreen::getPage(int id) const {
+  const auto found = pages_.find(id);
+  return found == pages_.end() ? nullptr : found->second.get();
+}
+
+void MenuScreen::clearPage(int id) {
+  const Ref<Page> page = getPage(id);
+  if (!page) return;
+  pages_.erase(id);
+  if (shownPage_ == page) shownPage_ = nullptr;
+  page->remove();
+}
+
+void MenuScreen::onBack() {
+  AudioManager::playClick();
+  const int left = pageID_;
+  setPage(rowOf(left).back);
+  clearZoneWindow();
+  if (left == Page::PAGE_QUEST) reportBackHome();
+}
+
+void MenuScreen::reportBackHome() {
+  const TutorialRailManager& rails = *Character::current()->railManager();
+  if (rails.homePageUnlocked()) return;
+  TutorialRail& rail = *rails.getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
+  rail.setLastScreen(getPage(Page::PAGE_HOME));
+  backBtn().setVisible(true);
+  rail.sendTutorialStepCompleteMessage(TutorialRail::BACK_HOME_STEP_ID);
 }
 
 bool MenuScreen::doBack() {
-  Droskans::exitGame();
+  if (battleScreen_) return battleScreen_->doBack();
+  if (disabled()) return false;
+  if (currentPage() && pageID_ != Page::PAGE_HOME)
+    Util::click(&backBtn());
+  else
+    doClose();
   return true;
 }
+
+void MenuScreen::doClose() {
+  if (zoneWindow())
+    zoneWindow()->doBack();
+  else
+    Droskans::exitGame();
+}
+
+RevampedZoneWindow* MenuScreen::zoneWindow() const { return zoneWindow_.get(); }
+
+void MenuScreen::openZoneWindow(const Record<ZoneRef>& zone) {
+  if (!zone || !zone->getDifficulty(zoneDifficultySelect().selected())) return;
+  if (zoneWindow() && zoneWindow()->zoneRef()->id() == zone->id()) return;
+  clearZoneWindow();
+  const auto window = make<RevampedZoneWindow>(zone, zoneDifficultySelect().selected());
+  zoneWindow_ = window;
+  window->on(CharacterEvent::RESET_ZONE, this, [this] {
+    if (Page* map = getPage(Page::PAGE_QUEST)) map->update();
+  });
+  for (Name going : {BasicWindow::START_TWEEN, event::close}) {
+    window->once(going, this, [this, window = window.get()] {
+      if (zoneWindow_ == window) zoneWindow_ = {};
+    });
+  }
+  add(window).slideIn();
+}
+
+void MenuScreen::scrollZoneWindow(int nodeID) {
+  if (zoneWindow()) zoneWindow()->currentPanel().scrollToNode(nodeID);
+}
+
+void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
+
+void MenuScreen::checkStarterPack() {
+  if (Character::current()->starterPacks()->getNewPack()) hud_->offerStarterPack();
+}
+
+void MenuScreen::updateStarterPack() {
+  if (!Character::current()->starterPacks()->getNewPack()) hud_->removeStarterPack();
+}
+
+DisplayObject& MenuScreen::backBtn() const { return *hud_->backBtn; }
+DifficultySelect& MenuScreen::zoneDifficultySelect() const { return *hud_->difficultySelect; }
+MenuStarLevelTile& MenuScreen::menuStarLevelTile() const { return *hud_->starLevelTile; }
+RevampedHomePageIcon& MenuScreen::chatButton() const { return *hud_->chatIcon; }
+RevampedHomePageIcon& MenuScreen::drosksButton() const { return *hud_->heroesIcon; }
+RevampedHomePageIcon& MenuScreen::mailBtn() const { return *hud_->mailIcon; }
+GameSprite* MenuScreen::questButton() const { return hud_->questButton; }
+GameSprite* MenuScreen::taskProgress() const { return hud_->taskBar; }

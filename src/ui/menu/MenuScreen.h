@@ -1,24 +1,116 @@
 #pragma once
 
+#include <map>
+#include <memory>
 #include <vector>
 
-#include "ui/game/GameSprite.h"
+#include "model/book/BaseBook.h"
+#include "runtime/net/ServerObject.h"
+#include "ui/game/Page.h"
 
-class MenuTile;
+class DALCEvent;
+class DifficultySelect;
+class MenuHud;
+class MenuStarLevelTile;
+class RevampedHomePageIcon;
+class RevampedZoneWindow;
+class ZoneRef;
+struct JobData;
 
-// The hub of the game after the log-in: the top bar over the page that the player is on. It closes
-// when the player has logged out.
+// The hub of the game, one for each log-in: a page at a time under the HUD (MenuHud). It takes the
+// server's pushes (MenuPushes.cpp) and runs the checks that follow the entry and the player's
+// actions (MenuChecks.cpp). Other screens hang on it by MenuOpeners. It closes after the log-out.
 class MenuScreen : public GameSprite {
  public:
-  MenuScreen();
+  // Raised on the main screen, for the pieces of its HUD.
+  static constexpr Name PAGE_CHANGE{"PAGE_CHANGE"};    // before they are shown or hidden for it
+  static constexpr Name JOB_DISPLAYS{"JOB_DISPLAYS"};  // the player's jobs were replaced
+  static constexpr Name NEW_JOB_FLAG{"NEW_JOB_FLAG"};  // a reward may be waiting
+  static constexpr Name DAILY_RESET{"DAILY_RESET"};    // a DALCEvent, also with an error in it
+  // Raised on the banner of a starter pack: time to open its offer.
+  static constexpr Name SHOW_OFFER{"SHOW_OFFER"};
 
+  static constexpr int NO_PAGE = -1;
+
+  MenuScreen();
+  ~MenuScreen() override;
+  static MenuScreen* current();  // none while nobody plays
+  void remove() override;
+
+  // Pages
+  void setPage(int id = NO_PAGE);
+  int pageID() const { return pageID_; }
+  Page* getPage(int id) const;  // none for one that is not built
+  Page* currentPage() const { return getPage(pageID_); }
+  void clearPage(int id);
+  void onBack();           // the back button
+  bool doBack() override;  // the back key
+  void doClose();
+
+  // The zone window lies over the HUD and is no dialog.
+  void openZoneWindow(const Record<ZoneRef>& zone);
+  void scrollZoneWindow(int nodeID);
+  void clearZoneWindow();
+  RevampedZoneWindow* zoneWindow() const;
+
+  // From the start of a battle until the wipe after it has ended; else none.
+  GameSprite* battleScreen() const { return battleScreen_; }
+  void setBattleScreen(const Ref<GameSprite>& screen) { battleScreen_ = screen; }
+
+  // HUD
+  DisplayObject& backBtn() const;
+  DifficultySelect& zoneDifficultySelect() const;
+  MenuStarLevelTile& menuStarLevelTile() const;
+  RevampedHomePageIcon& chatButton() const;
+  RevampedHomePageIcon& drosksButton() const;
+  RevampedHomePageIcon& mailBtn() const;
+  GameSprite* questButton() const;
+  GameSprite* taskProgress() const;
+  void updateJobDisplays() { dispatch(JOB_DISPLAYS); }
+  void displayNewJobFlag() { dispatch(NEW_JOB_FLAG); }
+  void checkStarterPack();   // offers a pack that is new
+  void updateStarterPack();  // after a purchase
+
+  // The entry. The tutorial's own wipes end with onTransitionComplete too.
+  void loadScreen();
+  void onTransitionComplete();
+  void onDailyReward(DALCEvent& reply);
+  void checkIfRatedGame();
+
+  // What the player does from other screens
   void doLogout();
-  bool doBack() override;
+  void doRelog();
+  void sendFriendRequest(const std::string& playerID);
+  void sendFriendRequestByCharID(int charID);
+  void removeFriendByCharID(int charID);
+  void sendGuildInvite(const std::string& playerID);
+  void doGetCurrentElementalBoosts();
+  static void createNamePopup();
+
+  // Lines of the world chat that came before there was a chat window, and while it was closed.
+  std::vector<ServerObject> persistentChatMessages, chatMessagesOnHold;
+  // Their popups wait for the end of the next wipe.
+  std::vector<std::shared_ptr<JobData>>& justCompletedJobs() { return justCompletedJobs_; }
 
  private:
-  void place();
-  void update() override;
+  void created() override;
+  void putUp(const Ref<Page>& page);
+  void showSeasonalOverlay();
+  void reportBackHome();
 
-  Sprite &background_, &badge_, &logout_;
-  std::vector<Ref<MenuTile>> tiles_;  // from the right edge to the left
+  void listenToPushes();
+  void checkIdleTimer();
+  void checkDailyRewards();
+  void checkPendingPurchases();
+  void checkIfRatedGameOnDate();
+  void leave();
+
+  int pageID_ = NO_PAGE;
+  std::map<int, Ref<Page>> pages_;
+  Ref<Page> shownPage_;  // stays under the ids that have no page of their own
+  Ref<MenuHud> hud_;
+  Ref<Object> pushes_;
+  Weak<RevampedZoneWindow> zoneWindow_;
+  Ref<GameSprite> battleScreen_;
+  std::vector<std::shared_ptr<JobData>> justCompletedJobs_;
 };

@@ -1,20 +1,12 @@
 #pragma once
 
-#include <functional>
-#include <string>
+#include "ui/basicwindow/Buttons.h"
 
-#include "runtime/display/TextField.h"
-#include "ui/game/GameSprite.h"
-
-// A tile of the top bar: a picture and a number that follows the player's record.
-class MenuTile : public GameSprite {
+// A tile that takes the pointer as a whole.
+class MenuTile : public ClickableGameSprite {
  public:
-  // `icon` is the path of the picture below the content host, `value` what stands on the tile.
-  MenuTile(const std::string& icon, std::function<std::string()> value);
+  explicit MenuTile(bool clickable = true);
 
-  void update() override;
-
- private:
-  std::function<std::string()> value_;
-  TextField& valueTxt_;
+  // Plays the click sound; tiles add what they do.
+  virtual void onClick();
 };

@@ -1,0 +1,13 @@
+#include "model/chat/ChatNotificationManager.h"
+
+#include <algorithm>
+
+#include "model/character/Character.h"
+#include "model/friend/FriendData.h"
+
+bool ChatNotificationManager::hasDirectMessageNotification() {
+  const Character* player = Character::current();
+  return player && (!player->requests().empty() ||
+                    std::ranges::any_of(player->friends(), &FriendData::hasMessages) ||
+                    !missedMessages.empty());
+}

@@ -1,0 +1,196 @@
+#include "ui/dialog/DialogPopup.h"
+
+#include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/dialog/DialogBook.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/assets/SWFAsset.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "utility/Markup.h"
+
+namespace {
+
+void trackOnce(const std::string& event) {
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
+}
+
+std::string withPlayerName(std::string text) {
+  constexpr std::string_view mark = "%character_name%";
+  const std::string name = Util::stripHTML(Character::current()->name());
+  for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos; at += name.size())
+    text.replace(at, mark.size(), name);
+  return text;
+}
+
+// Lets a background play once, and then `next` in its place; without one it fades to black.
+void playOnce(SWFAsset& background, const Ref<Asset>& next) {
+  Clip* clip = background.clip();
+  if (!clip) return;
+  if (!next)
+    clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
+                  [&background] { Util::fadeScreenToColor(&background, 1, 0, true); });
+  clip->onFrame(clip->frames(), &background, [&background, clip, next] {
+    clip->stopAll();
+    if (!next) return;
+    clip->setVisible(false);
+    background.add(next);
+  });
+}
+
+Ref<Asset> loadBackground(const DialogFrameRef& frame) {
+  const Ref<Asset> background = AssetLoader::getAsset(frame.getBGAsset(), true);
+  const Ref<Asset> next = AssetLoader::getAsset(frame.getLoopAsset(), true);
+  auto* clip = dynamic_cast<SWFAsset*>(background.get());
+  if (!clip || !(frame.stop || next)) return background;
+  if (clip->loaded())
+    playOnce(*clip, next);
+  else
+    clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
+  return background;
+}
+
+// What one speaker says, in the layout of that speaker's side.
+class DialogFrame : public GameSprite {
+ public:
+  explicit DialogFrame(const DialogFrameRef& frame);
+  const Util::SlideIn& entrance() const { return layout_.entrance; }
+
+ private:
+  struct Layout {
+    const char* name;
+    Util::SlideIn entrance;
+  };
+  static constexpr Layout left{"left", {.dx = -2 * Util::TWEEN_POSITION_OFFSET}},
+      right{"right", {.dx = 2 * Util::TWEEN_POSITION_OFFSET}},
+      center{"center", {.dScale = -Util::TWEEN_SCALE_OFFSET}};
+
+  const Layout& layout_;
+};
+
+DialogFrame::DialogFrame(const DialogFrameRef& frame)
+    : layout_(frame.position == DialogFrameRef::POSITION_LEFT    ? left
+              : frame.position == DialogFrameRef::POSITION_RIGHT ? right
+                                                                 : center) {
+  Art::fill(*this, "DialogFrame");
+  for (const Layout* other : {&left, &right, &center})
+    if (other != &layout_) child(other->name).detach();
+  const Sprite& shown = child<Sprite>(layout_.name);
+
+  TextField& content = shown.child<TextField>("contentTxt");
+  const std::string text = Util::parseString(withPlayerName(frame.text));
+  content.setHtmlText(text);
+  Util::resizeText(content, 0);
+  if (&layout_ == &center) {
+    Util::verticalAlignTextfield(content, text);
+    return;
+  }
+
+  Sprite& plate = shown.child<Sprite>("plate");
+  TextField& speaker = plate.child<TextField>("nameTxt");
+  frame.portrait ? speaker.setText(Character::current()->name())
+                 : speaker.setHtmlText(Util::parseString(frame.name));
+  Util::resizeText(speaker, 0);
+  plate.setVisible(!speaker.text().empty());
+  if (const Ref<Asset> portrait = AssetLoader::getAsset(frame.getImageAsset(), true)) {
+    if (&layout_ == &right) portrait->setScaleX(-1);
+    Util::usePlaceHolder(&shown.child<Sprite>("holder").child("placeholderImage"), portrait, false);
+  }
+}
+
+}  // namespace
+
+DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) {
+  Art::fill(*this, "DialogPopup");
+  Util::anchor(&child("prompt"), Util::POSITION_BOTTOM_CENTER);
+  child<Sprite>("prompt").child<TextField>("promptTxt").setText(
+      AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
+  addBG();
+  mouseChildren = false;
+  on(event::click, this, &DialogPopup::onTap);
+  listenForBack([this] { close(); });
+  Util::tweenIn(this);
+
+  if (dialog_) dialog_->setShown(true);
+  if (dialog_ && !dialog_->frames().empty()) showFrame(dialog_->getFrame(0));
+  once(event::toStage, this, [this] {
+    if (!frame_) Loop::nextFrame(this, [this] { close(); });
+    Character::current()->railManager()->continueTutorialRail(this);
+  });
+}
+
+DialogPopup::~DialogPopup() = default;
+
+Ref<DialogPopup> DialogPopup::play(const Record<DialogRef>& dialog) {
+  const auto popup = make<DialogPopup>(dialog);
+  DialogManager::showDialog(popup, nullptr, false, GameContainer::LAYER_CONVERSATION);
+  return popup;
+}
+
+void DialogPopup::showFrame(const DialogFrameRef* frame) {
+  if (background_ && (!frame || frame->bg != frame_->bg)) {
+    const Ref<Asset> old = std::exchange(background_, nullptr);
+    Util::tweenOut(old, {.scale = old->scaleX()});
+  }
+  Util::removeObject(std::exchange(view_, nullptr));
+  frame_ = frame;
+  if (!frame) return close();
+
+  const auto view = make<DialogFrame>(*frame);
+  view_ = view;
+  view->setPosition(Droskans::DEFAULT_CENTER);
+  Util::anchor(view, Util::POSITION_CENTER);
+  insert(view, indexOf(&child("prompt")));
+  Util::tweenIn(view, view->entrance());
+  if (!background_) showBackground(*frame);
+  AudioManager::playSound(frame->getSoundRef());
+}
+
+void DialogPopup::showBackground(const DialogFrameRef& frame) {
+  background_ = loadBackground(frame);
+  if (!background_) return;
+  background_->standAtCenter();
+  background_->setScale(Droskans::SCREEN_SCALE());
+  insert(background_, 1);  // over the shade
+  Util::tweenIn(background_, {.scale = Droskans::SCREEN_SCALE()});
+}
+
+void DialogPopup::onTap() {
+  if (!frame_ || ended_) return;
+  AudioManager::stopSound();
+  AudioManager::playClick();
+  if (!frame_->gameAnalyticsEvent.empty()) trackOnce(frame_->gameAnalyticsEvent);
+  showFrame(dialog_->getFrame(frame_->index + 1));
+}
+
+void DialogPopup::close() {
+  KeepAlive keep;
+  if (std::exchange(ended_, true)) return;
+  dispatch(event::clear);
+  Util::tweenOut(this);
+  AudioManager::stopSound();
+  loadTutorialDialogPopup();
+}
+
+void DialogPopup::doStoryStep(DialogPopup*) { trackOnce("tutorial_intro_video"); }
+
+// Reports the step; it has no conversation of its own.
+void DialogPopup::loadTutorialDialogPopup() {
+  const Character* player = Character::current();
+  const TutorialRail* rail =
+      player ? player->railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL) : nullptr;
+  if (rail && !rail->getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted)
+    CharacterDALC::doUpdateTutorialStatus(rail->railID(), TutorialRail::STORY_PANEL_STEP_ID, 1);
+}

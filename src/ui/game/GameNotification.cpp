@@ -1,0 +1,110 @@
+#include "ui/game/GameNotification.h"
+
+#include "Droskans.h"
+#include "model/item/ItemBook.h"
+#include "model/item/ItemRef.h"
+#include "model/utility/Queue.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/TextField.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
+#include "utility/Format.h"
+#include "utility/Markup.h"
+
+namespace {
+
+constexpr double ANIMATION_DELAY = 0.03;  // seconds for each character
+constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
+constexpr double OFFSET_Y = -15;
+constexpr double stripMargin = 200;
+
+std::string colored(const std::string& text, const char* color = "00FF00") {
+  return std::string("<font color='#") + color + "'>" + text + "</font>";
+}
+
+// "id,type"
+Record<ItemRef> itemOf(std::string_view data) {
+  const std::size_t comma = data.find(',');
+  if (comma == data.npos) return nullptr;
+  return ItemBook::lookup(toInt(data.substr(0, comma)), toInt(data.substr(comma + 1)));
+}
+
+// Empty where there is nothing to say.
+std::string textOf(int type, const std::string& name, const std::string& data) {
+  using N = GameNotification;
+  const std::string who = colored(name) + " ";
+  const std::string points = std::to_string(toInt(data));
+  switch (type) {
+    case N::TYPE_FRIEND_LOGIN:
+      return who + "has logged in";
+    case N::TYPE_FRIEND_REQUEST:
+      return who + "has sent you a friend request";
+    case N::TYPE_FRIEND_ACCEPT:
+      return who + "has accepted your friend request";
+    case N::TYPE_ITEM_OBTAIN:
+      return itemOf(data) ? who + "has obtained " + itemOf(data)->coloredName() : "";
+    case N::TYPE_PVP_AI_EVENT_WIN:
+      return who + "has lost to you in Orbenix Night Brawl. " + colored("+" + points) + " Points.";
+    case N::TYPE_PVP_AI_EVENT_LOSE:
+      return who + "has defeated you in Orbenix Night Brawl. " + colored("-" + points, "FF0000") +
+             " Points.";
+    case N::TYPE_GUILD_ADDED:
+      return "You are now a member of the League " + colored(name) + "!";
+    case N::TYPE_GUILD_REMOVED:
+      return "You are no longer a member of the League " + colored(name) + "!";
+    case N::TYPE_GUILD_INVITED:
+      return "You have been invited to the League " + colored(Util::stripHTML(data)) + "!";
+    case N::TYPE_GLOBAL_MESSAGE:
+      return data;
+    case N::TYPE_PVE_EVENT_HIGHEST:
+      return who + "now has the highest Gauntlet run with " +
+             colored(Util::numberFormat(toInt(data)), "FFFF00") + " points!";
+    case N::TYPE_GUILD_RANK_CHANGED:
+      return "Your League rank is now " + name;
+    default:
+      return who;
+  }
+}
+
+}  // namespace
+
+GameNotification::GameNotification() : queue_(make<Queue>()) {
+  Art::fill(*this, "GameNotification");
+  Util::setInput(this, false);
+  setPosition(Droskans::CENTER().x, OFFSET_Y);
+  Droskans::STAGE()->on(event::resize, this, [this] { setX(Droskans::CENTER().x); });
+  setAlpha(0);
+  setVisible(false);
+  queue_->on(event::complete, this, &GameNotification::hide);
+}
+
+GameNotification::~GameNotification() = default;
+
+void GameNotification::addToQueue(int, const std::string& name, int type, const std::string& data) {
+  if (Droskans::SAVE_STATE().reducedNotifications()) return;
+  const std::string text = textOf(type, Util::stripHTML(name), data);
+  if (text.empty()) return;
+  setVisible(true);
+  Tween::stop(this);
+  animate(this, 0.5, {.y = 0, .alpha = 1});
+  queue_->insert({[this, text] { showNotification(text); },
+                  text.size() * ANIMATION_DELAY + ANIMATION_SPEED + readingTime},
+                 true);
+}
+
+void GameNotification::showNotification(const std::string& text) {
+  TextField& field = child<TextField>("messageTxt");
+  field.setHtmlText(text);
+  Util::resizeText(field, 0);
+  field.setAlpha(0);
+  animate(&field, 0.5, {.alpha = 1});
+  animate(&child("strip"), 0.5, {.width = field.textWidth() + stripMargin});
+}
+
+void GameNotification::hide() {
+  Tween::stop(this);
+  animate(this, 0.5, {.y = OFFSET_Y, .alpha = 0}, {.done = [this] { setVisible(false); }});
+}

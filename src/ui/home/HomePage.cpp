@@ -1,0 +1,71 @@
+#include "ui/home/HomePage.h"
+
+#include "Droskans.h"
+#include "model/audio/AudioManager.h"
+#include "model/bundles/BundleChecker.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/Stage.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+
+namespace {
+
+const bool entered =
+    (MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); }, true);
+
+}  // namespace
+
+HomePage::HomePage() : Page(PAGE_HOME, true, false) {
+  Art::fill(*this, "HomePage");
+  Sprite& scene = child<Sprite>("scene");
+  for (int i = 0; i < scene.count(); ++i) Util::setInput(scene.at(i), false);
+  lead(eventsBtn(), PAGE_EVENTS);
+  lead(storyBtn(), PAGE_QUEST);
+  lead(guildBtn(), PAGE_GUILD);
+  lead(shopBtn(), PAGE_SHOP);
+  on(event::toStage, this, &HomePage::checkFreeBag);
+  BundleChecker::internalDispatcher().on(event::change, this, &HomePage::checkFreeBag);
+  Droskans::STAGE()->on(event::resize, this, &HomePage::fitScreen);
+  fitScreen();
+}
+
+Sprite& HomePage::place(const char* name) const {
+  return child<Sprite>("scene").child<Sprite>(name);
+}
+
+// Under the pointer the isle brightens and its sign comes forward.
+void HomePage::lead(Sprite& place, int page) {
+  place.mouseEnabled = place.handCursor = true;
+  Util::addPressFeedback(&place, {.over = 18, .down = -12, .scale = 0.98});
+  DisplayObject* sign = &place.child("sign");
+  for (const auto& [type, scale] : {std::pair{event::over, 1.12}, {event::out, 1.0}}) {
+    place.on(type, this, [sign, scale] {
+      Tween::stop(sign);
+      animate(sign, 0.3, {.scaleX = scale, .scaleY = scale}, {.ease = ease::backOut});
+    });
+  }
+  place.on(event::click, this, [page] {
+    AudioManager::playClick();
+    MenuScreen::current()->setPage(page);
+  });
+}
+
+// The scene reaches beyond the design area on all sides, and grows only where that is not enough.
+void HomePage::fitScreen() {
+  Sprite& scene = child<Sprite>("scene");
+  const DisplayObject& extent = scene.child("extent");
+  const Rect bounds = Droskans::BOUNDS();
+  scene.setPosition(Droskans::CENTER());
+  scene.setScale(std::max({1.0, bounds.width / extent.width(), bounds.height / extent.height()}));
+}
+
+void HomePage::checkFreeBag() {
+  const bool waiting = BundleChecker::isFreeBagAvailable();
+  Sprite& sign = shopBtn().child<Sprite>("sign");
+  Util::setGlow(&sign.child("board"), waiting);
+  Util::setBadge(&sign, waiting);
+}

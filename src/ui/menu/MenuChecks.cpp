@@ -1,0 +1,183 @@
+// The checks that follow the entry into the main screen, and what the player does through it.
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/character/Character.h"
+#include "model/daily/DailyBook.h"
+#include "model/item/ElementalBoostBook.h"
+#include "model/lang/LangBook.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/utility/SaveState.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/game/GameContainer.h"
+#include "ui/home/RevampedGameRatingWindow.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/TransitionScreen.h"
+#include "utility/Dates.h"
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr double IDLE_MILLISECONDS = 300'000;
+constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
+
+Character& player() { return *Character::current(); }
+
+// Sends an invitation of some kind, and says on the layer how it went.
+void invite(MenuScreen& menu, const Request& request, const std::string& thanks, int layer) {
+  ask(request, &menu,
+      [=] {
+        DialogManager::showDialog(
+            make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
+                                       LangBook::lookupString("general", "success"), thanks),
+            nullptr, false, layer);
+      },
+      {.showError = false, .failed = [layer](DALCEvent& reply) {
+         DialogManager::showErrorCode(reply.error(), false, layer);
+       }});
+}
+
+void inviteFriend(MenuScreen& menu, const Request& request) {
+  invite(menu, request, LangBook::lookupString("menu", "friend_request"),
+         GameContainer::LAYER_CHAT);
+}
+
+}  // namespace
+
+void MenuScreen::onTransitionComplete() {
+  checkDailyRewards();
+  checkIfRatedGameOnDate();
+}
+
+void MenuScreen::checkDailyRewards() {
+  if (!player().railManager()->tutorialComplete()) return;
+  ask(CharacterDALC::doDailyReward(), this, &MenuScreen::onDailyReward,
+      {.loading = false, .showError = false, .failed = [this] { checkPendingPurchases(); }});
+}
+
+// What the server has given is the player's, also on a day that the catalogue doesn't know.
+void MenuScreen::onDailyReward(DALCEvent& reply) {
+  const ServerObject& esob = reply.esob;
+  if (esob.has(ACTION_ERROR)) return checkPendingPurchases();
+  const int day = esob.getInteger(CHARACTER_DAILY);
+  player().setDaily(day);
+  player().setDailyOneWeek(esob.getInteger(CHARACTER_DAILY_ONE_WEEK));
+  if (!esob.getBoolean(DAILY_REWARD_CLAIMED, false)) return checkPendingPurchases();
+
+  const ItemList items = ItemData::listFromEsObject(esob).value_or(ItemList{});
+  player().addItems(items);
+  player().setDailyTime(Util::parseDate(esob.getString(CHARACTER_DAILY_TIME)));
+  const auto reward =
+      player().dailyOneWeek() == 0 ? DailyBook::firstWeekLookup(day) : DailyBook::lookup(day);
+  if (!reward || !MenuOpeners::get().dailyRewards) return checkPendingPurchases();
+  const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
+  // A turn later: the window may be going because all windows do.
+  window->once(event::close, this,
+               [this] { Loop::nextFrame(this, [this] { checkPendingPurchases(); }); });
+  DialogManager::showDialog(window);
+}
+
+void MenuScreen::checkPendingPurchases() {
+  if (const auto& restore = MenuOpeners::get().restorePurchases)
+    DialogManager::showDialog(restore());
+}
+
+void MenuScreen::checkIfRatedGameOnDate() {
+  const double created = player().createTime();
+  if (!Util::numDaysPassed(created, 2)) return;
+  if (Util::numDaysPassed(created, 7)) {
+    const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
+    if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
+    Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
+  }
+  checkIfRatedGame();
+}
+
+void MenuScreen::checkIfRatedGame() {
+  SaveState& saved = Droskans::SAVE_STATE();
+  if (!AppInfo::isMobile() || !player().railManager()->tutorialComplete()) return;
+  if (saved.checkRated() || saved.rated()) return;
+  DialogManager::showDialog(make<RevampedGameRatingWindow>());
+  saved.setCheckRated(true);
+}
+
+void MenuScreen::checkIdleTimer() {
+  if (player().admin()) Timer::every(IDLE_MILLISECONDS, this, [] { GameDALC::doIdle(); });
+}
+
+void MenuScreen::doGetCurrentElementalBoosts() {
+  ask(CharacterDALC::doGetElementalBoosts(), this,
+      [](DALCEvent& reply) {
+        player().setElementalBoosts(ElementalBoostData::listFromEsObject(reply.esob));
+      },
+      {.loading = false, .showError = false});
+}
+
+void MenuScreen::sendFriendRequest(const std::string& playerID) {
+  inviteFriend(*this, FriendDALC::doSendRequest(playerID));
+}
+
+void MenuScreen::sendFriendRequestByCharID(int charID) {
+  inviteFriend(*this, FriendDALC::doSendCharIDRequest(charID));
+}
+
+void MenuScreen::sendGuildInvite(const std::string& playerID) {
+  invite(*this, GuildDALC::doInvitePlayer(playerID),
+         LangBook::lookupString("general", "player_invite"), GameContainer::LAYER_DIALOG);
+}
+
+void MenuScreen::removeFriendByCharID(int charID) {
+  ask(FriendDALC::doRemoveFriend(charID), this,
+      [](DALCEvent& reply) { player().removeFriendData(reply.esob.getInteger(CHARACTER_ID)); });
+}
+
+void MenuScreen::createNamePopup() {
+  if (!MenuOpeners::get().nameWindow) return;
+  const Ref<GameSprite> window = MenuOpeners::get().nameWindow();
+  DialogManager::showDialog(window);
+  if (TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL))
+    rail->setLastScreen(window);
+}
+
+void MenuScreen::doLogout() {
+  if (disabled()) return;
+  disable();
+  DialogManager::clearDialogs();
+  ask(CharacterDALC::doLogout(), this,
+      [this] {
+        Droskans::SAVE_STATE().setEmail("");
+        Droskans::SAVE_STATE().setPassword("");
+        leave();
+      },
+      {.failed = [this] { enable(); }});
+}
+
+void MenuScreen::doRelog() {
+  if (disabled()) return;
+  disable();
+  ask(CharacterDALC::doLogout(), this,
+      [this] {
+        Droskans::PROJECT()->relog = true;
+        ServerPlugin::disconnect();
+        leave();
+      },
+      {.failed = [this] { enable(); }});
+}
+
+// The screen stays disabled until it is gone: nobody is logged in any more.
+void MenuScreen::leave() {
+  const auto wipe = make<TransitionScreen>(this);
+  wipe->once(event::toggle, this, [this] {
+    DialogManager::clearDialogs();
+    remove();
+  });
+  Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
+}

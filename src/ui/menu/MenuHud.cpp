@@ -1,0 +1,181 @@
+#include "ui/menu/MenuHud.h"
+
+#include "Droskans.h"
+#include "model/character/Character.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/starterPack/StarterPacks.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/game/GameContainer.h"
+#include "ui/home/HomePageIcon.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/TopBarTiles.h"
+#include "ui/timedmodifier/TimedModifierTile.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/zone/DifficultySelect.h"
+
+namespace {
+
+enum Piece : unsigned {
+  BACK = 1 << 0,
+  CHAT = 1 << 1,  // unless the player is too young for it
+  CHAT_AT_ANY_AGE = 1 << 2,
+  HEROES = 1 << 3,
+  MAIL = 1 << 4,
+  MORE = 1 << 5,
+  QUESTS = 1 << 6,
+  TASKS = 1 << 7,
+  DIFFICULTY = 1 << 8,
+  VIP = 1 << 9,
+  SPIRIT_STONES = 1 << 10,
+  STAR_LEVEL = 1 << 11,
+  STARTER_PACK = 1 << 12,
+};
+
+unsigned piecesOf(int page) {
+  static const std::map<int, unsigned> pieces = {
+      {Page::PAGE_HOME, CHAT | HEROES | MAIL | MORE | QUESTS | TASKS | STARTER_PACK},
+      {Page::PAGE_EVENTS, BACK | CHAT_AT_ANY_AGE | QUESTS},
+      {Page::PAGE_QUEST,
+       BACK | CHAT | HEROES | QUESTS | TASKS | DIFFICULTY | STAR_LEVEL | STARTER_PACK},
+      {Page::PAGE_GUILD, BACK | CHAT | QUESTS | SPIRIT_STONES},
+      {Page::PAGE_SHOP, BACK | VIP},
+      {Page::PAGE_GUILD_ZONE, BACK | CHAT},
+      {Page::PAGE_BATTLEFIELD, BACK},
+      {Page::PAGE_BATTLEFIELD_MAP, BACK},
+      {MenuScreen::NO_PAGE, BACK | CHAT | HEROES | MAIL | MORE},
+  };
+  return pieces.at(page);
+}
+
+}  // namespace
+
+template <class T>
+Ref<T> MenuHud::put(const char* placeholder, int corner, const Ref<T>& piece) {
+  piece->setPosition(child(placeholder).position());
+  insert(piece, indexOf(&child(placeholder)));
+  Util::anchor(piece, corner);
+  return piece;
+}
+
+MenuHud::MenuHud() {
+  using namespace Util;
+  Art::fill(*this, "MenuHud");
+  mouseEnabled = false;
+  for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
+
+  backBtn = put("placeholderBack", POSITION_TOP_LEFT,
+                make<RevampedSimpleButtonWithSkin>(Art::create("MenuBackButton")));
+  backBtn->name = "backBtn";
+  const auto icon = [this](const char* placeholder, const char* kind) {
+    return put(placeholder, POSITION_TOP_LEFT, make<RevampedHomePageIcon>(kind));
+  };
+  chatIcon = icon("placeholderChat", HomePageIcon::chat);
+  heroesIcon = icon("placeholderHeroes", HomePageIcon::drosks);
+  mailIcon = icon("placeholderMail", HomePageIcon::mail);
+  moreIcon = icon("placeholderMore", HomePageIcon::more);
+  starLevelTile = put("placeholderStarLevel", POSITION_TOP_LEFT, make<MenuStarLevelTile>());
+  difficultySelect = put("placeholderDifficulty", POSITION_BOTTOM_RIGHT, make<DifficultySelect>());
+  modifiers_ = put("placeholderModifier", POSITION_TOP_LEFT, make<GameSprite>());
+
+  topBar_ = put("placeholderCredits", POSITION_TOP_RIGHT, make<GameSprite>());
+  topBar_->add(make<MenuCreditsTile>());
+  topBar_->add(make<MenuGoldTile>());
+  topBar_->add(make<MenuEnergyTile>());
+  topBar_->add(make<MenuTokensTile>());
+  vipTile_ = &topBar_->add(make<MenuVIPTile>());
+  spiritStoneTile_ = &topBar_->add(make<MenuSpiritStoneTile>());
+
+  Character& player = *Character::current();
+  player.on(CharacterEvent::QUEUE_CHANGE, this, &MenuHud::updateQueueWindow);
+  player.on(CharacterEvent::TIMED_MODIFIER_CHANGE, this, &MenuHud::updateModifierTiles);
+  updateModifierTiles();
+}
+
+void MenuHud::addSuppliedPieces() {
+  const MenuOpeners& openers = MenuOpeners::get();
+  if (openers.taskBar)
+    taskBar = put("placeholderTasks", Util::POSITION_BOTTOM_LEFT, openers.taskBar());
+  if (openers.questButton)
+    questButton = put("placeholderQuests", Util::POSITION_BOTTOM_LEFT, openers.questButton());
+  createStarterPack();
+  showFor(page_);
+}
+
+void MenuHud::showFor(int page) {
+  page_ = page;
+  unsigned pieces = piecesOf(page);
+  if (Droskans::SAVE_STATE().tooYoungToChat()) pieces &= ~CHAT;
+  const std::pair<DisplayObject*, unsigned> all[] = {{backBtn, BACK},
+                                                     {chatIcon, CHAT | CHAT_AT_ANY_AGE},
+                                                     {heroesIcon, HEROES},
+                                                     {mailIcon, MAIL},
+                                                     {moreIcon, MORE},
+                                                     {questButton, QUESTS},
+                                                     {taskBar, TASKS},
+                                                     {difficultySelect, DIFFICULTY},
+                                                     {vipTile_, VIP},
+                                                     {spiritStoneTile_, SPIRIT_STONES},
+                                                     {starLevelTile, STAR_LEVEL},
+                                                     {starterPack_.get(), STARTER_PACK}};
+  for (const auto& [object, piece] : all)
+    if (object) object->setVisible(pieces & piece);
+  repositionMenuTiles();
+}
+
+// From the right edge to the left; hidden tiles take no room.
+void MenuHud::repositionMenuTiles() {
+  const double gap = child("placeholderCredits").width();
+  double right = 0;
+  for (int i = 0; i < topBar_->count(); ++i) {
+    DisplayObject& tile = *topBar_->at(i);
+    if (!tile.visible()) continue;
+    const double width = static_cast<Sprite&>(tile).child("body").width();
+    tile.setX(right - width / 2);
+    right -= width + gap;
+  }
+}
+
+void MenuHud::createStarterPack() {
+  const auto& banner = MenuOpeners::get().starterPackBanner;
+  const auto pack = Character::current()->starterPacks()->getNewestStarterPackRef();
+  if (!pack || !banner) return;
+  starterPack_ = put("placeholderStarterPack", Util::POSITION_TOP_RIGHT, banner(pack));
+  starterPack_->setVisible(piecesOf(page_) & STARTER_PACK);
+}
+
+// Always with a new banner: the one before may be that of another pack.
+void MenuHud::offerStarterPack() {
+  removeStarterPack();
+  createStarterPack();
+  if (starterPack_) starterPack_->dispatch(MenuScreen::SHOW_OFFER);
+}
+
+void MenuHud::removeStarterPack() { Util::removeObject(std::exchange(starterPack_, {}).get()); }
+
+void MenuHud::updateModifierTiles() {
+  while (!modifiers_->empty()) Util::removeObject(modifiers_->at(0));
+  for (const Record<TimedModifierData>& boost : Character::current()->timedModifiers()) {
+    if (!boost->isActive()) continue;
+    const auto tile = make<TimedModifierTile>(boost);
+    tile->setX(modifiers_->count() * child("placeholderModifier").width());
+    tile->on(event::change, this, &MenuHud::updateModifierTiles);
+    modifiers_->add(tile);
+  }
+}
+
+void MenuHud::updateQueueWindow() {
+  constexpr double above = -Util::TWEEN_POSITION_OFFSET;
+  if (queueWindow_) Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = above});
+  if (!Character::current()->inQueue() || !MenuOpeners::get().pvpQueue) return;
+  const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
+  queueWindow_ = window;
+  window->setPosition(child("placeholderQueue").position());
+  Util::anchor(window, Util::POSITION_TOP_CENTER);
+  Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
+  Util::tweenIn(window, {.dy = above});
+  once(event::close, window.get(), [window = window.get()] { window->remove(); });
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "ui/game/GameSprite.h"
+
+class DifficultySelect;
+class MenuStarLevelTile;
+class MenuTile;
+class RevampedHomePageIcon;
+
+// All that frames the pages of the main screen. Each piece keeps to its corner of the screen.
+class MenuHud : public GameSprite {
+ public:
+  MenuHud();
+  // Those of MenuOpeners, which may ask for the main screen while they are made.
+  void addSuppliedPieces();
+  // Shows the pieces that belong to a page.
+  void showFor(int page);
+
+  void offerStarterPack();
+  void removeStarterPack();
+
+  Ref<DisplayObject> backBtn;
+  Ref<RevampedHomePageIcon> chatIcon, heroesIcon, mailIcon, moreIcon;
+  Ref<MenuStarLevelTile> starLevelTile;
+  Ref<DifficultySelect> difficultySelect;
+  Ref<GameSprite> questButton, taskBar;  // none unless they are supplied
+
+ private:
+  template <class T>
+  Ref<T> put(const char* placeholder, int corner, const Ref<T>& piece);
+  void repositionMenuTiles();
+  void createStarterPack();
+  void updateModifierTiles();
+  void updateQueueWindow();
+
+  int page_ = -1;
+  Ref<GameSprite> topBar_, modifiers_;
+  Ref<MenuTile> vipTile_, spiritStoneTile_;
+  Weak<GameSprite> starterPack_, queueWindow_;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "model/item/ItemData.h"
+#include "ui/game/Page.h"
+
+class AchievementData;
+class MenuScreen;
+class StarterPackRef;
+class ZoneNodeRef;
+struct JobData;
+
+// What the other families of screens hang on the main screen. Each enters its own at file scope:
+//
+//   static const bool entered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
+//
+// Where a page or window is missing, the player who asks for it reads "Coming Soon!"; what would
+// show by itself does not.
+struct MenuOpeners {
+  using View = Ref<GameSprite>;
+  static MenuOpeners& get();
+  // Shows the window of an opener, or says that there is none yet.
+  static void open(const std::function<View()>& opener);
+  static void showComingSoon();
+
+  // Run with each new main screen, before it is on the stage.
+  std::vector<std::function<void(MenuScreen&)>> onCreate;
+
+  // By their ids. A page stands at the screen's top left corner, below all of the HUD.
+  std::map<int, std::function<Ref<Page>()>> pages;
+
+  // Pieces of the HUD, drawn around their origins. They hear the events of MenuScreen.
+  std::function<View()> questButton, taskBar, pvpQueue;
+  std::function<View()> levelStar;  // is sent the clicks on its tile; `change` after its window
+  std::function<View(const Record<StarterPackRef>& pack)> starterPackBanner;
+
+  // Windows that the player asks for. The chat's is kept, and hears the world's lines as DALCEvents.
+  std::function<View()> roster, mail, more, chat, chatAgreement, vip, nameWindow;
+  std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
+  std::function<bool()> rosterHasNews;
+
+  // Windows that come by themselves.
+  std::function<View(const JobData& job)> jobComplete, questSlideOut;
+  std::function<View(const Ref<AchievementData>& data, const ItemList& items)> achievementComplete;
+  std::function<View(const ItemList& claimed)> dailyRewards;
+  std::function<View()> restorePurchases;  // gives none while no purchase is unfinished
+};

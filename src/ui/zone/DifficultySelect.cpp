@@ -1,0 +1,39 @@
+#include "ui/zone/DifficultySelect.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "ui/utility/Captions.h"
+
+namespace {
+
+constexpr const char* buttons[] = {"storyBtn", "hardBtn", "heroicBtn"};  // by type
+
+}  // namespace
+
+DifficultySelect::DifficultySelect() {
+  Art::fill(*this, "DifficultySelect");
+  for (int type = 0; type < std::ssize(buttons); ++type) {
+    Sprite& button = child<Sprite>(buttons[type]);
+    button.handCursor = true;
+    button.mouseChildren = false;
+    Util::addPressFeedback(&button, {.scale = 0.9});
+    button.on(event::click, this, [this, type] {
+      AudioManager::playClick();
+      setSelect(type);
+    });
+  }
+  setSelect(ZoneDifficultyRef::TYPE_STORY);
+}
+
+void DifficultySelect::setSelect(int type) {
+  if (type < 0 || type >= std::ssize(buttons))
+    throw std::invalid_argument("Set a bad difficulty on DifficultySelect.");
+  selected_ = type;
+  for (int each = 0; each < std::ssize(buttons); ++each)
+    child(buttons[each]).setAlpha(each == type ? 1 : 0.7);
+  Tween::stop(&child("marker"));
+  animate(&child("marker"), 0.35, {.x = child(buttons[type]).x()});
+  dispatch(event::change);
+}

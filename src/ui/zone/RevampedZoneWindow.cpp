@@ -1,0 +1,146 @@
+#include "ui/zone/RevampedZoneWindow.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/CharacterDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/item/LootBook.h"
+#include "model/lang/LangBook.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/StateButton.h"
+#include "runtime/display/TextField.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/zone/ZoneDifficultyPanel.h"
+#include "utility/Dates.h"
+
+namespace {
+
+constexpr double fromRightEdge = 260, belowCenter = 26;  // where its middle stands
+
+// The names of the loot tables of all nodes.
+std::vector<std::string> lootOf(const ZoneDifficultyRef& difficulty) {
+  std::vector<std::string> names;
+  for (int id = 0; id < difficulty.nodes().size(); ++id)
+    if (const Record<ZoneNodeRef> node = difficulty.getNode(id))
+      names.insert(names.end(), node->loot().begin(), node->loot().end());
+  return names;
+}
+
+}  // namespace
+
+RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall,
+                   .title = zone->name(),
+                   .tweenOut = false}),
+      zone_(std::move(zone)),
+      difficulty_(zone_->getDifficulty(difficulty)),
+      view_(Art::create("ZoneWindow")),
+      shade_(Art::create("ZoneWindowShade")) {
+  Zones& zones = *Character::current()->zones();
+  for (int type : {+ZoneDifficultyRef::TYPE_STORY, +ZoneDifficultyRef::TYPE_HARD, difficulty})
+    if (const auto each = zone_->getDifficulty(type)) zones.addZoneData(make<ZoneData>(*each));
+  progress_ = zones.getZoneData(zone_->id(), difficulty);
+
+  DisplayObject& list = view_->child("placeholderList");
+  panel_ = make<ZoneDifficultyPanel>(*difficulty_, list.width(), list.height());
+  Util::usePlaceHolder(&list, panel_, false);
+  view_->child<TextField>("difficultyTxt")
+      .setText("DIFFICULTY: " + Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty)) +
+               " MODE");
+  view_->child("dropsBtn").setVisible(!lootOf(*difficulty_).empty());
+  view_->child("dropsBtn").on(event::click, this, &RevampedZoneWindow::showDrops);
+  view_->child("resetBtn").setVisible(difficulty_->canReset());
+  view_->child("resetBtn").on(event::click, this, &RevampedZoneWindow::askReset);
+  updateReset();
+  setContent(view_);
+  addBG().detach();  // the map and the HUD beside it stay in reach
+  Util::setInput(shade_, false);
+  insert(shade_, 0);
+
+  const auto place = [this] {
+    setPosition(Droskans::BOUNDS().width - fromRightEdge, Droskans::CENTER().y + belowCenter);
+  };
+  place();
+  Droskans::STAGE()->on(event::resize, this, place);
+  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this,
+                            &RevampedZoneWindow::onBattleOver);
+  Droskans::PROJECT()->on(BattleEvent::BATTLE_GO_HOME, this, [this] { remove(); });
+}
+
+RevampedZoneWindow::~RevampedZoneWindow() = default;
+
+void RevampedZoneWindow::slideIn() {
+  Util::tweenIn(this, {.dx = 2 * background().width()});
+  shade_->setAlpha(0);
+  animate(shade_, 1, {.alpha = 1}, {.delay = 0.1});
+}
+
+// It counts as closed at once, so that the same zone can be opened again while it slides.
+void RevampedZoneWindow::closeWindow() {
+  shade_->detach();
+  Util::tweenOut(this, {.dx = background().width()});
+  dispatch(START_TWEEN);
+}
+
+void RevampedZoneWindow::update() {
+  panel_->update();
+  updateReset();
+}
+
+void RevampedZoneWindow::onBattleOver() {
+  Character& player = *Character::current();
+  player.setStarLevelData(StarLevelBook::lookupByCharacter(player));
+  update();
+}
+
+void RevampedZoneWindow::showDrops() {
+  AudioManager::playClick();
+  ItemList drops;
+  for (const std::string& name : lootOf(*difficulty_)) {
+    const Record<LootRef> table = LootBook::getLootByName(name);
+    if (!table) continue;
+    for (const Ref<ItemData>& item : table->loot())
+      if (!LootRef::isItemInVector(*item->itemRef(), drops)) drops.push_back(item);
+  }
+  DialogManager::showDialog(make<RevampedItemListWindow>("Drops", drops));
+}
+
+void RevampedZoneWindow::updateReset() {
+  if (resetTimer_) resetTimer_->stop();
+  const double wait = progress_->resetStamp() - Util::dateToNumber();
+  Util::enableButton(&view_->child("resetBtn"), progress_->getIfResettable() && wait <= 0);
+  if (wait > 0) resetTimer_ = Timer::once(std::min(wait, 1000.0), this, [this] { updateReset(); });
+}
+
+void RevampedZoneWindow::askReset() {
+  AudioManager::playClick();
+  DialogManager::ask(LangBook::lookupString("zone", "reset_title"),
+                     LangBook::lookupString("zone", "reset_msg", zone_->name()), this,
+                     [this] { reset(); });
+}
+
+void RevampedZoneWindow::reset() {
+  ask(CharacterDALC::doResetZone(*difficulty_), this,
+      [this] {
+        view_->child("resetBtn").setVisible(false);
+        update();
+        dispatch(CharacterEvent::RESET_ZONE);
+      },
+      {.apply = [progress = progress_](DALCEvent& reply) {
+        progress->setResetStamp(reply.esob.getNumber(EsConstants::ZONE_RESET_STAMP));
+        progress->clearNodes();
+      }});
+}

@@ -1,0 +1,124 @@
+#include "ui/zone/ZoneNodeTile.h"
+
+#include <set>
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/item/CurrencyBook.h"
+#include "model/pet/PetRef.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/StateButton.h"
+#include "runtime/display/TextField.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+#include "ui/zone/NodeBattle.h"
+#include "ui/zone/ZoneNodePetTypeTile.h"
+#include "utility/Format.h"
+
+namespace {
+
+constexpr const char* stars[] = {"star_left", "star_middle", "star_right"};
+
+Sprite& fill(ZoneNodeTile& tile) {
+  Art::fill(tile, "ZoneNodeTile");
+  return tile.child<Sprite>("container");
+}
+
+Ref<ZoneData> progressOf(const ZoneNodeRef& node) {
+  return Character::current()->zones()->getZoneData(node.zoneID(), node.difficulty());
+}
+
+void trackOnce(const char* event) {
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
+}
+
+}  // namespace
+
+ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
+    : node_(std::move(node)), container_(fill(*this)), enemies_(make<GameSprite>()) {
+  name = "node" + std::to_string(node_->id());
+  Util::setFittedText(container_.child<TextField>("nameTxt"),
+        Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name()));
+  Util::setFittedText(container_.child<TextField>("energyTxt"), Util::numberFormat(node_->energy()));
+  if (const auto energy = CurrencyBook::lookup(CurrencyRef::CURRENCY_ENERGY))
+    Util::showPicture(container_.child("energyIcon"), energy->icon());
+
+  Sprite& description = container_.child<Sprite>("description");
+  if (node_->desc().empty() || node_->desc() == BaseRef::BLANK)
+    description.detach();
+  else
+    Util::setFittedText(description.child<TextField>("zoneDescTxt"), node_->desc());
+  if (!node_->isBossNode()) {
+    container_.child("bossIcon").detach();
+    container_.child("bossBackground").detach();
+  }
+  enemies_->setPosition(container_.child("placeholderTiles").position());
+  container_.add(enemies_);
+  battleBtn().on(event::click, this, &ZoneNodeTile::onClick);
+  updateStars();
+  update();
+}
+
+StateButton& ZoneNodeTile::battleBtn() const { return container_.child<StateButton>("battleBtn"); }
+
+// One that is won while the player looks on pops in.
+void ZoneNodeTile::updateStars() {
+  const Ref<ZoneData> data = progressOf(*node_);
+  const int won = data ? data->getStarsForNode(node_->id()) : 0;
+  for (int i = 0; i < won && i < std::ssize(stars); ++i) {
+    DisplayObject& star = container_.child(stars[i]);
+    if (stage() && !star.visible()) Util::zoomIn(&star);
+    star.setVisible(true);
+  }
+}
+
+void ZoneNodeTile::update() {
+  const Ref<ZoneData> data = progressOf(*node_);
+  const int wins = data ? data->getNodeCompleteCount(node_->id()) : 0;
+  const Record<ZoneNodeBattleRef> battle = node_->getCurrentBattleRef(wins);
+  showEnemies(battle);
+  container_.child("cleared").setVisible(!battle && wins > 0);
+
+  greyscaled_ = !Character::current()->zones()->nodeIsUnlocked(node_);
+  Util::enableButton(&battleBtn(), !greyscaled_ && (wins == 0 || battle));
+  Util::adjustColor(&container_, greyscaled_ ? 0.75 : 0);
+  child("lockedIcon").setVisible(greyscaled_);
+}
+
+// Each kind once. Many move closer together.
+void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
+  while (!enemies_->empty()) Util::removeObject(enemies_->at(0));
+  if (!battle) return;
+  std::set<int> shown;
+  for (const ZoneNodePetRef& enemy : battle->pets()) {
+    if (shown.insert(enemy.petRef->id()).second)
+      enemies_->add(make<ZoneNodePetTypeTile>(enemy.petRef, enemy.petRef->typeRef()));
+  }
+  const DisplayObject& row = container_.child("placeholderTiles");
+  const double side = row.height();
+  const double pitch = std::min(side, (row.width() - side) / std::max(enemies_->count() - 1, 1));
+  for (int i = 0; i < enemies_->count(); ++i)
+    enemies_->at(i)->setPosition(side / 2 + i * pitch, side / 2);
+}
+
+void ZoneNodeTile::onClick() {
+  AudioManager::playClick();
+  Character& player = *Character::current();
+  player.setNodeID(node_->id());
+  if (!player.railManager()->tutorialComplete()) {
+    if (node_->id() == TutorialRail::BATTLE_THREE) trackOnce("tutorial_start_battle_three");
+    if (node_->id() == TutorialRail::BATTLE_FOUR) trackOnce("tutorial_select_node_four");
+  }
+  const auto& preBattle = MenuOpeners::get().preBattle;
+  preBattle ? DialogManager::showDialog(preBattle(node_)) : enterBattle();
+}
+
+void ZoneNodeTile::enterBattle() { enterNodeBattle(*node_); }

@@ -1,0 +1,177 @@
+#include "ui/zone/ZonePage.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/GameDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "model/character/Character.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/display/Stage.h"
+#include "ui/assets/Asset.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Panel.h"
+#include "ui/utility/ScrollBar.h"
+#include "ui/zone/DifficultySelect.h"
+#include "ui/zone/ZoneTile.h"
+
+namespace {
+
+const bool entered =
+    (MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); }, true);
+
+constexpr double unitsInView = 5;  // at least; a notch of the wheel moves a part of one
+
+MenuScreen& menu() { return *MenuScreen::current(); }
+
+Point worldSize() {
+  const ZoneWorldRef& world = *ZoneBook::worldRef();
+  const Rect screen = Droskans::BOUNDS();
+  return {std::max<double>(world.width(), screen.width),
+          world.height() > 0 ? world.height() : screen.height};
+}
+
+}  // namespace
+
+ZonePage::ZonePage()
+    : Page(PAGE_QUEST, true, false),
+      asset_(AssetLoader::getAsset(ZoneBook::worldRef()->getAsset())),
+      panel_(make<Panel>()),
+      container_(make<GameContainer>()),
+      scrollBar_(make<ScrollBar>()) {
+  add(panel_).add(container_);
+  on(event::toStage, this, &ZonePage::onShown);
+  menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
+  menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
+  GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
+  if (!asset_ || asset_->loaded()) {
+    build();
+    return;
+  }
+  DialogManager::showLoading();
+  asset_->once(event::complete, this, [this] {
+    build();
+    DialogManager::hideLoading();
+  });
+}
+
+ZonePage::~ZonePage() = default;
+
+void ZonePage::build() {
+  if (asset_) {
+    Util::setInput(asset_, false);
+    container_->insert(asset_, 0);
+    // The picture may be finer than the world's own measure.
+    const ZoneWorldRef& world = *ZoneBook::worldRef();
+    if (world.width() > 0 && world.height() > 0) asset_->setSize(world.width(), world.height());
+  }
+  for (int id = 0; id < ZoneBook::size(); ++id) {
+    if (const Record<ZoneRef> zone = ZoneBook::lookup(id))
+      container_->addToLayer(tiles_.emplace_back(make<ZoneTile>(zone)), zone->layer());
+  }
+  zoneCount_ = countCompletedZones();
+  fitScreen();
+  panel_->addBG();
+  scrollBar_->listenForWheel(panel_);
+  scrollBar_->listenForSwipe(panel_, true);
+  scrollBar_->on(event::change, this, &ZonePage::onScroll);
+  Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
+  for (const Ref<ZoneTile>& tile : tiles_)
+    if (tile->zoneRef()->id() == Character::current()->zoneID()) scrollToZone(*tile, false);
+}
+
+// On a screen that is wider than the world, that grows until it fills it.
+void ZonePage::fitScreen() {
+  const Rect screen = Droskans::BOUNDS();
+  const Point world = worldSize();
+  const double scale = std::max(screen.height / world.y, screen.width / world.x);
+  container_->setScale(scale);
+  container_->setY((screen.height - world.y * scale) / 2);
+  panel_->setSize(screen.width, screen.height);
+
+  const double width = world.x * scale, share = scrollBar_->scrollPosition() / scrollBar_->trackSize();
+  const double units = std::ceil(width / (screen.width / unitsInView));
+  unit_ = width / units;
+  scrollBar_->setTrackSize(units);
+  scrollBar_->setThumbSize(screen.width / unit_);
+  scrollBar_->setScrollPosition(share * units);
+  onScroll();
+}
+
+void ZonePage::onScroll() {
+  panel_->contents().setX(-scrollBar_->scrollPosition() * unit_);
+  updateVisibility();
+}
+
+void ZonePage::updateVisibility() {
+  for (const Ref<ZoneTile>& tile : tiles_) tile->setVisible(panel_->withinBounds(tile));
+}
+
+void ZonePage::scrollToZone(const ZoneTile& tile, bool animated) {
+  const double position = (tile.x() * container_->scaleX() - panel_->width() / 2) / unit_;
+  if (animated) return scrollBar_->tweenTo(position, 2);
+  scrollBar_->setScrollPosition(position);
+  onScroll();
+}
+
+void ZonePage::update() {
+  for (const Ref<ZoneTile>& tile : tiles_) tile->update();
+}
+
+// The map changes while the flash covers it.
+void ZonePage::onDifficultyChange() {
+  Util::flashyCircle(this, 700, 0, 0x000000);
+  Loop::later(0.5, this, [this] {
+    for (const Ref<ZoneTile>& tile : tiles_) tile->createTimerAndTile();
+  });
+}
+
+int ZonePage::countCompletedZones() const {
+  return static_cast<int>(std::ranges::count_if(tiles_, [](const Ref<ZoneTile>& tile) {
+    return Character::current()->zones()->zoneIsCompleted(
+        tile->zoneRef()->getDifficulty(ZoneDifficultyRef::TYPE_STORY));
+  }));
+}
+
+void ZonePage::onBattleClosed() {
+  const int completed = countCompletedZones();
+  const Ref<ZoneTile> opened = completed > zoneCount_ ? valueAt(tiles_, completed) : nullptr;
+  zoneCount_ = completed;
+  for (const Ref<ZoneTile>& tile : tiles_)
+    if (tile != opened) tile->update();
+  if (opened) {
+    scrollToZone(*opened);
+    opened->playUnlockTransition();
+    BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()});
+    Droskans::PROJECT()->dispatch(news);
+  }
+  applyBackButtonRule();
+}
+
+void ZonePage::onShown() {
+  // After a battle the whole main screen returns to the stage; that is no new visit.
+  if (menu().battleScreen()) return;
+  menu().displayNewJobFlag();
+  if (applyBackButtonRule() && !menu().zoneWindow())
+    menu().openZoneWindow(ZoneBook::getStarterZone());
+}
+
+// The opening tutorial keeps the player here. Gives whether it waits for the third battle alone.
+bool ZonePage::applyBackButtonRule() {
+  const Character& player = *Character::current();
+  const TutorialRail* rail = player.railManager()->getActiveRail();
+  if (player.railManager()->homePageUnlocked() || !rail) return false;
+  const bool onMainRail = rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
+  const Ref<ZoneData> first =
+      player.zones()->getZoneData(TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
+  const bool won = first && first->getNodeCompleteCount(TutorialRail::BATTLE_THREE) > 0;
+  if (onMainRail || !won) menu().backBtn().setVisible(false);
+  return !onMainRail && !won;
+}

@@ -1,0 +1,138 @@
+#include "ui/zone/ZoneTile.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/lang/LangBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+#include "ui/assets/Asset.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/zone/DifficultySelect.h"
+#include "utility/Dates.h"
+
+namespace {
+
+// The frames of DifficultyIcon; those of the open difficulties follow each other.
+enum { COMPLETED_FRAME = 1, LOCKED_FRAME, FIRST_OPEN_FRAME };
+
+const Zones& progress() { return *Character::current()->zones(); }
+
+}  // namespace
+
+ZoneTile::ZoneTile(Record<ZoneRef> zone)
+    : zone_(std::move(zone)), overlay_(AssetLoader::getAsset(zone_->getAsset())) {
+  name = "zone" + std::to_string(zone_->id());
+  Art::fill(*this, "ZoneTile");
+  setPosition(zone_->xPos(), zone_->yPos());
+  Sprite& marker = child<Sprite>("marker");
+  marker.child<TextField>("nameTxt").setText(Util::upperCase(zone_->name()));
+  Util::resizeText(marker.child<TextField>("nameTxt"), 0);
+  countdown_ = make<CountDownTimer>(&marker.child<Sprite>("reset").child<TextField>("timerTxt"),
+                                    Util::prettyTimeFormat);
+  countdown_->on(event::complete, this, [&marker] {
+    marker.child<Sprite>("reset").child<TextField>("timerTxt").setText("RESET READY");
+  });
+  if (overlay_) {
+    overlay_->name = "overlay";
+    overlay_->setPosition(-x(), -y());  // it is drawn in the world's coordinates
+    insert(overlay_, 0);
+  }
+  for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
+  mouseEnabled = false;
+  addHitbox();
+  createTimerAndTile();
+}
+
+ZoneTile::~ZoneTile() { countdown_->stop(); }
+
+void ZoneTile::addHitbox() {
+  Sprite& hitbox = add(make<Sprite>());
+  const Rect& area = zone_->hitbox();
+  hitbox.name = "hitbox";
+  hitbox.handCursor = true;
+  hitbox.graphics().fill(0, 0);
+  hitbox.graphics().rect(area.x, area.y, area.width, area.height);
+  Util::addPressFeedback(&hitbox, {.over = 40, .down = -20, .scale = 0.9}, &child("marker"));
+  hitbox.on(event::click, this, &ZoneTile::onClick);
+}
+
+void ZoneTile::createTimerAndTile() {
+  difficulty_ = MenuScreen::current()->zoneDifficultySelect().selected();
+  update();
+}
+
+void ZoneTile::update() {
+  const Record<ZoneDifficultyRef> difficulty = zone_->getDifficulty(difficulty_);
+  const bool completed = progress().zoneIsCompleted(difficulty);
+  unlocked_ = progress().zoneIsUnlocked(difficulty);
+  Sprite& marker = child<Sprite>("marker");
+  marker.child<Clip>("icon").goStop(completed   ? COMPLETED_FRAME
+                                    : unlocked_ ? FIRST_OPEN_FRAME + difficulty_
+                                                : LOCKED_FRAME);
+  marker.child("beacon").setVisible(unlocked_ && !completed);
+  marker.child("lockedBanner").setVisible(!unlocked_);
+  marker.child("completedBanner").setVisible(completed);
+  if (overlay_) {
+    overlay_->setVisible(!unlocked_);
+    overlay_->setAlpha(1);
+  }
+  showResetTime();
+}
+
+void ZoneTile::showResetTime() {
+  const Record<ZoneDifficultyRef> difficulty = zone_->getDifficulty(difficulty_);
+  const Ref<ZoneData> data = progress().getZoneData(zone_->id(), difficulty_);
+  const bool resets = difficulty && difficulty->canReset() && data && data->getIfResettable();
+  child<Sprite>("marker").child("reset").setVisible(resets);
+  countdown_->stop();
+  if (resets) countdown_->setCountDownTo(data->resetStamp());
+}
+
+void ZoneTile::onClick() {
+  AudioManager::playClick();
+  if (unlocked_)
+    MenuScreen::current()->openZoneWindow(zone_);
+  else
+    DialogManager::showMessage(LangBook::lookupString("zone", "locked_title"), whyLocked());
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, "tutorial_select_zone");
+}
+
+std::string ZoneTile::whyLocked() const {
+  const std::vector<int>& required = zone_->requiredZones();
+  if (!required.empty() && required.front() >= zone_->id()) return "Coming Soon!";
+  if (difficulty_ != ZoneDifficultyRef::TYPE_STORY) {
+    return LangBook::lookupString("zone", "locked_difficulty_msg", zone_->name(),
+                                  ZoneDifficultyRef::getTypeName(difficulty_ - 1), zone_->name(),
+                                  ZoneDifficultyRef::getTypeName(difficulty_));
+  }
+  const Record<ZoneRef> before = ZoneBook::lookup(zone_->id() - 1);
+  return before ? LangBook::lookupString("zone", "locked_story_msg", before->name(), zone_->name())
+                : "Coming Soon!";
+}
+
+// It begins once the map has scrolled here.
+void ZoneTile::playUnlockTransition() {
+  constexpr double wait = 2, fade = 0.85, sparkle = 0.9;
+  if (overlay_) animate(overlay_, fade, {.alpha = 0}, {.delay = wait, .ease = ease::backInOut});
+  Loop::later(wait + fade, this, [this] {
+    const Ref<Asset> stars = AssetLoader::getAsset(zone_->getSparkleAsset(), true);
+    Util::setInput(stars, false);
+    add(stars);
+    Loop::later(sparkle, this, [this, stars] {
+      stars->remove();
+      update();
+      Util::zoomIn(&child("marker"));
+    });
+  });
+}

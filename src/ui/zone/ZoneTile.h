@@ -1,0 +1,34 @@
+#pragma once
+
+#include "model/book/BaseBook.h"
+#include "ui/game/GameSprite.h"
+
+class Asset;
+class CountDownTimer;
+class ZoneRef;
+
+// A zone on the world map, in the difficulty that is selected: locked under its overlay, open, or
+// completed.
+class ZoneTile : public GameSprite {
+ public:
+  explicit ZoneTile(Record<ZoneRef> zone);
+  ~ZoneTile() override;
+
+  const Record<ZoneRef>& zoneRef() const { return zone_; }
+  // Takes over the difficulty that is selected by now.
+  void createTimerAndTile();
+  void update() override;
+  void playUnlockTransition();
+
+ private:
+  void addHitbox();
+  void showResetTime();
+  void onClick();
+  std::string whyLocked() const;
+
+  const Record<ZoneRef> zone_;
+  Ref<Asset> overlay_;
+  Ref<CountDownTimer> countdown_;
+  int difficulty_ = 0;
+  bool unlocked_ = false;
+};
