@@ -4,14 +4,14 @@
 
 #include "Droskans.h"
 #include "Project.h"
-#include "model/character/Character.h"
-#include "ui/menu/MenuScreen.h"
 #include "es/EsConstants.h"
 #include "model/app/AppInfo.h"
+#include "model/character/Character.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
+#include "ui/menu/MenuScreen.h"
 
 using testing::HasSubstr;
 

@@ -35,7 +35,7 @@ class ZoneData : public Dispatcher {
   bool getIfOneNodeIsComplete() const;  // whether the player has won anything here
   // Whether there is anything to begin anew: the first node was won since the last reset.
   bool getIfResettable() const { return getNodeCompleteCount(1) > 0; }
-  void clearNodes();                    // after a reset
+  void clearNodes();  // after a reset
 
   int getStarsForNode(int node) const;  // or noDataExists
   void setStarsForNode(int node, int stars);

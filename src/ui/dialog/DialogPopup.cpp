@@ -7,13 +7,13 @@
 #include "model/character/Character.h"
 #include "model/dialog/DialogBook.h"
 #include "model/gameanalytics/GameAnalytics.h"
+#include "model/lang/Descriptions.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
-#include "runtime/display/Clip.h"
-#include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
+#include "ui/assets/Asset.h"
 #include "ui/assets/AssetLoader.h"
-#include "ui/assets/SWFAsset.h"
+#include "ui/dialog/DialogBackground.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Captions.h"
@@ -33,33 +33,6 @@ std::string withPlayerName(std::string text) {
   for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos; at += name.size())
     text.replace(at, mark.size(), name);
   return text;
-}
-
-// Lets a background play once, and then `next` in its place; without one it fades to black.
-void playOnce(SWFAsset& background, const Ref<Asset>& next) {
-  Clip* clip = background.clip();
-  if (!clip) return;
-  if (!next)
-    clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
-                  [&background] { Util::fadeScreenToColor(&background, 1, 0, true); });
-  clip->onFrame(clip->frames(), &background, [&background, clip, next] {
-    clip->stopAll();
-    if (!next) return;
-    clip->setVisible(false);
-    background.add(next);
-  });
-}
-
-Ref<Asset> loadBackground(const DialogFrameRef& frame) {
-  const Ref<Asset> background = AssetLoader::getAsset(frame.getBGAsset(), true);
-  const Ref<Asset> next = AssetLoader::getAsset(frame.getLoopAsset(), true);
-  auto* clip = dynamic_cast<SWFAsset*>(background.get());
-  if (!clip || !(frame.stop || next)) return background;
-  if (clip->loaded())
-    playOnce(*clip, next);
-  else
-    clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
-  return background;
 }
 
 // What one speaker says, in the layout of that speaker's side.
@@ -115,8 +88,9 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame)
 DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) {
   Art::fill(*this, "DialogPopup");
   Util::anchor(&child("prompt"), Util::POSITION_BOTTOM_CENTER);
-  child<Sprite>("prompt").child<TextField>("promptTxt").setText(
-      AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
+  child<Sprite>("prompt")
+      .child<TextField>("promptTxt")
+      .setText(AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
   addBG();
   mouseChildren = false;
   on(event::click, this, &DialogPopup::onTap);
@@ -159,7 +133,7 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
 }
 
 void DialogPopup::showBackground(const DialogFrameRef& frame) {
-  background_ = loadBackground(frame);
+  background_ = makeDialogBackground(frame);
   if (!background_) return;
   background_->standAtCenter();
   background_->setScale(Droskans::SCREEN_SCALE());

@@ -6,6 +6,7 @@
 #include "model/utility/Queue.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"

@@ -7,7 +7,7 @@ class GameTimeTile : public GameSprite {
  public:
   explicit GameTimeTile(bool clickable = true);
 
-  void setAsset(const std::string& icon);  // a content path
+  void setAsset(const std::string& icon);        // a content path
   void setTime(double remaining, double total);  // milliseconds
   virtual void onClick() {}
 };

@@ -14,8 +14,8 @@
 
 namespace {
 
-const bool entered =
-    (MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); }, true);
+const bool entered = (
+    MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); }, true);
 
 }  // namespace
 

@@ -118,7 +118,8 @@ void HomePageIcon::showChat() {
     Util::tweenIn(window_, {.dy = -Util::TWEEN_POSITION_OFFSET});
   } else {
     window_ = MenuOpeners::get().chat();
-    for (const ServerObject& line : std::exchange(MenuScreen::current()->persistentChatMessages, {}))
+    for (const ServerObject& line :
+         std::exchange(MenuScreen::current()->persistentChatMessages, {}))
       tellWindow(ChatDALCEvent::GLOBAL_MESSAGE, line);
   }
   DialogManager::showDialog(window_);

@@ -37,13 +37,14 @@ struct MenuOpeners {
   std::function<View()> levelStar;  // is sent the clicks on its tile; `change` after its window
   std::function<View(const Record<StarterPackRef>& pack)> starterPackBanner;
 
-  // Windows that the player asks for. The chat's is kept, and hears the world's lines as DALCEvents.
+  // Windows that the player asks for. The chat's is kept, and hears the world's lines as
+  // DALCEvents.
   std::function<View()> roster, mail, more, chat, chatAgreement, vip, nameWindow;
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
   std::function<bool()> rosterHasNews;
 
   // Windows that come by themselves.
-  std::function<View(const JobData& job)> jobComplete, questSlideOut;
+  std::function<View(const JobData&job)> jobComplete, questSlideOut;
   std::function<View(const Ref<AchievementData>& data, const ItemList& items)> achievementComplete;
   std::function<View(const ItemList& claimed)> dailyRewards;
   std::function<View()> restorePurchases;  // gives none while no purchase is unfinished

@@ -14,14 +14,14 @@
 #include "dalcs/MailDALC.h"
 #include "model/achievements/Achievements.h"
 #include "model/adjust/AdjustController.h"
-#include "model/gameanalytics/GameAnalytics.h"
-#include "model/gamecenter/GameCenter.h"
 #include "model/character/Character.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/error/ErrorCode.h"
 #include "model/filter/Filter.h"
 #include "model/friend/FriendData.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/gamecenter/GameCenter.h"
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
 #include "model/job/JobBook.h"
@@ -269,7 +269,8 @@ void MenuPushes::onGuildChange(Message news) {
   const auto oldGuild = player().guildData();
   const auto oldMember = oldGuild ? player().guildPlayerData() : nullptr;
   if (member && !oldMember) {
-    GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::JOIN_GUILD);
+    GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
+                                         GameAnalyticsEventIDs::JOIN_GUILD);
     AdjustController::trackEvent(AdjustActions::JOIN_GUILD());
     broadcast(player().id(), guild->name, GameNotification::TYPE_GUILD_ADDED);
   } else if (oldMember && !member) {

@@ -47,7 +47,7 @@ void MenuCurrencyTile::update() {
   }
   shown_ = amount;
   Util::setFittedText(child<TextField>("valueTxt"),
-        kind_.max ? outOf(amount, kind_.max()) : Util::numberFormat(amount));
+                      kind_.max ? outOf(amount, kind_.max()) : Util::numberFormat(amount));
   updateCountdown();
 }
 
@@ -55,7 +55,8 @@ void MenuCurrencyTile::updateCountdown() {
   Sprite& countdown = child<Sprite>("countdown");
   countdown.setVisible(kind_.max && shown_ < kind_.max());
   if (countdown.visible())
-    Util::setFittedText(countdown.child<TextField>("timeTxt"), Util::timeFormat((player().*kind_.seconds)()));
+    Util::setFittedText(countdown.child<TextField>("timeTxt"),
+                        Util::timeFormat((player().*kind_.seconds)()));
 }
 
 void MenuCurrencyTile::onClick() {

@@ -13,7 +13,7 @@ class MenuCurrencyTile : public MenuTile {
  protected:
   struct Kind {
     int currency;
-    Name change;                // raised on the player's record
+    Name change;  // raised on the player's record
     void (*buy)();
     int (*max)() = nullptr;  // of one that refills
     int (Character::*seconds)() const = nullptr;

@@ -13,11 +13,14 @@ ZoneDifficultyPanel::ZoneDifficultyPanel(const ZoneDifficultyRef& difficulty, do
     if (const Record<ZoneNodeRef> node = difficulty.getNode(id))
       tiles_.push_back(make<ZoneNodeTile>(node));
 
-  const auto rowHeight = [this](int index) { return tiles_[index]->height() + SPACE_BETWEEN_TILES; };
+  const auto rowHeight = [this](int index) {
+    return tiles_[index]->height() + SPACE_BETWEEN_TILES;
+  };
   list_ = make<RowList>(width, height,
                         RowList::Layout{.pitch = tiles_.empty() ? height : rowHeight(0)});
   list_->setEmptyText("Coming Soon!");
-  list_->setRows(std::ssize(tiles_), [this](int index) { return tiles_[index]; }, rowHeight);
+  list_->setRows(
+      std::ssize(tiles_), [this](int index) { return tiles_[index]; }, rowHeight);
   add(list_);
   scrollToNode(lastOpenIndex() + 1);
 }

@@ -46,8 +46,9 @@ ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
     : node_(std::move(node)), container_(fill(*this)), enemies_(make<GameSprite>()) {
   name = "node" + std::to_string(node_->id());
   Util::setFittedText(container_.child<TextField>("nameTxt"),
-        Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name()));
-  Util::setFittedText(container_.child<TextField>("energyTxt"), Util::numberFormat(node_->energy()));
+                      Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name()));
+  Util::setFittedText(container_.child<TextField>("energyTxt"),
+                      Util::numberFormat(node_->energy()));
   if (const auto energy = CurrencyBook::lookup(CurrencyRef::CURRENCY_ENERGY))
     Util::showPicture(container_.child("energyIcon"), energy->icon());
 
@@ -100,7 +101,7 @@ void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
   std::set<int> shown;
   for (const ZoneNodePetRef& enemy : battle->pets()) {
     if (shown.insert(enemy.petRef->id()).second)
-      enemies_->add(make<ZoneNodePetTypeTile>(enemy.petRef, enemy.petRef->typeRef()));
+      enemies_->add(make<ZoneNodePetTypeTile>(enemy.petRef, enemy.petRef->petTypeRef()));
   }
   const DisplayObject& row = container_.child("placeholderTiles");
   const double side = row.height();

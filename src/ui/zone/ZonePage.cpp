@@ -24,8 +24,8 @@
 
 namespace {
 
-const bool entered =
-    (MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); }, true);
+const bool entered = (
+    MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); }, true);
 
 constexpr double unitsInView = 5;  // at least; a notch of the wheel moves a part of one
 
@@ -96,7 +96,8 @@ void ZonePage::fitScreen() {
   container_->setY((screen.height - world.y * scale) / 2);
   panel_->setSize(screen.width, screen.height);
 
-  const double width = world.x * scale, share = scrollBar_->scrollPosition() / scrollBar_->trackSize();
+  const double width = world.x * scale,
+               share = scrollBar_->scrollPosition() / scrollBar_->trackSize();
   const double units = std::ceil(width / (screen.width / unitsInView));
   unit_ = width / units;
   scrollBar_->setTrackSize(units);
