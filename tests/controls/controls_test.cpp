@@ -127,7 +127,7 @@ TEST_F(Dropdowns, InTheOldStyleOpenAWindow) {
   EXPECT_EQ(heard, "");
   click(old);
   wait(600);
-  click(Point{400, 240});
+  click(Point{400, 220});
   EXPECT_FALSE(list());
   EXPECT_EQ(heard, "c");
 }
@@ -317,17 +317,16 @@ TEST_F(Controls, ButtonsOfAnySkinAnswerThePointer) {
   const Ref<Sprite> skin = Art::create("StoneTile");
   auto& button = put(make<RevampedSimpleButtonWithSkin>(skin), 200, 200);
   button.setWidth(90);
-  const double scale = skin->scaleX();
   int clicks = 0;
   button.on(event::click, nullptr, [&] { ++clicks; });
   move({200, 200});
   EXPECT_EQ(skin->color().redOffset, 20);
   press({200, 200});
   EXPECT_EQ(skin->color().redOffset, -20);
-  EXPECT_DOUBLE_EQ(skin->scaleX(), 0.95 * scale);
+  EXPECT_DOUBLE_EQ(skin->squeeze(), 0.95);
   move({10, 10});
   EXPECT_EQ(skin->color().redOffset, 0);
-  EXPECT_EQ(skin->scaleX(), scale);
+  EXPECT_EQ(skin->squeeze(), 1);
   release();
   EXPECT_EQ(clicks, 0);
   click(button);

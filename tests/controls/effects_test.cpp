@@ -54,7 +54,7 @@ TEST_F(Effects, ASlideOutRemovesOrKeeps) {
 }
 
 TEST_F(Effects, AGlowEndsWithAPressOrWhenItIsTold) {
-  const auto glows = [&] { return box->count(); };
+  const auto glows = [&, own = box->count()] { return box->count() - own; };
   Util::glow(box);
   Util::glow(box);
   EXPECT_EQ(glows(), 1);

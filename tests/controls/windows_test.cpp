@@ -205,13 +205,14 @@ TEST_F(Tabs, CanBeMarkedWithoutTheirContent) {
 }
 
 TEST_F(Tabs, GlowUntilTheyAreToldNotTo) {
-  const int before = window->count();
-  window->tab(2)->setGlow(true);
-  window->tab(2)->setGlow(true);
-  click(*window->tab(2));
-  EXPECT_EQ(window->count(), before + 1);
-  window->tab(2)->setGlow(false);
-  EXPECT_EQ(window->count(), before);
+  RevampedTab& tab = *window->tab(2);
+  const int before = tab.count();
+  tab.setGlow(true);
+  tab.setGlow(true);
+  click(tab);
+  EXPECT_EQ(tab.count(), before + 1);
+  tab.setGlow(false);
+  EXPECT_EQ(tab.count(), before);
 }
 
 struct Dialogs : Windows {
