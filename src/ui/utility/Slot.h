@@ -21,6 +21,13 @@ void fitInto(DisplayObject& object, const Rect& box, Fit fit = Fit::box);
 
 // Takes away for good what the placeholder showed before. No object leaves it empty.
 void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit = Fit::box);
+// The same for a new object that keeps its size.
+template <class T, class... A>
+T& showNew(DisplayObject& placeholder, A&&... arguments) {
+  const Ref<T> object = make<T>(std::forward<A>(arguments)...);
+  showIn(placeholder, object, Fit::none);
+  return *object;
+}
 // A picture or clip of the content, with a loading circle until it is there. None for an empty
 // path.
 ImageLoader* showPicture(DisplayObject& placeholder, const std::string& path);

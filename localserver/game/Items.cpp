@@ -1,0 +1,147 @@
+#include <algorithm>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int FUSION_DUST = 10;           // the currency
+constexpr const char* FEES = "_feesPaid";  // gold that the client has handed in for setting gems
+
+Json& pieceOf(Player& player, int uid) {
+  Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
+  if (!piece) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
+  return *piece;
+}
+
+pugi::xml_node definitionOf(const Server& server, const Json& piece) {
+  return findRecord(server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+}
+
+// Sockets
+
+// The client pays for a gem before it asks for it to be set.
+Json removeGold(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const int gold = request.getInteger(CHARACTER_GOLD);
+  if (gold < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+  player.state[FEES] = gold;
+  return nullptr;
+}
+
+// The gem that was there is lost. Setting that same one again uses up none; -1 empties the socket.
+Json setGem(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));
+  const int slot = request.getInteger(EQUIPMENT_GEM_SLOT), id = request.getInteger(EQUIPMENT_GEM_ID);
+  const auto sockets = split(definitionOf(session.server, piece).attribute("slots").value(), ',');
+  if (slot < 0 || slot >= std::ssize(sockets)) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
+  Json& gems = piece.at(EQUIPMENT_GEMS);
+  while (gems.size() < sockets.size()) gems.push_back(-1);
+
+  Json reply = Json::object();
+  if (id != -1 && gems[slot] != id) {
+    const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
+    if (std::ranges::count(split(gem.attribute("subtypes").value(), ','), sockets[slot]) == 0)
+      throw Refusal{ErrorCode::INVALID_GEM_SLOT};
+    if (player.state.value(FEES, 0) < gradeOf(session.server, gem).attribute("stoneGold").as_int())
+      throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+    const Item used(GEM, id, 1);
+    pay(player, used, ErrorCode::INVALID_GEM_COUNT);
+    reply = used.toJson();
+  }
+  player.state.erase(FEES);
+  gems[slot] = id;
+  reply[EQUIPMENT_UID] = piece[EQUIPMENT_UID];
+  reply[EQUIPMENT_GEMS] = gems;
+  return reply;
+}
+
+// Upgrades
+
+bool isWorn(const Player& player, int uid) {
+  return std::ranges::any_of(player.state.at(CHARACTER_PETS), [uid](const Json& pet) {
+    return std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0;
+  });
+}
+
+int upgradeValue(const Server& server, const Json& piece, const pugi::xml_node& target) {
+  const pugi::xml_node variables = server.data.root("VariableBook.xml").child("variables");
+  const std::string_view subtype = definitionOf(server, piece).attribute("subtype").value();
+  double share = variables.child("equipmentUpgradeMult").text().as_double();
+  if (!subtype.empty() && subtype == target.attribute("subtype").value())
+    share += variables.child("equipmentUpgradeBonusMult").text().as_double();
+  const double value = std::floor(piece.at(EQUIPMENT_QUALITY).get<int>() * share + 0.5);
+  return std::clamp(static_cast<int>(value), variable(server, "equipmentUpgradeValueMin"),
+                    variable(server, "equipmentUpgradeValueMax"));
+}
+
+Json upgrade(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const int target = request.getInteger(EQUIPMENT_UID);
+  const pugi::xml_node definition = definitionOf(session.server, pieceOf(player, target));
+  const int before = pieceOf(player, target).at(EQUIPMENT_QUALITY);
+  const int best = definition.attribute("maxQuality").as_int();
+  if (before >= best) throw Refusal{ErrorCode::EQUIPMENT_MAX_QUALITY};
+
+  const std::vector<int> sacrifices = request.getIntegers(EQUIPMENT_UIDS);
+  if (sacrifices.empty()) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  Json& pieces = player.state.at(CHARACTER_EQUIPMENT);
+  int increase = 0;
+  for (int uid : sacrifices) {
+    if (uid == target || isWorn(player, uid)) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
+    const Json& piece = pieceOf(player, uid);
+    increase += upgradeValue(session.server, piece, definition);
+    pieces.erase(&piece - &pieces[0]);
+  }
+  pay(player, {CURRENCY, GOLD, increase * variable(session.server, "upgradeCost")},
+      ErrorCode::NOT_ENOUGH_GOLD);
+  const int quality = std::min(before + increase, best);
+  pieceOf(player, target)[EQUIPMENT_QUALITY] = quality;
+  countProgress(session.server, player, {.kind = Deed::UPGRADE_EQUIPMENT});
+  return {{EQUIPMENT_UID, target},
+          {EQUIPMENT_QUALITY, quality},
+          {EQUIPMENT_UIDS, sacrifices},
+          {CHARACTER_GOLD, player.state[CHARACTER_GOLD]}};
+}
+
+// Shards
+
+Json grind(Session& session, const ServerObject&) {
+  Player& player = *session.player;
+  std::vector<int> ground;
+  for (const Json& pet : Json(player.state.at(CHARACTER_PETS))) {
+    const int id = pet.at(PET_ID), shards = countOf(player, SHARD, id);
+    const pugi::xml_node definition = findRecord(session.server, "PetBook.xml", "pets", id);
+    const std::string next = std::to_string(pet.at(PET_FUSION).get<int>() + 1);
+    if (shards == 0 || definition.child("fusions").find_child_by_attribute("id", next.c_str()))
+      continue;
+    pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);
+    const double dust = shards * gradeOf(session.server, definition).attribute("fusionDust").as_double();
+    give(session.server, player, Item(CURRENCY, FUSION_DUST, toInt(dust)));
+    ground.push_back(id);
+  }
+  return {{CHARACTER_FUSION_DUST, countOf(player, CURRENCY, FUSION_DUST)},
+          {FUSION_DUST_PETS_GRINDED, ground}};
+}
+
+const Answers answers{{ServerPlugin::EQUIPMENT_DALC, 1, setGem},
+                      {ServerPlugin::EQUIPMENT_DALC, 2, upgrade},
+                      {ServerPlugin::CHARACTER_DALC, 23, removeGold},
+                      {ServerPlugin::CHARACTER_DALC, 37, grind}};
+
+}  // namespace
+
+}  // namespace localserver

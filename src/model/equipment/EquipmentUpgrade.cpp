@@ -1,0 +1,19 @@
+#include "model/equipment/EquipmentUpgrade.h"
+
+#include <algorithm>
+
+#include "model/variable/VariableBook.h"
+#include "runtime/core/Numbers.h"
+
+EquipmentUpgrade::EquipmentUpgrade(const EquipmentData& target, const EquipmentList& sacrifices)
+    : result(target.copy()) {
+  double increase = 0;
+  for (const Ref<EquipmentData>& piece : sacrifices) increase += piece->getUpgradeValue(target);
+  result->setQuality(
+      std::min(toInt(target.quality() + increase), target.equipmentRef()->maxQuality()));
+  cost = toInt(increase * VariableBook::upgradeCost());
+}
+
+bool EquipmentUpgrade::isPossible(const EquipmentData& piece) {
+  return piece.uid() > 0 && piece.quality() < piece.equipmentRef()->maxQuality();
+}

@@ -1,0 +1,171 @@
+#include "ui/equipment/EquipmentSelectWindow.h"
+
+#include <algorithm>
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/equipment/EquipmentUpgrade.h"
+#include "model/error/ErrorCode.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "ui/equipment/EquipmentShowcase.h"
+#include "ui/equipment/EquipmentUpgradeWindow.h"
+#include "ui/item/ItemBrowser.h"
+#include "ui/item/SortDropdown.h"
+#include "ui/item/StatLines.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+template <class... A>
+std::string text(const char* key, const A&... arguments) {
+  return LangBook::lookupString("equipment", key, arguments...);
+}
+
+}  // namespace
+
+EquipmentSelectWindow::EquipmentSelectWindow(int slot, Subtypes subtypes, const Ref<PetData>& pet)
+    : slot_(slot), subtypes_(std::move(subtypes)), pet_(pet), worn_(pet->getEquipmentSlot(slot)) {
+  Art::fill(*this, "EquipmentSelectWindow");
+  showcase_ = &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"), EquipmentShowcase::Parts{});
+  stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::equipment);
+  createBrowser();
+  bind("equipBtn", &EquipmentSelectWindow::askToBind);
+  bind("replaceBtn", &EquipmentSelectWindow::askToReplace);
+  bind("upgradeBtn", &EquipmentSelectWindow::onUpgrade);
+  bind("bonusesBtn", &EquipmentSelectWindow::onBonuses);
+  setSelection(worn_);
+}
+
+void EquipmentSelectWindow::bind(const char* button, void (EquipmentSelectWindow::*act)()) {
+  child(button).on(event::click, this, [this, act] {
+    AudioManager::playClick();
+    (this->*act)();
+  });
+}
+
+ItemList EquipmentSelectWindow::pieces() const {
+  ItemList found;
+  for (const Ref<EquipmentData>& piece : Character::current()->equipment()) {
+    if (piece->equipmentRef()->equipmentType() != slot_) continue;
+    const Record<EquipmentSubtypeRef>& subtype = piece->equipmentRef()->equipmentSubtype();
+    if (subtype && subtypes_ && std::ranges::count(*subtypes_, subtype) == 0) continue;
+    const Ref<PetData> wearer = Character::current()->getEquippedPet(piece->uid());
+    if (!wearer || wearer == pet_) found.push_back(piece);
+  }
+  return found;
+}
+
+void EquipmentSelectWindow::createBrowser() {
+  const auto order = make<SortDropdown>(
+      std::vector<SortDropdown::Order>{{"New", {ItemSortKey::uid}}},
+      &SaveState::equipment_select_window_sort_preferences,
+      &SaveState::setEquipment_select_window_sort_preferences);
+  browser_ = &ItemBrowser::in(
+      child("placeholderBrowser"),
+      {.dropdown = order,
+       .items = [this, order] { return order->sorted(pieces()); },
+       .clicked = [this](const Ref<ItemData>& item) { setSelection(static_cast<EquipmentData*>(item.get())); },
+       .emptyText = "You have nothing for this slot yet. Battles and the market bring equipment.",
+       .prepare =
+           [](ItemTile& tile) {
+             tile.addSlotsToItemTile();
+             tile.removeValueText();
+             if (tile.isEquipped()) tile.highlightMe();
+           },
+       .mark = [this](ItemTile& tile) { Util::setGlow(&tile, tile.itemData() == selected_); }});
+}
+
+void EquipmentSelectWindow::setSelection(const Ref<EquipmentData>& piece) {
+  if (selected_) selected_->off(event::change, this);
+  selected_ = piece;
+  if (piece) piece->on(event::change, this, &EquipmentSelectWindow::onPieceChange);
+  showcase_->show(piece);
+  browser_->markTiles();
+  update();
+  dispatch(event::change);
+}
+
+void EquipmentSelectWindow::onPieceChange() {
+  update();
+  browser_->update();
+}
+
+void EquipmentSelectWindow::update() {
+  const PetBonusStats stats = selected_ ? selected_->bonuses() : PetBonusStats();
+  const bool compares = selected_ && worn_ && selected_->itemID() != worn_->itemID();
+  stats_->setValues(stats);
+  stats_->setDifferences(stats, compares ? worn_->bonuses() : stats);
+  child<TextField>("powerLvlTxt")
+      .setText("POWER LEVEL: " +
+               (selected_ ? Util::numberFormat(selected_->getPowerLevel(pet_)) : "--"));
+
+  auto &equipBtn = child<StateButton>("equipBtn"), &replaceBtn = child<StateButton>("replaceBtn");
+  replaceBtn.setVisible(selected_ && worn_);
+  equipBtn.setVisible(!replaceBtn.visible());
+  Util::setButtonText(replaceBtn, selected_ == worn_ ? "Remove" : "Replace");
+  Util::setButtonText(equipBtn, selected_ ? "Bind" : "---");
+  Util::enableButton(&equipBtn, selected_ != nullptr);
+  Util::enableButton(&child("upgradeBtn"), selected_ && EquipmentUpgrade::isPossible(*selected_));
+  child("bonusesBtn").setVisible(selected_ && hasBonuses(*selected_));
+}
+
+void EquipmentSelectWindow::onUpgrade() {
+  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(selected_));
+}
+
+void EquipmentSelectWindow::onBonuses() { showBonuses(*selected_, pet_); }
+
+void EquipmentSelectWindow::askToBind() {
+  DialogManager::ask(text("bind_title"), text("bind_msg", selected_->itemRef()->name(), pet_->name()),
+                     this, [this] { dispatch(event::select); });
+}
+
+void EquipmentSelectWindow::askToReplace() {
+  if (selected_ == worn_) return askToRemove();
+  const auto question = DialogManager::ask(
+      text("replace_title"),
+      text("replace_msg", pet_->name(), worn_->itemRef()->name(), selected_->itemRef()->name()),
+      this, [this] { dispatch(event::select); });
+  Util::setButtonText(question->yesBtn(), "Replace");
+  Util::setButtonText(question->noBtn(), "Remove");
+  // The button, not the answer: the back key only takes the question away.
+  question->noBtn().on(event::click, this, [this] {
+    setSelection(worn_);
+    askToRemove();
+  });
+}
+
+void EquipmentSelectWindow::askToRemove() {
+  const Record<RarityRef>& rarity = worn_->itemRef()->rarityRef();
+  const int cost = rarity ? rarity->unbindCostGold() : 0;
+  const std::string price = cost > 0 ? text("remove_cost_msg", Util::numberFormat(cost)) : "";
+  DialogManager::ask(text("remove_title"),
+                     price + text("remove_msg", pet_->name(), worn_->itemRef()->name()), this,
+                     [this, cost] {
+                       if (cost > Character::current()->gold())
+                         DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_GOLD);
+                       else
+                         dispatch(event::clear);
+                     });
+}
+
+RevampedEquipmentSelectWindow::RevampedEquipmentSelectWindow(const Ref<EquipmentSelectWindow>& view)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSlanted}), view_(view) {
+  setContent(view);
+  showTitle();
+  view->on(event::change, this, &RevampedEquipmentSelectWindow::showTitle);
+  for (Name choice : {event::select, event::clear}) {
+    view->on(choice, this, [this, choice] {
+      dispatch(choice);
+      closeWindow();
+    });
+  }
+}
+
+void RevampedEquipmentSelectWindow::showTitle() {
+  const Ref<EquipmentData>& piece = view_->selectedData();
+  setTitle(EquipmentRef::getTypeName(view_->slot()) + (piece ? ": " + piece->itemRef()->name() : ""));
+}

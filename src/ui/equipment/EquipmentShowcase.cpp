@@ -1,0 +1,84 @@
+#include "ui/equipment/EquipmentShowcase.h"
+
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/gem/GemSlotTile.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/Slot.h"
+#include "utility/Markup.h"
+
+EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
+  Art::fill(*this, "EquipmentShowcase");
+  DisplayObject& place = child("placeholderQuality");
+  const auto bar = make<RevampedGuildRaidHealthBar>(1, 0, place.width(), place.height());
+  bar->setCustomColors(0xFFD56B, 0xF57C18);
+  Util::showIn(place, bar, Fit::none);
+  bar_ = bar;
+  if (!parts.quality) {
+    // Name and sockets close up over the gap.
+    const double gap = place.y() + place.height() - child("qualityTxt").y();
+    child("nameTxt").setY(child("nameTxt").y() + gap / 2);
+    child("placeholderGems").setY(child("placeholderGems").y() - gap / 2);
+  }
+  on(DroskansEvent::GEM_SET, this, &EquipmentShowcase::celebrate);
+  show(nullptr);
+}
+
+void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
+  if (piece_) piece_->off(event::change, this);
+  piece_ = piece;
+  const EquipmentRef* record = piece ? piece->equipmentRef().get() : nullptr;
+  const bool hasSubtype = record && record->equipmentSubtype();
+  showPictureAndStars(*this, record);
+  Util::showPicture(child("placeholderSubtype"),
+                    hasSubtype ? record->equipmentSubtype()->icon() : "");
+  child("hintTxt").setVisible(!piece);
+  child("placeholderQuality").setVisible(piece && parts_.quality);
+  auto& nameTxt = child<TextField>("nameTxt");
+  nameTxt.setHtmlText(record ? record->coloredName() : "");
+  Util::resizeText(nameTxt, 0);
+  if (piece) {
+    piece->on(event::change, this, &EquipmentShowcase::update);
+    bar_->setMaxValue(record->maxQuality());
+    bar_->setHealth(piece->quality());
+  }
+  update();
+}
+
+void EquipmentShowcase::update() {
+  child<TextField>("qualityTxt")
+      .setText(piece_ && parts_.quality ? "Quality: " + piece_->qualityDisplay() : "");
+  if (piece_) previewQuality(piece_->quality());
+  GemSlotTile::showRow(child("placeholderGems"), parts_.sockets ? piece_ : nullptr, this);
+}
+
+void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
+
+void EquipmentShowcase::celebrate() {
+  DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
+  Util::flash(&picture);
+  Util::zoomIn(&picture);
+  light.setRotation(0);
+  animate(&light, 1.5, {.rotation = 180});
+}
+
+void showPictureAndStars(Sprite& view, const ItemRef* item) {
+  DisplayObject& light = view.child("sunburst");
+  light.setVisible(item != nullptr);
+  tintByRarity(light, item);
+  Util::showPicture(view.child("placeholderThumbnail"), item ? item->thumbnail() : "");
+  // A row as long as its stars, so that they stand in the middle.
+  Util::showIn(view.child("placeholderStars"),
+               item ? make<RarityStars>(*item, true, true, item->rarityID() + 1) : nullptr);
+}
+
+bool hasBonuses(const EquipmentData& piece) {
+  const std::string& text = piece.equipmentRef()->desc();
+  return !text.empty() && text != BaseRef::BLANK;
+}
+
+void showBonuses(const EquipmentData& piece, const PetData* pet) {
+  const EquipmentRef& record = *piece.equipmentRef();
+  DialogManager::showMessage(record.name(), Util::parseString(record.desc(), pet));
+}

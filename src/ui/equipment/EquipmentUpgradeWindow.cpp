@@ -1,0 +1,139 @@
+#include "ui/equipment/EquipmentUpgradeWindow.h"
+
+#include <algorithm>
+
+#include "dalcs/EquipmentDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/equipment/EquipmentUpgrade.h"
+#include "model/item/ItemReplies.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/equipment/EquipmentSelectWindow.h"
+#include "ui/equipment/EquipmentWindow.h"
+#include "ui/item/GoldCost.h"
+#include "ui/item/ItemBrowser.h"
+#include "ui/item/SortDropdown.h"
+#include "ui/utility/Slot.h"
+
+EquipmentUpgradeWindow::EquipmentUpgradeWindow(const Ref<EquipmentData>& target) : target_(target) {
+  Art::fill(*this, "EquipmentUpgradeWindow");
+  auto& button = child<StateButton>("upgradeBtn");
+  button.on(event::click, this, &EquipmentUpgradeWindow::onUpgrade);
+  showcase_ = &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"),
+                                                EquipmentShowcase::Parts{.sockets = false});
+  showcase_->show(target);
+  stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::equipment);
+  stats_->setValues(target->bonuses());
+  cost_ = &Util::showNew<GoldCost>(child("placeholderCost"), button);
+  child<TextField>("qualityCurrentTxt").setText(target->qualityDisplay());
+  strip_ = &RowList::in(child("placeholderExchangePanel"), {.pitch = 65, .horizontal = true});
+  strip_->useArrows(child("leftBtn"), child("rightBtn"));
+  strip_->setEmptyText("Pick the pieces to give up from the list.");
+  createBrowser();
+  update();
+}
+
+ItemList EquipmentUpgradeWindow::sparePieces() const {
+  const Character& player = *Character::current();
+  ItemList spare;
+  for (const Ref<EquipmentData>& piece : player.equipment())
+    if (piece != target_ && !player.getEquippedPet(piece->uid())) spare.push_back(piece);
+  return spare;
+}
+
+void EquipmentUpgradeWindow::createBrowser() {
+  using enum ItemSortKey;
+  const auto order = make<SortDropdown>(
+      std::vector<SortDropdown::Order>{{"New", {uid}}, {"Old", {uid}, true}, {"Quality", {quality, id}}},
+      &SaveState::equipment_upgrade_window_sort_preferences,
+      &SaveState::setEquipment_upgrade_window_sort_preferences);
+  browser_ = &ItemBrowser::in(
+      child("placeholderBrowser"),
+      {.dropdown = order,
+       .items = [order, spare = sparePieces()] { return order->sorted(spare); },
+       .clicked = [this](const Ref<ItemData>& item) { toggle(static_cast<EquipmentData*>(item.get())); },
+       .emptyText = "An upgrade uses up spare equipment, and you have none that nobody wears.",
+       .mark =
+           [this](ItemTile& tile) {
+             isChosen(tile.itemData()) ? tile.disable() : tile.enable();
+             tile.setClickable();
+           }});
+}
+
+bool EquipmentUpgradeWindow::isChosen(const ItemData* piece) const {
+  return std::ranges::any_of(chosen_, [piece](const auto& each) { return each.get() == piece; });
+}
+
+void EquipmentUpgradeWindow::toggle(const Ref<EquipmentData>& piece) {
+  const bool picked = !isChosen(piece);
+  if (!picked)
+    std::erase(chosen_, piece);
+  else if (EquipmentUpgrade::isPossible(*EquipmentUpgrade(*target_, chosen_).result))
+    chosen_.push_back(piece);
+  else
+    return DialogManager::showError(LangBook::lookupString("error", "max_quality"));
+  browser_->markTiles();
+  showStrip();
+  if (picked) Util::tweenIn(strip_->reveal(strip_->count() - 1), {.dx = 30});
+  update();
+}
+
+void EquipmentUpgradeWindow::showStrip() {
+  strip_->refill(static_cast<int>(chosen_.size()), [this](int index) {
+    const auto tile = make<ItemTileSmall>(chosen_[index]);
+    tile->loadAssets();
+    tile->on(event::click, this, [this, piece = chosen_[index]] { toggle(piece); });
+    return tile;
+  });
+}
+
+void EquipmentUpgradeWindow::update() {
+  const EquipmentUpgrade upgrade(*target_, chosen_);
+  const EquipmentData& result = *upgrade.result;
+  const double gain = roundHalfUp((result.qualityPerc() - target_->qualityPerc()) * 10000) / 100;
+  child<TextField>("qualityNextTxt").setText(result.qualityDisplay());
+  child<TextField>("qualityBonusTxt").setText("+" + decimal(gain) + "%");
+  showcase_->previewQuality(result.quality());
+  stats_->setDifferences(result.bonuses(), target_->bonuses());
+  cost_->setCost(upgrade.cost);
+  Util::enableButton(&child("upgradeBtn"), !chosen_.empty());
+}
+
+void EquipmentUpgradeWindow::onUpgrade() {
+  AudioManager::playClick();
+  if (!cost_->check(LangBook::lookupString("equipment", "upgrade_insufficient_gold_msg"))) return;
+  DialogManager::ask(
+      LangBook::lookupString("equipment", "upgrade_title"),
+      LangBook::lookupString("equipment", "upgrade_msg", target_->itemRef()->coloredName()), this,
+      [this] { send(); });
+}
+
+void EquipmentUpgradeWindow::send() {
+  std::vector<int> uids;
+  for (const Ref<EquipmentData>& piece : chosen_) uids.push_back(piece->uid());
+  ask(EquipmentDALC::doUpgradeQuality(*target_, uids), this, &EquipmentUpgradeWindow::onUpgraded,
+      {.apply = [](DALCEvent& reply) { applyQualityUpgrade(*Character::current(), reply.esob); }});
+}
+
+// The windows that showed the piece as it was give way to one that shows it as it is.
+void EquipmentUpgradeWindow::onUpgraded(DALCEvent& reply) {
+  dispatch(event::complete);
+  if (auto* chooser = DialogManager::getDialogByClass<RevampedEquipmentSelectWindow>())
+    chooser->close();
+  if (auto* details = DialogManager::getDialogByClass<RevampedEquipmentWindow>()) details->remove();
+  const Ref<EquipmentData> piece =
+      Character::current()->getEquipment(reply.esob.getInteger(EsConstants::EQUIPMENT_UID));
+  if (!piece) return;
+  const auto window = make<RevampedEquipmentWindow>(piece, false, true);
+  DialogManager::showDialog(window);
+  window->equipmentWindow().showcase().celebrate();
+}
+
+RevampedEquipmentUpgradeWindow::RevampedEquipmentUpgradeWindow(const Ref<EquipmentData>& target)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSlanted, .title = "Upgrade"}) {
+  setContent(make<EquipmentUpgradeWindow>(target));
+  content().on(event::complete, this, [this] { closeWindow(); });
+}

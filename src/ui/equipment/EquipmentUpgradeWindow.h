@@ -1,0 +1,42 @@
+#pragma once
+
+#include "model/equipment/EquipmentData.h"
+#include "ui/basicwindow/BasicWindow.h"
+
+class DALCEvent;
+class EquipmentShowcase;
+class GoldCost;
+class ItemBrowser;
+class RowList;
+class StatLines;
+
+// Raises the quality of a piece by giving up others. `complete` tells that the server has done it.
+class EquipmentUpgradeWindow : public GameSprite {
+ public:
+  explicit EquipmentUpgradeWindow(const Ref<EquipmentData>& target);
+
+  void update() override;
+
+ private:
+  void createBrowser();
+  ItemList sparePieces() const;
+  bool isChosen(const ItemData* piece) const;
+  void toggle(const Ref<EquipmentData>& piece);
+  void showStrip();
+  void onUpgrade();
+  void send();
+  void onUpgraded(DALCEvent& reply);
+
+  const Ref<EquipmentData> target_;
+  EquipmentList chosen_;  // in the order in which they were picked
+  EquipmentShowcase* showcase_;
+  StatLines* stats_;
+  GoldCost* cost_;
+  RowList* strip_;
+  ItemBrowser* browser_;
+};
+
+class RevampedEquipmentUpgradeWindow : public BasicWindow {
+ public:
+  explicit RevampedEquipmentUpgradeWindow(const Ref<EquipmentData>& target);
+};

@@ -1,0 +1,82 @@
+#include "ui/equipment/EquipmentWindow.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/equipment/EquipmentUpgrade.h"
+#include "model/pet/PetData.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/equipment/EquipmentUpgradeWindow.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+const bool registered = [] {
+  DialogManager::openers().equipment = [](const Ref<EquipmentData>& piece, bool shopOverride,
+                                          bool forceLoot) {
+    return make<RevampedEquipmentWindow>(piece, shopOverride, forceLoot);
+  };
+  return true;
+}();
+
+}  // namespace
+
+EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot)
+    : piece_(piece),
+      shopOverride_(shopOverride),
+      showcase_(make<EquipmentShowcase>(EquipmentShowcase::Parts{.quality = !forceLoot})),
+      stats_(make<StatLines>(StatLines::equipment)) {
+  Art::fill(*this, "EquipmentWindow");
+  Util::showIn(child("placeholderShowcase"), showcase_, Fit::none);
+  Util::showIn(child("placeholderStats"), stats_, Fit::none);
+  showcase_->show(piece);
+  showWearer();
+
+  upgradeBtn_ = &child<StateButton>("upgradeBtn");
+  if (shopOverride) Util::setButtonText(*upgradeBtn_, "Claim");
+  upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
+  child("bonusesBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    showBonuses(*piece_);
+  });
+  placeButtons(!forceLoot && !shopOverride && hasBonuses(*piece), !forceLoot);
+
+  piece->on(event::change, this, &EquipmentWindow::update);
+  update();
+}
+
+void EquipmentWindow::showWearer() {
+  const Ref<PetData> pet =
+      piece_->uid() > 0 ? Character::current()->getEquippedPet(piece_->uid()) : nullptr;
+  auto& field = child<TextField>("equippedTxt");
+  field.setText(pet ? pet->name() : "-");
+  if (pet && pet->petRef()->rarityRef()) field.setTextColor(pet->petRef()->rarityRef()->colorUint());
+  Util::resizeText(field, 0);
+}
+
+void EquipmentWindow::placeButtons(bool bonuses, bool upgrade) {
+  if (bonuses) return;
+  child("bonusesBtn").detach();
+  upgradeBtn_->setX(0);
+  if (!upgrade) upgradeBtn_->detach();
+}
+
+void EquipmentWindow::update() {
+  stats_->setValues(piece_->bonuses());
+  stats_->setDifferences(piece_->gemBonuses());
+  Util::enableButton(upgradeBtn_, shopOverride_ || EquipmentUpgrade::isPossible(*piece_));
+}
+
+void EquipmentWindow::onUpgrade() {
+  if (shopOverride_) return dispatch(event::complete);
+  AudioManager::playClick();
+  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece_));
+}
+
+RevampedEquipmentWindow::RevampedEquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride,
+                                                 bool forceLoot)
+    : BasicWindow({.title = piece->equipmentRef()->name()}) {
+  setContent(make<EquipmentWindow>(piece, shopOverride, forceLoot));
+  content().on(event::complete, this, &BasicWindow::close);
+}

@@ -1,0 +1,110 @@
+#include "ui/gem/GemSelectWindow.h"
+
+#include <algorithm>
+
+#include "dalcs/CharacterDALC.h"
+#include "model/character/Character.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetData.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "ui/gem/GemWindow.h"
+#include "ui/item/GoldCost.h"
+#include "ui/item/ItemBrowser.h"
+#include "ui/item/SortDropdown.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+std::string stone() { return ItemRef::getItemName(ItemRef::ITEM_TYPE_GEM); }
+
+Record<GemRef> gemOf(const ItemData* item) {
+  return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
+}
+
+}  // namespace
+
+GemSelectWindow::GemSelectWindow(int slot, Record<GemSubtypeRef> subtype,
+                                 const Ref<EquipmentData>& piece)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSlanted}),
+      subtype_(std::move(subtype)),
+      piece_(piece),
+      current_(piece ? piece->getGem(slot) : nullptr) {
+  setTitle(kind());
+  setContent(Art::create("GemSelectWindow"));
+  auto& button = content().child<StateButton>("equipBtn");
+  button.on(event::click, this, &GemSelectWindow::onSocket);
+  details_ = &Util::showNew<GemWindow>(content().child("placeholderGem"), nullptr, piece.get());
+  cost_ = &Util::showNew<GoldCost>(content().child("placeholderCost"), button);
+  createBrowser();
+  setSelection(current_ ? make<ItemData>(current_) : nullptr);
+}
+
+ItemList GemSelectWindow::gems() const {
+  ItemList stacks = Character::current()->inventory().getItemsByType(ItemRef::ITEM_TYPE_GEM);
+  std::erase_if(stacks, [this](const Ref<ItemData>& stack) {
+    const Record<GemRef> gem = gemOf(stack);
+    return gem == current_ || (subtype_ && std::ranges::count(gem->subtypes(), subtype_) == 0);
+  });
+  return stacks;
+}
+
+void GemSelectWindow::createBrowser() {
+  const auto order = make<SortDropdown>(std::vector<SortDropdown::Order>{},
+                                        &SaveState::gem_select_window_sort_preferences,
+                                        &SaveState::setGem_select_window_sort_preferences);
+  browser_ = &ItemBrowser::in(
+      content().child("placeholderBrowser"),
+      {.dropdown = order,
+       .items = [this, order] { return order->sorted(gems(), piece_); },
+       .clicked = [this](const Ref<ItemData>& item) { setSelection(item); },
+       .emptyText = "Stones that fit this socket will show up here.",
+       .mark = [this](ItemTile& tile) { tile.setSelected(tile.itemData() == selected_); }});
+}
+
+std::string GemSelectWindow::kind() const {
+  return (subtype_ ? subtype_->name() + " " : "") + stone();
+}
+
+int GemSelectWindow::fee() const {
+  const RarityRef* rarity = selected_ ? selected_->itemRef()->rarityRef().get() : nullptr;
+  return rarity ? rarity->stoneGold() : 0;
+}
+
+void GemSelectWindow::setSelection(const Ref<ItemData>& item) {
+  selected_ = item;
+  details_->show(gemOf(item));
+  browser_->markTiles();
+  cost_->setCost(fee());
+
+  auto& heading = content().child<TextField>("nameTxt");
+  heading.setHtmlText((piece_ ? piece_->itemRef()->coloredName() + " - " : "") + kind() +
+                      (item ? ": " + item->itemRef()->coloredName() : ""));
+  Util::resizeText(heading, 0);
+  auto& button = content().child<StateButton>("equipBtn");
+  Util::setButtonText(button, item ? "Socket " + stone() : "");
+  Util::enableButton(&button, item != nullptr);
+}
+
+std::string GemSelectWindow::question() const {
+  const std::string gem = selected_->itemRef()->coloredName();
+  if (!piece_) return LangBook::lookupString("gem", "add_confirm", gem);
+  const std::string piece = piece_->itemRef()->coloredName();
+  if (!current_) return LangBook::lookupString("gem", "add_equip_confirm", gem, piece);
+  return LangBook::lookupString("gem", "add_replace_confirm", gem, piece, current_->coloredName(),
+                                stone());
+}
+
+void GemSelectWindow::onSocket() {
+  if (!cost_->check(LangBook::lookupString("gem", "insufficient_gold_msg"))) return;
+  DialogManager::ask(LangBook::lookupString("gem", "add_title", stone()), question(), this,
+                     [this] { confirm(); });
+}
+
+void GemSelectWindow::confirm() {
+  Character& player = *Character::current();
+  player.setGold(player.gold() - fee());
+  CharacterDALC::doRemoveGold(fee());
+  dispatch(event::select);
+  closeWindow();
+}

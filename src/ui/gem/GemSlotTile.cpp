@@ -1,0 +1,59 @@
+#include "ui/gem/GemSlotTile.h"
+
+#include "dalcs/EquipmentDALC.h"
+#include "model/character/Character.h"
+#include "model/item/ItemReplies.h"
+#include "ui/equipment/EquipmentSelectWindow.h"
+#include "ui/gem/GemSelectWindow.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+Ref<ItemData> itemOf(const Record<GemRef>& gem) { return gem ? make<ItemData>(gem) : nullptr; }
+
+}  // namespace
+
+GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
+    : ItemTile("GemSlotTile", itemOf(piece->getGem(slot)), {.thumbnail = false}),
+      slot_(slot),
+      piece_(piece) {
+  name = "socket" + std::to_string(slot);
+  loadAssets();
+  if (const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot))
+    Util::adjustColor(&child("border"), 1, subtype->colorUint());
+}
+
+void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
+                          Dispatcher* holder) {
+  Util::showIn(placeholder, nullptr);
+  if (!piece) return;
+  constexpr double pitch = 1.1;  // times the size of a socket
+  const double size = placeholder.height();
+  const bool open = holder && piece->uid() > 0;
+  const auto row = make<Sprite>();
+  for (int slot = 0; slot < std::ssize(piece->equipmentRef()->slots()); ++slot) {
+    auto& tile = row->add(make<GemSlotTile>(slot, piece));
+    Util::fitInto(tile, {slot * pitch * size, 0, size, size});
+    tile.setClickable(open);
+    tile.child("plus").setVisible(open && !tile.itemData());
+    if (open)
+      tile.on(DroskansEvent::GEM_SET, holder, [holder] { holder->dispatch(DroskansEvent::GEM_SET); });
+  }
+  Util::showIn(placeholder, row, Fit::none);
+}
+
+void GemSlotTile::onClick() {
+  const auto chooser =
+      make<GemSelectWindow>(slot_, piece_->equipmentRef()->getSubtypeSlot(slot_), piece_);
+  // The fee is paid by then, so the request must go out whatever has become of this tile; and the
+  // answer itself makes the holder take new tiles.
+  chooser->on(event::select, chooser, [tile = Ref(this), chooser = chooser.get()] {
+    const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
+    ask(EquipmentDALC::doSetGemSlot(tile->slot_, *tile->piece_, gem), nullptr,
+        [tile](DALCEvent& reply) {
+          applyGemSlot(*Character::current(), reply.esob);
+          tile->dispatch(DroskansEvent::GEM_SET);
+        });
+  });
+  DialogManager::showDialog(chooser, getParentClass<RevampedEquipmentSelectWindow>());
+}

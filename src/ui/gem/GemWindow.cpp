@@ -1,0 +1,44 @@
+#include "ui/gem/GemWindow.h"
+
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/equipment/EquipmentShowcase.h"
+#include "ui/item/StatLines.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+const bool registered = [] {
+  DialogManager::openers().gem = [](const Record<GemRef>& gem) {
+    return make<RevampedGemWindow>(gem);
+  };
+  return true;
+}();
+
+}  // namespace
+
+GemWindow::GemWindow(const Record<GemRef>& gem, const EquipmentData* piece)
+    : equipmentType_(piece ? piece->equipmentRef()->equipmentType() : -1) {
+  Art::fill(*this, "GemWindow");
+  stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::gem);
+  show(gem);
+}
+
+void GemWindow::show(const Record<GemRef>& gem) {
+  showPictureAndStars(*this, gem.get());
+  child("hintTxt").setVisible(!gem);
+  stats_->setValues(gem ? gem->getStatsForEquipType(equipmentType_) : PetBonusStats());
+}
+
+RevampedGemWindow::RevampedGemWindow(const Record<GemRef>& gem, const EquipmentData* piece,
+                                     bool shopOverride)
+    : BasicWindow({.title = gem->name()}) {
+  setContent(make<GemWindow>(gem, piece));
+  if (!shopOverride) return;
+  const Ref<Sprite> button = Art::create("StandardGreenButton");
+  button->name = "claimBtn";
+  Util::setButtonText(dynamic_cast<StateButton&>(*button), "Claim");
+  button->on(event::click, this, &BasicWindow::close);
+  setBottomContent(button);
+}

@@ -1,0 +1,40 @@
+#include "ui/item/GoldCost.h"
+
+#include "model/character/Character.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+
+GoldCost::GoldCost(StateButton& button) : button_(&button) {
+  Art::fill(*this, "GoldCost");
+  if (const auto gold = CurrencyBook::lookup(CurrencyRef::CURRENCY_GOLD))
+    Util::showPicture(child("goldIcon"), gold->icon());
+  Character::current()->on(event::change, this, &GoldCost::update);
+  update();
+}
+
+void GoldCost::setCost(int cost) {
+  cost_ = cost;
+  update();
+}
+
+bool GoldCost::check(const std::string& refusal) const {
+  if (Character::current()->gold() >= cost_) return true;
+  DialogManager::showMessage(LangBook::lookupString("general", "insufficient_gold"), refusal);
+  return false;
+}
+
+void GoldCost::update() {
+  const bool enough = Character::current()->gold() >= cost_;
+  auto& field = child<TextField>("costTxt");
+  field.setText(std::to_string(cost_));
+  field.setTextColor(enough ? 0xFFFFFF : 0xFF0000);
+  Util::resizeText(field, 0);
+  // The artwork is green, and keeps some of its shading under the red.
+  for (const Sprite* state : button_->states())
+    state->at(0)->setColor(enough ? ColorTransform{} : ColorTransform{0.6, 0.35, 0.6, 165, 10, 25});
+}

@@ -1,0 +1,73 @@
+#include "ui/item/ItemBrowser.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+
+ItemBrowser::ItemBrowser(double width, double height, Options options)
+    : options_(std::move(options)) {
+  Art::fill(*this, "ItemBrowser");
+  Art::stretch(*this, "ItemBrowser", width, height);
+
+  DisplayObject& place = child("placeholderPanel");
+  const Point pitch = options_.small ? Point{65, 75} : Point{105, 125};
+  const auto list = make<RowList>(
+      place.width(), place.height(),
+      RowList::Layout{.pitch = pitch.y,
+                      .columns = static_cast<int>((place.width() - ScrollBar::WIDTH) / pitch.x)});
+  Util::usePlaceHolder(&place, list, false);
+  list_ = list;
+
+  DisplayObject& corner = child("placeholderDropdown");
+  options_.dropdown->name = "dropdown";
+  options_.dropdown->setWidth(corner.width());
+  Util::showIn(corner, options_.dropdown, Fit::none);
+  options_.dropdown->on(event::change, this, &ItemBrowser::layOut);
+
+  child("searchNameTxt").mouseEnabled = false;
+  searchTxt_ = &child<TextField>("searchTxt");
+  searchTxt_->on(event::change, this, &ItemBrowser::layOut);
+  layOut();
+}
+
+ItemBrowser& ItemBrowser::in(DisplayObject& placeholder, Options options) {
+  const auto browser =
+      make<ItemBrowser>(placeholder.width(), placeholder.height(), std::move(options));
+  Util::showIn(placeholder, browser, Fit::none);
+  return *browser;
+}
+
+void ItemBrowser::update() {
+  tiles_.clear();
+  layOut();
+}
+
+void ItemBrowser::markTiles() {
+  for (const auto& [item, tile] : tiles_) options_.mark(*tile);
+}
+
+void ItemBrowser::layOut() {
+  const std::string search = Util::upperCase(searchTxt_->text());
+  ItemList items = options_.items();
+  list_->setEmptyText(items.empty() ? options_.emptyText : "Nothing here has that name.");
+  child("searchNameTxt").setVisible(search.empty());
+  if (!search.empty()) {
+    std::erase_if(items, [&](const Ref<ItemData>& item) {
+      return Util::upperCase(item->itemRef()->name()).find(search) == std::string::npos;
+    });
+  }
+  const int count = static_cast<int>(items.size());
+  list_->setRows(count, [this, items = std::move(items)](int i) { return tileOf(items[i]); });
+}
+
+Ref<ItemTile> ItemBrowser::tileOf(const Ref<ItemData>& item) {
+  Ref<ItemTile>& tile = tiles_[item];
+  if (tile) return tile;
+  const ItemTileOptions following{.update = true};
+  tile = options_.small ? Ref<ItemTile>(make<ItemTileSmall>(item, following)) : make<ItemTile>(item, following);
+  tile->loadAssets();
+  tile->on(event::click, this, [this, item] { options_.clicked(item); });
+  if (options_.prepare) options_.prepare(*tile);
+  if (options_.mark) options_.mark(*tile);
+  return tile;
+}

@@ -1,0 +1,64 @@
+#include "ui/item/StatLines.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+struct Line {
+  int stat;
+  const char *name, *icon;
+  bool onEquipment;
+};
+// In the order of reading.
+constexpr Line lines[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
+                          {PetStats::STAT_MAGIC, "magic", "StatMagic", false},
+                          {PetStats::STAT_ARMOR, "armor", "StatDefense", true},
+                          {PetStats::STAT_RESIST, "resist", "StatResist", false},
+                          {PetStats::STAT_HEALTH, "health", "StatHealth", true},
+                          {PetStats::STAT_LUCK, "luck", "StatSkill", true}};
+
+constexpr Color GAIN = 0x66FF00, LOSS = 0xFF0000;
+
+void write(TextField& field, const std::string& text) {
+  if (field.stage() && text != field.text()) Util::flash(&field);
+  field.setText(text);
+  Util::resizeText(field, 0);
+}
+
+}  // namespace
+
+StatLines::StatLines(Kind kind) {
+  constexpr double gap = 4;
+  for (const Line& each : lines) {
+    if (kind == equipment && !each.onEquipment) continue;
+    const int place = count();
+    Sprite& line = add(Art::create("StatLine"));
+    line.name = each.name;
+    line.setPosition(place % 2 * (line.width() + gap), place / 2 * (line.height() + gap));
+    Util::showIn(line.child("placeholderIcon"), Art::create(each.icon));
+    line.child<TextField>("nameTxt").setText(
+        Util::upperCase(kind == gem ? each.name : PetStats::getStatName(each.stat)));
+    lines_[each.stat] = &line;
+  }
+}
+
+void StatLines::setValues(const PetBonusStats& stats) {
+  for (const auto& [stat, line] : lines_) {
+    const int value = stats.getStatGain(stat);
+    write(line->child<TextField>("valueTxt"), value > 0 ? Util::numberFormat(value) : "-");
+    line->child("placeholderIcon").setAlpha(value > 0 ? 1 : 0.4);
+  }
+}
+
+void StatLines::setDifferences(const PetBonusStats& stats, const PetBonusStats& base) {
+  for (const auto& [stat, line] : lines_) {
+    const double by = double(stats.getStatGain(stat)) - base.getStatGain(stat);
+    auto& field = line->child<TextField>("bonusTxt");
+    field.setTextColor(by < 0 ? LOSS : GAIN);
+    write(field, by == 0 ? "" : (by > 0 ? "+" : "") + Util::numberFormat(by));
+  }
+}

@@ -1,0 +1,113 @@
+#include "ui/shop/sharddust/ShardDustWindow.h"
+
+#include <numbers>
+
+#include "dalcs/CharacterDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ItemReplies.h"
+#include "model/item/ShardBook.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/item/ItemTile.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+Record<ItemRef> dust() { return CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST); }
+
+void writeAmount(TextField& field, int amount) {
+  field.setText(Util::numberFormat(amount));
+  Util::resizeText(field, 0);
+}
+
+ItemList spareShards() {
+  const Character& player = *Character::current();
+  ItemList spare;
+  for (int pet : player.maxFusionPets()) {
+    const Record<ItemRef> shard = ShardBook::lookup(pet);
+    if (const int held = player.getItemQty(shard); held > 0)
+      spare.push_back(make<ItemData>(shard, held));
+  }
+  return spare;
+}
+
+Ref<DisplayObject> thumbnailOf(const ItemData& shards) {
+  constexpr double size = 96;
+  const auto thumbnail = make<ItemThumbnail>(shards.itemRef());
+  thumbnail->name = shards.itemRef()->name();
+  thumbnail->child("bg").setVisible(false);
+  writeAmount(thumbnail->child<TextField>("qtyTxt"), shards.qty());  // also a single one
+  thumbnail->setSize(size, size);
+  return thumbnail;
+}
+
+}  // namespace
+
+ShardDustWindowContent::ShardDustWindowContent() {
+  Art::fill(*this, "ShardDustWindowContent");
+  if (dust()) Util::showPicture(child<Sprite>("shardPowerBar").child("placeholderIcon"), dust()->icon());
+  grid_ = &RowList::in(child("placeholderPanel"), {.pitch = 100, .columns = 4});
+  grid_->setEmptyText("Once a pet is fully fused, its spare badges show up here, to be ground to dust.");
+  // The alchemy store spends dust while this stays open below it.
+  Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
+  update();
+}
+
+void ShardDustWindowContent::update() {
+  writeAmount(child<Sprite>("shardPowerBar").child<TextField>("currentShardQtyTxt"),
+              Character::current()->getItemQty(dust()));
+  const ItemList spare = spareShards();
+  grid_->refill(static_cast<int>(spare.size()), [spare](int i) { return thumbnailOf(*spare[i]); });
+}
+
+void ShardDustWindowContent::playGrinding() {
+  DisplayObject &pestle = child("pestle"), &sparkles = child("sparkles");
+  Tween::value(&pestle, 0, 6 * std::numbers::pi, 1.2,
+               [&pestle](double turn) { pestle.setRotation(-16 * std::sin(turn)); },
+               {.ease = ease::linear});
+  Util::tweenIn(&sparkles, {.dy = 40, .durationFactor = 3});
+  Util::zoomIn(&child("shardPowerBar"));
+}
+
+ShardDustWindowBottomContent::ShardDustWindowBottomContent(int amount) {
+  Art::fill(*this, "ShardDustWindowBottomContent");
+  if (dust()) Util::showPicture(child("placeholderIcon"), dust()->icon());
+  Util::setButtonText(child<StateButton>("crunchBtn"), LangBook::lookupString("title", "shard_grinder"));
+  Util::setButtonText(child<StateButton>("alchemyBtn"), LangBook::lookupString("title", "shard_alchemy"));
+  setAmount(amount);
+}
+
+void ShardDustWindowBottomContent::setAmount(int amount) {
+  writeAmount(child<TextField>("amountToGainTxt"), amount);
+}
+
+ShardDustWindow::ShardDustWindow()
+    : BasicWindow({.title = LangBook::lookupString("title", "shard_grinder")}),
+      shards_(make<ShardDustWindowContent>()),
+      buttons_(make<ShardDustWindowBottomContent>(Character::current()->futureShardDust())) {
+  setBottomContent(buttons_);
+  setContent(shards_);
+  buttons_->child("crunchBtn").on(event::click, this, &ShardDustWindow::grind);
+  // The alchemy store sells shards, too.
+  Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, [this] {
+    buttons_->setAmount(Character::current()->futureShardDust());
+  });
+}
+
+void ShardDustWindow::grind() {
+  if (std::exchange(grinding_, true)) return;
+  AudioManager::playClick();
+  ask(CharacterDALC::doGrindMaxFusionShards(), this, &ShardDustWindow::onGround,
+      {.loading = false,
+       .apply = [](DALCEvent& reply) { applyShardGrind(*Character::current(), reply.esob); },
+       .failed = [this] { grinding_ = false; }});
+}
+
+void ShardDustWindow::onGround() {
+  grinding_ = false;
+  shards_->playGrinding();
+}
