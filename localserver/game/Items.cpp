@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
@@ -8,7 +9,6 @@
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Numbers.h"
-#include "runtime/core/Text.h"
 
 namespace localserver {
 
@@ -31,6 +31,13 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 
 // Sockets
 
+std::vector<std::string> linksOf(const pugi::xml_attribute& list) {
+  std::vector<std::string> links;
+  std::istringstream text(list.value());
+  for (std::string link; std::getline(text, link, ',');) links.push_back(link);
+  return links;
+}
+
 // The client pays for a gem before it asks for it to be set.
 Json removeGold(Session& session, const ServerObject& request) {
   Player& player = *session.player;
@@ -46,7 +53,7 @@ Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));
   const int slot = request.getInteger(EQUIPMENT_GEM_SLOT), id = request.getInteger(EQUIPMENT_GEM_ID);
-  const auto sockets = split(definitionOf(session.server, piece).attribute("slots").value(), ',');
+  const auto sockets = linksOf(definitionOf(session.server, piece).attribute("slots"));
   if (slot < 0 || slot >= std::ssize(sockets)) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
   Json& gems = piece.at(EQUIPMENT_GEMS);
   while (gems.size() < sockets.size()) gems.push_back(-1);
@@ -54,7 +61,7 @@ Json setGem(Session& session, const ServerObject& request) {
   Json reply = Json::object();
   if (id != -1 && gems[slot] != id) {
     const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
-    if (std::ranges::count(split(gem.attribute("subtypes").value(), ','), sockets[slot]) == 0)
+    if (std::ranges::count(linksOf(gem.attribute("subtypes")), sockets[slot]) == 0)
       throw Refusal{ErrorCode::INVALID_GEM_SLOT};
     if (player.state.value(FEES, 0) < gradeOf(session.server, gem).attribute("stoneGold").as_int())
       throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};

@@ -1,12 +1,12 @@
 #include "ui/equipment/EquipmentShowcase.h"
 
+#include "model/lang/Descriptions.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/gem/GemSlotTile.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/Slot.h"
-#include "utility/Markup.h"
 
 EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
   Art::fill(*this, "EquipmentShowcase");

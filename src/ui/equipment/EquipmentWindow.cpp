@@ -50,9 +50,8 @@ void EquipmentWindow::showWearer() {
   const Ref<PetData> pet =
       piece_->uid() > 0 ? Character::current()->getEquippedPet(piece_->uid()) : nullptr;
   auto& field = child<TextField>("equippedTxt");
-  field.setText(pet ? pet->name() : "-");
+  Util::setFittedText(field, pet ? pet->name() : "-");
   if (pet && pet->petRef()->rarityRef()) field.setTextColor(pet->petRef()->rarityRef()->colorUint());
-  Util::resizeText(field, 0);
 }
 
 void EquipmentWindow::placeButtons(bool bonuses, bool upgrade) {

@@ -31,9 +31,8 @@ bool GoldCost::check(const std::string& refusal) const {
 void GoldCost::update() {
   const bool enough = Character::current()->gold() >= cost_;
   auto& field = child<TextField>("costTxt");
-  field.setText(std::to_string(cost_));
   field.setTextColor(enough ? 0xFFFFFF : 0xFF0000);
-  Util::resizeText(field, 0);
+  Util::setFittedText(field, std::to_string(cost_));
   // The artwork is green, and keeps some of its shading under the red.
   for (const Sprite* state : button_->states())
     state->at(0)->setColor(enough ? ColorTransform{} : ColorTransform{0.6, 0.35, 0.6, 165, 10, 25});

@@ -5,6 +5,7 @@
 #include "model/pet/PetData.h"
 #include "model/pet/PetTypeBook.h"
 #include "runtime/art/Art.h"
+#include "ui/gem/GemSlotTile.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Slot.h"
@@ -105,6 +106,10 @@ void ItemTile::setText(std::string_view html, Color color) {
 
 void ItemTile::removeValueText() {
   if (DisplayObject* field = find("valueTxt")) field->detach();
+}
+
+void ItemTile::addSlotsToItemTile() {
+  if (DisplayObject* place = find("placeholderGems")) GemSlotTile::showRow(*place, piece());
 }
 
 void ItemTile::showPictureOnly() {

@@ -59,6 +59,8 @@ class ItemTile : public ItemTileBase {
   // In place of the usual text. An empty one hides it.
   void setText(std::string_view html, Color color = 0xFFFFFF);
   void removeValueText();
+  // The sockets of a piece of equipment, only to be looked at.
+  void addSlotsToItemTile();
   // Leaves nothing but the picture, for a row of loot.
   void showPictureOnly();
 

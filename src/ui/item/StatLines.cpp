@@ -25,8 +25,7 @@ constexpr Color GAIN = 0x66FF00, LOSS = 0xFF0000;
 
 void write(TextField& field, const std::string& text) {
   if (field.stage() && text != field.text()) Util::flash(&field);
-  field.setText(text);
-  Util::resizeText(field, 0);
+  Util::setFittedText(field, text);
 }
 
 }  // namespace

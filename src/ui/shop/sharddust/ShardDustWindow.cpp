@@ -20,8 +20,7 @@ namespace {
 Record<ItemRef> dust() { return CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST); }
 
 void writeAmount(TextField& field, int amount) {
-  field.setText(Util::numberFormat(amount));
-  Util::resizeText(field, 0);
+  Util::setFittedText(field, Util::numberFormat(amount));
 }
 
 ItemList spareShards() {

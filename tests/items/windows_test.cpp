@@ -1,0 +1,241 @@
+#include <gmock/gmock.h>
+
+#include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/EquipmentDALC.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
+#include "model/item/CurrencyBook.h"
+#include "model/utility/SaveState.h"
+#include "tools/Driver.h"
+#include "ui/character/CharacterInventoryWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/equipment/EquipmentSelectWindow.h"
+#include "ui/equipment/EquipmentUpgradeWindow.h"
+#include "ui/item/SortDropdown.h"
+#include "ui/shop/sharddust/ShardDustWindow.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// Of the veteran's pieces and pets.
+constexpr int SPARE_SWORD = 127, WORN_CHARM = 107, WEARER = 37, BARE_PET = 1;
+
+struct ItemWindows : testing::Test {
+  ItemWindows() { game.login("veteran"); }
+  void TearDown() override { game.check(); }
+
+  static Character& player() { return *Character::current(); }
+  static Ref<EquipmentData> piece(int uid) { return player().getEquipment(uid); }
+  static void inspect(int uid) { DialogManager::showItemData(piece(uid), {.allowUse = true}); }
+  static int held(const Record<ItemRef>& item) { return player().getItemQty(item); }
+  void logInAgain() {
+    game.restart();
+    game.login("veteran");
+  }
+  void search(const std::string& text) {
+    game.click("searchTxt");
+    game.type(text);
+  }
+  void choose(int pet, int slot, EquipmentSelectWindow::Subtypes subtypes = {}) {
+    const auto window = make<RevampedEquipmentSelectWindow>(
+        make<EquipmentSelectWindow>(slot, subtypes, player().getPet(pet)));
+    for (Name type : {event::select, event::clear})
+      window->on(type, nullptr, [this, type] { heard.emplace_back(type.text()); });
+    DialogManager::showDialog(window);
+  }
+  // The error that the server refuses a request with, or 0.
+  int refusalOf(const Request& request) {
+    int code = -1;
+    ask(request, nullptr, [&] { code = 0; },
+        {.showError = false, .failed = [&](DALCEvent& reply) { code = reply.error(); }});
+    game.wait(500);
+    return code;
+  }
+
+  Driver game;
+  std::vector<std::string> heard;
+};
+
+TEST_F(ItemWindows, TheDetailsHaveALookForEachCaller) {
+  inspect(WORN_CHARM);
+  game.expect("qualityTxt", "Quality: 96%");
+  game.expect("equippedTxt", player().getPet(WEARER)->name());
+  game.expect("bonusesBtn");
+  DialogManager::clearDialogs();
+
+  inspect(101);  // at its best
+  game.expectGreyed("upgradeBtn");
+  DialogManager::clearDialogs();
+
+  DialogManager::showItemData(piece(SPARE_SWORD));
+  game.expect("socket2");
+  EXPECT_FALSE(game.has("upgradeBtn") || game.has("bonusesBtn") || game.has("\"Quality\""));
+  DialogManager::clearDialogs();
+
+  DialogManager::showItem(EquipmentBook::lookup(3));
+  game.expect("qualityTxt", "Quality: 100%");
+  game.expectGreyed("socket0");
+  game.click("\"Claim\"");
+  game.gone("RevampedEquipmentWindow");
+}
+
+TEST_F(ItemWindows, TheChooserListsWhatThePetMayTake) {
+  choose(BARE_PET, EquipmentRef::TYPE_WEAPON, {{EquipmentBook::getSubtype("staff")}});
+  game.expect("powerLvlTxt", "--");
+  game.expectGreyed("equipBtn");
+  EXPECT_FALSE(game.has("ItemTile#5"));  // three spare staffs and a copy; others wear the rest
+  search("TIDE");
+  game.click("ItemTile");
+  game.expect("titleTxt", "Weapon: Tidebell Staff");
+  game.click("equipBtn");
+  game.click("yesBtn");
+  game.gone("RevampedEquipmentSelectWindow");
+  EXPECT_THAT(heard, ElementsAre("select"));
+}
+
+TEST_F(ItemWindows, TakingAPieceOffNeedsItsPriceToTheCoin) {
+  choose(WEARER, EquipmentRef::TYPE_NECK);
+  game.click("ItemTile#1");
+  game.click("replaceBtn\"Replace\"");
+  game.key("F1");  // takes back the question and asks no other
+  game.gone("RevampedDialogWindow");
+  player().setGold(2999);
+  game.click("replaceBtn");
+  game.click("noBtn\"Remove\"");
+  game.click("yesBtn");
+  EXPECT_TRUE(heard.empty());
+  game.key("F1");
+  player().setGold(3000);
+  game.click("replaceBtn\"Remove\"");
+  game.click("yesBtn");
+  EXPECT_THAT(heard, ElementsAre("clear"));
+}
+
+TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
+  const int gold = player().gold(), power = player().getPet(WEARER)->powerlevel();
+  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece(WORN_CHARM)));
+  search("charm");
+  game.click("ItemTile#1");  // the newest: quality 5 of the same subtype gives 2
+  game.expect("qualityBonusTxt", "+2%");
+  game.click("ItemTile#2");  // quality 58 gives 17
+  game.expect("qualityNextTxt", "100%");
+  game.expect("costTxt", "1900");
+  game.click("ItemTile#3");
+  game.expect("\"any better\"");
+  game.key("F1");
+  game.click("ItemTileSmall#1");
+  game.expect("costTxt", "1700");
+
+  game.click("upgradeBtn");
+  game.click("yesBtn");
+  DialogManager::getDialogByClass<RevampedEquipmentUpgradeWindow>()->remove();  // before the answer
+  game.wait(500);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(piece(WORN_CHARM)->quality(), 100);
+    EXPECT_EQ(player().gold(), gold - 1700);
+    EXPECT_TRUE(piece(156) && !piece(148));
+    EXPECT_GT(player().getPet(WEARER)->powerlevel(), power);
+    if (round == 0) logInAgain();
+  }
+}
+
+TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
+  
+  const int gold = player().gold(), opals = held(GemBook::lookup(16));
+  inspect(WORN_CHARM);
+  game.click("socket2");
+  EXPECT_FALSE(game.has("ItemTile#7"));  // emeralds and opals
+  search("small opal");
+  game.click("ItemTile");
+  game.click("equipBtn");
+  game.click("yesBtn");
+  game.gone("GemSelectWindow");
+  game.gone("socket2/plus");
+  const int power = player().getPet(WEARER)->powerlevel();
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18, 16));
+    EXPECT_EQ(player().gold(), gold - 100);
+    EXPECT_EQ(held(GemBook::lookup(16)), opals - 1);
+    EXPECT_EQ(player().getPet(WEARER)->powerlevel(), power);
+    if (round == 0) logInAgain();
+  }
+}
+
+TEST_F(ItemWindows, GrindingGivesWhatItPromisedOnce) {
+  const auto dust = [] { return held(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)); };
+  const int promised = dust() + player().futureShardDust();
+  ASSERT_GT(promised, dust());
+  DialogManager::showDialog(make<ShardDustWindow>());
+  const Point button = game.aim("crunchBtn");
+  game.click(button);
+  game.click(button);
+  game.expect("amountToGainTxt", "0");
+  game.gone("ItemThumbnail");
+  EXPECT_EQ(dust(), promised);
+  logInAgain();
+  EXPECT_EQ(dust(), promised);
+  EXPECT_EQ(player().futureShardDust(), 0);
+}
+
+TEST_F(ItemWindows, TheServerChecksWhatTheWindowsDo) {
+  const auto upgrade = [&](int target, const std::vector<int>& sacrifices) {
+    return refusalOf(EquipmentDALC::doUpgradeQuality(*piece(target), sacrifices));
+  };
+  EXPECT_EQ(upgrade(101, {149}), ErrorCode::EQUIPMENT_MAX_QUALITY);
+  for (const std::vector<int>& sacrifices :
+       {std::vector{149, 149}, {149, SPARE_SWORD}, {149, WORN_CHARM}, {149, 9999}})
+    EXPECT_EQ(upgrade(SPARE_SWORD, sacrifices), ErrorCode::INVALID_EQUIPMENT);
+  EXPECT_EQ(upgrade(SPARE_SWORD, {149}), 0);  // none of those has used it up
+
+  const auto set = [&](int slot, int gem, int paid) {
+    CharacterDALC::doRemoveGold(paid);
+    return refusalOf(
+        EquipmentDALC::doSetGemSlot(slot, *piece(SPARE_SWORD), GemBook::lookup(gem).get()));
+  };
+  EXPECT_EQ(set(3, 1, 100), ErrorCode::INVALID_GEM_SLOT);
+  EXPECT_EQ(set(1, 1, 100), ErrorCode::INVALID_GEM_SLOT);  // a ruby for an emerald's socket
+  EXPECT_EQ(set(0, 3, 100), ErrorCode::NOT_ENOUGH_GOLD);
+  EXPECT_EQ(set(0, 1, 100), 0);
+}
+
+TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
+  const auto sorted = [](int position) {
+    Droskans::SAVE_STATE().setGem_select_window_sort_preferences(position);
+    const auto order = make<SortDropdown>(std::vector<SortDropdown::Order>{},
+                                          &SaveState::gem_select_window_sort_preferences,
+                                          &SaveState::setGem_select_window_sort_preferences);
+    ItemList gems;
+    for (int id : {1, 13, 9, 2}) gems.push_back(make<ItemData>(GemBook::lookup(id)));
+    std::vector<int> ids;
+    for (const Ref<ItemData>& gem : order->sorted(gems)) ids.push_back(gem->itemID());
+    return ids;
+  };
+  EXPECT_THAT(sorted(1), ElementsAre(2, 1, 13, 9));  // attack, then the higher number
+  EXPECT_THAT(sorted(3), ElementsAre(13, 9, 2, 1));  // health
+  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // no such entry: rarity
+
+  DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
+  game.click("dropdown");
+  game.click("\"Training\"");
+  logInAgain();
+  DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
+  game.expect("dropdown", "Training");
+  EXPECT_TRUE(game.has("ItemTileSmall#14") && !game.has("ItemTileSmall#15"));
+}
+
+TEST_F(ItemWindows, Look) {
+  int n = 0;
+  const auto shot = [&] { game.wait(1500); game.shot("/tmp/kit/s/w" + std::to_string(n++) + ".png"); };
+  DialogManager::showDialog(make<RevampedCharacterInventoryWindow>()); shot(); DialogManager::clearDialogs();
+  inspect(WORN_CHARM); shot(); game.click("socket2"); game.click("ItemTile#2"); shot(); DialogManager::clearDialogs();
+  choose(WEARER, 0); game.click("ItemTile#1"); shot(); DialogManager::clearDialogs();
+  choose(BARE_PET, 0); shot(); DialogManager::clearDialogs();
+  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece(SPARE_SWORD))); player().setGold(100);
+  game.click("ItemTile#1"); game.click("ItemTile#2"); shot(); DialogManager::clearDialogs();
+  DialogManager::showDialog(make<ShardDustWindow>()); shot(); DialogManager::clearDialogs();
+  DialogManager::showItem(GemBook::lookup(18)); shot();
+}
+
+}  // namespace
