@@ -16,7 +16,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int FUSION_DUST = 10;           // the currency
+constexpr int FUSION_DUST = 10;            // the currency
 constexpr const char* FEES = "_feesPaid";  // gold that the client has handed in for setting gems
 
 Json& pieceOf(Player& player, int uid) {
@@ -52,7 +52,8 @@ Json removeGold(Session& session, const ServerObject& request) {
 Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));
-  const int slot = request.getInteger(EQUIPMENT_GEM_SLOT), id = request.getInteger(EQUIPMENT_GEM_ID);
+  const int slot = request.getInteger(EQUIPMENT_GEM_SLOT),
+            id = request.getInteger(EQUIPMENT_GEM_ID);
   const auto sockets = linksOf(definitionOf(session.server, piece).attribute("slots"));
   if (slot < 0 || slot >= std::ssize(sockets)) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
   Json& gems = piece.at(EQUIPMENT_GEMS);
@@ -136,7 +137,8 @@ Json grind(Session& session, const ServerObject&) {
     if (shards == 0 || definition.child("fusions").find_child_by_attribute("id", next.c_str()))
       continue;
     pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);
-    const double dust = shards * gradeOf(session.server, definition).attribute("fusionDust").as_double();
+    const double dust =
+        shards * gradeOf(session.server, definition).attribute("fusionDust").as_double();
     give(session.server, player, Item(CURRENCY, FUSION_DUST, toInt(dust)));
     ground.push_back(id);
   }

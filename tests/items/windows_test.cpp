@@ -142,7 +142,6 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
 }
 
 TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
-  
   const int gold = player().gold(), opals = held(GemBook::lookup(16));
   inspect(WORN_CHARM);
   game.click("socket2");
@@ -223,19 +222,6 @@ TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   game.expect("dropdown", "Training");
   EXPECT_TRUE(game.has("ItemTileSmall#14") && !game.has("ItemTileSmall#15"));
-}
-
-TEST_F(ItemWindows, Look) {
-  int n = 0;
-  const auto shot = [&] { game.wait(1500); game.shot("/tmp/kit/s/w" + std::to_string(n++) + ".png"); };
-  DialogManager::showDialog(make<RevampedCharacterInventoryWindow>()); shot(); DialogManager::clearDialogs();
-  inspect(WORN_CHARM); shot(); game.click("socket2"); game.click("ItemTile#2"); shot(); DialogManager::clearDialogs();
-  choose(WEARER, 0); game.click("ItemTile#1"); shot(); DialogManager::clearDialogs();
-  choose(BARE_PET, 0); shot(); DialogManager::clearDialogs();
-  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece(SPARE_SWORD))); player().setGold(100);
-  game.click("ItemTile#1"); game.click("ItemTile#2"); shot(); DialogManager::clearDialogs();
-  DialogManager::showDialog(make<ShardDustWindow>()); shot(); DialogManager::clearDialogs();
-  DialogManager::showItem(GemBook::lookup(18)); shot();
 }
 
 }  // namespace

@@ -25,9 +25,10 @@ ItemList holdings(int filter) {
 
 Ref<RevampedDropdown> createFilter() {
   const auto filter = make<RevampedDropdown>(
-      "Filter", std::vector<DropdownObject>{{"All"},
-                                            {ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_MATERIAL)},
-                                            {ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_EQUIPMENT)}});
+      "Filter",
+      std::vector<DropdownObject>{{"All"},
+                                  {ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_MATERIAL)},
+                                  {ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_EQUIPMENT)}});
   filter->setIndex(Droskans::SAVE_STATE().inventorySelectFilter());
   filter->on(event::change, filter, [chosen = filter.get()] {
     Droskans::SAVE_STATE().setInventorySelectFilter(chosen->selectedIndex());
@@ -44,7 +45,8 @@ CharacterInventoryWindow::CharacterInventoryWindow() {
       child("placeholderBrowser"),
       {.dropdown = filter,
        .items = [filter] { return holdings(filter->selectedIndex()); },
-       .clicked = [](const Ref<ItemData>& item) { DialogManager::showItemData(item, {.allowUse = true}); },
+       .clicked =
+           [](const Ref<ItemData>& item) { DialogManager::showItemData(item, {.allowUse = true}); },
        .emptyText = "The equipment and training materials that you win in battles are kept here.",
        .prepare =
            [](ItemTile& tile) {

@@ -7,6 +7,7 @@
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
+#include "model/rarity/RarityBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "ui/equipment/EquipmentShowcase.h"
@@ -29,7 +30,8 @@ std::string text(const char* key, const A&... arguments) {
 EquipmentSelectWindow::EquipmentSelectWindow(int slot, Subtypes subtypes, const Ref<PetData>& pet)
     : slot_(slot), subtypes_(std::move(subtypes)), pet_(pet), worn_(pet->getEquipmentSlot(slot)) {
   Art::fill(*this, "EquipmentSelectWindow");
-  showcase_ = &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"), EquipmentShowcase::Parts{});
+  showcase_ =
+      &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"), EquipmentShowcase::Parts{});
   stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::equipment);
   createBrowser();
   bind("equipBtn", &EquipmentSelectWindow::askToBind);
@@ -59,15 +61,18 @@ ItemList EquipmentSelectWindow::pieces() const {
 }
 
 void EquipmentSelectWindow::createBrowser() {
-  const auto order = make<SortDropdown>(
-      std::vector<SortDropdown::Order>{{"New", {ItemSortKey::uid}}},
-      &SaveState::equipment_select_window_sort_preferences,
-      &SaveState::setEquipment_select_window_sort_preferences);
+  const auto order =
+      make<SortDropdown>(std::vector<SortDropdown::Order>{{"New", {ItemSortKey::uid}}},
+                         &SaveState::equipment_select_window_sort_preferences,
+                         &SaveState::setEquipment_select_window_sort_preferences);
   browser_ = &ItemBrowser::in(
       child("placeholderBrowser"),
       {.dropdown = order,
        .items = [this, order] { return order->sorted(pieces()); },
-       .clicked = [this](const Ref<ItemData>& item) { setSelection(static_cast<EquipmentData*>(item.get())); },
+       .clicked =
+           [this](const Ref<ItemData>& item) {
+             setSelection(static_cast<EquipmentData*>(item.get()));
+           },
        .emptyText = "You have nothing for this slot yet. Battles and the market bring equipment.",
        .prepare =
            [](ItemTile& tile) {
@@ -119,8 +124,9 @@ void EquipmentSelectWindow::onUpgrade() {
 void EquipmentSelectWindow::onBonuses() { showBonuses(*selected_, pet_); }
 
 void EquipmentSelectWindow::askToBind() {
-  DialogManager::ask(text("bind_title"), text("bind_msg", selected_->itemRef()->name(), pet_->name()),
-                     this, [this] { dispatch(event::select); });
+  DialogManager::ask(text("bind_title"),
+                     text("bind_msg", selected_->itemRef()->name(), pet_->name()), this,
+                     [this] { dispatch(event::select); });
 }
 
 void EquipmentSelectWindow::askToReplace() {
@@ -167,5 +173,6 @@ RevampedEquipmentSelectWindow::RevampedEquipmentSelectWindow(const Ref<Equipment
 
 void RevampedEquipmentSelectWindow::showTitle() {
   const Ref<EquipmentData>& piece = view_->selectedData();
-  setTitle(EquipmentRef::getTypeName(view_->slot()) + (piece ? ": " + piece->itemRef()->name() : ""));
+  setTitle(EquipmentRef::getTypeName(view_->slot()) +
+           (piece ? ": " + piece->itemRef()->name() : ""));
 }

@@ -10,8 +10,8 @@ class ItemBrowser;
 class StatLines;
 
 // Lets the player choose what a pet wears in a slot, and changes nothing itself. It raises `select`
-// once the player has confirmed selectedData(), `clear` once that the worn piece is to come off, and
-// `change` for each selection.
+// once the player has confirmed selectedData(), `clear` once that the worn piece is to come off,
+// and `change` for each selection.
 class EquipmentSelectWindow : public GameSprite {
  public:
   // With a list, pieces of other subtypes are left out.

@@ -30,7 +30,8 @@ class EquipmentShowcase : public GameSprite {
   RevampedGuildRaidHealthBar* bar_;
 };
 
-// Gives a view's sunburst, placeholderThumbnail and placeholderStars the look of an item, or of none.
+// Gives a view's sunburst, placeholderThumbnail and placeholderStars the look of an item, or of
+// none.
 void showPictureAndStars(Sprite& view, const ItemRef* item);
 
 // Whether a piece has anything to tell beyond its stats, and the message that tells it.

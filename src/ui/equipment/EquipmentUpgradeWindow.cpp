@@ -47,14 +47,16 @@ ItemList EquipmentUpgradeWindow::sparePieces() const {
 void EquipmentUpgradeWindow::createBrowser() {
   using enum ItemSortKey;
   const auto order = make<SortDropdown>(
-      std::vector<SortDropdown::Order>{{"New", {uid}}, {"Old", {uid}, true}, {"Quality", {quality, id}}},
+      std::vector<SortDropdown::Order>{
+          {"New", {uid}}, {"Old", {uid}, true}, {"Quality", {quality, id}}},
       &SaveState::equipment_upgrade_window_sort_preferences,
       &SaveState::setEquipment_upgrade_window_sort_preferences);
   browser_ = &ItemBrowser::in(
       child("placeholderBrowser"),
       {.dropdown = order,
        .items = [order, spare = sparePieces()] { return order->sorted(spare); },
-       .clicked = [this](const Ref<ItemData>& item) { toggle(static_cast<EquipmentData*>(item.get())); },
+       .clicked =
+           [this](const Ref<ItemData>& item) { toggle(static_cast<EquipmentData*>(item.get())); },
        .emptyText = "An upgrade uses up spare equipment, and you have none that nobody wears.",
        .mark =
            [this](ItemTile& tile) {

@@ -4,6 +4,7 @@
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/pet/PetData.h"
+#include "model/rarity/RarityBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentUpgradeWindow.h"
@@ -51,7 +52,8 @@ void EquipmentWindow::showWearer() {
       piece_->uid() > 0 ? Character::current()->getEquippedPet(piece_->uid()) : nullptr;
   auto& field = child<TextField>("equippedTxt");
   Util::setFittedText(field, pet ? pet->name() : "-");
-  if (pet && pet->petRef()->rarityRef()) field.setTextColor(pet->petRef()->rarityRef()->colorUint());
+  if (pet && pet->petRef()->rarityRef())
+    field.setTextColor(pet->petRef()->rarityRef()->colorUint());
 }
 
 void EquipmentWindow::placeButtons(bool bonuses, bool upgrade) {

@@ -5,7 +5,6 @@
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
 
-
 // All about one piece. With `shopOverride` it is the catalogue's, and Claim raises `complete`; with
 // `forceLoot` it can only be looked at.
 class EquipmentWindow : public GameSprite {

@@ -6,6 +6,7 @@
 #include "model/character/Character.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
+#include "model/rarity/RarityBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "ui/gem/GemWindow.h"

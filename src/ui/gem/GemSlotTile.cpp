@@ -37,7 +37,8 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
     tile.setClickable(open);
     tile.child("plus").setVisible(open && !tile.itemData());
     if (open)
-      tile.on(DroskansEvent::GEM_SET, holder, [holder] { holder->dispatch(DroskansEvent::GEM_SET); });
+      tile.on(DroskansEvent::GEM_SET, holder,
+              [holder] { holder->dispatch(DroskansEvent::GEM_SET); });
   }
   Util::showIn(placeholder, row, Fit::none);
 }

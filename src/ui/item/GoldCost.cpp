@@ -5,8 +5,8 @@
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/utility/Effects.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
 
 GoldCost::GoldCost(StateButton& button) : button_(&button) {

@@ -64,7 +64,8 @@ Ref<ItemTile> ItemBrowser::tileOf(const Ref<ItemData>& item) {
   Ref<ItemTile>& tile = tiles_[item];
   if (tile) return tile;
   const ItemTileOptions following{.update = true};
-  tile = options_.small ? Ref<ItemTile>(make<ItemTileSmall>(item, following)) : make<ItemTile>(item, following);
+  tile = options_.small ? Ref<ItemTile>(make<ItemTileSmall>(item, following))
+                        : make<ItemTile>(item, following);
   tile->loadAssets();
   tile->on(event::click, this, [this, item] { options_.clicked(item); });
   if (options_.prepare) options_.prepare(*tile);

@@ -48,9 +48,11 @@ Ref<DisplayObject> thumbnailOf(const ItemData& shards) {
 
 ShardDustWindowContent::ShardDustWindowContent() {
   Art::fill(*this, "ShardDustWindowContent");
-  if (dust()) Util::showPicture(child<Sprite>("shardPowerBar").child("placeholderIcon"), dust()->icon());
+  if (dust())
+    Util::showPicture(child<Sprite>("shardPowerBar").child("placeholderIcon"), dust()->icon());
   grid_ = &RowList::in(child("placeholderPanel"), {.pitch = 100, .columns = 4});
-  grid_->setEmptyText("Once a pet is fully fused, its spare badges show up here, to be ground to dust.");
+  grid_->setEmptyText(
+      "Once a pet is fully fused, its spare badges show up here, to be ground to dust.");
   // The alchemy store spends dust while this stays open below it.
   Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
   update();
@@ -75,8 +77,10 @@ void ShardDustWindowContent::playGrinding() {
 ShardDustWindowBottomContent::ShardDustWindowBottomContent(int amount) {
   Art::fill(*this, "ShardDustWindowBottomContent");
   if (dust()) Util::showPicture(child("placeholderIcon"), dust()->icon());
-  Util::setButtonText(child<StateButton>("crunchBtn"), LangBook::lookupString("title", "shard_grinder"));
-  Util::setButtonText(child<StateButton>("alchemyBtn"), LangBook::lookupString("title", "shard_alchemy"));
+  Util::setButtonText(child<StateButton>("crunchBtn"),
+                      LangBook::lookupString("title", "shard_grinder"));
+  Util::setButtonText(child<StateButton>("alchemyBtn"),
+                      LangBook::lookupString("title", "shard_alchemy"));
   setAmount(amount);
 }
 
