@@ -10,6 +10,7 @@
 #include "model/pet/PetData.h"
 #include "model/pet/PetRankBook.h"
 #include "model/pet/PetShardLocatorRef.h"
+#include "model/pet/PetRoster.h"
 #include "model/pet/PetTeam.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "runtime/net/Hash.h"
@@ -117,7 +118,10 @@ TEST_F(LocalAccounts, GiveTheNewcomerAStart) {
 TEST_F(LocalAccounts, GiveTheVeteranEverything) {
   const auto player = logIn("veteran@local.test");
   EXPECT_GT(player->starLevelData()->level(), player->lastStarLevelClaimed());
-  for (int id = 1; id <= 40; ++id) EXPECT_TRUE(player->getPetByID(id)) << id;
+  const PetRoster roster(*player);
+  EXPECT_THAT(roster.owned, SizeIs(35));
+  EXPECT_THAT(roster.summonable, SizeIs(2));
+  EXPECT_THAT(roster.missing, SizeIs(3));
   for (const Ref<PetData>& pet : player->pets()) {
     SCOPED_TRACE(pet->name());
     EXPECT_TRUE(pet->fusionRef() && pet->trainingRef() && pet->rankRef());

@@ -1,0 +1,107 @@
+#include "ui/drosks/DroskTile.h"
+
+#include "dalcs/PetDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetUpgrades.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/drosks/DroskansPopup.h"
+#include "ui/pet/PetPortrait.h"
+#include "ui/pet/PetViews.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/shop/RevampedShopItemsRecievedPage.h"
+#include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/Slot.h"
+
+DroskTile::DroskTile(Record<PetRef> pet) : petRef_(std::move(pet)) {
+  Art::fill(*this, "DroskTile");
+  name = petRef_->name();
+  mouseChildren = false;
+  Util::setFittedText(child<TextField>("nameTxt"), name);
+  on(event::click, this, &DroskTile::onClick);
+  update();
+}
+
+void DroskTile::update() {
+  stale_ = false;
+  const Character& player = *Character::current();
+  const Ref<PetData> owned = player.getPetByID(petRef_->id());
+  const bool canSummon = PetUpgrades::canSummon(player, *petRef_);
+  if (owned) {
+    owned->on(PetEvent::LEVEL_CHANGE, this, &DroskTile::updateSoon);
+    owned->on(PetEvent::FUSION_CHANGE, this, &DroskTile::updateSoon);
+    owned->on(PetEvent::EQUIPMENT_CHANGE, this, &DroskTile::updateSoon);
+  }
+  showPet(owned, owned || canSummon);
+  showProgress(owned, canSummon);
+
+  constexpr Color lightGrey = 0xDDDDDD;
+  if (canSummon)
+    Util::addGlow(&child("bg"));
+  else if (PetUpgrades::mayImprove(player, *petRef_))
+    Util::addGlow(&child("bg"), {.color = lightGrey});
+  else
+    Util::removeGlow(&child("bg"));
+}
+
+void DroskTile::showPet(const Ref<PetData>& owned, bool enabled) {
+  DisplayObject &picture = child("placeholderPicture"), &stars = child("placeholderStars");
+  if (owned) {
+    const auto portrait = make<PetPortrait>(owned, false);
+    portrait->petPortraitBase().hideStars();
+    Util::showIn(picture, portrait);
+  } else {
+    showShardPicture(picture, *petRef_);
+  }
+  Util::showIn(stars, make<RarityStars>(*petRef_, false, false, 5, owned ? owned->fusion() : 0));
+  for (DisplayObject* part : {&picture, &stars}) Util::adjustColor(part, enabled ? 0 : 0.5);
+  child<TextField>("levelTxt").setText(enabled ? "lvl: " + decimal(owned ? owned->level() : 1) : "");
+}
+
+void DroskTile::showProgress(const PetData* owned, bool canSummon) {
+  DisplayObject &button = child("summonBtn"), &place = child("placeholderBar");
+  button.setVisible(canSummon);
+  if (canSummon) return Util::addButtonSparkleTo(&button);
+  Util::removeButtonSparkleFrom(&button);
+  const int held = PetUpgrades::shardsHeld(*Character::current(), *petRef_);
+  if (!owned)
+    showShardBar(place, held, PetUpgrades::summonCost(*petRef_));
+  else if (const auto next = PetUpgrades::nextFusion(*owned))
+    showShardBar(place, held, next->shards);
+  else
+    showShardBar(place, 1, 1).setText(LangBook::lookupString("pet", "max_fusion"));
+}
+
+void DroskTile::updateSoon() {
+  if (!std::exchange(stale_, true)) Loop::nextFrame(this, [this] { update(); });
+}
+
+void DroskTile::onClick() {
+  AudioManager::playClick();
+  const Character& player = *Character::current();
+  auto* roster = getParentClass<DroskansPopup>();
+  if (const Ref<PetData> owned = player.getPetByID(petRef_->id()))
+    DialogManager::showDialog(
+        make<PetWindow>(owned, roster ? roster->droskPanel().ownedPets() : PetList()), roster);
+  else if (PetUpgrades::canSummon(player, *petRef_))
+    summon();
+  else
+    DialogManager::showItem(petRef_, {.parent = roster});
+}
+
+void DroskTile::summon() {
+  const auto reveal = [this] {
+    update();
+    if (const Ref<PetData> pet = Character::current()->getPetByID(petRef_->id()))
+      DialogManager::showDialog(make<RevampedShopItemsRecievedPage>(
+          nullptr, ItemList{pet}, 1, RevampedShopItemsRecievedPage::CHEST_TYPE_CRYSTAL_SUMMON));
+  };
+  ask(PetDALC::doSummon(*petRef_), this, reveal, {.apply = [](DALCEvent& answer) {
+        PetUpgrades::applySummon(*Character::current(), answer.esob);
+      }});
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "model/book/BaseBook.h"
+#include "ui/basicwindow/Buttons.h"
+
+class PetData;
+class PetRef;
+
+// A pet in the roster, with the shards towards its next step. A click summons it where that can be,
+// else opens its profile or, for one that the player lacks, its preview.
+class DroskTile : public ClickableGameSprite {
+ public:
+  static constexpr double WIDTH = 250, HEIGHT = 90, X_OFFSET = 5, Y_OFFSET = 5;
+
+  explicit DroskTile(Record<PetRef> pet);
+
+  const Record<PetRef>& petRef() const { return petRef_; }
+  void onClick();
+  void update() override;
+  // At the next frame: by then the answer that changed a pet has also taken the shards.
+  void updateSoon();
+
+ protected:
+  Rect contentBounds() const override { return {-WIDTH / 2, -HEIGHT / 2, WIDTH, HEIGHT}; }
+
+ private:
+  void showPet(const Ref<PetData>& owned, bool enabled);
+  void showProgress(const PetData* owned, bool canSummon);
+  void summon();
+
+  const Record<PetRef> petRef_;
+  bool stale_ = false;
+};

@@ -1,0 +1,113 @@
+#include "ui/drosks/DroskansPopup.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "runtime/art/Art.h"
+#include "ui/character/CharacterInventoryWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/drosks/DroskTile.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/pet/PetCollectionWindow.h"
+#include "ui/pet/PetTypeIconTabs.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+const bool registered = [] {
+  MenuOpeners::get().roster = [] { return make<DroskansPopup>(); };
+  MenuOpeners::get().rosterHasNews = DroskansPopup::determineVisibilityOfIndicator;
+  return true;
+}();
+
+Ref<DisplayObject> createLabel() {
+  const Ref<Sprite> label = Art::create("DroskansPopupLabel");
+  Util::setFittedText(label->child<TextField>("labelTxt"),
+                      Util::upperCase(LangBook::lookupString("pet", "not_been_summoned")));
+  return label;
+}
+
+}  // namespace
+
+DroskansPopupPanel::DroskansPopupPanel() : roster_(*Character::current()) {
+  Art::fill(*this, "DroskansPopupPanel");
+  list_ = &RowList::in(child("placeholderList"), {.pitch = DroskTile::HEIGHT + DroskTile::Y_OFFSET,
+                                                  .columns = 2,
+                                                  .scrollBar = false});
+  setTab(0);
+}
+
+void DroskansPopupPanel::setTab(int tab) {
+  shown_.clear();
+  const auto admit = [&](const Record<PetRef>& pet) {
+    if (tab == 0 || (pet->petTypeRef() && pet->petTypeRef()->id() == tab)) shown_.push_back(pet);
+  };
+  for (const Record<PetRef>& pet : roster_.summonable) admit(pet);
+  for (const Ref<PetData>& pet : roster_.owned) admit(pet->petRef());
+  shown_.push_back(nullptr);
+  for (const Record<PetRef>& pet : roster_.missing) admit(pet);
+
+  constexpr double labelHeight = 35;
+  list_->setRows(
+      int(shown_.size()),
+      [this](int i) { return shown_[i] ? Ref<DisplayObject>(make<DroskTile>(shown_[i])) : createLabel(); },
+      [this](int i) { return shown_[i] ? 0 : labelHeight; });
+}
+
+DroskTile* DroskansPopupPanel::revealTile(int petID) {
+  for (int i = 0; i < std::ssize(shown_); ++i)
+    if (shown_[i] && shown_[i]->id() == petID) return static_cast<DroskTile*>(list_->reveal(i));
+  return nullptr;
+}
+
+void DroskansPopupPanel::update() {
+  for (int i = 0; i < list_->count(); ++i)
+    if (auto* tile = dynamic_cast<DroskTile*>(list_->row(i))) tile->updateSoon();
+}
+
+DroskansPopup::DroskansPopup()
+    : BasicTabbedWindow({{.backgroundPanelType = BasicWindowConstants::panelBlue,
+                          .title = LangBook::lookupString("title", "drosks_popup"),
+                          .tweenOut = Character::current()->railManager()->tutorialComplete()}}),
+      panel_(make<DroskansPopupPanel>()) {
+  createButtons();
+  std::vector<TabContent> tabs;
+  for (const Ref<RevampedTab>& tab : PetTypeIconTabs::generateTabs()) tabs.push_back({tab, panel_});
+  setAllTabs(std::move(tabs));
+}
+
+void DroskansPopup::createButtons() {
+  const Ref<Sprite> buttons = Art::create("DroskansPopupButtons");
+  const auto bind = [&](const char* name, const std::string& caption, auto createWindow) {
+    auto& button = buttons->child<StateButton>(name);
+    Util::setButtonText(button, caption);
+    button.on(event::click, this, [this, createWindow] {
+      AudioManager::playClick();
+      DialogManager::showDialog(createWindow(), this);
+    });
+  };
+  bind("inventoryBtn", LangBook::lookupString("title", "inventory"),
+       [] { return make<RevampedCharacterInventoryWindow>(); });
+  bind("bonusBtn", "Collection Bonuses", [] { return make<PetCollectionWindow>(); });
+  setBottomContent(buttons);
+}
+
+bool DroskansPopup::determineVisibilityOfIndicator() {
+  return PetRoster::hasNews(*Character::current());
+}
+
+// What was spent on one pet meanwhile may be missing for another.
+void DroskansPopup::setVisible(bool shown) {
+  if (shown && !visible() && stage()) panel_->update();
+  BasicTabbedWindow::setVisible(shown);
+}
+
+void DroskansPopup::remove() {
+  GameAnalytics& analytics = GameAnalytics::instance();
+  if (analytics.eventTriggered("tutorial_close_zuvuda"))
+    analytics.trackEventOnce(GameAnalyticsCategory::DESIGN, "tutorial_close_drosks");
+  BasicTabbedWindow::remove();
+}

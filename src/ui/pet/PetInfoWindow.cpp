@@ -1,0 +1,152 @@
+#include "ui/pet/PetInfoWindow.h"
+
+#include <limits>
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/item/SkinBook.h"
+#include "model/pet/PetUpgrades.h"
+#include "model/skill/SkillBook.h"
+#include "runtime/art/Art.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetFigure.h"
+#include "ui/pet/PetShardLocatorWindow.h"
+#include "ui/pet/PetTypeIcon.h"
+#include "ui/pet/PetViews.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/skill/SkillTiles.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+#include "utility/Markup.h"
+
+namespace {
+
+const bool registered = [] {
+  DialogManager::openers().pet = [](const Record<PetRef>& pet, int skin) {
+    return make<PetInfoWindow>(pet, skin);
+  };
+  return true;
+}();
+
+Ref<PetData> fullyGrown(const Record<PetRef>& pet) {
+  constexpr int training = 2;
+  const Record<PetFusionRef> last = pet->getLastFusionRef();
+  const int step = last ? last->id() : 0;
+  return make<PetData>(pet, PetState{.rank = step,
+                                     .fusion = step,
+                                     .training = training,
+                                     .level = last ? last->maxLevel() : 1});
+}
+
+std::string describe(const PetSkillRef& skill, const PetData& pet) {
+  return skill.skillRef() ? Util::parseString(skill.skillRef()->desc(), &pet) : "";
+}
+
+Ref<DisplayObject> skillPicture(const Record<PetSkillRef>& skill, const Ref<PetData>& pet) {
+  const auto tile = make<SkillAbilityTile>(skill, pet, SkillTileOptions{.showName = false});
+  tile->disable();
+  return tile;
+}
+
+class PetInfoWindowContent : public GameSprite {
+ public:
+  PetInfoWindowContent(const Record<PetRef>& kind, int skin) : pet_(fullyGrown(kind)) {
+    Art::fill(*this, "PetInfoWindowContent");
+    Util::verticalAlignTextfield(child<TextField>("descTxt"), Util::parseString(kind->desc()));
+    Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(pet_->powerlevel()));
+    for (const auto& [stat, field] : SHOWN_STATS) {
+      Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
+                          Util::numberFormat(pet_->getStatTotal(stat)));
+    }
+    Util::showIn(child("placeholderStars"),
+                 make<RarityStars>(*kind, true, true, 5, pet_->fusion()));
+    Util::showIn(child("placeholderType"), make<PetTypeIcon>(kind->petTypeRef().get()));
+    tintScene(child<Sprite>("petBG"), kind->petTypeRef().get());
+    showFigure(skin);
+    showShards();
+    showSkillRow(child("placeholderSkills"), pet_, std::numeric_limits<int>::max(), false);
+    child("skillsBtn").on(event::click, this, &PetInfoWindowContent::showSkills);
+  }
+
+ private:
+  void showFigure(int skinID) {
+    const auto looks = pet_->petRef()->getTrainingVisuals();
+    if (looks.empty()) return;
+    const Record<SkinRef> skin = SkinBook::lookup(skinID);
+    const Record<SkinTrainingRef> worn = skin ? skin->getTrainingRef(looks.back()->getID()) : nullptr;
+    PetFigure::in(child("placeholderAsset"), worn ? worn->display() : looks.back()->display());
+  }
+
+  void showShards() {
+    const Character& player = *Character::current();
+    const PetRef& kind = *pet_->petRef();
+    Sprite& shards = child<Sprite>("shards");
+    int needed = PetUpgrades::summonCost(kind);
+    if (const Ref<PetData> owned = player.getPetByID(kind.id())) {
+      const auto next = PetUpgrades::nextFusion(*owned);
+      const std::string name = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD);
+      shards.child<TextField>("shardTxt")
+          .setText(next ? Util::upperCase(name) + " NEEDED TO PROMOTE:" : "MAX PROMOTION REACHED");
+      if (next) needed = next->shards;
+    }
+    showShardPicture(shards.child("placeholderShard"), kind);
+    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player, kind), needed);
+    PetShardLocatorWindow::openFrom(shards.child("searchBtn"), pet_->petRef());
+  }
+
+  void showSkills() {
+    AudioManager::playClick();
+    DialogManager::showDialog(make<PetSkillsWindow>(pet_), getParentClass<PetInfoWindow>());
+  }
+
+  const Ref<PetData> pet_;
+};
+
+class PetSkillTile : public ClickableGameSprite {
+ public:
+  PetSkillTile(const Record<PetSkillRef>& skill, const Ref<PetData>& pet) {
+    Art::fill(*this, "PetSkillTile");
+    name = skill->name();
+    mouseChildren = false;
+    const std::string description = describe(*skill, *pet);
+    if (skill->skillRef()) Util::showIn(child("placeholderThumbnail"), make<BattleAbilityTile>(skill, pet, 0, false));
+    Util::setFittedText(child<TextField>("nameTxt"), name);
+    child<TextField>("descTxt").setHtmlText(description);
+    child<Sprite>("levelBox").child<TextField>("levelTxt").setText(
+        Util::numberFormat(skill->trainingReq()));
+    on(event::click, this, [this, description] { DialogManager::showMessage(name, description); });
+  }
+};
+
+}  // namespace
+
+PetInfoWindow::PetInfoWindow(const Record<PetRef>& pet, int skin)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = pet->name()}) {
+  setContent(make<PetInfoWindowContent>(pet, skin));
+}
+
+void PetInfoWindow::removeShards() { content().child("shards").setVisible(false); }
+
+PetSkillsWindow::PetSkillsWindow(const Ref<PetData>& pet)
+    : BasicWindow({.title = pet->petRef()->name() + "'s Skills"}) {
+  constexpr double OFFSET_Y = 85;
+  PetData::Skills skills;
+  for (const Record<PetSkillRef>& skill : pet->petRef()->skills())
+    if (skill) skills.push_back(skill);
+  const Ref<Sprite> content = Art::create("PetSkillsWindowContent");
+  RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .scrollBar = false})
+      .setRows(int(skills.size()), [=](int i) { return make<PetSkillTile>(skills[i], pet); });
+  setContent(content);
+}
+
+RevampedPetSkillUnlockWindow::RevampedPetSkillUnlockWindow(const Record<PetSkillRef>& skill,
+                                                           const Ref<PetData>& pet)
+    : BasicWindow({.title = pet->name().empty() ? pet->petRef()->name() : pet->name()}) {
+  const Ref<Sprite> view = Art::create("PetSkillUnlockWindow");
+  Util::showIn(view->child("placeholderThumbnail"), skillPicture(skill, pet));
+  Util::setFittedText(view->child<TextField>("abilityNameTxt"), skill->name());
+  Util::verticalAlignTextfield(view->child<TextField>("descTxt"), describe(*skill, *pet));
+  setContent(view);
+}

@@ -1,0 +1,60 @@
+#include "ui/pet/PetShardLocatorWindow.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/pet/PetRef.h"
+#include "model/pet/PetShardLocatorRef.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetViews.h"
+#include "ui/utility/Captions.h"
+
+namespace {
+
+std::string shards() { return ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD); }
+
+class PetShardLocatorTilePanel : public GameSprite {
+ public:
+  PetShardLocatorTilePanel(const Record<PetShardLocatorRef>& place, const PetRef& pet) {
+    Art::fill(*this, "PetShardLocatorTilePanel");
+    showShardPicture(child("placeholderIcon"), pet);
+    Util::setFittedText(child<TextField>("locationTxt"), place->desc());
+    child("goNowBtn").on(event::click, this, [place] {
+      AudioManager::playClick();
+      place->gotoObjective();
+    });
+  }
+};
+
+Ref<Sprite> createNotice(const std::string& text) {
+  const Ref<Sprite> notice = Art::create("PetShardLocatorNotice");
+  notice->child<TextField>("noticeTxt").setText(text);
+  return notice;
+}
+
+Ref<Sprite> generateContent(const PetRef* pet) {
+  if (!pet) return createNotice("Invalid Data.");
+  if (pet->shardLocators().empty()) return createNotice(shards() + " are currently unavailable.");
+  const Ref<Sprite> content = Art::create("PetShardLocatorHeader");
+  Util::setFittedText(content->child<TextField>("headerTxt"),
+                      Util::upperCase(pet->name() + " " + shards()) + " CAN BE FOUND IN:");
+  constexpr double gap = 5;
+  for (const Record<PetShardLocatorRef>& place : pet->shardLocators()) {
+    const double below = content->bounds().bottom() + gap;
+    content->add(make<PetShardLocatorTilePanel>(place, *pet)).setY(below);
+  }
+  return content;
+}
+
+}  // namespace
+
+PetShardLocatorWindow::PetShardLocatorWindow(const PetRef* pet)
+    : BasicWindow({.title = "FIND " + shards()}) {
+  setContent(generateContent(pet));
+}
+
+void PetShardLocatorWindow::openFrom(DisplayObject& button, const Record<PetRef>& pet) {
+  button.on(event::click, &button, [pet] {
+    AudioManager::playClick();
+    DialogManager::showDialog(make<PetShardLocatorWindow>(pet.get()));
+  });
+}

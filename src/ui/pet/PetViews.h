@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "model/pet/PetStats.h"
+#include "runtime/core/Object.h"
+
+class DisplayObject;
+class PetData;
+class PetRef;
+class RevampedGuildRaidHealthBar;
+
+// What several of the screens about a pet show.
+
+// The stats that players see, and how the names of their fields begin.
+struct ShownStat {
+  int stat;
+  const char* field;
+};
+inline constexpr std::array<ShownStat, 4> SHOWN_STATS{{{PetStats::STAT_ATTACK, "attack"},
+                                                       {PetStats::STAT_HEALTH, "health"},
+                                                       {PetStats::STAT_ARMOR, "defense"},
+                                                       {PetStats::STAT_LUCK, "luck"}}};
+
+// These fill a placeholder.
+void showShardPicture(DisplayObject& placeholder, const PetRef& pet);
+RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed);
+// The pet's skills up to a number, side by side; a click tells what one does. With `showLocks`
+// those that it has yet to learn say so.
+void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, int lastSkill,
+                  bool showLocks);

@@ -1,0 +1,74 @@
+#include "ui/pet/profile/HeroPanel.h"
+
+#include "model/pet/PetData.h"
+#include "runtime/art/Art.h"
+#include "ui/pet/PetFigure.h"
+#include "ui/pet/PetTypeIcon.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/PurpleBanner.h"
+#include "ui/utility/Slot.h"
+
+void PetProfileUpgradeAnimation::playOver(DisplayObject& place, std::string_view symbol,
+                                          const Object* owner, std::function<void()> change) {
+  constexpr int brightest = 20;
+  auto& clip = place.parent()->add(make<PetProfileUpgradeAnimation>());
+  Art::fill(clip, symbol);
+  clip.name = symbol;
+  clip.mouseEnabled = clip.mouseChildren = false;
+  clip.setPosition(place.bounds(place.parent()).center());
+  if (change) clip.onFrame(brightest, owner, std::move(change));
+  clip.onFrame(clip.frames(), &clip, [&clip] { clip.remove(); });
+}
+
+HeroPanel::HeroPanel(const Ref<PetData>& pet) : pet_(pet) {
+  Art::fill(*this, "HeroPanel");
+  mouseChildren = false;
+  const PetTypeRef* element = pet->petRef()->petTypeRef().get();
+  tintScene(child<Sprite>("elementalBG"), element);
+  child<PurpleBanner>("nameBanner").setBannerText(pet->petRef()->name());
+  Util::showIn(child("placeholderElement"), make<PetTypeIcon>(element));
+  recreateStars();
+  recreateFigure();
+}
+
+HeroPanel::~HeroPanel() = default;
+
+void HeroPanel::recreateStars() {
+  DisplayObject& place = child("placeholderStars");
+  Util::showIn(place,
+               RarityStars::createStarsToCount(pet_->rarity() + pet_->fusion(),
+                                               pet_->petRef()->getFusionCount() - pet_->fusion()),
+               Fit::shrink);
+}
+
+void HeroPanel::recreateFigure() {
+  if (const Record<PetDisplayRef> look = pet_->getDisplay())
+    figure_ = &PetFigure::in(child("placeholderHero"), *look);
+}
+
+void HeroPanel::cheer() {
+  if (figure_) figure_->play(PetRef::ANIMATION_ATTACK_TWO);
+}
+
+void HeroPanel::playFusionAnimation(const Object* owner, std::function<void()> changed) {
+  PetProfileUpgradeAnimation::playOver(child("placeholderStars"), "FusionAnimation", owner,
+                                       [this, changed] {
+                                         recreateStars();
+                                         cheer();
+                                         changed();
+                                       });
+}
+
+void HeroPanel::playTrainingAnimation(const Object* owner, std::function<void()> changed) {
+  PetProfileUpgradeAnimation::playOver(child("placeholderHero"), "TrainingAnimation", owner,
+                                       [this, changed] {
+                                         recreateFigure();
+                                         cheer();
+                                         changed();
+                                       });
+}
+
+void HeroPanel::playLevelUp() {
+  PetProfileUpgradeAnimation::playOver(child("placeholderHero"), "LevelUpAnimation");
+  cheer();
+}

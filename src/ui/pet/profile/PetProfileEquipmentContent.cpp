@@ -1,0 +1,100 @@
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/equipment/EquipmentSelectWindow.h"
+#include "ui/pet/profile/HeroPanel.h"
+#include "ui/pet/profile/PetProfileContents.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/rarity/RarityStars.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+// A slot and the piece in it. A click opens the chooser.
+class PetEquipmentTile : public ClickableGameSprite {
+ public:
+  PetEquipmentTile(int slot, PetProfileContentBase& content, PetWindow& window)
+      : slot_(slot), content_(content), window_(window), pet_(window.petData()) {
+    Art::fill(*this, "PetEquipmentTile");
+    name = EquipmentRef::getTypeName(slot);
+    child<TextField>("slotTxt").setText(name);
+    mouseChildren = false;
+    mouseEnabled = window.ownsPet();
+    on(event::click, this, &PetEquipmentTile::openChooser);
+    pet_->on(PetEvent::EQUIPMENT_CHANGE, this, &PetEquipmentTile::onChange);
+    update();
+  }
+
+  void update() override {
+    const Ref<EquipmentData> piece = pet_->getEquipmentSlot(slot_);
+    showQuality();
+    child("emptyMark").setVisible(!piece);
+    Util::showPicture(child("placeholderThumbnail"), piece ? piece->itemRef()->thumbnail() : "");
+    Util::showIn(child("placeholderStars"),
+                 RarityStars::createStarsToCount(piece ? piece->itemRef()->rarityID() + 1 : 0, 0,
+                                                 0.55),
+                 Fit::shrink);
+    const bool fillable =
+        window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, Character::current()->equipment());
+    Util::setGlow(&child("qualityBG"), fillable);
+  }
+
+ private:
+  void showQuality() {
+    const Ref<EquipmentData> piece = pet_->getEquipmentSlot(slot_);
+    // 0.29 is a hair less than 29 hundredths.
+    const int percent = piece ? toInt(piece->qualityPerc() * 100 + 1e-9) : 0;
+    child<Clip>("qualityBG").goStop(percent >= 100 ? 2 : 1);
+    child<TextField>("qualityTxt").setText(piece ? decimal(percent) + "%" : "");
+  }
+
+  void onChange() {
+    if (binding_) return showQuality();
+    update();
+    window_.update();
+  }
+
+  void openChooser() {
+    const auto chooser = make<RevampedEquipmentSelectWindow>(make<EquipmentSelectWindow>(slot_, std::nullopt, pet_));
+    chooser->once(event::select, this,
+                  [this, from = chooser.get()] { bind(from->equipmentSelectWindow().selectedData()); });
+    chooser->once(event::clear, this, [this] {
+      PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, nullptr);
+      content_.updateReworkWindow();
+    });
+    DialogManager::showDialog(chooser, &window_);
+  }
+
+  void bind(const Ref<EquipmentData>& piece) {
+    AudioManager::playSound(SoundRef::EQUIP_ITEM);
+    binding_ = true;
+    PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, piece);
+    PetProfileUpgradeAnimation::playOver(child("placeholderThumbnail"), "EquipmentAnimation", this,
+                                         [this] {
+                                           binding_ = false;
+                                           update();
+                                           content_.updateReworkWindow();
+                                         });
+  }
+
+  const int slot_;
+  PetProfileContentBase& content_;
+  PetWindow& window_;
+  const Ref<PetData> pet_;
+  bool binding_ = false;  // the new piece shows at the height of the effect
+};
+
+}  // namespace
+
+PetProfileEquipmentContent::PetProfileEquipmentContent(PetWindow& window)
+    : PetProfileContentBase(window, "PetProfileEquipmentContent") {
+  constexpr std::pair<int, const char*> places[] = {{EquipmentRef::TYPE_WEAPON, "placeholderHelm"},
+                                                    {EquipmentRef::TYPE_ARMOR, "placeholderArmor"},
+                                                    {EquipmentRef::TYPE_NECK, "placeholderNeck"},
+                                                    {EquipmentRef::TYPE_RING, "placeholderRing"}};
+  for (const auto& [slot, place] : places)
+    Util::showIn(child(place), make<PetEquipmentTile>(slot, *this, window), Fit::none);
+}

@@ -1,0 +1,109 @@
+#include "dalcs/PetDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/item/ItemTile.h"
+#include "ui/pet/PetPortrait.h"
+#include "ui/pet/profile/HeroPanel.h"
+#include "ui/pet/profile/PetProfileContents.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/skill/SkillTiles.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+// An item that a training takes: how many the player has, of how many.
+class PetTrainingReqTile : public ItemTileBase {
+ public:
+  explicit PetTrainingReqTile(const Ref<ItemData>& needed) : ItemTileBase(needed) {
+    Art::fill(*this, "PetTrainingReqTile");
+    setViewable();
+    Util::showPicture(child("placeholderIcon"), needed->itemRef()->icon());
+    const int held = Character::current()->getItemQty(needed->itemRef());
+    auto& qtyTxt = child<TextField>("qtyTxt");
+    if (held >= needed->qty()) qtyTxt.setTextColor(0x8DF07A);
+    Util::setFittedText(qtyTxt, decimal(held) + "/" + decimal(needed->qty()));
+  }
+};
+
+// Adds a line below the others.
+Sprite& addLine(Sprite& lines, const std::string& text) {
+  const double below = lines.height();
+  Sprite& line = lines.add(Art::create("PetTrainingLine"));
+  line.setY(below);
+  Util::setFittedText(line.child<TextField>("lineTxt"), "- " + text);
+  return line;
+}
+
+}  // namespace
+
+PetProfileTrainingContent::PetProfileTrainingContent(PetWindow& window)
+    : PetProfileContentBase(window, "PetProfileTrainingContent"),
+      nextTier_(child<Sprite>("nextTier")),
+      maxTraining_(child<Sprite>("maxTraining")) {
+  nextTier_.child("trainBtn").on(event::click, this, &PetProfileTrainingContent::train);
+}
+
+void PetProfileTrainingContent::update() {
+  const Record<PetTrainingRef> next = PetUpgrades::nextTraining(*pet_);
+  nextTier_.setVisible(next != nullptr);
+  maxTraining_.setVisible(!next);
+  const auto portrait = make<PetPortrait>(pet_, false);
+  if (!next) return Util::showIn(maxTraining_.child("placeholderMasterHero"), portrait);
+
+  const Ref<PetData> trained = pet_->copy();
+  trained->setTraining(pet_->training() + 1);
+  nextTier_.child<TextField>("currentTierTxt").setText("TIER: " + decimal(pet_->training() + 1));
+  nextTier_.child<TextField>("nextTierTxt").setText("TIER: " + decimal(trained->training() + 1));
+  Util::showIn(nextTier_.child("placeholderCurrentHero"), portrait);
+  Util::showIn(nextTier_.child("placeholderTrainedHero"), make<PetPortrait>(trained));
+  showRewards(trained);
+  showRequirements(next->getRequiredItems());
+  offerStep(nextTier_.child<StateButton>("trainBtn"), PetUpgrades::trainingGold(*pet_),
+            PetUpgrades::lackForTraining(*Character::current(), *pet_));
+}
+
+void PetProfileTrainingContent::showRewards(const Ref<PetData>& trained) {
+  const auto lines = make<Sprite>();
+  for (const std::string& reward : trained->trainingRef()->getRewardsText())
+    addLine(*lines, reward).child("placeholderSkill").detach();
+  for (const Record<PetSkillRef>& skill : trained->getKnownSkills()) {
+    if (skill->trainingReq() != trained->training()) continue;
+    const auto tile = make<SkillAbilityTile>(skill, trained, SkillTileOptions{.showName = false});
+    tile->on(event::click, tile.get(), &SkillAbilityTile::onTooltip);
+    Util::showIn(addLine(*lines, "New Skill").child("placeholderSkill"), tile);
+  }
+  Util::showIn(nextTier_.child("placeholderTrainingDesc"), lines, Fit::shrink);
+}
+
+void PetProfileTrainingContent::showRequirements(const ItemList& items) {
+  const auto row = make<Sprite>();
+  for (const Ref<ItemData>& item : items) {
+    auto& tile = row->add(make<PetTrainingReqTile>(item));
+    tile.setX(row->count() * tile.width());
+  }
+  Util::showIn(nextTier_.child("placeholderTrainingReqs"), row, Fit::shrink);
+}
+
+void PetProfileTrainingContent::train() {
+  AudioManager::playClick();
+  switch (PetUpgrades::lackForTraining(*Character::current(), *pet_)) {
+    case PetUpgrades::Lack::items:
+      return DialogManager::showError(LangBook::lookupString("error", "train_no_require"));
+    case PetUpgrades::Lack::gold:
+      return DialogManager::showError(LangBook::lookupString("error", "train_no_money"));
+    case PetUpgrades::Lack::nothing:
+      Util::disableButton(&nextTier_.child("trainBtn"));
+      ask(PetDALC::doTraining(*pet_), this, &PetProfileTrainingContent::onTrained,
+          {.apply = [](DALCEvent& answer) {
+            PetUpgrades::applyTraining(*Character::current(), answer.esob);
+          }});
+  }
+}
+
+void PetProfileTrainingContent::onTrained() {
+  celebrating_ = true;
+  AudioManager::playSound(SoundRef::HERO_TRAINING);
+  reworkWindow_.heroPanel().playTrainingAnimation(this, [this] { updateReworkWindow(); });
+}

@@ -1,0 +1,169 @@
+#include "ui/pet/profile/PetWindow.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetUpgrades.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "runtime/art/Art.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/PetViews.h"
+#include "ui/pet/profile/HeroPanel.h"
+#include "ui/pet/profile/PetProfileContents.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+const bool registered = [] {
+  DialogManager::openers().petData = [](const Ref<PetData>& pet) { return make<PetWindow>(pet); };
+  return true;
+}();
+
+template <class Content>
+Ref<PetProfileContentBase> create(PetWindow& window) {
+  return make<Content>(window);
+}
+
+constexpr struct Tab {
+  const char *name, *place, *icon;
+  std::string (*title)();
+  Ref<PetProfileContentBase> (*createContent)(PetWindow&);
+  bool (*callsForAttention)(const Character&, const PetData&);
+} tabs[PetWindow::TAB_COUNT] = {
+    {"INFO", "infoTab", "PetProfileInfoIcon",
+     [] { return LangBook::lookupString("pet", "tab_name_info"); }, create<PetProfileInfoContent>,
+     [](const Character&, const PetData&) { return false; }},
+    {"EQUIPMENT", "equipmentTab", "PetProfileEquipmentIcon",
+     [] { return LangBook::lookupString("pet", "tab_name_equip"); },
+     create<PetProfileEquipmentContent>, PetUpgrades::mayEquip},
+    {"FUSION", "fusionTab", "PetProfileFusionIcon",
+     [] { return LangBook::lookupString("pet", "tab_name_fusion"); },
+     create<PetProfileFusionContent>, PetUpgrades::mayFuse},
+    {"TRAINING", "trainingTab", "PetProfileTrainingIcon",
+     [] { return LangBook::lookupString("pet", "tab_name_training"); },
+     create<PetProfileTrainingContent>, PetUpgrades::mayTrain},
+};
+
+bool tutorialComplete() { return Character::current()->railManager()->tutorialComplete(); }
+
+class PetProfileTab : public ClickableGameSprite {
+ public:
+  explicit PetProfileTab(const Tab& tab) {
+    Art::fill(*this, "PetProfileTab");
+    name = "tab";
+    mouseChildren = false;
+    Util::setFittedText(child<TextField>("titleTxt"), Util::upperCase(tab.title()));
+    Util::showIn(child("placeholder"), Art::create(tab.icon));
+  }
+
+  void setActive(bool active) { child("tabOn").setVisible(active); }
+  void setBadge(bool on) {
+    Util::setGlow(&child("placeholder"), on);
+    Util::setBadge(&child<Sprite>("placeholder"), on);
+  }
+};
+
+PetProfileTab& tabOf(const PetWindow& window, int index) {
+  return window.child<Sprite>(tabs[index].place).child<PetProfileTab>("tab");
+}
+
+class HeroStatsPanel : public GameSprite {
+ public:
+  HeroStatsPanel(const PetData& pet, const PetCollection* collection) {
+    Art::fill(*this, "HeroStatsPanel");
+    for (const auto& [stat, field] : SHOWN_STATS) {
+      Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
+                          decimal(pet.getStatTotal(stat, collection, false)));
+      Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"),
+                          "+" + decimal(pet.getStatBonuses(stat)));
+    }
+  }
+};
+
+}  // namespace
+
+PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenIn)
+    : list_(std::move(list)), currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
+  Art::fill(*this, "PetWindow");
+  child<Sprite>("frame").child("shelf").setVisible(false);
+  standAtCenter();
+  addBG();
+  const auto onClick = [this](std::string_view name, std::function<void()> act) {
+    child(name).on(event::click, this, [act] {
+      AudioManager::playClick();
+      act();
+    });
+  };
+  for (int i = 0; i < TAB_COUNT; ++i) {
+    Util::showIn(child(tabs[i].place), make<PetProfileTab>(tabs[i]), Fit::none);
+    onClick(tabs[i].place, [this, i] { gotoTab(i); });
+  }
+  onClick("closeBtn", [this] { close(); });
+  onClick("leftArrow", [this] { step(-1); });
+  onClick("rightArrow", [this] { step(1); });
+
+  if (const auto found = std::ranges::find(list_, pet); found != list_.end())
+    listIndex_ = int(found - list_.begin());
+  populateWithPetData(pet);
+  if (tweenIn && tutorialComplete()) Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
+}
+
+int PetWindow::getTab(std::string_view name) {
+  for (int i = 0; i < TAB_COUNT; ++i)
+    if (name == tabs[i].name) return i;
+  return TAB_INFO;
+}
+
+bool PetWindow::ownsPet() const { return Character::current()->getPet(pet_->uid()) == pet_; }
+
+void PetWindow::populateWithPetData(const Ref<PetData>& pet) {
+  pet_ = pet;
+  const auto hero = make<HeroPanel>(pet);
+  heroPanel_ = hero;
+  Util::showIn(child("placeholderHero"), hero, Fit::none);
+  Util::showIn(child("placeholderContent"), nullptr);
+  contents_ = {};
+  child("leftArrow").setVisible(listIndex_ > 0);
+  child("rightArrow").setVisible(listIndex_ + 1 < std::ssize(list_));
+  gotoTab(currentTab_);
+  update();
+}
+
+void PetWindow::step(int by) {
+  const Ref<PetData> next = valueAt(list_, listIndex_ + by);
+  if (!next) return;
+  listIndex_ += by;
+  populateWithPetData(next);
+}
+
+void PetWindow::gotoTab(int tab) {
+  if (tab < 0 || tab >= TAB_COUNT) return;
+  currentTab_ = tab;
+  child<TextField>("titleTxt").setText(Util::upperCase(tabs[tab].title()) + ":");
+  if (!contents_[tab])
+    contents_[tab] = &child<Sprite>("placeholderContent").add(tabs[tab].createContent(*this));
+  contents_[tab]->onShown();
+  for (int i = 0; i < TAB_COUNT; ++i) {
+    tabOf(*this, i).setActive(i == tab);
+    if (contents_[i]) contents_[i]->setVisible(i == tab);
+  }
+}
+
+void PetWindow::update() {
+  const Character& player = *Character::current();
+  Util::showIn(child("placeholderStats"), make<HeroStatsPanel>(*pet_, player.petCollection()),
+               Fit::none);
+  Util::setFittedText(child<TextField>("powerTxt"), "POWER LEVEL: " + decimal(pet_->powerlevel()));
+  const bool badges = ownsPet() && tutorialComplete();
+  for (int i = 0; i < TAB_COUNT; ++i)
+    tabOf(*this, i).setBadge(badges && tabs[i].callsForAttention(player, *pet_));
+}
+
+void PetWindow::close() {
+  dispatch(BasicWindow::START_TWEEN);  // brings back the window below
+  if (tutorialComplete())
+    tweenOut();
+  else
+    remove();
+}

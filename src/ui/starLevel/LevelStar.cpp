@@ -1,0 +1,34 @@
+#include "ui/starLevel/LevelStar.h"
+
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/starLevel/StarLevelWindow.h"
+
+namespace {
+
+const bool registered = [] {
+  Art::define<LevelStar>("LevelStar");
+  MenuOpeners::get().levelStar = [] { return make<LevelStar>(); };
+  return true;
+}();
+
+}  // namespace
+
+LevelStar::LevelStar(bool clickable) : MenuTile(clickable) { Art::fill(*this, "LevelStar"); }
+
+void LevelStar::onClick() {
+  MenuTile::onClick();
+  doClick();
+}
+
+void LevelStar::doClick() {
+  const auto window = make<StarLevelWindow>();
+  if (MenuScreen* menu = MenuScreen::current(); menu && menu->backBtn().visible()) {
+    menu->backBtn().setVisible(false);
+    window->once(event::close, menu, [menu] { menu->backBtn().setVisible(true); });
+  }
+  window->once(event::close, this, [this] { dispatch(event::change); });
+  DialogManager::showDialog(window);
+}

@@ -1,0 +1,189 @@
+#include "ui/starLevel/StarLevelWindow.h"
+
+#include "dalcs/CharacterDALC.h"
+#include "model/assets/AssetURL.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
+#include "model/lang/LangBook.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/assets/ImageLoader.h"
+#include "ui/basicwindow/Buttons.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/PurpleBanner.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+class DifficultyProgressLevelTile : public GameSprite {
+ public:
+  explicit DifficultyProgressLevelTile(const ZoneDifficultyRef& difficulty) {
+    Art::fill(*this, "DifficultyProgressLevelTile");
+    const int won = Character::current()->zones()->getStarCountByZoneAndDifficulty(
+        difficulty.zoneID(), difficulty.type());
+    const int all = difficulty.getNodeSize() * ZoneData::maxStarsAllowedOnLevel;
+    child<TextField>("nameTxt").setText(
+        Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty.type())));
+    Util::setFittedText(child<TextField>("progressTxt"), decimal(won) + " / " + decimal(all));
+  }
+};
+
+class StarLevelTile : public GameSprite {
+ public:
+  explicit StarLevelTile(const ZoneRef& zone) {
+    Art::fill(*this, "StarLevelTile");
+    child<PurpleBanner>("banner").setBannerText(zone.name());
+    if (!zone.starLevelAsset().empty())
+      Util::showPicture(child("placeholderBG"),
+                        std::string(AssetURL::ZONE_IMAGE) + zone.starLevelAsset());
+    constexpr double gap = 5;
+    const auto rows = make<Sprite>();
+    for (const Record<ZoneDifficultyRef>& difficulty : zone.difficulties()) {
+      if (!difficulty) continue;
+      auto& row = rows->add(make<DifficultyProgressLevelTile>(*difficulty));
+      row.setY(rows->count() * (row.height() + gap));
+    }
+    Util::showIn(child("placeholderDifficulties"), rows, Fit::shrink);
+  }
+};
+
+bool hasUnclaimedLevel(const Character& player) {
+  return player.lastStarLevelClaimed() < player.starLevelData()->level();
+}
+
+ItemList rewardsOf(const DALCEvent& answer) {
+  return ItemData::listFromEsObject(answer.esob).value_or(ItemList());
+}
+
+void creditRewards(DALCEvent& answer) {
+  const ItemList rewards = rewardsOf(answer);
+  if (rewards.empty()) return;
+  Character& player = *Character::current();
+  player.setLastStarLevelClaimed(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED));
+  // As they come: each of two like pets or pieces has a number of its own.
+  player.addItems(rewards);
+}
+
+}  // namespace
+
+StarLevelWindow::StarLevelWindow() {
+  Art::fill(*this, "StarLevelWindow");
+  standAtCenter();
+  addBG({.alpha = 0.9});
+  listenForBack([this] { remove(); });
+  child("closeBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    remove();
+  });
+  child("claimBtn").on(event::click, this, &StarLevelWindow::claim);
+  Util::setInput(&child("levelStar"), false);
+  instruction_ = child<TextField>("instructionTxt").text();
+  const auto chest = make<RevampedSimpleButtonWithSkin>(Art::create("StarChest"));
+  chest->on(event::click, this, &StarLevelWindow::onChestClick);
+  Util::showIn(child("chest"), chest);
+  chestBtn_ = chest;
+
+  Character& player = *Character::current();
+  player.setStarLevelData(StarLevelBook::lookupByCharacter(player));
+  createZoneStrip();
+  refreshBottomBar();
+  Util::setGlow(&child("claimBtn"), hasUnclaimedLevel(player));
+}
+
+void StarLevelWindow::createZoneStrip() {
+  constexpr int inView = 3;
+  std::vector<Record<ZoneRef>> zones;
+  for (const Record<ZoneRef>& zone : ZoneBook::records())
+    if (zone) zones.push_back(zone);
+  DisplayObject& place = child("placeholderZones");
+  RowList& strip = RowList::in(place, {.pitch = place.width() / inView, .horizontal = true});
+  strip.setRows(int(zones.size()), [zones](int i) { return make<StarLevelTile>(*zones[i]); });
+  strip.useArrows(child("leftArrow"), child("rightArrow"), 1);
+  const auto current = std::ranges::find(zones, Character::current()->zoneID(), &ZoneRef::id);
+  if (current != zones.end()) strip.scrollTo(int(current - zones.begin()));
+}
+
+void StarLevelWindow::refreshBottomBar() {
+  const Character& player = *Character::current();
+  const Record<StarLevelData> next = StarLevelBook::lookup(player.lastStarLevelClaimed() + 1);
+  const int stars = player.zones()->getStarCount(), missing = next ? next->minStars() - stars : 0;
+  std::string instruction = instruction_;
+  instruction.replace(instruction.find("##"), 2, decimal(missing));
+  Util::verticalAlignTextfield(child<TextField>("instructionTxt"),
+                               !next         ? "You have reached max star level!"
+                               : missing > 0 ? instruction
+                                             : "Collect your star rewards NOW!");
+  Util::setFittedText(child<TextField>("starCountTxt"),
+                      next ? decimal(stars) + "/" + decimal(next->minStars()) : "MAX");
+  Util::setFittedText(child<TextField>("currentCapTxt"),
+                      LangBook::lookupString("starLevel", "star_level_cap",
+                                             player.starLevelData()->maxPetLevel()));
+  Sprite& nextCap = child<Sprite>("nextCap");
+  nextCap.setVisible(next != nullptr);
+  if (next)
+    Util::setFittedText(
+        nextCap.child<TextField>("nextCapTxt"),
+        LangBook::lookupString("starLevel", "star_next_level_cap", next->maxPetLevel()));
+
+  const bool claimable = next && missing <= 0;
+  Util::enableButton(&child("claimBtn"), claimable);
+  child("sunburst").setVisible(claimable);
+  chestBtn_->mouseEnabled = next != nullptr;
+  Util::adjustColor(chestBtn_, next ? 0 : 0.5);
+}
+
+void StarLevelWindow::onChestClick() {
+  AudioManager::playClick();
+  const Character& player = *Character::current();
+  const int first = player.lastStarLevelClaimed() + 1;
+  ItemList rewards;
+  for (int id = first; id <= std::max(first, player.starLevelData()->level()); ++id) {
+    if (const Record<StarLevelData> level = StarLevelBook::lookup(id))
+      rewards.insert(rewards.end(), level->rewards().begin(), level->rewards().end());
+  }
+  if (rewards.empty()) return DialogManager::showError(LangBook::lookupString("error", "chest_error"));
+  DialogManager::showDialog(make<RevampedItemListWindow>(
+      hasUnclaimedLevel(player) ? LangBook::lookupString("starLevel", "star_rewards")
+                                : LangBook::lookupString("starLevel", "future_star_rewards"),
+      rewards));
+}
+
+void StarLevelWindow::claim() {
+  AudioManager::playClick();
+  ask(CharacterDALC::doClaimStarRewards(), this, &StarLevelWindow::onClaimed,
+      {.apply = [](DALCEvent& answer) { creditRewards(answer); },
+       .showError = false,
+       .failed = Handler(this, &StarLevelWindow::onClaimed)});
+}
+
+void StarLevelWindow::onClaimed(DALCEvent& answer) {
+  Util::setGlow(&child("claimBtn"), false);
+  const ItemList rewards = ItemData::condenseItems(rewardsOf(answer));
+  if (rewards.empty()) {
+    DialogManager::showErrorCode(ErrorCode::ERROR_IN_CLAIMING_ITEM);
+    return;
+  }
+  DialogManager::showDialog(make<RevampedItemListWindow>("Star Rewards", rewards));
+  refreshBottomBar();
+  Util::disableButton(&child("claimBtn"));
+}
+
+StarLevelUpPopup::StarLevelUpPopup(int cap, bool autoClose) {
+  Art::fill(*this, "StarLevelUpPopup");
+  standAtCenter();
+  addBG({.alpha = 0.6});
+  mouseChildren = false;
+  Util::setFittedText(child<TextField>("levelText"), "Hero level cap increased to " + decimal(cap));
+  on(event::click, this, [this] { remove(); });
+  setAlpha(0);
+  animate(this, 0.5, {.alpha = 1}, {.delay = 0.5});
+  if (!autoClose) return;
+  animate(this, 0.7, {.alpha = 0}, {.delay = 2});
+  Loop::later(2.7, this, [this] { remove(); });
+}

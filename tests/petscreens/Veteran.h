@@ -1,0 +1,38 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "model/character/Character.h"
+#include "model/item/ItemBook.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetData.h"
+#include "runtime/display/TextField.h"
+#include "tools/Driver.h"
+#include "ui/dialog/DialogManager.h"
+
+// The game with the veteran logged in. Nothing may go wrong unseen.
+class Veteran : public testing::Test {
+ protected:
+  enum { GLIMMOTH = 4, FERNFOX = 20, GLOOMGILL = 21, ORCHIDRA = 25, WARHOOF = 35, AURORIX = 36 };
+
+  Veteran() { game.login("veteran"); }
+  ~Veteran() override { EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty()); }
+
+  static Character& player() { return *Character::current(); }
+  static Ref<PetData> pet(int id) { return player().getPetByID(id); }
+  static Ref<ItemData> item(int type, int id, int qty = 1) {
+    return make<ItemData>(ItemBook::lookup(id, type), qty);
+  }
+
+  // In the middle of the screen, above everything else.
+  template <class T>
+  static T& show(const Ref<T>& object) {
+    const auto holder = make<GameSprite>();
+    holder->standAtCenter();
+    holder->addBG();
+    DialogManager::showDialog(holder);
+    return holder->add(object);
+  }
+
+  Driver game;
+};

@@ -1,0 +1,188 @@
+
+#include "model/pet/PetRoster.h"
+#include "model/pet/PetUpgrades.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "tests/petscreens/Veteran.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/starLevel/StarLevelWindow.h"
+#include "ui/utility/Layout.h"
+
+using namespace PetUpgrades;
+
+namespace {
+
+class Growth : public Veteran {
+ protected:
+  static void setShards(int id, int count) {
+    player().setItemQty(ItemBook::lookup(id, ItemRef::ITEM_TYPE_SHARD), count);
+  }
+  static void open(const Ref<PetData>& pet, int tab, const PetList& list = {}) {
+    DialogManager::showDialog(make<PetWindow>(pet, list, tab));
+  }
+
+  // All that the pet screens change.
+  static std::string record() {
+    std::string text = std::to_string(player().gold()) + " " + std::to_string(player().exp());
+    for (const Ref<PetData>& pet : player().pets()) {
+      for (int value : {pet->level(), pet->exp(), pet->fusion(), pet->training(),
+                        int(pet->powerlevel()), pet->getEquipmentSlotUID(0)})
+        text += " " + std::to_string(value);
+      text += "\n";
+    }
+    for (const Ref<ItemData>& stack : player().inventory().items())
+      text += " " + std::to_string(stack->qty());
+    return text + " " + std::to_string(player().equipment().size());
+  }
+  void expectTheServerAgrees() {
+    game.wait(1000);
+    const std::string shown = record();
+    game.restart();
+    game.login("veteran");
+    EXPECT_EQ(shown, record());
+  }
+};
+
+TEST_F(Growth, AFusionCostsWhatTheNextGradeCosts) {
+  const PetData& glimmoth = *pet(GLIMMOTH);
+  const Fusion next = nextFusion(glimmoth).value();
+  EXPECT_EQ(std::tuple(next.shards, next.gold, next.stars), std::tuple(15, 1000, 2));
+  const struct {
+    int shards, gold;
+    Lack lack;
+  } cases[] = {{15, 1000, Lack::nothing}, {15, 999, Lack::gold}, {14, 0, Lack::items}};
+  for (const auto& each : cases) {
+    setShards(GLIMMOTH, each.shards);
+    player().setGold(each.gold);
+    EXPECT_EQ(lackForFusion(player(), glimmoth), each.lack);
+    EXPECT_EQ(mayFuse(player(), glimmoth), each.lack != Lack::items);
+  }
+  setShards(WARHOOF, 99999);
+  EXPECT_FALSE(nextFusion(*pet(WARHOOF)));
+  EXPECT_FALSE(mayImprove(player(), *PetBook::lookup(WARHOOF)));
+}
+
+TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
+  const auto names = [](const PetRoster::Kinds& kinds) {
+    std::string text;
+    for (const Record<PetRef>& kind : kinds) text += kind->name() + " ";
+    return text;
+  };
+  setShards(30, 80);
+  const PetRoster roster(player());
+  EXPECT_EQ(names(roster.summonable), "Duskstag Duneblade Gloomgill ");
+  EXPECT_EQ(names(roster.missing), "Glitchling Orchidra ");
+  EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
+
+  for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
+  setShards(GLOOMGILL, 79);
+  EXPECT_TRUE(canSummon(player(), *PetBook::lookup(GLOOMGILL)));
+  EXPECT_FALSE(PetRoster::hasNews(player()));
+  setShards(GLOOMGILL, 80);
+  EXPECT_TRUE(PetRoster::hasNews(player()));
+}
+
+TEST_F(Growth, ADoubleClickTakesOneStep) {
+  open(pet(GLIMMOTH), PetWindow::TAB_INFO);
+  for (const auto& [tab, button] :
+       {std::pair("infoTab", "expBtn"), {"fusionTab", "fuseBtn"}, {"trainingTab", "trainBtn"}}) {
+    game.click(tab);
+    const Point at = game.aim(button);
+    game.click(at);
+    game.wait(100);
+    game.click(at);
+    game.wait(2000);
+  }
+  const PetState& state = pet(GLIMMOTH)->state();
+  EXPECT_EQ(std::tuple(state.level, state.fusion, state.training), std::tuple(9, 1, 1));
+  expectTheServerAgrees();
+}
+
+TEST_F(Growth, AnAnswerCountsAfterItsWindowHasClosed) {
+  for (const auto& [tab, button] : {std::pair(PetWindow::TAB_INFO, "expBtn"),
+                                    {PetWindow::TAB_FUSION, "fuseBtn"},
+                                    {PetWindow::TAB_TRAINING, "trainBtn"}}) {
+    open(pet(GLIMMOTH), tab);
+    Util::click(&game.find(button));
+    DialogManager::clearDialogs(false);
+    game.wait(1000);
+  }
+  EXPECT_EQ(pet(GLIMMOTH)->training(), 1);
+  expectTheServerAgrees();
+}
+
+TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
+  const Ref<PetData> fernfox = pet(FERNFOX);
+  const std::string before = record();
+  for (const Ref<EquipmentData>& piece : {player().getEquipment(133), Ref<EquipmentData>()}) {
+    game.server().control("refuse 8");
+    changeEquipment(player(), fernfox, EquipmentRef::TYPE_WEAPON, piece);
+    EXPECT_EQ(fernfox->getEquipmentSlot(EquipmentRef::TYPE_WEAPON), piece);
+    game.expect("RevampedDialogWindow");
+    EXPECT_EQ(record(), before);
+    DialogManager::clearDialogs();
+  }
+}
+
+TEST_F(Growth, AReplacedPieceIsLostAndOneTakenOffCostsGold) {
+  const int gold = player().gold();
+  changeEquipment(player(), pet(FERNFOX), EquipmentRef::TYPE_WEAPON, player().getEquipment(133));
+  EXPECT_FALSE(player().getEquipment(121));
+  EXPECT_EQ(player().gold(), gold);
+  changeEquipment(player(), pet(FERNFOX), EquipmentRef::TYPE_WEAPON, nullptr);
+  EXPECT_TRUE(player().getEquipment(133));
+  EXPECT_LT(player().gold(), gold);
+  expectTheServerAgrees();
+}
+
+TEST_F(Growth, APetThatIsNotThePlayersIsOnlyShown) {
+  DialogManager::showItemData(item(ItemRef::ITEM_TYPE_PET, GLIMMOTH));
+  for (const auto& [tab, control] : {std::pair("infoTab", "expBtn"),
+                                     {"equipmentTab", "Weapon"},
+                                     {"fusionTab", "fuseBtn"},
+                                     {"trainingTab", "trainBtn"}}) {
+    game.click(tab);
+    game.expectGreyed(control);
+  }
+}
+
+TEST_F(Growth, GoldThatRanOutMeanwhileIsToldAndNothingSent) {
+  open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+  player().setGold(0);
+  game.click("fuseBtn");
+  game.expect("RevampedDialogWindow", "enough gold");
+  EXPECT_EQ(pet(GLIMMOTH)->fusion(), 0);
+}
+
+TEST_F(Growth, ArrowsKeepTheTabAndEndWithTheList) {
+  open(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
+  EXPECT_FALSE(game.has("PetWindow/leftArrow"));
+  game.click("PetWindow/rightArrow");
+  game.expect("HeroPanel", "Aurorix");
+  game.expect("maxTrainingTxt");
+  EXPECT_FALSE(game.has("PetWindow/rightArrow"));
+}
+
+TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {
+  const int claimed = player().lastStarLevelClaimed();
+  DialogManager::showDialog(make<StarLevelWindow>());
+  game.server().control("refuse 8");
+  game.click("claimBtn");
+  game.click("RevampedDialogWindow/\"OK\"");
+  EXPECT_EQ(player().lastStarLevelClaimed(), claimed);
+  game.click("claimBtn");
+  game.expect("RevampedItemListWindow", "Star Rewards");
+  EXPECT_EQ(player().lastStarLevelClaimed(), player().starLevelData()->level());
+  expectTheServerAgrees();
+}
+
+TEST_F(Growth, TheNoticeOfANewCapStaysUnlessItIsToldToGo) {
+  for (bool autoClose : {true, false}) {
+    DialogManager::showDialog(make<StarLevelUpPopup>(20, autoClose));
+    game.wait(2800);
+    EXPECT_EQ(game.has("StarLevelUpPopup"), !autoClose);
+  }
+  game.click(Point{5, 5});
+  game.gone("StarLevelUpPopup");
+}
+
+}  // namespace
