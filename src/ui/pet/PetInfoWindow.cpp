@@ -19,7 +19,7 @@
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
+#include "model/lang/Descriptions.h"
 
 namespace {
 
