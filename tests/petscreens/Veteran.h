@@ -16,7 +16,10 @@ class Veteran : public testing::Test {
   enum { GLIMMOTH = 4, FERNFOX = 20, GLOOMGILL = 21, ORCHIDRA = 25, WARHOOF = 35, AURORIX = 36 };
 
   Veteran() { game.login("veteran"); }
-  ~Veteran() override { EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty()); }
+  void TearDown() override {
+    game.wait(100);  // for the pictures that are on their way
+    EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+  }
 
   static Character& player() { return *Character::current(); }
   static Ref<PetData> pet(int id) { return player().getPetByID(id); }

@@ -167,7 +167,7 @@ TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {
   DialogManager::showDialog(make<StarLevelWindow>());
   game.server().control("refuse 8");
   game.click("claimBtn");
-  game.click("RevampedDialogWindow/\"OK\"");
+  game.click("RevampedDialogWindow/\"Close\"");
   EXPECT_EQ(player().lastStarLevelClaimed(), claimed);
   game.click("claimBtn");
   game.expect("RevampedItemListWindow", "Star Rewards");

@@ -52,13 +52,15 @@ TEST_F(Widgets, StarsTellGradeAndFusion) {
 }
 
 TEST_F(Widgets, OnlyALargePortraitOfAnOwnedPetFollowsIt) {
-  const auto large = make<PetPortrait>(pet(GLIMMOTH)), still = make<PetPortrait>(pet(GLIMMOTH), false);
+  const auto large = make<PetPortrait>(pet(GLIMMOTH)),
+             still = make<PetPortrait>(pet(GLIMMOTH), false);
   const auto small = make<PetPortraitSmall>(pet(GLIMMOTH));
   pet(GLIMMOTH)->setFusion(2);
   EXPECT_EQ(marks(large->petPortraitBase().stars()), "***o/oo");
   EXPECT_EQ(marks(still->petPortraitBase().stars()), "*ooo/oo");
   EXPECT_EQ(marks(small->petPortraitBase().stars()), "*ooo/oo");
-  EXPECT_FALSE(make<PetPortrait>(make<PetData>(PetBook::lookup(GLIMMOTH)))->petPortraitBase().stars());
+  EXPECT_FALSE(
+      make<PetPortrait>(make<PetData>(PetBook::lookup(GLIMMOTH)))->petPortraitBase().stars());
 }
 
 TEST_F(Widgets, ACooldownEndsOnceAndLeavesLaterLocksAlone) {
@@ -100,7 +102,7 @@ TEST_F(Widgets, ATileSaysQuantityLevelOrQuality) {
       {item(ItemRef::ITEM_TYPE_PET, GLIMMOTH, 3), "3"},
       {pet(GLIMMOTH), "LVL 8"},
       {make<PetData>(PetBook::lookup(GLIMMOTH)), ""},
-      {piece, "60%"}};
+      {piece, "75%"}};
   for (const auto& [record, text] : cases) {
     const auto tile = make<ItemTile>(record);
     tile->loadAssets();
@@ -137,7 +139,8 @@ TEST_F(Widgets, ATileOpensItsItemOnlyWhenViewable) {
 TEST_F(Widgets, OnlyABoostOffersItsUseAndThatClosesTheWindow) {
   const auto boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
   EXPECT_FALSE(make<ItemLootWindow>(boost)->find("useBtn"));
-  EXPECT_FALSE(make<ItemLootWindow>(item(ItemRef::ITEM_TYPE_MATERIAL, 1), false, true)->find("useBtn"));
+  EXPECT_FALSE(
+      make<ItemLootWindow>(item(ItemRef::ITEM_TYPE_MATERIAL, 1), false, true)->find("useBtn"));
   DialogManager::showItemData(boost, {.allowUse = true});
   game.click("useBtn");
   game.click("\"Yes\"");

@@ -12,7 +12,6 @@
 #include "ui/pet/PetPortrait.h"
 #include "ui/pet/PetViews.h"
 #include "ui/pet/profile/PetWindow.h"
-#include "ui/rarity/RarityStars.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "ui/utility/ButtonSparkle.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
@@ -58,9 +57,10 @@ void DroskTile::showPet(const Ref<PetData>& owned, bool enabled) {
   } else {
     showShardPicture(picture, *petRef_);
   }
-  Util::showIn(stars, make<RarityStars>(*petRef_, false, false, 5, owned ? owned->fusion() : 0));
+  showStarRow(stars, *petRef_, owned ? owned->fusion() : 0);
   for (DisplayObject* part : {&picture, &stars}) Util::adjustColor(part, enabled ? 0 : 0.5);
-  child<TextField>("levelTxt").setText(enabled ? "lvl: " + decimal(owned ? owned->level() : 1) : "");
+  child<TextField>("levelTxt")
+      .setText(enabled ? "lvl: " + decimal(owned ? owned->level() : 1) : "");
 }
 
 void DroskTile::showProgress(const PetData* owned, bool canSummon) {

@@ -7,7 +7,6 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
-#include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/drosks/DroskTile.h"
 #include "ui/menu/MenuOpeners.h"
@@ -34,9 +33,9 @@ Ref<DisplayObject> createLabel() {
 
 DroskansPopupPanel::DroskansPopupPanel() : roster_(*Character::current()) {
   Art::fill(*this, "DroskansPopupPanel");
-  list_ = &RowList::in(child("placeholderList"), {.pitch = DroskTile::HEIGHT + DroskTile::Y_OFFSET,
-                                                  .columns = 2,
-                                                  .scrollBar = false});
+  list_ = &RowList::in(
+      child("placeholderList"),
+      {.pitch = DroskTile::HEIGHT + DroskTile::Y_OFFSET, .columns = 2, .scrollBar = false});
   setTab(0);
 }
 
@@ -53,7 +52,9 @@ void DroskansPopupPanel::setTab(int tab) {
   constexpr double labelHeight = 35;
   list_->setRows(
       int(shown_.size()),
-      [this](int i) { return shown_[i] ? Ref<DisplayObject>(make<DroskTile>(shown_[i])) : createLabel(); },
+      [this](int i) {
+        return shown_[i] ? Ref<DisplayObject>(make<DroskTile>(shown_[i])) : createLabel();
+      },
       [this](int i) { return shown_[i] ? 0 : labelHeight; });
 }
 
@@ -89,8 +90,6 @@ void DroskansPopup::createButtons() {
       DialogManager::showDialog(createWindow(), this);
     });
   };
-  bind("inventoryBtn", LangBook::lookupString("title", "inventory"),
-       [] { return make<RevampedCharacterInventoryWindow>(); });
   bind("bonusBtn", "Collection Bonuses", [] { return make<PetCollectionWindow>(); });
   setBottomContent(buttons);
 }

@@ -12,10 +12,8 @@ PetFigure::PetFigure(const PetDisplayRef& look) {
   const Ref<Asset> asset = AssetLoader::getAsset(look.getAsset(), true);
   if (!asset) return;
   asset_ = &add(asset);
-  if (auto* skeleton = dynamic_cast<SpineAsset*>(asset_))
-    skeleton->setDisplayScale(look);
-  else if (look.flipped())
-    asset_->setScaleX(-1);
+  asset_->setScaleX(look.flipped() ? -look.scale() : look.scale());
+  asset_->setScaleY(look.scale());
   if (asset_->loaded()) {
     onLoaded();
   } else {

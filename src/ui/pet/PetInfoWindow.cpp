@@ -5,6 +5,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/item/SkinBook.h"
+#include "model/lang/Descriptions.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
@@ -14,12 +15,10 @@
 #include "ui/pet/PetShardLocatorWindow.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/pet/PetViews.h"
-#include "ui/rarity/RarityStars.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "model/lang/Descriptions.h"
 
 namespace {
 
@@ -60,8 +59,7 @@ class PetInfoWindowContent : public GameSprite {
       Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
                           Util::numberFormat(pet_->getStatTotal(stat)));
     }
-    Util::showIn(child("placeholderStars"),
-                 make<RarityStars>(*kind, true, true, 5, pet_->fusion()));
+    showStarRow(child("placeholderStars"), *kind, pet_->fusion());
     Util::showIn(child("placeholderType"), make<PetTypeIcon>(kind->petTypeRef().get()));
     tintScene(child<Sprite>("petBG"), kind->petTypeRef().get());
     showFigure(skin);
@@ -75,7 +73,8 @@ class PetInfoWindowContent : public GameSprite {
     const auto looks = pet_->petRef()->getTrainingVisuals();
     if (looks.empty()) return;
     const Record<SkinRef> skin = SkinBook::lookup(skinID);
-    const Record<SkinTrainingRef> worn = skin ? skin->getTrainingRef(looks.back()->getID()) : nullptr;
+    const Record<SkinTrainingRef> worn =
+        skin ? skin->getTrainingRef(looks.back()->getID()) : nullptr;
     PetFigure::in(child("placeholderAsset"), worn ? worn->display() : looks.back()->display());
   }
 
@@ -92,7 +91,8 @@ class PetInfoWindowContent : public GameSprite {
       if (next) needed = next->shards;
     }
     showShardPicture(shards.child("placeholderShard"), kind);
-    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player, kind), needed);
+    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player, kind),
+                 needed);
     PetShardLocatorWindow::openFrom(shards.child("searchBtn"), pet_->petRef());
   }
 
@@ -111,11 +111,13 @@ class PetSkillTile : public ClickableGameSprite {
     name = skill->name();
     mouseChildren = false;
     const std::string description = describe(*skill, *pet);
-    if (skill->skillRef()) Util::showIn(child("placeholderThumbnail"), make<BattleAbilityTile>(skill, pet, 0, false));
+    if (skill->skillRef())
+      Util::showIn(child("placeholderThumbnail"), make<BattleAbilityTile>(skill, pet, 0, false));
     Util::setFittedText(child<TextField>("nameTxt"), name);
     child<TextField>("descTxt").setHtmlText(description);
-    child<Sprite>("levelBox").child<TextField>("levelTxt").setText(
-        Util::numberFormat(skill->trainingReq()));
+    child<Sprite>("levelBox")
+        .child<TextField>("levelTxt")
+        .setText(Util::numberFormat(skill->trainingReq()));
     on(event::click, this, [this, description] { DialogManager::showMessage(name, description); });
   }
 };

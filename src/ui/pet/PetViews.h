@@ -24,6 +24,7 @@ inline constexpr std::array<ShownStat, 4> SHOWN_STATS{{{PetStats::STAT_ATTACK, "
                                                        {PetStats::STAT_LUCK, "luck"}}};
 
 // These fill a placeholder.
+void showStarRow(DisplayObject& placeholder, const PetRef& pet, int fusion);
 void showShardPicture(DisplayObject& placeholder, const PetRef& pet);
 RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed);
 // The pet's skills up to a number, side by side; a click tells what one does. With `showLocks`

@@ -121,9 +121,9 @@ void StarLevelWindow::refreshBottomBar() {
                                              : "Collect your star rewards NOW!");
   Util::setFittedText(child<TextField>("starCountTxt"),
                       next ? decimal(stars) + "/" + decimal(next->minStars()) : "MAX");
-  Util::setFittedText(child<TextField>("currentCapTxt"),
-                      LangBook::lookupString("starLevel", "star_level_cap",
-                                             player.starLevelData()->maxPetLevel()));
+  Util::setFittedText(
+      child<TextField>("currentCapTxt"),
+      LangBook::lookupString("starLevel", "star_level_cap", player.starLevelData()->maxPetLevel()));
   Sprite& nextCap = child<Sprite>("nextCap");
   nextCap.setVisible(next != nullptr);
   if (next)
@@ -147,7 +147,8 @@ void StarLevelWindow::onChestClick() {
     if (const Record<StarLevelData> level = StarLevelBook::lookup(id))
       rewards.insert(rewards.end(), level->rewards().begin(), level->rewards().end());
   }
-  if (rewards.empty()) return DialogManager::showError(LangBook::lookupString("error", "chest_error"));
+  if (rewards.empty())
+    return DialogManager::showError(LangBook::lookupString("error", "chest_error"));
   DialogManager::showDialog(make<RevampedItemListWindow>(
       hasUnclaimedLevel(player) ? LangBook::lookupString("starLevel", "star_rewards")
                                 : LangBook::lookupString("starLevel", "future_star_rewards"),

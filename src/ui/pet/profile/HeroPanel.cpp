@@ -4,7 +4,7 @@
 #include "runtime/art/Art.h"
 #include "ui/pet/PetFigure.h"
 #include "ui/pet/PetTypeIcon.h"
-#include "ui/rarity/RarityStars.h"
+#include "ui/pet/PetViews.h"
 #include "ui/utility/PurpleBanner.h"
 #include "ui/utility/Slot.h"
 
@@ -34,11 +34,7 @@ HeroPanel::HeroPanel(const Ref<PetData>& pet) : pet_(pet) {
 HeroPanel::~HeroPanel() = default;
 
 void HeroPanel::recreateStars() {
-  DisplayObject& place = child("placeholderStars");
-  Util::showIn(place,
-               RarityStars::createStarsToCount(pet_->rarity() + pet_->fusion(),
-                                               pet_->petRef()->getFusionCount() - pet_->fusion()),
-               Fit::shrink);
+  showStarRow(child("placeholderStars"), *pet_->petRef(), pet_->fusion());
 }
 
 void HeroPanel::recreateFigure() {

@@ -13,12 +13,9 @@ PetProfileContentBase::PetProfileContentBase(PetWindow& window, std::string_view
 }
 
 void PetProfileContentBase::updateReworkWindow() {
-  constexpr double noticeDelay = 1.7;
   celebrating_ = false;
   update();
   reworkWindow_.update();
-  if (MenuScreen* menu = MenuScreen::current())
-    Loop::later(noticeDelay, menu, [menu] { menu->onShouldDisplayPopups(); });
 }
 
 void PetProfileContentBase::offerStep(StateButton& button, int gold, PetUpgrades::Lack lack) {

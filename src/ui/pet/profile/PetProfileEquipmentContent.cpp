@@ -4,7 +4,6 @@
 #include "runtime/core/Numbers.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/equipment/EquipmentSelectWindow.h"
 #include "ui/pet/profile/HeroPanel.h"
 #include "ui/pet/profile/PetProfileContents.h"
 #include "ui/pet/profile/PetWindow.h"
@@ -23,7 +22,6 @@ class PetEquipmentTile : public ClickableGameSprite {
     child<TextField>("slotTxt").setText(name);
     mouseChildren = false;
     mouseEnabled = window.ownsPet();
-    on(event::click, this, &PetEquipmentTile::openChooser);
     pet_->on(PetEvent::EQUIPMENT_CHANGE, this, &PetEquipmentTile::onChange);
     update();
   }
@@ -33,10 +31,10 @@ class PetEquipmentTile : public ClickableGameSprite {
     showQuality();
     child("emptyMark").setVisible(!piece);
     Util::showPicture(child("placeholderThumbnail"), piece ? piece->itemRef()->thumbnail() : "");
-    Util::showIn(child("placeholderStars"),
-                 RarityStars::createStarsToCount(piece ? piece->itemRef()->rarityID() + 1 : 0, 0,
-                                                 0.55),
-                 Fit::shrink);
+    Util::showIn(
+        child("placeholderStars"),
+        RarityStars::createStarsToCount(piece ? piece->itemRef()->rarityID() + 1 : 0, 0, 0.55),
+        Fit::shrink);
     const bool fillable =
         window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, Character::current()->equipment());
     Util::setGlow(&child("qualityBG"), fillable);
@@ -55,17 +53,6 @@ class PetEquipmentTile : public ClickableGameSprite {
     if (binding_) return showQuality();
     update();
     window_.update();
-  }
-
-  void openChooser() {
-    const auto chooser = make<RevampedEquipmentSelectWindow>(make<EquipmentSelectWindow>(slot_, std::nullopt, pet_));
-    chooser->once(event::select, this,
-                  [this, from = chooser.get()] { bind(from->equipmentSelectWindow().selectedData()); });
-    chooser->once(event::clear, this, [this] {
-      PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, nullptr);
-      content_.updateReworkWindow();
-    });
-    DialogManager::showDialog(chooser, &window_);
   }
 
   void bind(const Ref<EquipmentData>& piece) {

@@ -11,7 +11,6 @@
 #include "ui/pet/profile/PetProfileContents.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
-#include "ui/shop/sharddust/ShardDustWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Slot.h"
 
@@ -48,7 +47,6 @@ PetProfileFusionContent::PetProfileFusionContent(PetWindow& window)
 
   auto& grinder = maxFusion_.child<StateButton>("shardCruncherBtn");
   Util::setButtonText(grinder, LangBook::lookupString("title", "shard_grinder"));
-  grinder.on(event::click, this, [] { DialogManager::showDialog(make<ShardDustWindow>()); });
   auto& alchemy = maxFusion_.child<StateButton>("shardAlchemyBtn");
   Util::setButtonText(alchemy, LangBook::lookupString("title", "shard_alchemy"));
   alchemy.on(event::click, this, [] { RefreshStoreWindow::open(nullptr); });

@@ -27,9 +27,9 @@ int portion(const PetUpgrades::ExpProgress& progress) {
 PetProfileInfoContent::PetProfileInfoContent(PetWindow& window)
     : PetProfileContentBase(window, "PetProfileInfoContent") {
   DisplayObject& place = child("placeholderXPBar");
-  const auto bar = make<RevampedGuildRaidHealthBar>(
-      1, 0, place.width(), place.height(),
-      HealthBarOptions{.showHealth = true, .healthName = "XP"});
+  const auto bar =
+      make<RevampedGuildRaidHealthBar>(1, 0, place.width(), place.height(),
+                                       HealthBarOptions{.showHealth = true, .healthName = "XP"});
   bar->setCustomColors(0x7FD0FF, 0x2479DC);
   Util::showIn(place, bar, Fit::none);
   expBar_ = bar;

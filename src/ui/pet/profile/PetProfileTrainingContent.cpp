@@ -29,7 +29,7 @@ class PetTrainingReqTile : public ItemTileBase {
 
 // Adds a line below the others.
 Sprite& addLine(Sprite& lines, const std::string& text) {
-  const double below = lines.height();
+  const double below = lines.bounds().bottom();
   Sprite& line = lines.add(Art::create("PetTrainingLine"));
   line.setY(below);
   Util::setFittedText(line.child<TextField>("lineTxt"), "- " + text);
