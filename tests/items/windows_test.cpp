@@ -30,6 +30,7 @@ struct ItemWindows : testing::Test {
   static Ref<EquipmentData> piece(int uid) { return player().getEquipment(uid); }
   static void inspect(int uid) { DialogManager::showItemData(piece(uid), {.allowUse = true}); }
   static int held(const Record<ItemRef>& item) { return player().getItemQty(item); }
+  static void goBack() { dynamic_cast<GameDisplay&>(*DialogManager::getLastDialog()).doBack(); }
   void logInAgain() {
     game.restart();
     game.login("veteran");
@@ -99,14 +100,14 @@ TEST_F(ItemWindows, TakingAPieceOffNeedsItsPriceToTheCoin) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
   game.click("ItemTile#1");
   game.click("replaceBtn\"Replace\"");
-  game.key("F1");  // takes back the question and asks no other
+  goBack();  // takes back the question and asks no other
   game.gone("RevampedDialogWindow");
   player().setGold(2999);
   game.click("replaceBtn");
   game.click("noBtn\"Remove\"");
   game.click("yesBtn");
   EXPECT_TRUE(heard.empty());
-  game.key("F1");
+  goBack();
   player().setGold(3000);
   game.click("replaceBtn\"Remove\"");
   game.click("yesBtn");
@@ -124,7 +125,7 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
   game.expect("costTxt", "1900");
   game.click("ItemTile#3");
   game.expect("\"any better\"");
-  game.key("F1");
+  goBack();
   game.click("ItemTileSmall#1");
   game.expect("costTxt", "1700");
 

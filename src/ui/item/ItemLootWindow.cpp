@@ -16,6 +16,9 @@ const bool registered = [] {
   DialogManager::openers().item = [](const Ref<ItemData>& item, bool zoom, bool allowUse) {
     return make<RevampedItemLootWindow>(item, zoom, allowUse);
   };
+  DialogManager::openers().craftedItem = [](const Ref<ItemData>& item) {
+    return make<RevampedItemLootWindow>(item, true, true);
+  };
   return true;
 }();
 
