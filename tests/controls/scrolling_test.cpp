@@ -159,7 +159,7 @@ TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
   drag({20, 190}, {20, 90});
   EXPECT_GT(made, 7);
   wait(1200);
-  click({150, 100});
+  click({150, 110});
   EXPECT_EQ(clicked.size(), 2u);  // the drag clicked nothing
   EXPECT_GT(clicked[1], 2);
   rows->scrollTo(995);

@@ -144,6 +144,7 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
 
 TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   const int gold = player().gold(), opals = held(GemBook::lookup(16));
+  const double before = player().getPet(WEARER)->powerlevel();
   inspect(WORN_CHARM);
   game.click("socket2");
   EXPECT_FALSE(game.has("ItemTile#7"));  // emeralds and opals
@@ -153,7 +154,8 @@ TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   game.click("yesBtn");
   game.gone("GemSelectWindow");
   game.gone("socket2/plus");
-  const int power = player().getPet(WEARER)->powerlevel();
+  const double power = player().getPet(WEARER)->powerlevel();
+  EXPECT_GT(power, before);
   for (int round = 0; round < 2; ++round) {
     EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18, 16));
     EXPECT_EQ(player().gold(), gold - 100);

@@ -297,6 +297,7 @@ bool PetData::hasEquipment(int uid) const {
 
 void PetData::updateEquipmentBonuses() {
   sumEquipment();
+  updatePowerLevel();
   dispatch(PetEvent::EQUIPMENT_CHANGE);
 }
 
