@@ -8,8 +8,8 @@
 #include "localserver/game/Record.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
+#include "model/utility/Conversions.h"
 #include "runtime/storage/Files.h"
-#include "utility/Conversions.h"
 
 // What a log-in to a game of full size takes: 1,500 pets, 6,000 items and 40 zones. It is the game
 // of the local server with copies of its records.

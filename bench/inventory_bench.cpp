@@ -73,7 +73,9 @@ BENCHMARK_CAPTURE(itemsOpen, inventory, inventory)->Unit(benchmark::kMillisecond
 BENCHMARK_CAPTURE(itemsOpen, upgrade, upgrade)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(itemsFilterOrSort, inventory, inventory, 3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(itemsFilterOrSort, upgrade, upgrade, 8)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(itemsScroll, inventory, inventory)->Iterations(190)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(itemsScroll, inventory, inventory)
+    ->Iterations(190)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(itemsScroll, upgrade, upgrade)->Iterations(600)->Unit(benchmark::kMillisecond);
 
 }  // namespace
