@@ -120,6 +120,11 @@ Player* Accounts::named(const std::string& login) {
   return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
 }
 
+Player* Accounts::ownerOf(const std::string& login) {
+  Statement row(database_, "SELECT player FROM logins WHERE name = ?");
+  return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
+}
+
 Player& Accounts::create(const std::string& login, const std::string& secret,
                          const std::function<Json(int id)>& stateFor) {
   const int id = players.empty() ? 1 : players.rbegin()->first + 1;

@@ -33,6 +33,7 @@ class Accounts {
   bool exists(const std::string& login) const;
   Player* find(const std::string& login, const std::string& secret);
   Player* named(const std::string& login);  // for the server's own use
+  Player* ownerOf(const std::string& login);  // for those who need no secret; or none
   Player& create(const std::string& login, const std::string& secret,
                  const std::function<Json(int id)>& state);
   // One more way to log in as the player; it takes the place of an older one of that name.

@@ -1,12 +1,15 @@
 #include "localserver/ContentHost.h"
 
+#include <asio/post.hpp>
 #include <fstream>
+#include <future>
 #include <httplib.h>
 #include <librsvg/rsvg.h>
 #include <sstream>
 #include <stdexcept>
 #include <unistd.h>
 
+#include "runtime/net/Network.h"
 #include "runtime/net/Hash.h"
 
 namespace localserver {
@@ -55,12 +58,22 @@ static void keep(const fs::path& file, const std::string& content) {
 }
 
 ContentHost::ContentHost(const std::string& folder, int port,
-                         std::map<std::string, std::string> files, const std::string& kept)
+                         std::map<std::string, std::string> files, const std::string& kept, Services services)
     : folder_(fs::weakly_canonical(folder)),
       kept_(kept),
       files_(std::move(files)),
+      services_(std::move(services)),
       server_(new httplib::Server) {
   server_->set_keep_alive_max_count(1);  // else an idle client would hold a thread
+  const auto serve = [this](const httplib::Request& request, httplib::Response& response) {
+    const WebAnswer answer = callOnLoop({request.matches[1], request.body,
+                                         request.get_header_value("Authorization"),
+                                         {request.params.begin(), request.params.end()}});
+    response.status = answer.status;
+    response.set_content(answer.text, "text/plain");
+  };
+  if (services_) server_->Get("/web/(.*)", serve).Post("/web/(.*)", serve);
+  server_->set_payload_max_length(1024 * 1024);
   server_->Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
     std::string content;
     if (load(request.path, content))
@@ -77,9 +90,21 @@ ContentHost::ContentHost(const std::string& folder, int port,
 }
 
 ContentHost::~ContentHost() {
+  *closed_ = true;
   while (!server_->is_running()) std::this_thread::yield();  // else it would miss the stop
   server_->stop();
   thread_.join();
+}
+
+WebAnswer ContentHost::callOnLoop(WebCall call) {
+  const auto promise = std::make_shared<std::promise<WebAnswer>>();
+  std::future<WebAnswer> answer = promise->get_future();
+  asio::post(Network::context(), [this, promise, closed = closed_, call = std::move(call)] {
+    if (!*closed) promise->set_value(services_(call));
+  });
+  while (answer.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
+    if (*closed_) return {503, ""};
+  return answer.get();
 }
 
 bool ContentHost::load(const std::string& path, std::string& content) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -13,25 +15,45 @@ class Server;
 
 namespace localserver {
 
+// A request to a web service, and its answer.
+struct WebCall {
+  std::string path;  // below /web/
+  std::string body, authorization;
+  std::map<std::string, std::string> fields;  // of the query or the form
+
+  std::string field(const std::string& name) const {
+    return fields.contains(name) ? fields.at(name) : "";
+  }
+};
+struct WebAnswer {
+  int status;
+  std::string text;
+};
+
 // Serves a folder over HTTP, on loopback only and on threads of its own. A picture that exists only
 // as X.svg is drawn when X.png or X.jpg is asked for.
 class ContentHost {
  public:
+  using Services = std::function<WebAnswer(const WebCall& call)>;
+
   // `files` are served from memory, by their path. What was drawn is kept in the folder `kept`, if
-  // there is one.
+  // there is one. `services` takes what is asked below /web/, on the thread of the loop.
   ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files,
-              const std::string& kept = "");
+              const std::string& kept = "", Services services = {});
   ~ContentHost();
 
   int port() const { return port_; }
 
  private:
+  WebAnswer callOnLoop(WebCall call);
   // False when there is no such file in the folder.
   bool load(const std::string& path, std::string& content);
   std::string drawing(const std::filesystem::path& svg, const std::string& format);
 
   const std::filesystem::path folder_, kept_;
   const std::map<std::string, std::string> files_;
+  const Services services_;
+  const std::shared_ptr<std::atomic<bool>> closed_ = std::make_shared<std::atomic<bool>>();
   std::unique_ptr<httplib::Server> server_;
   int port_ = 0;
   std::thread thread_;

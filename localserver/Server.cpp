@@ -60,7 +60,8 @@ Settings Settings::read(const std::string& folder) {
           .gamePort = json.at("gamePort"),
           .contentPort = json.at("contentPort"),
           .hashSalt = json.at("hashSalt"),
-          .adminPassword = json.at("adminPassword")};
+          .adminPassword = json.at("adminPassword"),
+ .storeKey = json.at("storeKey"), .analyticsGameKey = json.at("analyticsGameKey"), .analyticsSecretKey = json.at("analyticsSecretKey")};
 }
 
 // Rooms
@@ -230,7 +231,7 @@ Server::Server(Settings given)
       content_(settings.folder + "/content", settings.contentPort,
                {{"/Server.xml", connectionFile(gamePort())},
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
-               settings.drawings) {
+               settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
   addStartingAccounts();
   accept();
 }
@@ -316,6 +317,8 @@ std::string Server::control(const std::string& line) {
         text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
     if (!std::isfinite(time)) return "that is no time";
     Loop::setWallClock(time);
+  } else if (command == "web" && std::getline(words, text)) {
+    if (!web.control(text)) return "there is no such switch of a web service";
   } else if (command == "drop") {
     while (!sessions.empty()) Ref(sessions.back())->close();
   } else if (command == "spoil" && words >> text) {

@@ -10,6 +10,7 @@
 #include "localserver/ContentHost.h"
 #include "localserver/Settings.h"
 #include "localserver/StaticData.h"
+#include "localserver/WebServices.h"
 #include "runtime/net/MessageSocket.h"
 
 namespace localserver {
@@ -107,6 +108,7 @@ class Server : public Object {
   //   did win|defeat|level|equip|buy [COUNT [ZONE NODE [DIFFICULTY] | BUNDLE]]
   //                             count a deed for every player
   //   drop                      close every connection
+  //   web SERVICE STATUS [TEXT] what a web service answers from now on, until: web SERVICE ok
   //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out
   //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
   // Those that set up accounts are Switches.
@@ -123,6 +125,7 @@ class Server : public Object {
   const Settings settings;
   StaticData data;
   Accounts accounts;
+  WebServices web{*this};
   std::vector<Ref<Session>> sessions;
   std::vector<Ref<GameRoom>> rooms;
 

@@ -12,6 +12,8 @@ struct Settings {
   std::string hashSalt;  // shared with the clients
   std::string adminPassword;
   std::string drawings{};  // a folder that keeps the pictures made from drawings for the next run
+  std::string storeKey{};  // with which the simulated stores sign their receipts
+  std::string analyticsGameKey{}, analyticsSecretKey{};
 
   // From "settings.json" in the folder; the database's path counts from there.
   static Settings read(const std::string& folder);

@@ -30,6 +30,17 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/FPSCounter.h"
 #include "ui/utility/Memory.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/adjust/AdjustController.h"
+#include "model/fabric/Fabric.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/gamecenter/GameCenter.h"
+#include "model/notifications/Notifications.h"
+#include "runtime/device/Device.h"
+#include "ui/game/SoftKeyboard.h"
+#include "ui/social/SocialUtil.h"
+#include "ui/supersonic/Supersonic.h"
+#include "utility/ForeignJson.h"
 #include "utility/KeyCodes.h"
 
 namespace {
@@ -99,7 +110,7 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   setGraphics(SAVE_STATE().graphics());
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:
-      return;  // the web page around the game would log the player in
+      return askPageForSession();
     case AppInfo::PLATFORM_FACEBOOK:
       return fetchAccount();
     default:
@@ -107,21 +118,33 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   }
 }
 
+// The web page around the game has logged the player in to the social network.
+void Droskans::askPageForSession() {
+  HostPage* page = Device::current().page;
+  if (!page) return;
+  page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
+    const ForeignJson session(argument);
+    Launch launch = AppInfo::launch();
+    launch.userID = session["userID"].text();
+    launch.userToken = session["accessToken"].text();
+    launch.userEmail = session["userEmail"].text();
+    AppInfo::init(launch);
+    fetchAccount();
+  });
+  page->call("getSession", nlohmann::json::array());
+}
+
 // The social network knows its players here by another id than the one they were launched with.
 void Droskans::fetchAccount() {
   DialogManager::showLoading();
-  const std::string address =
-      AppInfo::FB_GRAPH_BUSINESS_URL() + escapeAddress(AppInfo::userToken());
-  WebRequest::get(address, root(), [](const WebReply& reply) {
-    const auto answer = nlohmann::json::parse(reply.body, nullptr, false);
-    const auto token = answer.is_object() ? answer.find("token_for_business") : answer.end();
-    if (!reply.ok() || token == answer.end() || !token->is_string() || *token == "") {
+  SocialUtil::fetchBusinessToken(AppInfo::userToken(), root(), [](const std::string& id) {
+    if (id.empty()) {
       DialogManager::hideLoading();
       DialogManager::showError(LangBook::lookupString("error", "fb_error"));
       return;
     }
     Launch launch = AppInfo::launch();
-    launch.userID = *token;
+    launch.userID = id;
     AppInfo::init(launch);
     create();
   });
@@ -134,6 +157,7 @@ void Droskans::shutDown() {
   if (CONTAINER()) CONTAINER()->remove();
   ServerPlugin::engine().close();
   Character::setCurrent(nullptr);
+  Device::close();
   root() = make<Root>();
 }
 
@@ -154,19 +178,25 @@ void Droskans::create() {
   STAGE()->on(event::deactivate, owner, [] {
     root()->active = false;
     AudioManager::pauseMusic();
+    DroskansNative::instance().deactivate();
+    Notifications::sendLocal();
   });
   STAGE()->on(event::activate, owner, [] {
     root()->active = true;
     AudioManager::unpauseMusic();
+    DroskansNative::instance().activate();
+    Notifications::removeLocal();
   });
   STAGE()->on(event::keyUp, owner, [](KeyEvent& event) { onKeyUp(event.code); });
-  if (!AppInfo::isWeb()) {
+  if (AppInfo::isMobile()) SoftKeyboard::makeRoomIn(*CONTAINER());
+  if (AppInfo::isDesktop() || AppInfo::platform() == AppInfo::PLATFORM_ANDROID) {
     STAGE()->on(event::keyDown, owner, [](KeyEvent& event) {
       if (event.code == KeyCodes::getKeyCode("ESC") && AppInfo::isDesktop()) exitGame();
       if (event.code == KeyCodes::getKeyCode("F1")) onBack();
     });
   }
 
+  GameAnalytics::instance().init();
   ServerPlugin::init(AppInfo::platform(), AppInfo::SECRET_HEX());
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
@@ -180,16 +210,32 @@ void Droskans::create() {
       .showErrorCode = [](int code) { DialogManager::showErrorCode(code); }};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
+  GameCenter::create();
+  if (AppInfo::isMobile()) initNative();
   AudioManager::init();
   DialogManager::showLoading();
   root()->settleTimer = Timer::once(settleDelay, owner, [] {
     root()->settleTimer = nullptr;
+    if (Portal* portal = AppInfo::kongregate()) portal->connect();
     if (AppInfo::isMobile())
       checkNetwork();
     else
       startSession(true);
   });
   if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead();
+}
+
+void Droskans::initNative() {
+  DroskansNative::instance().init(AppInfo::live());
+  DroskansNative::instance().registerPush();
+  AdjustController::init();
+  Fabric::init();
+  Notifications::init();
+  if (SharingLibrary* sharing = Device::current().sharing) sharing->init(AppInfo::FB_APP_ID());
+  // By then the user's id is that of the games service, if the sign-in has worked.
+  CharacterDALC::once(GamecenterEvent::LOGGED_IN, root().get(),
+                      [] { Supersonic::init(AppInfo::userID()); });
+  GameCenter::signIn(false);
 }
 
 void Droskans::checkNetwork() {
@@ -294,6 +340,8 @@ void Droskans::exitGame() {
 }
 
 void Droskans::close() {
+  if (HostPage* page = Device::current().page) return page->reload();
+  DroskansNative::instance().exit();
   STAGE()->dispatch(event::close);
   if (Window::current()) Window::current()->close();
 }

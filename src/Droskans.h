@@ -44,7 +44,7 @@ class Droskans {
 
   // Asks whether to leave the game, or takes the question back.
   static void exitGame();
-  // Ends the application; the stage raises `close`.
+  // Ends the application, and the stage raises `close`. A web page around it is reloaded instead.
   static void close();
   static void doConnectionClosed(
       const std::string& message = "You have been disconnected from the server.");
@@ -61,8 +61,10 @@ class Droskans {
 
  private:
   static void updateBounds();
+  static void askPageForSession();
   static void fetchAccount();
   static void create();
+  static void initNative();
   static void checkNetwork();
   static void startSession(bool showTitle);
   static void endRelog();

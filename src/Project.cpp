@@ -34,6 +34,11 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
+#include "model/advertising/Advertising.h"
+#include "model/fabric/Fabric.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/notifications/Notifications.h"
+#include "ui/payment/Purchase.h"
 
 namespace {
 
@@ -201,12 +206,22 @@ void Project::showEmailLogin() {
 }
 
 void Project::doLoginPlatform() {
+  if (!AppInfo::isMobile()) return sendLoginPlatform("", false);
+  DialogManager::showLoading();
+  advertising_ = make<Advertising>();
+  advertising_->once(CharacterEvent::ADVERTISING, this,
+                     [this](CharacterEvent& device) { sendLoginPlatform(device.id, device.optout); });
+  advertising_->getID();
+  Notifications::removeLocal();
+}
+
+void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
   const auto refused = [this](DALCEvent& reply) {
     const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
     const auto dialog = DialogManager::showErrorCode(reply.error(), !mayRetry);
     if (mayRetry && dialog) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
-  ask(CharacterDALC::doLoginPlatform(), this,
+  ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this,
       [this](DALCEvent& reply) {
         DialogManager::hideLoading(true);
         loginPlayerFromEsObject(reply.esob);
@@ -238,6 +253,10 @@ void Project::setCharacter(const Ref<Character>& character) {
   saved.setLastCharID(character->id());
   saved.setLastPlayerID(character->playerID());
   saved.setLastPlayerName(character->name());
+  saved.setServerID(AppInfo::serverID());
+  GameAnalytics& analytics = GameAnalytics::instance();
+  analytics.trackEventDaily(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::DAILY_LOGIN);
+  analytics.trackEvent(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::LOGIN);
 
   clear();
   menuScreen_ = make<MenuScreen>();
@@ -246,6 +265,8 @@ void Project::setCharacter(const Ref<Character>& character) {
   notification_ = make<GameNotification>();
   Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NOTIFICATION);
   if (!character->friends().empty()) FriendDALC::doFriendLogin();
+  Purchase::instance().init();
+  Fabric::setUserID(character->playerID());
   if (character->admin() && !(WARNINGS.empty() && character->serverWarnings().empty()))
     DialogManager::showDialog(make<ServerWarningsWindow>(), nullptr, false,
                               GameContainer::LAYER_WARNINGS);

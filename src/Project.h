@@ -5,6 +5,7 @@
 
 #include "ui/game/GameSprite.h"
 
+class Advertising;
 class Character;
 class DALCEvent;
 class GameNotification;
@@ -67,11 +68,13 @@ class Project : public GameSprite {
   void doLogin();
   void showEmailLogin();
   void doLoginPlatform();
+  void sendLoginPlatform(const std::string& advertisingID, bool optout);
   void clear();
   void onMenuClosed();
 
   const bool startsWithTitle_;
   std::string socialID_, socialToken_;
+  Ref<Advertising> advertising_;
   Ref<Sprite> container_;
   Ref<Character> character_;
   Ref<MenuScreen> menuScreen_;

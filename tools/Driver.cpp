@@ -20,6 +20,7 @@
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "utility/KeyCodes.h"
+#include "localserver/simulation/Simulation.h"
 #include "utility/Random.h"
 
 namespace {
@@ -66,10 +67,13 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
   setenv("LP_NUM_THREADS", "0", 0);  // the few frames are drawn on this thread
-  setenv("BROWSER", "true", 1);      // links open nothing
   if (!keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
   Util::seedRandom(1);
+  localserver::Simulation::reset();
+  standInBrowser = [](const std::string& url) {
+    localserver::Simulation::journal().push_back("browser " + url);
+  };
   catchFlaws([this](const std::string& flaw) {
     if (!std::ranges::count(noted_, flaw)) noted_.push_back(flaw);
   });
@@ -88,6 +92,7 @@ Driver::~Driver() {
 
 void Driver::start(Parameters launch) {
   launch.emplace("contentUrl", "http://127.0.0.1:" + std::to_string(server_->contentPort()) + "/");
+  launch.emplace("device", "simulated");
   Droskans::init(stage_, launch);
 }
 

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "Droskans.h"
+#include "localserver/simulation/Simulation.h"
 #include "runtime/render/Pixels.h"
 
 namespace {
@@ -74,8 +75,7 @@ void until(Driver& game, Words& words) {
   path == "gone" ? game.untilGone(words.word()) : game.until(path, words.text());
 }
 
-void server(Driver& game, Words& words) {
-  const std::string answer = game.server().control(words.rest());
+void expectOk(const std::string& answer) {
   if (answer != "ok") throw std::runtime_error(answer);
 }
 
@@ -129,7 +129,10 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        const int seed = words.count();
        game.monkey(seed, words.count(), std::cout);
      }},
-    {"server", server},
+    {"server", [](Driver& game, Words& words) { expectOk(game.server().control(words.rest())); }},
+    {"device", [](Driver&, Words& words) { expectOk(localserver::Simulation::control(words.rest())); }},
+    {"leave", [](Driver&, Words&) { Droskans::STAGE()->setActive(false); }},
+    {"return", [](Driver&, Words&) { Droskans::STAGE()->setActive(true); }},
 };
 
 std::string twoDigits(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }

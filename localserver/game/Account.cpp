@@ -4,6 +4,7 @@
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
+#include "localserver/game/Payments.h"
 #include "runtime/net/Hash.h"
 
 namespace localserver {
@@ -14,6 +15,7 @@ namespace {
 
 Json enter(Session& session, Player* player) {
   if (!player) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+  creditWebPayments(session.server, *player);
   Json record = playerRecord(session.server, *player);
   session.enterGame(*player);
   return record;
@@ -22,6 +24,16 @@ Json enter(Session& session, Player* player) {
 Json logInByEmail(Session& session, const ServerObject& request) {
   return enter(session, session.server.accounts.find(request.getString(CHARACTER_EMAIL),
                                                      request.getString(CHARACTER_PASSWORD)));
+}
+
+// A user of the simulated platforms gets their player at the first visit.
+void welcome(Server& server, const std::string& login, const std::string& token) {
+  const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
+  if (user.is_string()) server.accounts.link(login, token, *server.accounts.ownerOf(user));
+  if (!user.is_object()) return;
+  Json state = server.readAccountFile(user.at("like")).at("state");
+  state.merge_patch(user.at("state"));
+  server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
 }
 
 // There is no platform here that could vouch for the user, so the token of the first log-in is what
@@ -33,6 +45,7 @@ struct PlatformLogin {
   PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
       : name(std::to_string(platform) + "/" + id), token(token) {
     Accounts& accounts = session.server.accounts;
+    if (!accounts.exists(name)) welcome(session.server, name, token);
     player = accounts.find(name, token);
     if (id.empty() || (!player && accounts.exists(name)))
       throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};

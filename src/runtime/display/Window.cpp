@@ -33,6 +33,7 @@ int keyCode(SDL_Keycode key) {
       {SDLK_a, SDLK_z, 65},
       {SDLK_0, SDLK_9, 48},
       {SDLK_F1, SDLK_F12, 112},
+      {SDLK_AC_BACK, SDLK_AC_BACK, 112},  // a phone's back key does what F1 does
       {SDLK_F13, SDLK_F15, 124},
       {SDLK_KP_1, SDLK_KP_9, 97},
       {SDLK_KP_0, SDLK_KP_0, 96},

@@ -17,6 +17,9 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/gamecenter/GameCenter.h"
+#include "ui/social/SocialUtil.h"
 
 namespace {
 
@@ -32,14 +35,18 @@ DisplayObject& piece(LandingScreen& screen, const char* name) {
   return screen.child(name);
 }
 
+const char* loginFailure(int status) {
+  if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED) return "Facebook login is currently unsupported.";
+  if (status == SocialUtil::LOGIN_STATUS_LOGGEDIN) return "You are already logged into Facebook.";
+  return "Error logging into Facebook.";
+}
+
 }  // namespace
 
 LandingScreen::LandingScreen()
     : playBtn_(static_cast<StateButton&>(piece(*this, "playBtn"))),
       soundBtn_(child<StateButton>("soundBtn")) {
-  // Signing in to other networks belongs to the platforms that have them.
-  for (const char* name : {"optionsBtn", "facebookBtn", "googleplayBtn", "googleplayTxt"})
-    child(name).detach();
+  offerPlatformButtons();
   child<TextField>("versionTxt").setText("Ver " + AppInfo::getVersion());
   child("placeholderDropdown").setVisible(false);
   child("bg").setPosition(Droskans::DEFAULT_CENTER);
@@ -52,7 +59,31 @@ LandingScreen::LandingScreen()
   on(event::press, this, [this] { onTop_ = DialogManager::getLastDialog() == this; });
   on(event::click, this, &LandingScreen::onClick);
   Droskans::STAGE()->on(event::resize, this, &LandingScreen::fitScenery);
+  SocialUtil::facebookLogout();
+  if (AppInfo::isMobile())
+    CharacterDALC::on(GamecenterEvent::LOGGED_IN, this, &LandingScreen::onGamesService);
   loadServers();
+}
+
+void LandingScreen::offerPlatformButtons() {
+  const bool android = AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
+  if (AppInfo::isDesktop()) child("facebookBtn").setX(child("optionsBtn").x());
+  const struct {
+    const char* name;
+    bool offered;
+    int place;
+  } pieces[] = {{"optionsBtn", AppInfo::isMobile(), Util::POSITION_BOTTOM_LEFT},
+                {"facebookBtn", !AppInfo::isWeb(), Util::POSITION_BOTTOM_LEFT},
+                {"googleplayBtn", android, Util::POSITION_BOTTOM_RIGHT},
+                {"googleplayTxt", android, Util::POSITION_BOTTOM_RIGHT}};
+  for (const auto& piece : pieces) {
+    DisplayObject& object = child(piece.name);
+    object.setVisible(piece.offered);
+    Util::anchor(&object, piece.place);
+    fadeIn(&object, 0.6);
+  }
+  soundBtn_.setVisible(!AppInfo::isMobile());
+  showPlayerName();
 }
 
 void LandingScreen::drawAhead() {
@@ -124,10 +155,13 @@ void LandingScreen::onServerList(const WebReply& reply) {
     Util::usePlaceHolder(&child("placeholderDropdown"), servers_, false);
     fadeIn(servers_, 0.4);
   }
+  serversLoaded_ = true;
   allowStart();
 }
 
+// On a device it matters for the log-in who is signed in.
 void LandingScreen::allowStart() {
+  if (canStart_ || !serversLoaded_ || (AppInfo::isMobile() && !GameCenter::connected())) return;
   child("loading").setVisible(false);
   fadeIn(&playBtn_, 0.4);
   canStart_ = true;
@@ -139,13 +173,63 @@ void LandingScreen::onClick(MouseEvent& event) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));
   };
   if (pressed(servers_)) return;
-  if (pressed(&soundBtn_)) {
-    AudioManager::playClick();
+  AudioManager::playClick();
+  if (pressed(&soundBtn_) || pressed(&child<Sprite>("optionsBtn")))
     DialogManager::showDialog(make<RevampedOptionsWindow>(OptionsWindow::TYPE_LANDING));
+  else if (pressed(&child<Sprite>("facebookBtn")))
+    signInToFacebook();
+  else if (pressed(&child<Sprite>("googleplayBtn")))
+    toggleGamesService();
+  else
+    Util::tweenOut(this);
+}
+
+// The player may take their time in another program's window, so no time-out of the server runs.
+void LandingScreen::signInToFacebook() {
+  DialogManager::showLoading(false, false);
+  SocialUtil::facebookLogin(this, [this](SocialEvent& login) {
+    if (login.status == SocialUtil::LOGIN_STATUS_OK) return fetchFacebookID();
+    DialogManager::hideLoading();
+    DialogManager::showError(loginFailure(login.status));
+  });
+}
+
+void LandingScreen::fetchFacebookID() {
+  const std::string token = SocialUtil::facebookAccessToken();
+  DialogManager::showLoading(false, false);
+  SocialUtil::fetchBusinessToken(token, this, [this, token](const std::string& id) {
+    DialogManager::hideLoading();
+    if (id.empty()) {
+      SocialUtil::facebookLogout();  // or the next try would only hear "already logged in"
+      return DialogManager::showError(LangBook::lookupString("error", "fb_error"));
+    }
+    facebookID_ = id;
+    facebookToken_ = token;
+    Util::tweenOut(this);
+  });
+}
+
+void LandingScreen::toggleGamesService() {
+  if (GameCenter::isLoggedIn()) {
+    DialogManager::ask(LangBook::lookupString("general", "google_play"),
+                       LangBook::lookupString("google", "signout"), this, [this] {
+                         GameCenter::signOut();
+                         showPlayerName();
+                       });
     return;
   }
-  AudioManager::playClick();
-  Util::tweenOut(this);
+  DialogManager::showLoading();
+  CharacterDALC::once(GamecenterEvent::LOGGED_IN, this, [] { DialogManager::hideLoading(); });
+  GameCenter::signIn(true);
+}
+
+void LandingScreen::onGamesService() {
+  showPlayerName();
+  allowStart();
+}
+
+void LandingScreen::showPlayerName() {
+  child<TextField>("googleplayTxt").setText(GameCenter::isLoggedIn() ? GameCenter::playerName() : "");
 }
 
 bool LandingScreen::doBack() {

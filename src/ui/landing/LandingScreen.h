@@ -26,16 +26,22 @@ class LandingScreen : public GameMovieClip {
 
  private:
   void fitScenery();
+  void offerPlatformButtons();
   void enter();
   void loadServers();
   void onServerList(const WebReply& reply);
   void allowStart();
   void onClick(MouseEvent& event);
+  void signInToFacebook();
+  void fetchFacebookID();
+  void toggleGamesService();
+  void onGamesService();
+  void showPlayerName();
 
   StateButton &playBtn_, &soundBtn_;
   Ref<RevampedDropdown> servers_;
   std::string facebookID_, facebookToken_;
-  bool canStart_ = false;
+  bool serversLoaded_ = false, canStart_ = false;
   // When it was pressed. A press beside the open list of servers only closes that.
   bool onTop_ = false;
 };

@@ -1,0 +1,75 @@
+#include "localserver/WebServices.h"
+
+#include <sstream>
+
+#include "localserver/Server.h"
+#include "localserver/game/Payments.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/net/Hash.h"
+
+namespace localserver {
+
+const std::map<std::string, WebServices::Service> WebServices::services = {
+    {"analytics", &WebServices::analytics}, {"social", &WebServices::social},
+    {"support", &WebServices::support},     {"braintree", &WebServices::braintree},
+    {"ping", &WebServices::ping}};
+
+WebAnswer WebServices::answer(const WebCall& call) {
+  const std::string name = call.path.substr(0, call.path.find('/'));
+  if (forced_.contains(name)) return forced_.at(name);
+  if (!services.contains(name)) return {404, ""};
+  WebAnswer answer{500, ""};  // stays when the service fails
+  server_.change([&] { answer = (this->*services.at(name))(call); });
+  return answer;
+}
+
+bool WebServices::control(const std::string& line) {
+  std::istringstream words(line);
+  std::string name, status, text;
+  std::getline(words >> name >> status >> std::ws, text);
+  if (!services.contains(name) || (status != "ok" && toInt(status) < 200)) return false;
+  if (status == "ok")
+    forced_.erase(name);
+  else
+    forced_[name] = {toInt(status), text};
+  return true;
+}
+
+WebAnswer WebServices::analytics(const WebCall& call) {
+  constexpr std::size_t kept = 1000;
+  const std::string game = "analytics/v2/" + server_.settings.analyticsGameKey;
+  if (!isSigned(server_.settings.analyticsSecretKey, call.body, call.authorization))
+    return {401, R"([{"error": "wrong signature"}])"};
+  if (call.path == game + "/init") return {200, R"({"enabled": true})"};
+  if (call.path != game + "/events") return {404, R"([{"error": "no such game"}])"};
+  for (const Json& event : Json::parse(call.body)) analyticsEvents.push_back(event);
+  while (analyticsEvents.size() > kept) analyticsEvents.pop_front();
+  return {200, "{}"};
+}
+
+// Everybody is welcome here: "token-of-NAME" is the token of the user NAME.
+WebAnswer WebServices::social(const WebCall& call) {
+  constexpr std::string_view prefix = "token-of-";
+  const std::string token = call.field("access_token");
+  if (!token.starts_with(prefix)) return {400, R"({"error": "invalid token"})"};
+  if (call.path != "social/v2.9/me") return {200, ""};
+  return {200, Json{{"token_for_business", token.substr(prefix.size())}}.dump()};
+}
+
+// Answers with the number of the ticket, or with a sentence for the player.
+WebAnswer WebServices::support(const WebCall& call) {
+  if (call.path != "support/support.php") return {404, ""};
+  if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)
+    return {200, "Please tell us what happened."};
+  Json& tickets = server_.accounts.world["tickets"];
+  const Json ticket = call.fields;
+  ticket.dump();  // throws for what is no text
+  tickets.push_back(ticket);
+  return {200, std::to_string(1000 + tickets.size())};
+}
+
+WebAnswer WebServices::braintree(const WebCall& call) {
+  return {takeWebPayment(server_, call.field("receipt"), call.field("signature")) ? 200 : 403, ""};
+}
+
+}  // namespace localserver

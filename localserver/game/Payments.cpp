@@ -1,0 +1,153 @@
+#include "localserver/game/Payments.h"
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Shop.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+#include "runtime/net/Hash.h"
+
+// Purchases for money, and the bundles that videos earn.
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr const char* WEB_PAYMENTS = "_webPayments";
+constexpr double HOUR = 3'600'000;
+
+// A client lets the store forget a purchase after each of these, but for SERVER_ERROR.
+enum Verdict { SERVER_ERROR = -1, CREDITED = 0, NO_RECEIPT = 2, FORGED = 3, REDEEMED = 7 };
+
+Json verdict(Verdict code) { return {{PURCHASE_ERROR, code}}; }
+
+bool isGenuine(const Server& server, const std::string& receipt, const std::string& signature) {
+  return isSigned(server.settings.storeKey, receipt, signature);
+}
+
+// The player's own variant where that has the product. What was paid for another's counts as well.
+std::optional<Offer> findProduct(const Server& server, const Player& player, const std::string& id) {
+  std::optional<Offer> found;
+  const auto look = [&](const char* file, const char* query, auto offerOf) {
+    for (const pugi::xpath_node& each : server.data.root(file).select_nodes(query)) {
+      const Offer offer = offerOf(each.node());
+      const bool theirs = each.node().attribute("abtype").value() ==
+                          std::string_view(player.id % 2 == 0 ? "even" : "odd");
+      if (!id.empty() && offer.productID() == id && (!found || theirs)) found = offer;
+    }
+  };
+  look("BundleBook.xml", "bundle",
+       [](pugi::xml_node bundle) { return Offer{bundle.attribute("id").as_int(), bundle}; });
+  look("StarterPackBook.xml", "starterPack/pools/pool", [](pugi::xml_node pool) {
+    return Offer{Offer::FIRST_PACK + pool.parent().parent().attribute("id").as_int(), pool};
+  });
+  return found;
+}
+
+// The receipt alone says what was bought. It is paid for, so no limit and no end of a sale counts.
+Json redeem(Server& server, Player& player, const Json& receipt) {
+  const std::string order = receipt.at("orderId");
+  Json& redeemed = server.accounts.world["redeemedOrders"];
+  if (redeemed.contains(order)) return verdict(REDEEMED);
+  const std::optional<Offer> offer = findProduct(server, player, receipt.at("productId"));
+  if (!offer) return verdict(SERVER_ERROR);
+  redeemed[order] = player.id;
+  Json reply = deliver(server, player, *offer);
+  reply.update({{PURCHASE_ERROR, CREDITED},
+                {BUNDLE_PRODUCT_ID, offer->productID()},
+                {BUNDLE_PRICE, offer->price()},
+                {BUNDLE_TRANSACTION_ID, order}});
+  return reply;
+}
+
+Json checkReceipt(Session& session, const ServerObject& request) {
+  const std::string& receipt = request.getString(PURCHASE_DATA);
+  if (receipt.empty()) return verdict(NO_RECEIPT);
+  if (!isGenuine(session.server, receipt, request.getString(PURCHASE_SIGNATURE, "")))
+    return verdict(FORGED);
+  return redeem(session.server, *session.player, Json::parse(receipt));
+}
+
+// The payments stay in the list until they are credited, by this or at a log-in.
+Json checkWeb(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
+  const Json payments = player.state.value(WEB_PAYMENTS, Json::object());
+  for (const auto& [order, receipt] : payments.items()) {
+    if (receipt.at("productId") != offer.productID()) continue;
+    player.state[WEB_PAYMENTS].erase(order);
+    return redeem(session.server, player, receipt);
+  }
+  return verdict(NO_RECEIPT);
+}
+
+Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
+
+// Videos
+
+pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request) {
+  const std::string id = std::to_string(request.getInteger(VIDEO_OFFER_ID));
+  for (const pugi::xml_node& group : server.data.root("VideoOfferBook.xml").children("group"))
+    if (const pugi::xml_node offer = group.find_child_by_attribute("id", id.c_str())) return offer;
+  throw Refusal{ErrorCode::INVALID_BUNDLE};
+}
+
+// One time for all offers of a group.
+Json& nextVideo(Player& player, const pugi::xml_node& offer) {
+  Json& time = player.state["_videos"][offer.parent().attribute("id").value()];
+  if (time.is_null()) time = 0.0;
+  return time;
+}
+
+Json getVideoState(Session& session, const ServerObject& request) {
+  const pugi::xml_node offer = findVideoOffer(session.server, request);
+  return {{VIDEO_OFFER_ID, offer.attribute("id").as_int()},
+          {VIDEO_OFFER_RENEW_DATE, nextVideo(*session.player, offer)}};
+}
+
+Json rewardVideo(Session& session, const ServerObject& request) {
+  const Server& server = session.server;
+  Player& player = *session.player;
+  const pugi::xml_node offer = findVideoOffer(server, request);
+  if (nextVideo(player, offer) > Loop::wallClock()) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+  nextVideo(player, offer) = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
+  const Offer bundle = findOffer(server, player, offer.attribute("bundleID").as_int());
+  Json reply = giveContents(server, player, bundle).at(0);
+  reply.update(getVideoState(session, request));
+  return reply;
+}
+
+const Answers answers{
+    {ServerPlugin::BUNDLE_DALC, 3, checkReceipt},
+    {ServerPlugin::BUNDLE_DALC, 4, acknowledge},  // the store has failed
+    {ServerPlugin::BUNDLE_DALC, 6, checkWeb},
+    {ServerPlugin::BUNDLE_DALC, 7, acknowledge},  // a purchase begins
+    {ServerPlugin::BUNDLE_DALC, 8, checkReceipt},
+    {ServerPlugin::BUNDLE_DALC, 9, acknowledge},  // and is given up
+    {ServerPlugin::VIDEO_OFFER_DALC, 1, getVideoState},
+    {ServerPlugin::VIDEO_OFFER_DALC, 2, rewardVideo},
+};
+
+}  // namespace
+
+bool takeWebPayment(Server& server, const std::string& text, const std::string& signature) {
+  if (!isGenuine(server, text, signature)) return false;
+  const Json receipt = Json::parse(text);
+  Player* player =
+      server.accounts.ownerOf(receipt.at("platform").dump() + "/" + receipt.at("user").get<std::string>());
+  if (player) player->state[WEB_PAYMENTS][receipt.at("orderId").get<std::string>()] = receipt;
+  return player;
+}
+
+void creditWebPayments(Server& server, Player& player) {
+  const Json payments = player.state.value(WEB_PAYMENTS, Json::object());
+  for (const auto& [order, receipt] : payments.items()) {
+    if (redeem(server, player, receipt).at(PURCHASE_ERROR) != SERVER_ERROR)
+      player.state[WEB_PAYMENTS].erase(order);
+  }
+}
+
+}  // namespace localserver

@@ -1,0 +1,94 @@
+#include "localserver/simulation/Simulation.h"
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+
+#include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
+#include "runtime/net/Hash.h"
+#include "runtime/storage/Files.h"
+
+namespace localserver {
+
+using namespace simulation;
+
+namespace {
+
+constexpr std::string_view services[] = {"billing", "store", "video", "games", "advertising", "social"};
+constexpr std::string_view modeNames[] = {"ok", "cancel", "fail", "garbage", "slow", "silent", "absent"};
+
+std::map<std::string, Mode>& switches() {
+  static auto* switches = new std::map<std::string, Mode>;
+  return *switches;
+}
+
+std::filesystem::path memoryFile() { return Files::storage("simulated-device.json"); }
+
+}  // namespace
+
+std::string Simulation::control(const std::string& line) {
+  std::istringstream words(line);
+  std::string command, rest;
+  std::getline(words >> command >> std::ws, rest);
+  if (command == "heard") {
+    const auto says = [&](const std::string& entry) { return entry.find(rest) != entry.npos; };
+    return std::erase_if(journal(), says) ? "ok" : "the device has not heard " + rest;
+  }
+  const int mode = indexOfWord(modeNames, rest);
+  if (indexOfWord(services, command) < 0 || mode < 0) return "there is no switch " + line;
+  switches()[command] = static_cast<Mode>(mode);
+  return "ok";
+}
+
+void Simulation::reset() {
+  switches().clear();
+  journal().clear();
+}
+
+std::vector<std::string>& Simulation::journal() {
+  static auto* journal = new std::vector<std::string>;
+  return *journal;
+}
+
+int Simulation::payments() { return memory().value("payments", 0); }
+
+Mode simulation::modeOf(const std::string& service) { return switches()[service]; }
+
+void simulation::whenDue(const std::string& service, const Object* owner,
+                         std::function<void(Mode)> work) {
+  const Mode mode = modeOf(service);
+  if (mode == Mode::silent) return;
+  Loop::later(mode == Mode::slow ? 120 : 0.3, owner,
+              [mode, work = std::move(work)] { work(mode == Mode::slow ? Mode::ok : mode); });
+}
+
+void simulation::note(const std::string& function, const Json& arguments) {
+  constexpr std::size_t kept = 1000;
+  auto& journal = Simulation::journal();
+  if (journal.size() == kept) journal.erase(journal.begin());
+  journal.push_back(function + " " + arguments.dump());
+}
+
+Json simulation::memory() {
+  const Json stored = std::filesystem::exists(memoryFile())
+                          ? Json::parse(Files::read(memoryFile()), nullptr, false)
+                          : Json();
+  return stored.is_object() ? stored : Json::object();
+}
+
+void simulation::remember(const std::function<void(Json& memory)>& change) {
+  Json changed = memory();
+  change(changed);
+  Files::write(memoryFile(), changed.dump());
+}
+
+Receipt simulation::charge(Json purchase) {
+  remember([](Json& memory) { memory["payments"] = memory.value("payments", 0) + 1; });
+  const Json settings = Json::parse(Files::read(Files::resource("localserver/settings.json")));
+  purchase["orderId"] = randomUUID();
+  const std::string text = purchase.dump();
+  return {purchase["orderId"], text, sign(settings.at("storeKey").get<std::string>(), text)};
+}
+
+}  // namespace localserver

@@ -1,0 +1,187 @@
+#include <algorithm>
+#include <sstream>
+
+#include "Droskans.h"
+#include "localserver/simulation/Simulation.h"
+#include "model/app/AppInfo.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Stage.h"
+#include "runtime/net/WebRequest.h"
+#include "runtime/storage/Files.h"
+
+// The page, the portal, the web view and the libraries, and which platform gets which.
+
+namespace localserver::simulation {
+
+namespace {
+
+// The local server's social network takes this for the user "wren".
+constexpr const char* SOCIAL_TOKEN = "token-of-wren";
+
+// As on the web, the game server hears of a payment from the one who took it.
+void payOnTheWeb(const std::string& productID, const Object* owner, std::function<void(bool)> done) {
+  const auto pay = [=](std::function<void(bool)> told) {
+    const int platform = AppInfo::platform() == AppInfo::PLATFORM_STANDALONE
+                             ? AppInfo::PLATFORM_FACEBOOK
+                             : AppInfo::platform();
+    const Receipt receipt =
+        charge({{"productId", productID}, {"platform", platform}, {"user", AppInfo::userID()}});
+    WebRequest::post(AppInfo::getBraintreeURL(),
+                     {{"receipt", receipt.text}, {"signature", receipt.signature}}, owner,
+                     [told](const WebReply& reply) { told(reply.ok()); });
+  };
+  if (modeOf("store") == Mode::silent) pay([](bool) {});
+  whenDue("store", owner, [=](Mode mode) { mode == Mode::ok ? pay(done) : done(false); });
+}
+
+class Page : public HostPage {
+ public:
+  explicit Page(Device::Parameters parameters) : parameters_(std::move(parameters)) {}
+
+  void call(const std::string& function, const Json& arguments) override {
+    note(function, arguments);
+    if (function == "showBraintree") pay(arguments.at(3), "onBraintreeResults");
+    if (function == "showFBPayment") pay(arguments.at(1), "paymentCallback");
+    if (function != "getSession") return;
+    whenDue("social", this, [this](Mode mode) {
+      const Json session = {
+          {"userID", "17"}, {"accessToken", SOCIAL_TOKEN}, {"userEmail", "wren@local.test"}};
+      callBack("loginStandalone", mode == Mode::ok ? session : Json());
+    });
+  }
+
+  void reload() override {
+    note("reload", Json::array());
+    Loop::later(0, this, [parameters = parameters_] {
+      const Ref<Stage> stage = Droskans::STAGE();
+      Droskans::shutDown();
+      Droskans::init(stage, parameters);
+    });
+  }
+
+ private:
+  void pay(const std::string& productID, const char* callback) {
+    payOnTheWeb(productID, this, [=, this](bool paid) {
+      callBack(callback, {{"status", paid ? "completed" : "failed"}});
+    });
+  }
+
+  const Device::Parameters parameters_;
+};
+
+class GamePortal : public Portal {
+ public:
+  void connect() override { note("portal connect", Json::array()); }
+  std::string getUsername() const override { return "Rowan"; }
+  void purchaseItems(const std::vector<std::string>& productIDs,
+                     std::function<void(bool)> done) override {
+    note("portal purchaseItems", productIDs);
+    payOnTheWeb(productIDs.at(0), this, std::move(done));
+  }
+};
+
+class Browser : public WebView {
+ public:
+  void load(const std::string& address) override {
+    Loop::later(0, this, [=, this] { go(address); });
+    whenDue("social", this, [this](Mode mode) {
+      const std::string token = std::string("#expires_in=60&access_token=") + SOCIAL_TOKEN;
+      if (mode == Mode::garbage)
+        go("http://elsewhere.example/?" + AppInfo::FB_REDIRECT_URL() + token);
+      else
+        go(AppInfo::FB_REDIRECT_URL() + (mode == Mode::ok ? token : "?error=denied"));
+    });
+  }
+  void setViewPort(Rect) override {}
+  std::string location() const override { return location_; }
+
+ private:
+  void go(const std::string& address) {
+    location_ = address;
+    dispatch(LOCATION_CHANGE);
+  }
+
+  std::string location_;
+};
+
+class Sharing : public SharingLibrary {
+ public:
+  void init(const std::string&) override {}
+  void authenticate(const std::string& permission) override {
+    note("social authenticate", Json::array({permission}));
+    whenDue("social", this, [this](Mode mode) {
+      token_ = mode == Mode::ok ? SOCIAL_TOKEN : mode == Mode::garbage ? "garbage" : "";
+      dispatch(!token_.empty() ? LOGGED_IN : mode == Mode::cancel ? LOGIN_CANCELLED : LOGIN_FAILED);
+    });
+  }
+  std::string accessToken() const override { return token_; }
+  void logOut() override { token_.clear(); }
+  void showShareDialog(const std::string& title, const std::string& description,
+                       const std::string& link, const std::string& picture) override {
+    note("social share", {title, description, link, picture});
+  }
+  void showPage(const std::string& pageID) override { note("social page", Json::array({pageID})); }
+  void logPurchase(const std::string& currency, double value) override {
+    note("social purchase", Json::array({currency, value}));
+  }
+
+ private:
+  std::string token_;
+};
+
+class Attribution : public AttributionLibrary {
+ public:
+  void start(const std::string&, const std::string& environment,
+             const std::string& logLevel) override {
+    note("attribution start", Json::array({environment, logLevel}));
+  }
+  void trackEvent(const std::string& token) override {
+    note("attribution event", Json::array({token}));
+  }
+  void trackRevenue(const std::string&, double amount, const std::string& currency) override {
+    note("attribution revenue", Json::array({amount, currency}));
+  }
+};
+
+void setSwitches(std::string list) {
+  std::ranges::replace(list, ':', ' ');
+  std::istringstream switches(list);
+  for (std::string line; std::getline(switches, line, ',');)
+    if (const std::string answer = Simulation::control(line); answer != "ok")
+      throw std::invalid_argument(answer);
+}
+
+void equip(Device& device, Device::Parameters& parameters) {
+  const int platform = toInt(parameters["platform"]);
+  setSwitches(parameters["switches"]);
+  const bool social = modeOf("social") != Mode::absent;
+  switch (platform) {
+    case AppInfo::PLATFORM_LOCAL:
+      return;
+    case AppInfo::PLATFORM_ANDROID:
+    case AppInfo::PLATFORM_IOS:
+      device.manufacturer = "Simulated " + AppInfo::getPlatformName(platform);
+      device.packageUrl = parameters["contentUrl"];
+      device.native = makePhone();
+      device.attribution = make<Attribution>();
+      if (social) device.sharing = make<Sharing>();
+      return;
+    case AppInfo::PLATFORM_STEAM:
+      device.packageUrl = parameters["contentUrl"];
+      if (social) device.openWebView = [] { return make<Browser>(); };
+      break;
+    default:
+      device.page = make<Page>(parameters);
+      if (platform == AppInfo::PLATFORM_KONGREGATE) device.portal = make<GamePortal>();
+      parameters.emplace("swfVersion",
+                         Files::read(Files::resource("localserver/content/swf_version.txt")));
+  }
+  parameters.emplace("userID", "rowan");
+  parameters.emplace("userToken", platform == AppInfo::PLATFORM_FACEBOOK ? SOCIAL_TOKEN : "simulated");
+}
+
+[[maybe_unused]] const bool defined = Device::define("simulated", equip);
+
+}  // namespace
+
+}  // namespace localserver::simulation

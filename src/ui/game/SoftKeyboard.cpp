@@ -1,0 +1,22 @@
+#include "ui/game/SoftKeyboard.h"
+
+#include "runtime/display/Stage.h"
+#include "runtime/display/TextField.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+
+void SoftKeyboard::makeRoomIn(Sprite& container) {
+  constexpr double aboveField = 100;  // design units
+  Stage& stage = *container.stage();
+  const auto slideTo = [&container](double y) {
+    Util::stopTween(&container);
+    if (y != container.y()) animate(&container, Util::TWEEN_DURATION, {.y = y});
+  };
+  stage.on(event::keyboardOn, &container, [&stage, &container, slideTo] {
+    const double field = Util::localizePoint(&container, stage.focus()).y;
+    slideTo((aboveField - field) * container.scaleY());
+  });
+  // A press beside the field takes the focus away, and with it the keyboard.
+  for (Name end : {event::keyboardOff, event::deactivate})
+    stage.on(end, &container, [slideTo] { slideTo(0); });
+}
