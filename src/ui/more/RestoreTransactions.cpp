@@ -1,0 +1,108 @@
+#include "ui/more/RestoreTransactions.h"
+
+#include "dalcs/BundleDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/payment/Purchase.h"
+#include "ui/utility/Captions.h"
+
+namespace {
+
+Ref<GameSprite> openIfPending() {
+  if (!Purchase::instance().pendingPurchases()) return nullptr;
+  const auto window = make<RestoreTransactions>();
+  window->once(event::toStage, window.get(), &RestoreTransactions::forceRestore);
+  return window;
+}
+
+[[maybe_unused]] const bool entered = (MenuOpeners::get().restorePurchases = openIfPending, true);
+
+bool hasTotalsOf(const ServerObject& reply) {
+  const Character& player = *Character::current();
+  return player.gold() == reply.getInteger(EsConstants::CHARACTER_GOLD, 0) &&
+         player.credits() == reply.getInteger(EsConstants::CHARACTER_CREDITS, 0);
+}
+
+}  // namespace
+
+RestoreTransactions::RestoreTransactions() : BasicWindow({.title = "Restore Transactions"}) {
+  const Ref<Sprite> panel = Art::create("RestoreTransactions");
+  panel->child<TextField>("descTxt").setText("Restore any previous uncompleted\nin-app transactions");
+  panel->child("restoreBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    start();
+  });
+  setContent(panel);
+}
+
+void RestoreTransactions::forceRestore() {
+  content().child("restoreBtn").setVisible(false);
+  start();
+}
+
+void RestoreTransactions::start() {
+  if (std::exchange(locked_, true)) return;
+  Util::disableButton(&closeBtn());
+  Util::disableButton(&content().child("restoreBtn"));
+  if (Character::current()->bundles()) return loadInventory();
+  const auto goOn = [this] { loadInventory(); };
+  ask(BundleDALC::doUpdateBundles(), this, goOn, {.showError = false, .failed = goOn});
+}
+
+void RestoreTransactions::loadInventory() {
+  DialogManager::showLoading();
+  Purchase::instance().loadInventory(this, {this, &RestoreTransactions::onInventory});
+}
+
+void RestoreTransactions::onInventory(PurchaseEvent& event) {
+  DialogManager::hideLoading();
+  results_.assign(event.data.begin(), event.data.end());
+  // A list that could not be read may well hold something.
+  if (!event.success && DialogManager::getLastDialog() == this)
+    DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
+  if (event.success && results_.empty()) DialogManager::showErrorCode(ErrorCode::NO_TRANSACTION);
+  afterMessages();
+}
+
+void RestoreTransactions::next() {
+  if (results_.empty()) return finish();
+  Purchase::instance().restoreIAP(results_.front(), this, {this, &RestoreTransactions::onRestored});
+  results_.pop_front();
+}
+
+void RestoreTransactions::onRestored(PurchaseEvent& event) {
+  if (event.bought) {
+    AudioManager::playSound(SoundRef::PURCHASE);
+    if (!event.bought->empty())
+      DialogManager::showDialog(make<RevampedItemSelectWindow>(*event.bought), this);
+    else if (hasTotalsOf(*event.esob))
+      DialogManager::showMessage(LangBook::lookupString("general", "purchased"),
+                                 LangBook::lookupString("more", "purchase_restore_msg"));
+  }
+  if (MenuScreen* menu = MenuScreen::current()) menu->updateStarterPack();
+  afterMessages();
+}
+
+// Whatever the last step has opened, the next one comes when the player has closed it.
+void RestoreTransactions::afterMessages() {
+  DisplayObject* top = DialogManager::getLastDialog();
+  if (!top || top == this) return next();
+  top->once(event::removed, this, [this] { Loop::nextFrame(this, [this] { afterMessages(); }); });
+}
+
+void RestoreTransactions::closeWindow() {
+  if (!std::exchange(locked_, true)) finish();
+}
+
+// The main screen keeps the counters of the reply.
+void RestoreTransactions::finish() {
+  const auto leave = [this] { BasicWindow::closeWindow(); };
+  ask(BundleDALC::doUpdateBundles(), this, leave, {.showError = false, .failed = leave});
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "localserver/simulation/Simulation.h"
+#include "model/character/Character.h"
+#include "tools/Driver.h"
+#include "tools/Script.h"
+
+// The game on a simulated platform, played by the lines of a tour.
+class Playing {
+ public:
+  explicit Playing(int platform, const std::string& switches = "")
+      : launch{{"platform", std::to_string(platform)}, {"switches", switches}},
+        game(800, 480, false, launch) {}
+
+  // Lines with ";" between them.
+  void play(const std::string& lines) {
+    std::istringstream all(lines);
+    for (std::string line; std::getline(all >> std::ws, line, ';');) Script(game, "").run(line);
+  }
+
+  // What the game has asked of the device with this text in it, since this was last asked.
+  static std::vector<std::string> heard(const std::string& text) {
+    std::vector<std::string> found;
+    std::erase_if(localserver::Simulation::journal(), [&](const std::string& entry) {
+      return entry.find(text) != entry.npos && (found.push_back(entry), true);
+    });
+    return found;
+  }
+
+  std::vector<localserver::Json> tracked(const std::string& id) {
+    std::vector<localserver::Json> found;
+    for (const localserver::Json& event : game.server().web.analyticsEvents)
+      if (event.at("event_id") == id) found.push_back(event);
+    return found;
+  }
+
+  static Character& player() { return *Character::current(); }
+  localserver::Json& onServer() { return game.server().accounts.players.at(player().id()).state; }
+
+  const Driver::Parameters launch;
+  Driver game;
+};

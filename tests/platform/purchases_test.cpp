@@ -1,0 +1,244 @@
+#include "Droskans.h"
+#include "dalcs/BundleDALC.h"
+#include "model/bundles/BundleBook.h"
+#include "tests/platform/Playing.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/more/RestoreTransactions.h"
+#include "ui/payment/Purchase.h"
+
+using localserver::Json;
+using localserver::Simulation;
+using namespace localserver::simulation;
+using namespace testing;
+
+namespace {
+
+constexpr int HANDFUL = 41, BAG = 42;  // of gems, for 10 and 50 VIP points
+
+class Buyer : public Playing {
+ public:
+  explicit Buyer(int platform) : Playing(platform) {
+    game.login("veteran");
+    pointsBefore_ = player().vipCurrentExperience();
+  }
+
+  bool buy(int bundle = HANDFUL) {
+    return Purchase::instance().buyIAP(*BundleBook::lookup(bundle), nullptr,
+                                       [this](PurchaseEvent& end) { ends.push_back(end.success); });
+  }
+
+  // Closes whatever comes up, as a player would, until the main screen is free.
+  void clearUp() {
+    for (int i = 0; i < 20; ++i) {
+      game.wait(1500);
+      if (game.has("\"Reconnect\""))
+        play("click \"Reconnect\"; until MenuScreen");
+      else if (!DialogManager::hasPopup())
+        return;
+      else if (auto* window = dynamic_cast<BasicWindow*>(DialogManager::getLastDialog()))
+        window->close();
+      else if (!DialogManager::isLoading())
+        game.click(Point{400, 240});
+    }
+    FAIL() << "the game is stuck\n" << game.tree();
+  }
+
+  void restore() {
+    DialogManager::showDialog(make<RestoreTransactions>());
+    game.click("restoreBtn");
+  }
+
+  // Every payment has brought its goods once, and the client knows what the server knows.
+  void expectEven(int payments, int points) {
+    EXPECT_EQ(Simulation::payments(), payments);
+    EXPECT_EQ(onServer().value("cha62", 0), pointsBefore_ + points);
+    EXPECT_EQ(player().vipCurrentExperience(), pointsBefore_ + points);
+    EXPECT_EQ(player().credits(), onServer().at("cha9"));
+    EXPECT_EQ(memory().value("owned", Json::array()), Json::array());
+  }
+
+  std::vector<bool> ends;
+
+ private:
+  int pointsBefore_;
+};
+
+struct Cut {
+  const char* name;
+  int platform;
+  const char *before, *during;  // the purchase begins between the two
+  bool paid;
+  std::vector<bool> ends;  // what its caller hears
+};
+
+void PrintTo(const Cut& cut, std::ostream* to) { *to << cut.name; }
+
+const Cut cuts[] = {
+    {"None", 1, "", "expect descTxt Thank you", true, {true}},
+    {"Cancelled", 1, "device store cancel", "wait 1000; gone descTxt", false, {false}},
+    {"StoreError", 1, "device store fail", "expect descTxt code: 6 message: Declined", false, {false}},
+    {"TwoMinutesOfPaying", 1, "device store slow",
+     "server silence on; wait 119000; server silence off; expect descTxt Thank you", true, {true}},
+    {"StoreNeverAnswers", 1, "device store silent", "wait 1000; skip 900000; expect descTxt nothing is lost",
+     true, {false}},
+    {"StoreAnswersGarbage", 1, "device store garbage", "expect descTxt Purchase data not found.", true,
+     {false}},
+    {"ServerRefuses", 1, "server refuse 151 19 3", "until descTxt", true, {false}},
+    {"ServerError", 1, "server silence on", R"(wait 1000; server push 19 3 {"pur03": -1})", true, {false}},
+    {"NoCode", 1, "server silence on", "wait 1000; server push 19 3", true, {false}},
+    {"UnknownCode", 1, "server silence on",
+     R"(wait 1000; server push 19 3 {"pur03": 55}; expect descTxt An error occured)", true, {false}},
+    {"ServerSilent", 1, "server silence on", "wait 62000; expect \"Reconnect\"", true, {}},
+    {"ConnectionLostWhilePaying", 1, "device store slow",
+     "wait 1000; server drop; click \"Reconnect\"; until MenuScreen; wait 120000; expect \"arrived late\"",
+     true, {}},
+    {"ConnectionLostBeforeTheVerdict", 1, "server silence on", "wait 1000; server drop", true, {}},
+    {"ConnectionLostAtTheThanks", 1, "", "expect descTxt Thank you; server drop", true, {}},
+    {"ProgramEnded", 1, "server silence on",
+     "wait 1000; restart platform=1; server silence off; login veteran", true, {}},
+
+    {"Standalone", 3, "", "expect descTxt Thank you", true, {true}},
+    {"Portal", 4, "", "wait 2000; gone descTxt; expect descTxt Thank you", true, {true}},
+    {"Canvas", 5, "", "expect descTxt Thank you", true, {true}},
+    {"WebCancelled", 6, "device store cancel", "wait 1000; gone descTxt", false, {false}},
+    {"WebServerRefuses", 6, "server refuse 151 19 6", "until descTxt", true, {false}},
+    {"WebPageNeverAnswers", 6, "device store silent", "wait 1000; skip 900000", true, {false}},
+    {"WebConnectionLostWhilePaying", 6, "device store slow", "wait 1000; server drop; wait 120000", true,
+     {}},
+};
+
+class CutPurchase : public TestWithParam<Cut> {};
+
+}  // namespace
+
+TEST_P(CutPurchase, WhatWasPaidIsCreditedOnceAndTheNextOneWorks) {
+  const Cut& cut = GetParam();
+  Buyer buyer(cut.platform);
+  buyer.play(cut.before);
+  ASSERT_TRUE(buyer.buy());
+  buyer.play(cut.during);
+  buyer.play("device store ok; server silence off");
+  buyer.clearUp();
+  EXPECT_EQ(buyer.ends, cut.ends);
+
+  // A phone's store restores; on the web the next log-in does.
+  for (int again = 0; again < 2; ++again) {
+    cut.platform == 1 ? buyer.restore() : buyer.play("server drop");
+    buyer.clearUp();
+    buyer.expectEven(cut.paid, 10 * cut.paid);
+  }
+
+  buyer.ends.clear();
+  ASSERT_TRUE(buyer.buy());
+  buyer.game.until("descTxt", "Thank you");
+  buyer.clearUp();
+  EXPECT_THAT(buyer.ends, ElementsAre(true));
+  buyer.expectEven(cut.paid + 1, 10 * (cut.paid + 1));
+}
+
+INSTANTIATE_TEST_SUITE_P(At, CutPurchase, ValuesIn(cuts), PrintToStringParamName());
+
+TEST(Purchases, AReceiptThatWasCreditedBeforeIsOnlyConsumed) {
+  Buyer buyer(1);
+  buyer.play("device store silent");
+  buyer.buy();
+  const Json unconsumed = memory();
+  buyer.play("server drop");
+  buyer.clearUp();
+  buyer.restore();
+  buyer.clearUp();
+  remember([&](Json& memory) { memory = unconsumed; });
+
+  buyer.play("device store ok");
+  buyer.buy();
+  buyer.play("expect descTxt There is a previous purchase; click \"Close\"");
+  buyer.restore();
+  buyer.play("expect descTxt Purchase has already been redeemed.");
+  buyer.clearUp();
+  buyer.expectEven(1, 10);
+}
+
+TEST(Purchases, AReceiptThatNoStoreSignedBringsNothing) {
+  Buyer buyer(1);
+  remember([](Json& memory) {
+    memory["owned"].push_back({{"productId", "gems_2200"},
+                               {"orderId", "1"},
+                               {"purchaseData", R"({"orderId":"1","productId":"gems_2200"})"},
+                               {"signature", "trust me"}});
+  });
+  buyer.restore();
+  buyer.play("expect descTxt Not a valid purchase.");
+  buyer.clearUp();
+  buyer.expectEven(0, 0);
+
+  bool answered = false;
+  ask(BundleDALC::doCheckWeb(HANDFUL), nullptr, [&](DALCEvent& reply) {
+    answered = true;
+    EXPECT_FALSE(reply.esob.has("ite4"));
+  });
+  buyer.game.wait(100);
+  EXPECT_TRUE(answered);
+}
+
+TEST(Purchases, ALateReceiptIsNotTakenForTheNextPurchase) {
+  Buyer buyer(1);
+  buyer.play("device store slow");
+  buyer.buy(HANDFUL);
+  buyer.play("wait 1000; server drop");
+  buyer.clearUp();
+  buyer.buy(BAG);
+  EXPECT_FALSE(buyer.buy(HANDFUL));
+  buyer.play("expect descTxt still under way; wait 121000");
+  buyer.clearUp();
+  EXPECT_THAT(buyer.ends, ElementsAre(true));
+  buyer.restore();
+  buyer.clearUp();
+  buyer.expectEven(2, 60);
+}
+
+TEST(Purchases, RestoringGoesOnAfterEveryKindOfAnswer) {
+  Buyer buyer(1);
+  buyer.play("device store silent");
+  for (int bundle : {HANDFUL, BAG}) {
+    buyer.buy(bundle);
+    buyer.play("server drop");
+    buyer.clearUp();
+  }
+  buyer.play("server refuse 151 19 8");
+  buyer.restore();
+  buyer.clearUp();
+  EXPECT_EQ(memory().at("owned").size(), 1u);
+
+  for (const char* mode : {"fail", "garbage", "silent"}) {
+    buyer.play(std::string("device billing ") + mode);
+    buyer.restore();
+    buyer.play("until descTxt; gone \"no purchases\"");
+    buyer.clearUp();
+  }
+  buyer.play("device billing ok");
+  buyer.restore();
+  buyer.clearUp();
+  buyer.expectEven(2, 60);
+}
+
+TEST(Purchases, RevenueIsToldInWholeCents) {
+  Buyer buyer(1);
+  BundleRef bundle = *BundleBook::lookup(HANDFUL);
+  bundle.costRef.price = "1.10";
+  Purchase::instance().buyIAP(bundle, nullptr, [] {});
+  buyer.game.wait(4000);
+  ASSERT_EQ(buyer.tracked("direct_purchase").size(), 1u);
+  EXPECT_EQ(buyer.tracked("direct_purchase")[0].at("data"),
+            (Json{{"productID", "gems_80"}, {"realCurrencyAmount", 110}}));
+  buyer.play(R"(device heard attribution revenue [1.1,"USD"]; device heard social purchase ["USD",1.1])");
+}
+
+TEST(Purchases, WithoutAStoreNothingIsCredited) {
+  for (int platform : {0, 2, 7}) {
+    Buyer buyer(platform);
+    buyer.buy();
+    buyer.clearUp();
+    EXPECT_THAT(buyer.ends, ElementsAre(platform == 0));
+    buyer.expectEven(0, 0);
+  }
+}
