@@ -108,7 +108,7 @@ TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {
   const auto afterLeavingWith = [&](int energy) {
     app.play("return; wait 10100");
     app.player().setEnergy(energy);
-    app.player().setEnergyMilliseconds(0);
+    app.player().setEnergyMilliseconds(-121000);
     app.play("leave");
     return app.heard("notification [\"set\"");
   };
