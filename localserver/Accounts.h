@@ -32,7 +32,7 @@ class Accounts {
   // secret is stored as a slow, salted hash only.
   bool exists(const std::string& login) const;
   Player* find(const std::string& login, const std::string& secret);
-  Player* named(const std::string& login);  // for the server's own use
+  Player* named(const std::string& login);    // for the server's own use
   Player* ownerOf(const std::string& login);  // for those who need no secret; or none
   Player& create(const std::string& login, const std::string& secret,
                  const std::function<Json(int id)>& state);

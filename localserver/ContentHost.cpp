@@ -9,8 +9,8 @@
 #include <stdexcept>
 #include <unistd.h>
 
-#include "runtime/net/Network.h"
 #include "runtime/net/Hash.h"
+#include "runtime/net/Network.h"
 
 namespace localserver {
 
@@ -58,7 +58,8 @@ static void keep(const fs::path& file, const std::string& content) {
 }
 
 ContentHost::ContentHost(const std::string& folder, int port,
-                         std::map<std::string, std::string> files, const std::string& kept, Services services)
+                         std::map<std::string, std::string> files, const std::string& kept,
+                         Services services)
     : folder_(fs::weakly_canonical(folder)),
       kept_(kept),
       files_(std::move(files)),
@@ -66,7 +67,8 @@ ContentHost::ContentHost(const std::string& folder, int port,
       server_(new httplib::Server) {
   server_->set_keep_alive_max_count(1);  // else an idle client would hold a thread
   const auto serve = [this](const httplib::Request& request, httplib::Response& response) {
-    const WebAnswer answer = callOnLoop({request.matches[1], request.body,
+    const WebAnswer answer = callOnLoop({request.matches[1],
+                                         request.body,
                                          request.get_header_value("Authorization"),
                                          {request.params.begin(), request.params.end()}});
     response.status = answer.status;

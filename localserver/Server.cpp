@@ -61,7 +61,9 @@ Settings Settings::read(const std::string& folder) {
           .contentPort = json.at("contentPort"),
           .hashSalt = json.at("hashSalt"),
           .adminPassword = json.at("adminPassword"),
- .storeKey = json.at("storeKey"), .analyticsGameKey = json.at("analyticsGameKey"), .analyticsSecretKey = json.at("analyticsSecretKey")};
+          .storeKey = json.at("storeKey"),
+          .analyticsGameKey = json.at("analyticsGameKey"),
+          .analyticsSecretKey = json.at("analyticsSecretKey")};
 }
 
 // Rooms

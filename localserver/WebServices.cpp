@@ -10,8 +10,10 @@
 namespace localserver {
 
 const std::map<std::string, WebServices::Service> WebServices::services = {
-    {"analytics", &WebServices::analytics}, {"social", &WebServices::social},
-    {"support", &WebServices::support},     {"braintree", &WebServices::braintree},
+    {"analytics", &WebServices::analytics},
+    {"social", &WebServices::social},
+    {"support", &WebServices::support},
+    {"braintree", &WebServices::braintree},
     {"ping", &WebServices::ping}};
 
 WebAnswer WebServices::answer(const WebCall& call) {

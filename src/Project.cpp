@@ -7,6 +7,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/XmlDALC.h"
+#include "model/advertising/Advertising.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/book/BaseBook.h"
@@ -16,7 +17,10 @@
 #include "model/dialog/DialogBook.h"
 #include "model/error/ErrorCode.h"
 #include "model/error/ErrorTracker.h"
+#include "model/fabric/Fabric.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
+#include "model/notifications/Notifications.h"
 #include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
@@ -32,13 +36,9 @@
 #include "ui/game/GameNotification.h"
 #include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/payment/Purchase.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
-#include "model/advertising/Advertising.h"
-#include "model/fabric/Fabric.h"
-#include "model/gameanalytics/GameAnalytics.h"
-#include "model/notifications/Notifications.h"
-#include "ui/payment/Purchase.h"
 
 namespace {
 
@@ -209,8 +209,9 @@ void Project::doLoginPlatform() {
   if (!AppInfo::isMobile()) return sendLoginPlatform("", false);
   DialogManager::showLoading();
   advertising_ = make<Advertising>();
-  advertising_->once(CharacterEvent::ADVERTISING, this,
-                     [this](CharacterEvent& device) { sendLoginPlatform(device.id, device.optout); });
+  advertising_->once(CharacterEvent::ADVERTISING, this, [this](CharacterEvent& device) {
+    sendLoginPlatform(device.id, device.optout);
+  });
   advertising_->getID();
   Notifications::removeLocal();
 }

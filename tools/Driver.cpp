@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "Droskans.h"
+#include "localserver/simulation/Simulation.h"
 #include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
@@ -20,7 +21,6 @@
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "utility/KeyCodes.h"
-#include "localserver/simulation/Simulation.h"
 #include "utility/Random.h"
 
 namespace {

@@ -130,7 +130,8 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        game.monkey(seed, words.count(), std::cout);
      }},
     {"server", [](Driver& game, Words& words) { expectOk(game.server().control(words.rest())); }},
-    {"device", [](Driver&, Words& words) { expectOk(localserver::Simulation::control(words.rest())); }},
+    {"device",
+     [](Driver&, Words& words) { expectOk(localserver::Simulation::control(words.rest())); }},
     {"leave", [](Driver&, Words&) { Droskans::STAGE()->setActive(false); }},
     {"return", [](Driver&, Words&) { Droskans::STAGE()->setActive(true); }},
 };

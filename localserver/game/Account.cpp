@@ -1,10 +1,10 @@
 #include <cstdio>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Payments.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
-#include "localserver/game/Payments.h"
 #include "runtime/net/Hash.h"
 
 namespace localserver {

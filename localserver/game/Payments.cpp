@@ -29,7 +29,8 @@ bool isGenuine(const Server& server, const std::string& receipt, const std::stri
 }
 
 // The player's own variant where that has the product. What was paid for another's counts as well.
-std::optional<Offer> findProduct(const Server& server, const Player& player, const std::string& id) {
+std::optional<Offer> findProduct(const Server& server, const Player& player,
+                                 const std::string& id) {
   std::optional<Offer> found;
   const auto look = [&](const char* file, const char* query, auto offerOf) {
     for (const pugi::xpath_node& each : server.data.root(file).select_nodes(query)) {
@@ -39,8 +40,9 @@ std::optional<Offer> findProduct(const Server& server, const Player& player, con
       if (!id.empty() && offer.productID() == id && (!found || theirs)) found = offer;
     }
   };
-  look("BundleBook.xml", "bundle",
-       [](pugi::xml_node bundle) { return Offer{bundle.attribute("id").as_int(), bundle}; });
+  look("BundleBook.xml", "bundle", [](pugi::xml_node bundle) {
+    return Offer{bundle.attribute("id").as_int(), bundle};
+  });
   look("StarterPackBook.xml", "starterPack/pools/pool", [](pugi::xml_node pool) {
     return Offer{Offer::FIRST_PACK + pool.parent().parent().attribute("id").as_int(), pool};
   });
@@ -136,8 +138,8 @@ const Answers answers{
 bool takeWebPayment(Server& server, const std::string& text, const std::string& signature) {
   if (!isGenuine(server, text, signature)) return false;
   const Json receipt = Json::parse(text);
-  Player* player =
-      server.accounts.ownerOf(receipt.at("platform").dump() + "/" + receipt.at("user").get<std::string>());
+  Player* player = server.accounts.ownerOf(receipt.at("platform").dump() + "/" +
+                                           receipt.at("user").get<std::string>());
   if (player) player->state[WEB_PAYMENTS][receipt.at("orderId").get<std::string>()] = receipt;
   return player;
 }

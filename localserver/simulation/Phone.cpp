@@ -13,7 +13,8 @@ constexpr const char* NONSENSE = "<html>{\"oops";
 
 // The store sells what the game's data offers for money; empty for anything else.
 std::string priceOf(const std::string& productID) {
-  for (const char* name : {"localserver/data/BundleBook.xml", "localserver/data/StarterPackBook.xml"}) {
+  for (const char* name :
+       {"localserver/data/BundleBook.xml", "localserver/data/StarterPackBook.xml"}) {
     pugi::xml_document file;
     file.load_file(Files::resource(name).c_str());
     const pugi::xml_node cost = file.find_node([&](const pugi::xml_node& node) {
@@ -104,9 +105,9 @@ class Phone : public NativeLayer {
 
   static Json pay(const std::string& productID) {
     const Receipt receipt = charge({{"productId", productID}});
-    const Json record = {{"productId", productID},         {"orderId", receipt.orderID},
-                         {"purchaseData", receipt.text},   {"signature", receipt.signature},
-                         {"purchaseState", 0},             {"purchaseTime", Loop::wallClock()}};
+    const Json record = {{"productId", productID},       {"orderId", receipt.orderID},
+                         {"purchaseData", receipt.text}, {"signature", receipt.signature},
+                         {"purchaseState", 0},           {"purchaseTime", Loop::wallClock()}};
     remember([&](Json& memory) { memory["owned"].push_back(record); });
     return record;
   }

@@ -15,8 +15,10 @@ using namespace simulation;
 
 namespace {
 
-constexpr std::string_view services[] = {"billing", "store", "video", "games", "advertising", "social"};
-constexpr std::string_view modeNames[] = {"ok", "cancel", "fail", "garbage", "slow", "silent", "absent"};
+constexpr std::string_view services[] = {"billing", "store",       "video",
+                                         "games",   "advertising", "social"};
+constexpr std::string_view modeNames[] = {"ok",   "cancel", "fail",  "garbage",
+                                          "slow", "silent", "absent"};
 
 std::map<std::string, Mode>& switches() {
   static auto* switches = new std::map<std::string, Mode>;

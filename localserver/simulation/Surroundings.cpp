@@ -19,7 +19,8 @@ namespace {
 constexpr const char* SOCIAL_TOKEN = "token-of-wren";
 
 // As on the web, the game server hears of a payment from the one who took it.
-void payOnTheWeb(const std::string& productID, const Object* owner, std::function<void(bool)> done) {
+void payOnTheWeb(const std::string& productID, const Object* owner,
+                 std::function<void(bool)> done) {
   const auto pay = [=](std::function<void(bool)> told) {
     const int platform = AppInfo::platform() == AppInfo::PLATFORM_STANDALONE
                              ? AppInfo::PLATFORM_FACEBOOK
@@ -177,7 +178,8 @@ void equip(Device& device, Device::Parameters& parameters) {
                          Files::read(Files::resource("localserver/content/swf_version.txt")));
   }
   parameters.emplace("userID", "rowan");
-  parameters.emplace("userToken", platform == AppInfo::PLATFORM_FACEBOOK ? SOCIAL_TOKEN : "simulated");
+  parameters.emplace("userToken",
+                     platform == AppInfo::PLATFORM_FACEBOOK ? SOCIAL_TOKEN : "simulated");
 }
 
 [[maybe_unused]] const bool defined = Device::define("simulated", equip);

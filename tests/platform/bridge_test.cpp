@@ -45,10 +45,11 @@ TEST_F(Bridge, ListsAndDictionariesTravelInTheDevicesForm) {
   bridge().saveSetting("n", json::array(), 1);
   bridge().saveSetting("n", {{"k", "v"}}, 1);
   EXPECT_THROW(bridge().saveSetting("n", {3, "mixed"}, 1), std::invalid_argument);
-  EXPECT_THAT(device->calls,
-              ElementsAre(R"(payment ["itemDetails",""])", R"(payment ["itemDetails","a:b:c"])",
-                          R"(settings ["save","n",4,[2,3,4],1])", R"(settings ["save","n",4,[0],1])",
-                          R"(settings ["save","n",5,{"__keys__":["k"],"__types__":[1],"k":"v"},1])"));
+  EXPECT_THAT(
+      device->calls,
+      ElementsAre(R"(payment ["itemDetails",""])", R"(payment ["itemDetails","a:b:c"])",
+                  R"(settings ["save","n",4,[2,3,4],1])", R"(settings ["save","n",4,[0],1])",
+                  R"(settings ["save","n",5,{"__keys__":["k"],"__types__":[1],"k":"v"},1])"));
 }
 
 TEST_F(Bridge, ACapabilityIsAskedForUntilTheDeviceAnswers) {
@@ -64,8 +65,9 @@ TEST_F(Bridge, ACapabilityIsAskedForUntilTheDeviceAnswers) {
 TEST_F(Bridge, ANotificationIsSplitIntoItsAlertAndValues) {
   using Vars = std::map<std::string, std::string>;
   std::pair<std::string, Vars> got;
-  bridge().on(DroskansNativeEvent::NOTIFICATION, device,
-              [&](DroskansNativeEvent& event) { got = {event.params, event.vars}; });
+  bridge().on(DroskansNativeEvent::NOTIFICATION, device, [&](DroskansNativeEvent& event) {
+    got = {event.params, event.vars};
+  });
   const std::tuple<const char*, const char*, Vars> cases[] = {
       {"alert=Energy:badge=3", "Energy", {{"badge", "3"}}},
       {"a=b=c:flag", "", {{"a", "b"}, {"flag", ""}}},
@@ -90,5 +92,6 @@ TEST_F(Bridge, OnlyAKnownBillingActionRaisesAnything) {
 TEST(Signatures, AreThoseOfTheStandard) {
   EXPECT_EQ(sign("Jefe", "what do ya want for nothing?"),
             "W9zBRr9gdU5qBCQmCJV1x1oAPwidJzmDnexYuWTsOEM=");
-  EXPECT_THAT(randomUUID(), MatchesRegex("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}"));
+  EXPECT_THAT(randomUUID(),
+              MatchesRegex("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}"));
 }

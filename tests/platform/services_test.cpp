@@ -44,17 +44,18 @@ TEST(Analytics, EventsGoOutSignedAndAsOftenAsTheirKindSays) {
   EXPECT_FALSE(app.tracked("once").at(0).contains("data"));
 
   int status = 0;
-  WebRequest::postJson(AppInfo::address("analyticsUrl") + "/v2/" + AppInfo::setting("analyticsGameKey") + "/events",
-                       "[]", nullptr, [&](const WebReply& reply) { status = reply.status; },
-                       {.headers = {{"Authorization", "forged"}}});
+  WebRequest::postJson(
+      AppInfo::address("analyticsUrl") + "/v2/" + AppInfo::setting("analyticsGameKey") + "/events",
+      "[]", nullptr, [&](const WebReply& reply) { status = reply.status; },
+      {.headers = {{"Authorization", "forged"}}});
   app.game.wait(50);
   EXPECT_EQ(status, 401);
 }
 
 TEST(Services, OneThatFailsNeverKeepsThePlayerOut) {
-  for (const char* switches :
-       {"games:silent,advertising:silent,billing:silent", "games:garbage,advertising:garbage,billing:garbage",
-        "games:absent,social:absent,advertising:fail,billing:fail"}) {
+  for (const char* switches : {"games:silent,advertising:silent,billing:silent",
+                               "games:garbage,advertising:garbage,billing:garbage",
+                               "games:absent,social:absent,advertising:fail,billing:fail"}) {
     SCOPED_TRACE(switches);
     Playing app(1, switches);
     app.play("server web analytics 200 <html>; wait 9000; login veteran; wait 4000");
@@ -69,16 +70,22 @@ TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
     int platform;
     const char *switches, *lines;
   } cases[] = {
-      {1, "social:absent", "click facebookBtn; expect descTxt currently unsupported; click \"Close\""},
+      {1, "social:absent",
+       "click facebookBtn; expect descTxt currently unsupported; click \"Close\""},
       {1, "social:cancel", "click facebookBtn; expect descTxt Error logging into; click \"Close\""},
-      {2, "social:silent", "click facebookBtn; skip 180000; expect descTxt Error logging into; click \"Close\""},
+      {2, "social:silent",
+       "click facebookBtn; skip 180000; expect descTxt Error logging into; click \"Close\""},
       {2, "social:garbage",
-       "click facebookBtn; expect descTxt try again; click \"Close\"; device social ok; click facebookBtn;"
-       "until CharacterSelectWindow; click CharacterSelectTile\"Rowan\"; click yesBtn; until MenuScreen"},
+       "click facebookBtn; expect descTxt try again; click \"Close\"; device social ok; click "
+       "facebookBtn;"
+       "until CharacterSelectWindow; click CharacterSelectTile\"Rowan\"; click yesBtn; until "
+       "MenuScreen"},
       // An address that only mentions the success page hands in no token.
-      {7, "social:garbage", "click facebookBtn; wait 1000; click FacebookLogin/closeBtn; click \"Close\""},
+      {7, "social:garbage",
+       "click facebookBtn; wait 1000; click FacebookLogin/closeBtn; click \"Close\""},
       {1, "games:absent", "click googleplayBtn"},
-      {1, "games:fail", "until playBtn; wait 2000; device games silent; click googleplayBtn; wait 51000"},
+      {1, "games:fail",
+       "until playBtn; wait 2000; device games silent; click googleplayBtn; wait 51000"},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.switches);
@@ -113,8 +120,9 @@ TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {
     return app.heard("notification [\"set\"");
   };
   const auto retention = HasSubstr(R"("set","",)");
-  EXPECT_THAT(afterLeavingWith(50), ElementsAre(retention, retention, retention, EndsWith("full!\",1200,3]"),
-                                                AllOf(HasSubstr("Recruitment"), EndsWith(",4]"))));
+  EXPECT_THAT(afterLeavingWith(50),
+              ElementsAre(retention, retention, retention, EndsWith("full!\",1200,3]"),
+                          AllOf(HasSubstr("Recruitment"), EndsWith(",4]"))));
   EXPECT_THAT(afterLeavingWith(59), ElementsAre(retention, retention, retention, EndsWith(",4]")));
   Droskans::SAVE_STATE().setNotificationEnergy(false);
   EXPECT_THAT(afterLeavingWith(50), ElementsAre(retention, retention, retention, EndsWith(",3]")));
@@ -163,7 +171,8 @@ TEST(Sharing, APostIsFilledInAndWaitsOnlyForItsOwnLogIn) {
   Playing app(1);
   app.play("login veteran; device social cancel");
   const auto share = [&] {
-    SocialUtil::postToFacebookFeedRequest(SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), 3);
+    SocialUtil::postToFacebookFeedRequest(
+        SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), 3);
     app.game.wait(500);
   };
   share();

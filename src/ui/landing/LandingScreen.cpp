@@ -1,8 +1,10 @@
 #include "ui/landing/LandingScreen.h"
 
 #include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
+#include "model/gamecenter/GameCenter.h"
 #include "model/lang/LangBook.h"
 #include "model/server/ServerBook.h"
 #include "model/utility/Conversions.h"
@@ -14,12 +16,10 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/options/RevampedOptionsWindow.h"
+#include "ui/social/SocialUtil.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "dalcs/CharacterDALC.h"
-#include "model/gamecenter/GameCenter.h"
-#include "ui/social/SocialUtil.h"
 
 namespace {
 
@@ -36,7 +36,8 @@ DisplayObject& piece(LandingScreen& screen, const char* name) {
 }
 
 const char* loginFailure(int status) {
-  if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED) return "Facebook login is currently unsupported.";
+  if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED)
+    return "Facebook login is currently unsupported.";
   if (status == SocialUtil::LOGIN_STATUS_LOGGEDIN) return "You are already logged into Facebook.";
   return "Error logging into Facebook.";
 }
@@ -229,7 +230,8 @@ void LandingScreen::onGamesService() {
 }
 
 void LandingScreen::showPlayerName() {
-  child<TextField>("googleplayTxt").setText(GameCenter::isLoggedIn() ? GameCenter::playerName() : "");
+  child<TextField>("googleplayTxt")
+      .setText(GameCenter::isLoggedIn() ? GameCenter::playerName() : "");
 }
 
 bool LandingScreen::doBack() {

@@ -34,7 +34,8 @@ bool hasTotalsOf(const ServerObject& reply) {
 
 RestoreTransactions::RestoreTransactions() : BasicWindow({.title = "Restore Transactions"}) {
   const Ref<Sprite> panel = Art::create("RestoreTransactions");
-  panel->child<TextField>("descTxt").setText("Restore any previous uncompleted\nin-app transactions");
+  panel->child<TextField>("descTxt").setText(
+      "Restore any previous uncompleted\nin-app transactions");
   panel->child("restoreBtn").on(event::click, this, [this] {
     AudioManager::playClick();
     start();

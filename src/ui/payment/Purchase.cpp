@@ -19,7 +19,6 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/vip/VIPIncreasePopup.h"
-#include "ui/vip/VIPIncreasePopup.h"
 #include "utility/Markup.h"
 
 using namespace EsConstants;
@@ -81,7 +80,6 @@ void raiseVIP(Character& player, const ServerObject& reply) {
   const int level = reply.getInteger(CHARACTER_VIP_LEVEL);
   if (level <= player.vipLevel()) return;
   player.setVipLevel(level);
-  DialogManager::showDialog(make<VIPIncreasePopup>(level, false), nullptr, false, GameContainer::LAYER_OVERLAY);
   DialogManager::showDialog(make<VIPIncreasePopup>(level, false), nullptr, false,
                             GameContainer::LAYER_OVERLAY);
 }
