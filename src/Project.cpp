@@ -183,9 +183,10 @@ void Project::onLinked(const ServerObject& answer) {
   DialogManager::hideLoading();
   const auto choice = make<CharacterSelectWindow>(*user, *link, socialID_, socialToken_);
   choice->once(event::close, this, &Project::doLoginPlatform);
-  BasicWindowOptions options;
-  options.title = "Select Platform";
-  DialogManager::showDialog(make<BasicContentWrapperWindow>(options, choice));
+  const auto window =
+      make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "Select Platform"}, choice);
+  addLoginBackground(*window);
+  DialogManager::showDialog(window);
 }
 
 void Project::failLogin(int code) {

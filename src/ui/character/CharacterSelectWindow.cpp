@@ -53,14 +53,13 @@ void CharacterSelectWindow::confirm(const CharData& account) {
 
 void CharacterSelectWindow::select(const CharData& account) {
   disable();
-  DialogManager::showLoading();
-  CharacterDALC::once(CharacterDALCEvent::SELECT_PLATFORM, this, [this](DALCEvent& reply) {
+  const auto leave = [this] {
+    if (auto* frame = getParentClass<BasicWindow>()) frame->remove();
+  };
+  const auto refused = [this](DALCEvent& reply) {
     enable();
-    DialogManager::hideLoading();
-    if (reply.esob.has(EsConstants::ACTION_ERROR))
-      DialogManager::showErrorCode(reply.esob.getInteger(EsConstants::ACTION_ERROR), true);
-    else if (auto* frame = getParentClass<BasicWindow>())
-      frame->remove();
-  });
-  CharacterDALC::doSelectPlatform(linkID_, linkToken_, link_.platform, account.charID);
+    DialogManager::showErrorCode(reply.error(), true);
+  };
+  ask(CharacterDALC::doSelectPlatform(linkID_, linkToken_, link_.platform, account.charID), this,
+      leave, {.showError = false, .failed = refused});
 }

@@ -21,15 +21,6 @@ namespace {
 
 constexpr int enterKey = 13;
 
-// A picture of the game, darkened by the window's own shade.
-void addBackground(BasicWindow& window) {
-  const Rect bounds = Droskans::DEFAULT_BOUNDS;
-  const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
-                                         bounds.width, bounds.height);
-  window.insert(picture, 0);
-  Util::coverScreen(picture);
-}
-
 void remember(const std::string& email, const std::string& password) {
   Droskans::SAVE_STATE().setEmail(email);
   Droskans::SAVE_STATE().setPassword(password);
@@ -43,6 +34,14 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
 }
 
 }  // namespace
+
+void addLoginBackground(BasicWindow& window) {
+  const Rect bounds = Droskans::DEFAULT_BOUNDS;
+  const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
+                                         bounds.width, bounds.height);
+  window.insert(picture, 0);
+  Util::coverScreen(picture);
+}
 
 AccountForm::AccountForm(const char* symbol, const char* button,
                          const std::vector<const char*>& fields) {
@@ -113,7 +112,7 @@ void CharacterLoginWindow::remove() {
 RevampedCharacterLoginWindow::RevampedCharacterLoginWindow() : BasicWindow({.title = "Login"}) {
   closeBtn().setVisible(false);
   setContent(make<CharacterLoginWindow>());
-  addBackground(*this);
+  addLoginBackground(*this);
 }
 
 CharacterCreateWindow::CharacterCreateWindow()
@@ -165,5 +164,5 @@ RevampedCharacterCreateWindow::RevampedCharacterCreateWindow() : BasicWindow({.t
     if (form->problem().empty()) close();
   });
   setContent(form);
-  addBackground(*this);
+  addLoginBackground(*this);
 }

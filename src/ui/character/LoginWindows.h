@@ -53,3 +53,7 @@ class RevampedCharacterCreateWindow : public BasicWindow {
  public:
   RevampedCharacterCreateWindow();
 };
+
+// For the windows before the main screen: a picture of the game, darkened by the window's own
+// shade.
+void addLoginBackground(BasicWindow& window);
