@@ -1,0 +1,66 @@
+#include "model/battle/Roster.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "model/arena/ArenaPlayerInfo.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/rarity/RarityBook.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Text.h"
+
+namespace {
+
+bool passes(const PetRef& pet, int filter) {
+  if (filter <= Roster::FILTER_ALL || filter > Roster::FILTER_AIR) return true;
+  const std::string_view link = Roster::FILTER_LINKS[filter];
+  return (pet.rarityRef() && pet.rarityRef()->link() == link) ||
+         (pet.petTypeRef() && pet.petTypeRef()->link() == link);
+}
+
+double valueOf(const PetData& pet, int sort) {
+  if (sort >= Roster::SORT_ATTACK && sort <= Roster::SORT_LUCK)
+    return pet.characterStat(PetStats::STAT_ATTACK + sort - Roster::SORT_ATTACK);
+  switch (sort) {
+    case Roster::SORT_LEVEL:
+      return pet.level();
+    case Roster::SORT_RARITY:
+      return pet.rarity();
+    case Roster::SORT_NAME:
+      return 0;
+    case Roster::SORT_RANK:
+      return pet.rank();
+    case Roster::SORT_FUSION:
+      return pet.fusion();
+    default:
+      return pet.powerlevel();
+  }
+}
+
+}  // namespace
+
+int Roster::filterFor(std::string_view link) {
+  return std::max<int>(indexOfWord(FILTER_LINKS, link), FILTER_ALL);
+}
+
+bool Roster::hasKindOf(const PetList& team, const PetData& pet) {
+  return std::ranges::any_of(
+      team, [&](const Ref<PetData>& member) { return member && member->petID() == pet.petID(); });
+}
+
+double Roster::secondsOfRest(const PetData& pet, const ArenaPlayerInfo* arena) {
+  return arena ? arena->getCooldownEndTime(pet.uid()) - ServerPlugin::getDate() / 1000 : 0;
+}
+
+PetList Roster::offer(PetList pets, const PetList& team, int filter, int sort,
+                      const ArenaPlayerInfo* arena) {
+  std::erase_if(pets, [&](const Ref<PetData>& pet) {
+    return !passes(*pet->petRef(), filter) || hasKindOf(team, *pet);
+  });
+  std::ranges::stable_sort(pets, std::greater(), [&](const Ref<PetData>& pet) {
+    const bool rests = sort == SORT_COOLDOWN && secondsOfRest(*pet, arena) > 0;
+    return std::tuple(!rests, valueOf(*pet, sort), sort == SORT_NAME ? lowerCase(pet->name()) : "",
+                      pet->petID(), pet->skinID());
+  });
+  return pets;
+}

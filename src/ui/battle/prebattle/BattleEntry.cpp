@@ -1,0 +1,185 @@
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/EventDALC.h"
+#include "model/adjust/AdjustController.h"
+#include "model/arena/ArenaPlayerInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/dailydungeon/DailyDungeonEventBook.h"
+#include "model/dialog/DialogBook.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventInfoBook.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetTeam.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/variable/VariableBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/utility/Captions.h"
+#include "ui/zone/NodeBattle.h"
+#include "utility/Format.h"
+
+// From the team editor's button into the battle: the team is checked and saved, and then the
+// location's battle is asked for. The battle itself begins with a push to the main screen.
+
+namespace {
+
+std::vector<int> uidsOf(const PetList& pets) {
+  std::vector<int> uids;
+  for (const Ref<PetData>& pet : pets)
+    if (pet) uids.push_back(pet->uid());
+  return uids;
+}
+
+void storeTeam(DALCEvent& reply) {
+  const Ref<PetTeam> saved = PetTeam::fromEsObject(reply.esob);
+  if (Character* player = Character::current())
+    player->getTeam(saved->id())->setPetUIDs(saved->petUIDs());
+}
+
+void trackOnce(std::string_view event) {
+  if (!event.empty())
+    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
+}
+
+}  // namespace
+
+const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::placeAt(
+    Window::Location location) {
+  using Editor = RevampedPreBattleSelectContent;
+  // In the order of the locations.
+  static const Place places[] = {
+      {.teamKind = PetTeam::TYPE_ATTACK, .next = &Editor::doZoneFight},
+      {.teamKind = PetTeam::TYPE_ATTACK},
+      {.teamKind = PetTeam::TYPE_PVP,
+       .eventType = EventRef::EVENT_TYPE_PVP,
+       .eventTeam = true,
+       .next = &Editor::doPvPFight},
+      {.teamKind = PetTeam::TYPE_ARENA,
+       .eventType = EventRef::EVENT_TYPE_ARENA,
+       .eventTeam = true,
+       .flees = true,
+       .rests = true,
+       .next = &Editor::doArenaOpponentSelect},
+      {.teamKind = PetTeam::TYPE_ARENA_GUILD,
+       .eventType = EventRef::EVENT_TYPE_ARENA_GUILD,
+       .eventTeam = true,
+       .flees = true,
+       .rests = true,
+       .next = &Editor::doArenaOpponentSelect},
+      {.teamKind = PetTeam::TYPE_DAILY_DUNGEON,
+       .eventType = EventRef::EVENT_TYPE_DAILY_DUNGEON,
+       .flees = true,
+       .next = &Editor::doEventFight},
+      {.teamKind = PetTeam::TYPE_BOSS_PVP_ATTACK,
+       .eventType = EventRef::EVENT_TYPE_BOSS_PVP,
+       .eventTeam = true,
+       .hasBoss = true,
+       .next = &Editor::doPvPFight}};
+  return places[location];
+}
+
+void RevampedPreBattleSelectContent::onFightClick() {
+  AudioManager::playClick();
+  if (sending_) return;
+  const std::string title = LangBook::lookupString("battle", "hero_title");
+  if (members().empty())
+    return DialogManager::showMessage(title, LangBook::lookupString("battle", "hero_select"));
+  if (place_.eventType == EventRef::EVENT_TYPE_DAILY_DUNGEON && members().size() < team_.size())
+    DialogManager::ask(title, LangBook::lookupString("battle", "hero_daily_dungeon_team"), this,
+                       [this] { doBattle(); });
+  else if (!place_.eventTeam || mayFightEvent())
+    doBattle();
+}
+
+// Tells the player why not.
+bool RevampedPreBattleSelectContent::mayFightEvent() const {
+  if (!BattleRestriction::meetsCooldownRestriction(members(), arena_.get())) {
+    DialogManager::showMessage(LangBook::lookupString("battle", "hero_arena_cooldown_title"),
+                               LangBook::lookupString("battle", "hero_arena_cooldown_msg"));
+    return false;
+  }
+  const int size = VariableBook::petTeamSize();
+  if (std::ssize(members()) >= size - place_.hasBoss) return true;
+  DialogManager::showMessage(LangBook::lookupString("battle", "hero_title"),
+                             LangBook::lookupString("battle", "hero_arena_team", Util::intToNumberString(size)));
+  return false;
+}
+
+void RevampedPreBattleSelectContent::doBattle() {
+  const auto* dungeon = dynamic_cast<const DailyDungeonBattleRef*>(battle_.get());
+  const std::vector<int> uids = uidsOf(members());
+  sending_ = true;
+  ask(place_.eventTeam ? EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids)
+                       : CharacterDALC::doSetTeamPets(teamKind(), uids, place_.eventType,
+                                                      dungeon ? dungeon->eventID() : 0),
+      this, &RevampedPreBattleSelectContent::doTeamReady,
+      {.loading = place_.eventTeam,
+       .apply = [](DALCEvent& reply) { storeTeam(reply); },
+       .failed = [this] { sending_ = false; }});
+  dispatch(TEAM_SENT);
+}
+
+void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
+  sending_ = false;
+  if (place_.next && !window_.disabled()) (this->*place_.next)(reply.esob);  // else it is closing
+}
+
+void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
+  const Character& player = *Character::current();
+  if (!nodeBattle_ || !player.zones()->nodeIsUnlocked(node_))
+    return DialogManager::showError(LangBook::lookupString("battle", "hero_eligible"));
+  trackOnce(node_->deltadnaSelectEvent());
+  if (player.energy() <= VariableBook::lowEnergy()) trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
+
+  const Record<DialogRef>& story = nodeBattle_->dialogEnter();
+  if (player.energy() < node_->energy()) {
+    DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_ENERGY);
+  } else if (story && !story->shown() && !story->frames().empty()) {
+    DialogPopup::play(story)->once(event::clear, this, &RevampedPreBattleSelectContent::enterBattle);
+  } else {
+    trackOnce(nodeBattle_->deltadnaEnterEvent());
+    enterBattle();
+  }
+}
+
+void RevampedPreBattleSelectContent::enterBattle() {
+  const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
+  if (const TutorialStep* step = rail ? rail->getNextStep() : nullptr;
+      step && step->identifier == "Pre Battle Select")
+    rail->sendTutorialStepCompleteMessage(step->id);
+  enterNodeBattle(*node_);
+}
+
+void RevampedPreBattleSelectContent::doPvPFight(const ServerObject& savedTeam) {
+  doEventFight(savedTeam);
+  AdjustController::trackEvent(AdjustActions::FIRST_PVP());
+}
+
+void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
+  ask(EventDALC::doEventBattle(place_.eventType), this, [this] { window_.remove(); });
+}
+
+void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& savedTeam) {
+  const Record<EventInfoRef> occurrence = EventInfoBook::getCurrentEventInfoRef(place_.eventType);
+  window_.remove();
+  if (openers().opponentSelect)
+    DialogManager::showDialog(
+        openers().opponentSelect(occurrence, ArenaPlayerInfo::fromEsob(savedTeam)));
+}
+
+// The boss is saved with a defence team, as 0. A window saves once.
+void RevampedPreBattleSelectContent::doSaveAndClose() {
+  if (sending_) return;
+  AudioManager::playClick();
+  const std::vector<int> uids = uidsOf(team_);
+  if (uids.empty()) return DialogManager::showError("You cannot save an empty team.");
+  if (uids.size() < team_.size()) return DialogManager::showError("You cannot save a partial team.");
+  sending_ = true;
+  Util::disableButton(&fightIcon());
+  ask(EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids), this,
+      [this] { window_.close(); }, {.apply = [](DALCEvent& reply) { storeTeam(reply); }});
+}

@@ -1,0 +1,83 @@
+#include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
+
+#include "Droskans.h"
+#include "dalcs/EventDALC.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/utility/SaveState.h"
+#include "model/zone/ZoneBook.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/pet/PetTypeIconTabs.h"
+
+namespace {
+
+const bool entered = [] {
+  MenuOpeners::get().preBattle = [](const Record<ZoneNodeRef>& node) {
+    return make<RevampedPreBattleSelectWindow>(RevampedPreBattleSelectWindow::ZONE_NODE_TILE, node);
+  };
+  return true;
+}();
+
+BasicTabbedWindowOptions frameOptions() {
+  BasicTabbedWindowOptions options;
+  options.backgroundPanelType = BasicWindowConstants::panelBlue;
+  options.title = LangBook::lookupString("battle", "prebattle_select");
+  return options;
+}
+
+// Of every battle of the node, or else of the one battle.
+std::vector<Record<PetRef>> enemiesOf(const ZoneNodeRef* node, const BattleRef* battle) {
+  std::vector<Record<PetRef>> enemies;
+  const auto collect = [&](const BattleRef& each) {
+    for (const ZoneNodePetRef& enemy : each.pets()) enemies.push_back(enemy.petRef);
+  };
+  if (node) {
+    for (const Record<ZoneNodeBattleRef>& each : node->battles()) collect(*each);
+  } else if (battle) {
+    collect(*battle);
+  }
+  return enemies;
+}
+
+}  // namespace
+
+RevampedPreBattleSelectWindow::RevampedPreBattleSelectWindow(Location location,
+                                                             Record<ZoneNodeRef> node,
+                                                             Record<BattleRef> battle)
+    : BasicTabbedWindow(frameOptions()) {
+  Droskans::SAVE_STATE().setPetSelectFilter(Roster::FILTER_ALL);
+  const auto editor = make<RevampedPreBattleSelectContent>(*this, location, node, battle);
+  editor_ = editor;
+
+  const PetTypeIconTabs::Types types = PetTypeIconTabs::allAndEach();
+  std::vector<TabContent> tabs;
+  for (const Ref<RevampedTab>& tab : PetTypeIconTabs::generateTabs(types)) {
+    const Record<PetTypeRef>& type = types[tabs.size()];
+    filters_.push_back(Roster::filterFor(type ? type->link() : ""));
+    tabs.push_back({tab, editor});
+  }
+  setAllTabs(std::move(tabs));
+
+  if (const auto enemies = enemiesOf(node.get(), battle.get()); !enemies.empty())
+    editor->showEnemies(enemies);
+}
+
+void RevampedPreBattleSelectWindow::setCustomEnemiesList(const PetList& pets) {
+  std::vector<Record<PetRef>> enemies;
+  for (const Ref<PetData>& pet : pets)
+    if (pet) enemies.push_back(pet->petRef());
+  editor_->showEnemies(enemies);
+}
+
+void RevampedPreBattleSelectWindow::setUpForTeam(int teamKind) { editor_->setTeam(teamKind); }
+
+void RevampedPreBattleSelectWindow::onTabSelected() {
+  editor_->setFilter(filters_[selectedTabIndex()]);
+}
+
+void RevampedPreBattleSelectWindow::closeWindow() {
+  if (disabled()) return;  // it is closing already
+  if (editor_->place().flees) EventDALC::doEventFlee(editor_->place().eventType);
+  BasicTabbedWindow::closeWindow();
+}
