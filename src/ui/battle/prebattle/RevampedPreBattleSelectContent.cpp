@@ -27,6 +27,7 @@
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "ui/zone/ZoneNodePetTypeTile.h"
+#include "model/gameanalytics/GameAnalytics.h"
 
 namespace {
 
@@ -232,6 +233,15 @@ void RevampedPreBattleSelectContent::updateTiles(bool keepPlace) {
   keepPlace ? roster_->refill(count, create) : roster_->setRows(count, create);
 }
 
+void RevampedPreBattleSelectContent::startScrollTimer() {
+  constexpr double SCROLL_DELAY = 3000, SCROLL_SPEED = 1.5;
+  const Ref<Timer> timer = Timer::every(SCROLL_DELAY, this, [this] {
+    ScrollBar& bar = roster_->scrollBar();
+    if (stage()) bar.tweenTo(roster_->atEnd() ? 0 : bar.targetPosition() + 1, SCROLL_SPEED);
+  });
+  roster_->once(event::wheel, this, [timer] { timer->stop(); });
+}
+
 Ref<DisplayObject> RevampedPreBattleSelectContent::makeTile(const Ref<PetData>& pet) {
   const Ref<PetPortrait> tile = withRest(make<PetPortraitSmall>(pet));
   if (!mayJoin(*pet)) tile->lock();
@@ -285,6 +295,29 @@ void RevampedPreBattleSelectContent::drop(const Ref<PetData>& pet, Point at) {
     if (tile && Util::liesOn(at, *tile) && mayJoin(*offered_[i], pet)) successor = offered_[i];
   }
   *from = successor;
+  onTeamChanged();
+}
+
+void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {
+  const auto free = std::ranges::find_if(team_, std::logical_not());
+  if (free == team_.end()) return;
+  if (droskanAlreadyOnTeam(*pet))
+    return DialogManager::showMessage(LangBook::lookupString("battle", "hero_party_title"),
+                                      LangBook::lookupString("battle", "hero_party_msg"));
+  *free = pet;
+  Util::enableButton(&fightIcon());
+  onTeamChanged();
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
+                                           GameAnalyticsEventIDs::TUTORIAL_ADD_DROSK);
+}
+
+void RevampedPreBattleSelectContent::onLargePetClick(int slot) {
+  team_.at(slot) = nullptr;
+  const Ref<ZoneData> story = Character::current()->zones()->getZoneData(
+      TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
+  if (story && story->getNodeCompleteCount(TutorialRail::BATTLE_THREE) > 0)
+    for (const Ref<Slot>& each : slots_) Util::removeGlow(each);
+  Util::enableButton(&fightIcon(), !members().empty());
   onTeamChanged();
 }
 

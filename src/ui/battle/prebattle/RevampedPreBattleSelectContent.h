@@ -10,7 +10,6 @@ class EventInfoRef;
 class PetPortrait;
 class RevampedPetPortraitWithTile;
 class RowList;
-class Timer;
 class ZoneNodeBattleRef;
 
 // The team editor. The player drags pets between the roster and the team's slots, which are a
@@ -59,6 +58,12 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   void setSort(int sort);
   // From now on the button saves the team of this kind.
   void setTeam(int teamKind);
+
+  // For hosts that build the team by taps: into the first free slot, and out of a slot.
+  void onTinyPetClick(const Ref<PetData>& pet);
+  void onLargePetClick(int slot);
+  // The roster moves on by itself, until the wheel is turned.
+  void startScrollTimer();
 
   void onFightClick();
   // The last step to a battle of the campaign.
