@@ -125,7 +125,7 @@ void RevampedPreBattleSelectContent::doBattle() {
 
 void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
   sending_ = false;
-  if (place_.next && !window_.disabled()) (this->*place_.next)(reply.esob);  // else it is closing
+  if (place_.next && !window_.closing()) (this->*place_.next)(reply.esob);
 }
 
 void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {

@@ -77,7 +77,7 @@ void RevampedPreBattleSelectWindow::onTabSelected() {
 }
 
 void RevampedPreBattleSelectWindow::closeWindow() {
-  if (disabled()) return;  // it is closing already
+  if (std::exchange(closing_, true)) return;
   if (editor_->place().flees) EventDALC::doEventFlee(editor_->place().eventType);
   BasicTabbedWindow::closeWindow();
 }

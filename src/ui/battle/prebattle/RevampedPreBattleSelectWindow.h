@@ -15,7 +15,7 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
   enum Location {
     ZONE_NODE_TILE,       // with the node
     GUILD_ZONE_TILE,      // with the raid's battle
-    PVP_FIGHT,            //
+    PVP_FIGHT,            // the opener gives the enemies
     ARENA_FIGHT,          // with an ArenaBattleRef
     GUILD_ARENA_FIGHT,    // the same
     DAILY_DUNGEON_FIGHT,  // with a DailyDungeonBattleRef
@@ -26,6 +26,7 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
                                          Record<BattleRef> battle = {});
 
   RevampedPreBattleSelectContent& pbsContent() const { return *editor_; }
+  bool closing() const { return closing_; }
   // Shows another player's team as the enemies.
   void setCustomEnemiesList(const PetList& pets);
   // The button saves the defence team of this kind in place of fighting.
@@ -38,4 +39,5 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
  private:
   std::vector<int> filters_;  // by tab
   RevampedPreBattleSelectContent* editor_;
+  bool closing_ = false;
 };
