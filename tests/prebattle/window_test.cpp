@@ -8,13 +8,13 @@
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
 #include "tools/Script.h"
 #include "tools/Sight.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/utility/Layout.h"
-#include "model/zone/Zones.h"
 
 using namespace EsConstants;
 using testing::ElementsAre, testing::IsEmpty;
@@ -33,7 +33,8 @@ struct PreBattle : testing::Test {
     sent.clear();
     DataAccess::transport = [](const ServerObject& request) {
       const int dalc = request.getInteger(DALC_ID), action = request.getInteger(ACTION_TYPE);
-      if (dalc == ServerPlugin::EVENT_DALC || (dalc == 2 && action == 22) || (dalc == 1 && action == 1))
+      if (dalc == ServerPlugin::EVENT_DALC || (dalc == 2 && action == 22) ||
+          (dalc == 1 && action == 1))
         sent.push_back(request.dump());
     };
   }
@@ -43,7 +44,8 @@ struct PreBattle : testing::Test {
     Editor::openers() = {};
   }
 
-  void open(Choice::Location location, Record<BattleRef> battle = {}, Record<ZoneNodeRef> node = {}) {
+  void open(Choice::Location location, Record<BattleRef> battle = {},
+            Record<ZoneNodeRef> node = {}) {
     DialogManager::clearDialogs();
     window = make<Choice>(location, node, battle);
     DialogManager::showDialog(window);
@@ -53,9 +55,10 @@ struct PreBattle : testing::Test {
     open(Choice::ZONE_NODE_TILE, {}, ZoneBook::lookupDifficulty(1, difficulty)->getNode(node));
   }
   static Record<BattleRef> arena(int restingPet = 0, double seconds = 0) {
-    const ServerObject rest = ServerObject()
-                                  .setInteger(PET_UID, restingPet)
-                                  .setNumber(EVENT_COOLDOWN_TIME, ServerPlugin::getDate() / 1000 + seconds);
+    const ServerObject rest =
+        ServerObject()
+            .setInteger(PET_UID, restingPet)
+            .setNumber(EVENT_COOLDOWN_TIME, ServerPlugin::getDate() / 1000 + seconds);
     return std::make_shared<ArenaBattleRef>(
         ArenaPlayerInfo::fromEsob(arenaState().setObjects(EVENT_COOLDOWNS, {rest})), nullptr);
   }
@@ -63,7 +66,8 @@ struct PreBattle : testing::Test {
     return ServerObject()
         .setInteger(EVENT_POINTS, 7)
         .setInteger(EVENT_STREAK, 3)
-        .setInteger(EVENT_REPICK, 0).setObjects(EVENT_OPPONENTS, {})
+        .setInteger(EVENT_REPICK, 0)
+        .setObjects(EVENT_OPPONENTS, {})
         .setNumber(EVENT_MULTIPLIER, 1.5);
   }
   static Record<BattleRef> dungeon(int teamSize) {
@@ -80,7 +84,9 @@ struct PreBattle : testing::Test {
     game.wait(100);
   }
   static ServerObject team(int kind, const std::vector<int>& uids, ServerObject reply = {}) {
-    return reply.setInteger(TEAM_ID, kind).setString(TEAM_NAME, "").setIntegers(TEAM_PET_UIDS, uids);
+    return reply.setInteger(TEAM_ID, kind)
+        .setString(TEAM_NAME, "")
+        .setIntegers(TEAM_PET_UIDS, uids);
   }
   static ServerObject refusal() { return ServerObject().setInteger(ACTION_ERROR, 30); }
   static std::vector<std::string> taken() { return std::exchange(sent, {}); }
@@ -105,14 +111,16 @@ struct PreBattle : testing::Test {
 TEST_F(PreBattle, TheRosterIsFilteredSortedAndLacksTheTeamsKinds) {
   const PetList pets = player().pets(), team{nullptr, player().getPet(41)};
   const PetList all = Roster::offer(pets, team, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
-  EXPECT_EQ(std::ssize(all), std::ranges::count_if(pets, [](auto& pet) { return pet->petID() != 2; }));
+  EXPECT_EQ(std::ssize(all),
+            std::ranges::count_if(pets, [](auto& pet) { return pet->petID() != 2; }));
   EXPECT_TRUE(std::ranges::is_sorted(all, std::greater(), &PetData::powerlevel));
   const auto names = [&](int filter, int sort) {
     std::vector<std::string> names;
     for (const auto& pet : Roster::offer(pets, team, filter, sort)) names.push_back(pet->name());
     return names;
   };
-  EXPECT_THAT(names(Roster::filterFor("dark"), Roster::SORT_NAME), ElementsAre("Voidmaw", "Murkling"));
+  EXPECT_THAT(names(Roster::filterFor("dark"), Roster::SORT_NAME),
+              ElementsAre("Voidmaw", "Murkling"));
   EXPECT_EQ(names(Roster::FILTER_COMMON, Roster::SORT_LEVEL).at(0), "Boltbeak");
 }
 
@@ -152,7 +160,8 @@ TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
   fight("click RevampedPreBattleSelectWindow/closeBtn");
   openNode(0, 1);
   fight("wait 0");
-  for (int i = 0; i < 30 && sent.empty(); ++i) play({"expect DialogPopup", "click 400 240", "wait 600"});
+  for (int i = 0; i < 30 && sent.empty(); ++i)
+    play({"expect DialogPopup", "click 400 240", "wait 600"});
   EXPECT_THAT(taken(), ElementsAre("{zon0: 1, zon4: 0, zon2: 1, act0: 1, dal0: 1}"));
 }
 
@@ -183,9 +192,12 @@ TEST_F(PreBattle, ARaidHearsOnlyOfATeamThatWasSent) {
 
 TEST_F(PreBattle, OnlyArenasAndDungeonsAreFledFromAndOnce) {
   const std::tuple<Choice::Location, Record<BattleRef>, int> cases[] = {
-      {Choice::GUILD_ZONE_TILE, dungeon(4), 0}, {Choice::PVP_FIGHT, nullptr, 0},
-      {Choice::ARENA_FIGHT, arena(), 8},        {Choice::GUILD_ARENA_FIGHT, nullptr, 9},
-      {Choice::DAILY_DUNGEON_FIGHT, dungeon(4), 10}, {Choice::BOSS_PVP_FIGHT, nullptr, 0}};
+      {Choice::GUILD_ZONE_TILE, dungeon(4), 0},
+      {Choice::PVP_FIGHT, nullptr, 0},
+      {Choice::ARENA_FIGHT, arena(), 8},
+      {Choice::GUILD_ARENA_FIGHT, nullptr, 9},
+      {Choice::DAILY_DUNGEON_FIGHT, dungeon(4), 10},
+      {Choice::BOSS_PVP_FIGHT, nullptr, 0}};
   for (const auto& [location, battle, type] : cases) {
     open(location, battle);
     game.check();
@@ -206,8 +218,9 @@ TEST_F(PreBattle, AGauntletNeedsAFullTeamAndStaysOpenAfterARefusal) {
   for (const bool accepted : {false, true}) {
     game.click("fightIcon");
     answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(2, {39, 37, 35, 38}));
-    EXPECT_THAT(taken(), ElementsAre("{eve1: 1, tea0: 2, tea2: [39, 37, 35, 38], act0: 7, dal0: 21}",
-                                     "{eve1: 1, act0: 4, dal0: 21}"));
+    EXPECT_THAT(taken(),
+                ElementsAre("{eve1: 1, tea0: 2, tea2: [39, 37, 35, 38], act0: 7, dal0: 21}",
+                            "{eve1: 1, act0: 4, dal0: 21}"));
     answer<EventDALC>(EventDALC::EVENT_BATTLE, accepted ? ServerObject() : refusal());
     if (!accepted) dismiss("team");
     EXPECT_EQ(window->isRemoved(), accepted);
@@ -232,7 +245,8 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
   dismiss("You cannot save a partial team.");
   play({"drag roster/Aurorix slot4", "click fightIcon"});
   Util::click(&window->pbsContent().fightIcon());
-  EXPECT_THAT(taken(), ElementsAre("{eve1: 11, tea0: 6, tea2: [0, 32, 29, 36], act0: 7, dal0: 21}"));
+  EXPECT_THAT(taken(),
+              ElementsAre("{eve1: 11, tea0: 6, tea2: [0, 32, 29, 36], act0: 7, dal0: 21}"));
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(6, {0, 32, 29, 36}));
   game.gone("RevampedPreBattleSelectWindow");
 }
@@ -240,7 +254,8 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
 TEST_F(PreBattle, ArenaPetsMustHaveRested) {
   int rest = 0, points = 0;
   Editor::openers() = {
-      .heroCooldown = [&](int, auto&, int seconds, auto&, auto&) { return rest = seconds, nullptr; },
+      .heroCooldown = [&](int, auto&, int seconds, auto&,
+                          auto&) { return rest = seconds, nullptr; },
       .opponentSelect = [&](auto&, auto& state) { return points = state->points, nullptr; }};
   open(Choice::ARENA_FIGHT, arena(37, 30));
   game.expect("noteTxt", "WIN STREAK: 3 MULTIPLIER: 1.5x");
@@ -253,7 +268,8 @@ TEST_F(PreBattle, ArenaPetsMustHaveRested) {
   EXPECT_THAT(taken(), IsEmpty());
   play({"expect slot4/lockIcon", "wait 30000", "gone slot4/lockIcon", "click fightIcon"});
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(3, {36, 39, 38, 37}, arenaState()));
-  EXPECT_THAT(taken(), ElementsAre("{eve1: 8, tea0: 3, tea2: [36, 39, 38, 37], act0: 7, dal0: 21}"));
+  EXPECT_THAT(taken(),
+              ElementsAre("{eve1: 8, tea0: 3, tea2: [36, 39, 38, 37], act0: 7, dal0: 21}"));
   EXPECT_TRUE(window->isRemoved());
   EXPECT_EQ(points, 7);
 }
@@ -266,9 +282,10 @@ TEST_F(PreBattle, ADungeonsLargeTeamHasPagesAndMayBeShort) {
   EXPECT_THAT(taken(), IsEmpty());
   play({"click fightIcon", "click yesBtn"});
   answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, team(5, {36, 37, 38, 39, 40}));
-  EXPECT_THAT(taken(),
-              ElementsAre("{tea0: 5, tea2: [36, 37, 38, 39, 40], eve1: 10, eve2: 1, act0: 22, dal0: 2}",
-                          "{eve1: 10, act0: 4, dal0: 21}"));
+  EXPECT_THAT(
+      taken(),
+      ElementsAre("{tea0: 5, tea2: [36, 37, 38, 39, 40], eve1: 10, eve2: 1, act0: 22, dal0: 2}",
+                  "{eve1: 10, act0: 4, dal0: 21}"));
 }
 
 }  // namespace

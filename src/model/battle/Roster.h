@@ -22,8 +22,9 @@ struct Roster {
     FILTER_AIR
   };
   // The grade or element that each keeps.
-  static constexpr std::string_view FILTER_LINKS[] = {
-      "*", "1star", "2star", "3star", "4star", "mundane", "dark", "mystic", "tech", "anomaly", "martial"};
+  static constexpr std::string_view FILTER_LINKS[] = {"*",     "1star",   "2star",  "3star",
+                                                      "4star", "mundane", "dark",   "mystic",
+                                                      "tech",  "anomaly", "martial"};
 
   enum {
     SORT_LEVEL,

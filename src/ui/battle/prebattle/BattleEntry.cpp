@@ -51,34 +51,33 @@ const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::pla
     Window::Location location) {
   using Editor = RevampedPreBattleSelectContent;
   // In the order of the locations.
-  static const Place places[] = {
-      {.teamKind = PetTeam::TYPE_ATTACK, .next = &Editor::doZoneFight},
-      {.teamKind = PetTeam::TYPE_ATTACK},
-      {.teamKind = PetTeam::TYPE_PVP,
-       .eventType = EventRef::EVENT_TYPE_PVP,
-       .eventTeam = true,
-       .next = &Editor::doPvPFight},
-      {.teamKind = PetTeam::TYPE_ARENA,
-       .eventType = EventRef::EVENT_TYPE_ARENA,
-       .eventTeam = true,
-       .flees = true,
-       .rests = true,
-       .next = &Editor::doArenaOpponentSelect},
-      {.teamKind = PetTeam::TYPE_ARENA_GUILD,
-       .eventType = EventRef::EVENT_TYPE_ARENA_GUILD,
-       .eventTeam = true,
-       .flees = true,
-       .rests = true,
-       .next = &Editor::doArenaOpponentSelect},
-      {.teamKind = PetTeam::TYPE_DAILY_DUNGEON,
-       .eventType = EventRef::EVENT_TYPE_DAILY_DUNGEON,
-       .flees = true,
-       .next = &Editor::doEventFight},
-      {.teamKind = PetTeam::TYPE_BOSS_PVP_ATTACK,
-       .eventType = EventRef::EVENT_TYPE_BOSS_PVP,
-       .eventTeam = true,
-       .hasBoss = true,
-       .next = &Editor::doPvPFight}};
+  static const Place places[] = {{.teamKind = PetTeam::TYPE_ATTACK, .next = &Editor::doZoneFight},
+                                 {.teamKind = PetTeam::TYPE_ATTACK},
+                                 {.teamKind = PetTeam::TYPE_PVP,
+                                  .eventType = EventRef::EVENT_TYPE_PVP,
+                                  .eventTeam = true,
+                                  .next = &Editor::doPvPFight},
+                                 {.teamKind = PetTeam::TYPE_ARENA,
+                                  .eventType = EventRef::EVENT_TYPE_ARENA,
+                                  .eventTeam = true,
+                                  .flees = true,
+                                  .rests = true,
+                                  .next = &Editor::doArenaOpponentSelect},
+                                 {.teamKind = PetTeam::TYPE_ARENA_GUILD,
+                                  .eventType = EventRef::EVENT_TYPE_ARENA_GUILD,
+                                  .eventTeam = true,
+                                  .flees = true,
+                                  .rests = true,
+                                  .next = &Editor::doArenaOpponentSelect},
+                                 {.teamKind = PetTeam::TYPE_DAILY_DUNGEON,
+                                  .eventType = EventRef::EVENT_TYPE_DAILY_DUNGEON,
+                                  .flees = true,
+                                  .next = &Editor::doEventFight},
+                                 {.teamKind = PetTeam::TYPE_BOSS_PVP_ATTACK,
+                                  .eventType = EventRef::EVENT_TYPE_BOSS_PVP,
+                                  .eventTeam = true,
+                                  .hasBoss = true,
+                                  .next = &Editor::doPvPFight}};
   return places[location];
 }
 
@@ -104,8 +103,9 @@ bool RevampedPreBattleSelectContent::mayFightEvent() const {
   }
   const int size = VariableBook::petTeamSize();
   if (std::ssize(members()) >= size - place_.hasBoss) return true;
-  DialogManager::showMessage(LangBook::lookupString("battle", "hero_title"),
-                             LangBook::lookupString("battle", "hero_arena_team", Util::intToNumberString(size)));
+  DialogManager::showMessage(
+      LangBook::lookupString("battle", "hero_title"),
+      LangBook::lookupString("battle", "hero_arena_team", Util::intToNumberString(size)));
   return false;
 }
 
@@ -139,7 +139,8 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
   if (player.energy() < node_->energy()) {
     DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_ENERGY);
   } else if (story && !story->shown() && !story->frames().empty()) {
-    DialogPopup::play(story)->once(event::clear, this, &RevampedPreBattleSelectContent::enterBattle);
+    DialogPopup::play(story)->once(event::clear, this,
+                                   &RevampedPreBattleSelectContent::enterBattle);
   } else {
     trackOnce(nodeBattle_->deltadnaEnterEvent());
     enterBattle();
@@ -177,7 +178,8 @@ void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);
   if (uids.empty()) return DialogManager::showError("You cannot save an empty team.");
-  if (uids.size() < team_.size()) return DialogManager::showError("You cannot save a partial team.");
+  if (uids.size() < team_.size())
+    return DialogManager::showError("You cannot save a partial team.");
   sending_ = true;
   Util::disableButton(&fightIcon());
   ask(EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids), this,

@@ -11,6 +11,7 @@
 #include "model/bosspvp/BossPvPEventBook.h"
 #include "model/character/Character.h"
 #include "model/event/EventInfoBook.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
@@ -27,7 +28,6 @@
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "ui/zone/ZoneNodePetTypeTile.h"
-#include "model/gameanalytics/GameAnalytics.h"
 
 namespace {
 
@@ -54,8 +54,8 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
 
 // Arranging a team is what the last steps of the tutorial ask for.
 void reportTutorialSteps() {
-  const TutorialRail* rail =
-      Character::current()->railManager()->getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
+  const TutorialRail* rail = Character::current()->railManager()->getRail(
+      TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   if (!rail || rail->isCompleted()) return;
   rail->sendTutorialStepCompleteMessage(TutorialRail::CAMPAIGN_CLICK_STEP_ID);
   rail->sendTutorialStepCompleteMessage(TutorialRail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID);
@@ -116,8 +116,7 @@ void RevampedPreBattleSelectContent::showScene() {
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
   if (source) Util::showPicture(scene.child("placeholderPicture"), source->getBattleBGAsset().path);
-  if (node_)
-    Util::setFittedText(child<TextField>("enemiesTxt"), Util::upperCase(node_->name()));
+  if (node_) Util::setFittedText(child<TextField>("enemiesTxt"), Util::upperCase(node_->name()));
 }
 
 void RevampedPreBattleSelectContent::showNote() {
@@ -171,7 +170,8 @@ void RevampedPreBattleSelectContent::pageSlots() {
   };
   list.on(event::scroll, this, showPage);
   for (const Ref<Slot>& slot : slots_)
-    slot->setScale(std::min(pagedSlotScale, (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width()));
+    slot->setScale(
+        std::min(pagedSlotScale, (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width()));
   list.setRows({slots_.begin(), slots_.end()});
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
 }
@@ -272,11 +272,12 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
   holder.on(event::click, this, [=, this] {
     if (portrait()) onPetClick(*portrait());
   });
-  Util::makeDraggable(&holder, {.copy = [=, this]() -> Ref<DisplayObject> {
-                                  if (!portrait()) return nullptr;
-                                  return withRest(make<PetPortrait>(portrait()->petData(), false));
-                                },
-                                .dropped = [=, this](Point at) { drop(Ref(portrait()->petData()), at); }});
+  Util::makeDraggable(&holder,
+                      {.copy = [=, this]() -> Ref<DisplayObject> {
+                         if (!portrait()) return nullptr;
+                         return withRest(make<PetPortrait>(portrait()->petData(), false));
+                       },
+                       .dropped = [=, this](Point at) { drop(Ref(portrait()->petData()), at); }});
 }
 
 void RevampedPreBattleSelectContent::drop(const Ref<PetData>& pet, Point at) {
