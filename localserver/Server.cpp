@@ -16,6 +16,8 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Protocol.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Quests.h"
 
 namespace localserver {
 
@@ -235,6 +237,7 @@ Server::Server(Settings given)
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
                settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
   addStartingAccounts();
+  Timer::every(1000, this, [this] { turnDay(*this); });
   accept();
 }
 
@@ -257,6 +260,7 @@ int Server::attempt(const std::function<void()>& work) {
   answering_ = true;
   try {
     work();
+    for (auto& [id, player] : accounts.players) settleProgress(*this, player);
     accounts.save();
   } catch (const Refusal& refusal) {
     error = refusal.code;

@@ -105,8 +105,6 @@ class Server : public Object {
   //   silence on|off            take requests, answer nothing
   //   refuse CODE [DALC ACTION] answer the next request (of that kind) with this error code
   //   clock DATE TIME | +SECONDS  move the clock: to 2027-01-31 23:59:50 (UTC), or onwards
-  //   did win|defeat|level|equip|buy [COUNT [ZONE NODE [DIFFICULTY] | BUNDLE]]
-  //                             count a deed for every player
   //   drop                      close every connection
   //   web SERVICE STATUS [TEXT] what a web service answers from now on, until: web SERVICE ok
   //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out

@@ -7,6 +7,7 @@
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "runtime/core/Lists.h"
+#include "localserver/game/Progress.h"
 
 namespace localserver {
 
@@ -143,6 +144,8 @@ Json give(const Server& server, Player& player, const Item& item) {
     climb(player.state);
     if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
   }
+  if (item.type != CURRENCY)
+    countProgress(server, player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
   return given;
 }
 

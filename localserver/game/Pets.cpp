@@ -6,6 +6,7 @@
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
+#include "localserver/game/Progress.h"
 
 namespace localserver {
 
@@ -29,6 +30,10 @@ Json& petOf(Session& session, const ServerObject& request) {
 
 pugi::xml_node definitionOf(const Server& server, const Json& pet) {
   return findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
+}
+
+void report(Session& session, Deed::Kind kind, const Json& pet, int count = 1) {
+  countProgress(session.server, *session.player, {.kind = kind, .count = count, .pet = pet.at(PET_ID)});
 }
 
 // One of a pet's fusion steps, training tiers or skills.
@@ -66,6 +71,7 @@ Json giveExperience(Session& session, const ServerObject& request) {
     pet[PET_EXP] = before + std::min(amount, most);
     int level = pet.at(PET_LEVEL);
     while (level < highest && pet.at(PET_EXP) >= experienceFor(level + 1)) ++level;
+    report(session, Deed::LEVEL_PET, pet, level - pet.at(PET_LEVEL).get<int>());
     pet[PET_LEVEL] = level;
     keepBest(player, pet);
     pets.push_back({{PET_UID, pet[PET_UID]}, {PET_EXP, pet[PET_EXP]}, {PET_LEVEL, level}});
@@ -100,6 +106,7 @@ Json fuse(Session& session, const ServerObject& request) {
   pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
   pay(player, {CURRENCY, GOLD, grade.attribute("fusionGold").as_int()}, ErrorCode::NOT_ENOUGH_GOLD);
   pet[PET_FUSION] = next;
+  report(session, Deed::FUSE_PET, pet);
   keepBest(player, pet);
   return {{PET_UID, pet[PET_UID]},
           {PET_FUSION, next},
@@ -124,6 +131,7 @@ Json train(Session& session, const ServerObject& request) {
   const int gold = gradeOf(session.server, definition).attribute("trainingGold").as_int();
   pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
   pet[PET_TRAINING] = next;
+  report(session, Deed::TRAIN_PET, pet);
   keepBest(player, pet);
   return {{PET_UID, pet[PET_UID]},
           {PET_TRAINING, next},
@@ -217,6 +225,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
       if (each == uid) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
   if (old) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
+  report(session, Deed::EQUIP_PET, pet);
   return Json::object();
 }
 

@@ -1,12 +1,180 @@
 #include "localserver/game/Progress.h"
 
+#include <algorithm>
+#include <limits>
+#include <set>
+#include <span>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Quests.h"
+#include "localserver/game/Record.h"
+#include "plugins/ServerPlugin.h"
+#include "localserver/Switches.h"
+
 namespace localserver {
 
-// Sums up the player's deeds by their kind.
+using namespace EsConstants;
+
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle)
+
+namespace {
+
+constexpr int PROGRESS = 1, SLIDE_OUT = 9;            // pushes of JOB_DALC
+constexpr int REWARD = 1, ACHIEVEMENT_PROGRESS_PUSH = 2;  // and of ACHIEVEMENT_DALC
+
+// What a deed counts for, in the words of the data files. An empty target stands for any.
+struct Goal {
+  Deed::Kind kind;
+  std::string_view objective, target;
+};
+constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
+                             {Deed::WIN_NODE, "defeat", "zonenode"},
+                             {Deed::DEFEAT_PETS, "defeat", "pet"},
+                             {Deed::LEVEL_PET, "level", ""},
+                             {Deed::EQUIP_PET, "equip", ""},
+                             {Deed::EQUIP_PET, "equiporupgrade", ""},
+                             {Deed::UPGRADE_EQUIPMENT, "equiporupgrade", ""},
+                             {Deed::UPGRADE_EQUIPMENT, "upgrade", ""},
+                             {Deed::TRAIN_PET, "train", ""},
+                             {Deed::FUSE_PET, "fusion", ""},
+                             {Deed::BUY_BUNDLE, "spend", "bundle"},
+                             {Deed::CLAIM_STAR_REWARDS, "obtain", "starrewards"},
+                             {Deed::SOCIAL_LOG_IN, "facebook", "fblogin"},
+                             {Deed::SOCIAL_LIKE, "facebook", "fblike"}};
+constexpr Goal achievementGoals[] = {
+    {Deed::DEAL_DAMAGE, "1", ""},    {Deed::GET_PET, "2", "pet"},
+    {Deed::GET_ITEM, "2", "item"},   {Deed::DEFEAT_PETS, "3", "pet"},
+    {Deed::TRAIN_PET, "4", "pet"},   {Deed::FUSE_PET, "4", "pet"},
+    {Deed::UPGRADE_EQUIPMENT, "4", "item"}};
+
+std::string_view targetOf(const pugi::xml_node& record) {
+  return record.attribute("target").value();
+}
+
+bool isAbout(const pugi::xml_node& record, const Goal& goal) {
+  return record.attribute("objective").value() == goal.objective &&
+         (goal.target.empty() || targetOf(record) == goal.target);
+}
+
+// A record that names a place, a pet or a bundle counts only that one.
+bool fits(const pugi::xml_node& record, const Deed& deed) {
+  const auto is = [&](const char* name, int value, int any) {
+    const int wanted = record.attribute(name).as_int();
+    return wanted == any || wanted == value;
+  };
+  return is("zoneID", deed.zone, 0) && is("nodeID", deed.node, 0) &&
+         is("difficulty", deed.difficulty, -1) && is("petID", deed.pet, 0) &&
+         is("bundleID", deed.bundle, 0);
+}
+
+int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> goals,
+             const std::vector<Deed>& deeds) {
+  std::int64_t sum = progress;
+  for (const Deed& deed : deeds)
+    for (const Goal& goal : goals)
+      if (goal.kind == deed.kind && isAbout(record, goal) && fits(record, deed)) sum += deed.count;
+  return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
+}
+
+void push(const Player& player, int dalc, int action, const Json& data) {
+  if (player.session) player.session->push(dalc, action, data);
+}
+
+// The task that counts the others stands behind them.
+void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
+  Json changed = Json::array();
+  std::vector<int> finished;
+  for (Json& active : player.state.at(CHARACTER_JOBS_ACTIVE)) {
+    const pugi::xml_node job = findJob(server, active.at(JOB_ID));
+    const int before = active.at(JOB_PROGRESS), needed = job.attribute("count").as_int();
+    if (before >= needed) continue;
+    const int progress = std::min(
+        needed, standingOf(server, player, job).value_or(advanced(before, job, jobGoals, deeds)));
+    if (progress == before) continue;
+    active[JOB_PROGRESS] = progress;
+    changed.push_back(active);
+    if (progress == needed) finished.push_back(active.at(JOB_ID));
+  }
+  if (changed.empty()) return;
+  push(player, ServerPlugin::JOB_DALC, PROGRESS,
+       {{JOBS_UPDATED, changed},
+        {CHARACTER_LAST_DAILY_JOB_UPDATE, player.state.at(CHARACTER_LAST_DAILY_JOB_UPDATE)}});
+  for (int id : finished) push(player, ServerPlugin::JOB_DALC, SLIDE_OUT, {{JOB_ID, id}});
+}
+
+int countKindsOfPets(const Player& player) {
+  std::set<int> kinds;
+  for (const Json& pet : player.state.at(CHARACTER_PETS)) kinds.insert(pet.at(PET_ID).get<int>());
+  return std::ssize(kinds);
+}
+
+// Pays every rank that the progress reaches.
+void payRanks(const Server& server, Player& player, Json& earned, const pugi::xml_node& ranks) {
+  for (const pugi::xml_node& rank : ranks.children("rank")) {
+    if (rank.attribute("id").as_int() <= earned.at(ACHIEVEMENT_RANK)) continue;
+    if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS)) return;
+    earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
+    Json news = reward(server, player, rank.child("rewards"));
+    news.update(earned);
+    push(player, ServerPlugin::ACHIEVEMENT_DALC, REWARD, news);
+  }
+}
+
+void advanceAchievements(const Server& server, Player& player, const std::vector<Deed>& deeds) {
+  const bool newPets = std::ranges::count(deeds, Deed::GET_PET, &Deed::kind);
+  Json changed = Json::array();
+  for (Json& earned : player.state.at(CHARACTER_ACHIEVEMENTS)) {
+    const pugi::xml_node achievement =
+        findRecord(server, "AchievementBook.xml", "achievements", earned.at(ACHIEVEMENT_ID));
+    const int before = earned.at(ACHIEVEMENT_PROGRESS);
+    const int progress = newPets && targetOf(achievement) == "uniquepet"
+                             ? std::max(before, countKindsOfPets(player))
+                             : advanced(before, achievement, achievementGoals, deeds);
+    if (progress == before) continue;
+    earned[ACHIEVEMENT_PROGRESS] = progress;
+    payRanks(server, player, earned, achievement.child("ranks"));
+    changed.push_back(earned);
+  }
+  if (!changed.empty())
+    push(player, ServerPlugin::ACHIEVEMENT_DALC, ACHIEVEMENT_PROGRESS_PUSH,
+         {{ACHIEVEMENTS_UPDATED, changed}});
+}
+
+// did PLAYER win COUNT [ZONE NODE [DIFFICULTY]] | buy COUNT BUNDLE | defeat|level|equip COUNT
+void pretend(Server& server, std::istream& words) {
+  static const std::map<std::string, Deed::Kind> kinds{{"win", Deed::WIN_NODE},
+                                                       {"defeat", Deed::DEFEAT_PETS},
+                                                       {"level", Deed::LEVEL_PET},
+                                                       {"equip", Deed::EQUIP_PET},
+                                                       {"buy", Deed::BUY_BUNDLE}};
+  Player& player = readPlayer(server, words);
+  Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
+  words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >> deed.difficulty;
+  countProgress(server, player, deed);
+}
+
+const Switches switches{{"did", pretend}};
+
+}  // namespace
+
+// In the player's state, so that a refusal takes the deed back with all the rest.
 void countProgress(const Server&, Player& player, const Deed& deed) {
-  Json& sums = player.state["_deeds"];
-  Json& sum = sums[std::to_string(deed.kind)];
-  sum = (sum.is_null() ? 0 : sum.get<double>()) + deed.count;
+  if (deed.count > 0) player.state["_deeds"].push_back(deed);
+}
+
+void settleProgress(const Server& server, Player& player) {
+  while (player.state.contains("_deeds")) {  // a reward is something collected in its turn
+    const std::vector<Deed> deeds = player.state.at("_deeds");
+    player.state.erase("_deeds");
+    advanceJobs(server, player, deeds);
+    advanceAchievements(server, player, deeds);
+  }
+}
+
+bool canBeDone(const pugi::xml_node& job) {
+  return targetOf(job) == "totalstars" || targetOf(job) == "job" ||
+         std::ranges::any_of(jobGoals, [&](const Goal& goal) { return isAbout(job, goal); });
 }
 
 }  // namespace localserver

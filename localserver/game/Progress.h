@@ -7,9 +7,7 @@ namespace localserver {
 // Something that a player has done, `count` times. Each kind names the fields that it needs.
 struct Deed {
   enum Kind {
-    WIN_NODE,     // a battle of the campaign: zone, node, difficulty. After its stars are stored.
-    FIGHT_EVENT,  // a battle in an event, won or not
-    WIN_EVENT,
+    WIN_NODE,  // a battle of the campaign: zone, node, difficulty
     DEAL_DAMAGE,
     DEFEAT_PETS,
     LEVEL_PET,  // pet, by its number in the catalogue; counts the levels
@@ -19,6 +17,8 @@ struct Deed {
     UPGRADE_EQUIPMENT,
     BUY_BUNDLE,  // bundle; the free first summon as well
     CLAIM_STAR_REWARDS,
+    SOCIAL_LOG_IN,
+    SOCIAL_LIKE,
     GET_PET,  // give() reports these two itself
     GET_ITEM,
   };
@@ -30,9 +30,16 @@ struct Deed {
 };
 
 // The one place that counts progress: moves the player's quests, daily tasks and achievements on
-// and pushes what has changed. Call it within an answer, a move in a room or Server::change().
+// and pushes what has changed. Call it within an answer, a move in a room or Server::change(); the
+// deed counts when that is over, so a reward never changes the record under the caller's hands.
 //
 //   countProgress(server, player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void countProgress(const Server& server, Player& player, const Deed& deed);
+
+// For the server itself: counts what was reported.
+void settleProgress(const Server& server, Player& player);
+
+// Whether any deed brings this job of JobBook.xml on. Other jobs are given to nobody.
+bool canBeDone(const pugi::xml_node& job);
 
 }  // namespace localserver

@@ -7,6 +7,7 @@
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
+#include "localserver/game/Quests.h"
 
 namespace localserver {
 
@@ -28,12 +29,17 @@ Json newPlayer(const Server& server, int id, const Json& changes) {
   player[CHARACTER_USERNAME] = "keeper" + std::to_string(id);
   player[CHARACTER_PLAYER_ID] = "K" + std::to_string(100'000 + id);
   player[CHARACTER_CREATE_TIME] = player[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
+  if (player.at(CHARACTER_DAILY_TIME) == "today") {  // has had this day of the calendar
+    player[CHARACTER_DAILY_TIME] = player[CHARACTER_CREATE_TIME];
+    player[CHARACTER_DAILY] = std::stoi(dateText(Loop::wallClock()).substr(8, 2));
+  }
   return player;
 }
 
 Json playerRecord(const Server& server, Player& player) {
   renewShop(server, player);
   offerStarterPacks(server, player);
+  handOutJobs(server, player);
   Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS, &BOSS_TICKETS})
     record.update(refill(server, player, *kind));

@@ -6,6 +6,7 @@
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
+#include "localserver/game/Progress.h"
 
 namespace localserver {
 
@@ -67,6 +68,7 @@ Json claimStars(Session& session, const ServerObject&) {
   }
   if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
   player.state[STAR_LAST_LEVEL_CLAIMED] = claimed;
+  countProgress(session.server, player, {.kind = Deed::CLAIM_STAR_REWARDS});
   return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};
 }
 

@@ -4,6 +4,7 @@
 #include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
+#include "localserver/game/Progress.h"
 
 namespace localserver {
 
@@ -43,6 +44,7 @@ Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
   if (player.state.value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
   player.state["_gift"] = true;
+  countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};
 }
 

@@ -1,0 +1,196 @@
+#include "localserver/game/Quests.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int DAILY_RESET = 5;
+constexpr double DAY = 86'400'000;
+
+pugi::xml_node book(const Server& server) { return server.data.root("JobBook.xml"); }
+int idOf(const pugi::xml_node& record) { return record.attribute("id").as_int(); }
+
+bool lists(const pugi::xml_node& list, int job) {
+  return list.find_child_by_attribute("job", "id", std::to_string(job).c_str());
+}
+
+bool isDaily(const Server& server, int job) {
+  return lists(book(server).child("jobs").child("dailyJobs"), job);
+}
+
+bool isCollected(const Player& player, int job) {
+  const Json& collected = player.state.at(CHARACTER_JOBS_COMPLETE);
+  return std::find(collected.begin(), collected.end(), job) != collected.end();
+}
+
+bool isFinished(const Server& server, const Json& active) {
+  return active.at(JOB_PROGRESS) >= findJob(server, active.at(JOB_ID)).attribute("count").as_int();
+}
+
+void begin(const Server& server, Player& player, int id) {
+  const pugi::xml_node job = findJob(server, id);
+  const int progress = standingOf(server, player, job).value_or(0);
+  player.state.at(CHARACTER_JOBS_ACTIVE)
+      .push_back({{JOB_ID, id},
+                  {JOB_PROGRESS, std::min(progress, job.attribute("count").as_int())},
+                  {JOB_ISLOOTED, false},
+                  {JOB_BEEN_SEEN, false},
+                  {JOB_IS_ACTIVE, true},
+                  {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
+  Json& questlines = player.state.at(QUESTLINE_QUESTLINES);
+  for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
+    if (lists(line, id) && !findEntry(questlines, QUESTLINE_ID, idOf(line)))
+      questlines.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
+}
+
+bool isDue(const Server& server, Player& player, const pugi::xml_node& job) {
+  const int id = idOf(job);
+  if (isDaily(server, id) || !canBeDone(job) || isCollected(player, id) ||
+      findEntry(player.state.at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
+    return false;
+  std::istringstream required(job.attribute("jobsReq").value());
+  for (int before; required >> before; required.ignore())
+    if (!isCollected(player, before)) return false;
+  return true;
+}
+
+bool dayIsOver(const Player& player) {
+  const std::string today = dateText(Loop::wallClock()).substr(0, 10);
+  return player.state.at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today;
+}
+
+// As many as the task that counts them asks for, each day from another place of the list.
+void renewTasks(const Server& server, Player& player) {
+  std::erase_if(player.state.at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
+                [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
+  std::erase_if(player.state.at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),
+                [&](const Json& id) { return isDaily(server, id); });
+  player.state[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
+
+  const int counter = variable(server, "completeAllTasksJobID");
+  std::vector<int> tasks;
+  for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job"))
+    if (idOf(task) != counter && canBeDone(findJob(server, idOf(task)))) tasks.push_back(idOf(task));
+  const std::size_t wanted = findJob(server, counter).attribute("count").as_uint();
+  const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
+  for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)
+    begin(server, player, tasks[(day + i) % tasks.size()]);
+  begin(server, player, counter);
+}
+
+void handOutQuests(const Server& server, Player& player) {
+  for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
+    if (isDue(server, player, job)) begin(server, player, idOf(job));
+}
+
+Json withJobs(const Player& player, Json message = Json::object()) {
+  for (std::string_view key : {CHARACTER_JOBS_ACTIVE, CHARACTER_JOBS_COMPLETE, QUESTLINE_QUESTLINES,
+                               CHARACTER_LAST_DAILY_JOB_UPDATE})
+    message[key] = player.state.at(key);
+  return message;
+}
+
+Json collectJob(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const int id = request.getInteger(JOB_ID);
+  Json& jobs = player.state.at(CHARACTER_JOBS_ACTIVE);
+  const Json* job = findEntry(jobs, JOB_ID, id);
+  if (!job) throw Refusal{isCollected(player, id) ? ErrorCode::JOB_LOOTED : ErrorCode::JOB_INVALID};
+  if (!isFinished(session.server, *job)) throw Refusal{ErrorCode::JOB_INCOMPLETE};
+  jobs.erase(job - &jobs[0]);
+  player.state.at(CHARACTER_JOBS_COMPLETE).push_back(id);
+  handOutQuests(session.server, player);
+  return withJobs(player,
+                  reward(session.server, player, findJob(session.server, id).child("rewards")));
+}
+
+Json collectQuestline(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const int id = request.getInteger(QUESTLINE_ID);
+  const pugi::xml_node line = findRecord(session.server, "JobBook.xml", "questlines", id);
+  Json* begun = findEntry(player.state.at(QUESTLINE_QUESTLINES), QUESTLINE_ID, id);
+  if (!line || !begun) throw Refusal{ErrorCode::QUESTLINE_INVALID};
+  if (begun->at(QUESTLINE_ISLOOTED)) throw Refusal{ErrorCode::QUESTLINE_LOOTED};
+  for (const pugi::xml_node& step : line.children("job"))
+    if (!isCollected(player, idOf(step))) throw Refusal{ErrorCode::JOB_INCOMPLETE};
+  (*begun)[QUESTLINE_ISLOOTED] = true;
+  return withJobs(player, reward(session.server, player, line.child("rewards")));
+}
+
+Json seeJob(Session& session, const ServerObject& request) {
+  Json& jobs = session.player->state.at(CHARACTER_JOBS_ACTIVE);
+  if (Json* job = findEntry(jobs, JOB_ID, request.getInteger(JOB_ID))) (*job)[JOB_BEEN_SEEN] = true;
+  return nullptr;
+}
+
+// What happens in the social network only the client can tell. It names the job's target.
+Json finishSocialJob(Session& session, const ServerObject& request) {
+  constexpr int logIn = 18, like = 19;
+  const int target = request.getInteger(JOB_ID);
+  if (target != logIn && target != like) throw Refusal{ErrorCode::JOB_INVALID};
+  countProgress(session.server, *session.player,
+                {.kind = target == like ? Deed::SOCIAL_LIKE : Deed::SOCIAL_LOG_IN});
+  return nullptr;
+}
+
+const Answers answers{
+    {ServerPlugin::JOB_DALC, 2, collectJob},
+    {ServerPlugin::JOB_DALC, 6, seeJob},
+    {ServerPlugin::JOB_DALC, 7, finishSocialJob},
+    {ServerPlugin::JOB_DALC, 8, collectQuestline},
+};
+
+}  // namespace
+
+pugi::xml_node findJob(const Server& server, int id) {
+  return findRecord(server, "JobBook.xml", "jobs", id);
+}
+
+std::optional<int> standingOf(const Server& server, const Player& player,
+                              const pugi::xml_node& job) {
+  const std::string_view target = job.attribute("target").value();
+  if (target == "totalstars") return countStars(player);
+  if (target != "job") return {};
+  int done = 0;
+  for (const Json& id : player.state.at(CHARACTER_JOBS_COMPLETE)) done += isDaily(server, id);
+  for (const Json& active : player.state.at(CHARACTER_JOBS_ACTIVE))
+    done += isDaily(server, active.at(JOB_ID)) && isFinished(server, active);
+  return done;
+}
+
+Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
+  const Json given = give(server, player, items);
+  return {{ITEM_LIST, given},
+          {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
+          {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+}
+
+void handOutJobs(const Server& server, Player& player) {
+  handOutQuests(server, player);
+  if (dayIsOver(player)) renewTasks(server, player);
+}
+
+void turnDay(Server& server) {
+  for (const Ref<Session>& session : std::vector(server.sessions)) {
+    if (!session->player || !dayIsOver(*session->player)) continue;
+    server.change([&] {
+      handOutJobs(server, *session->player);
+      session->push(ServerPlugin::JOB_DALC, DAILY_RESET, withJobs(*session->player));
+    });
+  }
+}
+
+}  // namespace localserver

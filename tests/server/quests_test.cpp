@@ -1,0 +1,135 @@
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "model/error/ErrorCode.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+using testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
+
+namespace {
+
+constexpr int PETS = 8, JOBS = 9, ACHIEVEMENTS = 13, COLLECT = 2, COLLECT_LINE = 8;
+
+struct Quests : testing::Test {
+  Quests() {
+    server->data.put("JobBook.xml", R"(<x><jobs>
+      <job id="1" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="2">
+        <rewards><item type="currency" id="1" qty="500"/></rewards></job>
+      <job id="2" objective="level" target="pet" petID="2" count="1" jobsReq="1"/>
+      <job id="3" objective="fight" target="pvp" count="1"/>
+      <job id="101" objective="defeat" target="node" difficulty="-1" count="1"/>
+      <job id="102" objective="spend" target="bundle" bundleID="4" count="1"/>
+      <job id="1000" objective="defeat" target="job" count="2"/>
+      <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs>
+      <questlines><questline id="1"><job id="1"/><job id="2"/>
+        <rewards><item type="currency" id="2" qty="7"/></rewards></questline></questlines></x>)");
+    server->control("clock 2027-01-31 23:00:00");
+    client->enter("newcomer@local.test");
+  }
+  ~Quests() override { Loop::setWallClock(start); }
+
+  Player& player() { return *server->sessions.at(0)->player; }
+  // "id:progress" of each active job.
+  std::vector<std::string> jobs() {
+    std::vector<std::string> all;
+    for (const Json& job : player().state.at(CHARACTER_JOBS_ACTIVE))
+      all.push_back(job.at(JOB_ID).dump() + ":" + job.at(JOB_PROGRESS).dump());
+    return all;
+  }
+  void did(const Deed& deed) {
+    server->change([&] { countProgress(*server, player(), deed); });
+    awaitPushes();
+  }
+  // All that was sent before a request has arrived when that is done.
+  void awaitPushes() {
+    client->connection->sendToPlugin(
+        "ServerPlugin", ServerObject().setInteger(DALC_ID, 2).setInteger(ACTION_TYPE, 29));
+    EXPECT_TRUE(until([&] { return !client->connection->busy(); }));
+  }
+  int collect(int job) {
+    return errorOf(client->ask(JOBS, COLLECT, ServerObject().setInteger(JOB_ID, job)));
+  }
+  int collectLine(int id) {
+    return errorOf(client->ask(JOBS, COLLECT_LINE, ServerObject().setInteger(QUESTLINE_ID, id)));
+  }
+  // What has been pushed under this action since the last request.
+  std::vector<ServerObject> pushes(int dalc, int action) {
+    awaitPushes();
+    std::vector<ServerObject> found;
+    for (const ServerObject& message : client->messages)
+      if (message.getInteger(DALC_ID) == dalc && message.getInteger(ACTION_TYPE) == action)
+        found.push_back(message);
+    return found;
+  }
+
+  const double start = Loop::wallClock();
+  Ref<Server> server = make<Server>(testSettings());
+  Ref<Client> client = make<Client>(*server);
+};
+
+TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
+  const auto level = [&](int uid) {
+    const ServerObject food = ServerObject().setInteger(PET_UID, uid).setInteger(PET_EXP, 100);
+    return errorOf(client->ask(PETS, 7, ServerObject().setObjects(CHARACTER_PETS, {food})));
+  };
+  did({.kind = Deed::WIN_NODE, .zone = 1, .node = 3});
+  did({.kind = Deed::WIN_NODE, .zone = 1, .node = 2, .difficulty = 1});
+  did({.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
+  EXPECT_THAT(jobs(), UnorderedElementsAre("1:1", "101:1", "102:0", "1000:1"));
+  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);
+  EXPECT_EQ(collect(2), ErrorCode::JOB_INVALID);
+
+  did({.kind = Deed::WIN_NODE, .count = 5, .zone = 1, .node = 2});
+  EXPECT_EQ(pushes(JOBS, 9).size(), 1u);
+  EXPECT_EQ(collect(1), 0);
+  EXPECT_EQ(collect(1), ErrorCode::JOB_LOOTED);
+  EXPECT_EQ(player().state.at(CHARACTER_GOLD), 1500);
+  EXPECT_EQ(collectLine(1), ErrorCode::JOB_INCOMPLETE);
+
+  ASSERT_EQ(level(1), 0);  // another pet
+  EXPECT_EQ(collect(2), ErrorCode::JOB_INCOMPLETE);
+  ASSERT_EQ(level(2), 0);
+  EXPECT_EQ(collect(2), 0);
+  EXPECT_EQ(collectLine(5), ErrorCode::QUESTLINE_INVALID);
+  EXPECT_EQ(collectLine(1), 0);
+  EXPECT_EQ(collectLine(1), ErrorCode::QUESTLINE_LOOTED);
+  EXPECT_EQ(player().state.at(CHARACTER_CREDITS), 57);
+}
+
+TEST_F(Quests, TasksBeginAnewAtMidnight) {
+  did({.kind = Deed::WIN_NODE});
+  EXPECT_EQ(collect(101), 0);
+  did({.kind = Deed::BUY_BUNDLE, .bundle = 5});
+  EXPECT_EQ(collect(1000), ErrorCode::JOB_INCOMPLETE);
+  did({.kind = Deed::BUY_BUNDLE, .bundle = 4});
+  EXPECT_EQ(collect(1000), 0);
+
+  server->control("clock 2027-01-31 23:59:55");
+  Loop::step(4000);
+  EXPECT_THAT(pushes(JOBS, 5), IsEmpty());
+  Loop::step(9000);
+  ASSERT_EQ(pushes(JOBS, 5).size(), 1u);
+  EXPECT_THAT(pushes(JOBS, 5)[0].getIntegers(CHARACTER_JOBS_COMPLETE), IsEmpty());
+  EXPECT_THAT(jobs(), UnorderedElementsAre("1:0", "101:0", "102:0", "1000:0"));
+}
+
+TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
+  server->change([&] {
+    countProgress(*server, player(), {.kind = Deed::DEFEAT_PETS, .count = 300});
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  });
+  EXPECT_THAT(pushes(ACHIEVEMENTS, 1), IsEmpty());
+  did({.kind = Deed::DEFEAT_PETS, .count = 300});
+  did({.kind = Deed::DEFEAT_PETS, .count = 1});
+  std::vector<int> ranks;
+  for (const ServerObject& news : pushes(ACHIEVEMENTS, 1))
+    ranks.push_back(news.getInteger(ACHIEVEMENT_RANK));
+  EXPECT_THAT(ranks, ElementsAre(1, 2));
+  EXPECT_EQ(player().state.at(CHARACTER_GOLD), 2000);
+  EXPECT_EQ(countOf(player(), MATERIAL, 21), 3);
+  // What a rank gives has been collected, too.
+  const Json* items = findEntry(player().state.at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, 5);
+  EXPECT_EQ(items->at(ACHIEVEMENT_PROGRESS), 3);
+}
+
+}  // namespace
