@@ -7,11 +7,13 @@
 #include "model/app/AppInfo.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
+#include "runtime/device/Credentials.h"
 
 int main(int count, char** arguments) {
   // Pictures are large and come and go: their memory returns to the system at once.
   mallopt(M_MMAP_THRESHOLD, 256 * 1024);
   mallopt(M_ARENA_MAX, 2);
+  Credentials::service = &Credentials::SYSTEM;
   try {
     AppInfo::loadSettings();
     const auto parameters = AppInfo::readArguments(count, arguments);

@@ -10,6 +10,9 @@
 #include "model/utility/SaveState.h"
 #include "runtime/core/Errors.h"
 #include "runtime/storage/Files.h"
+#include "runtime/device/Credentials.h"
+#include <atomic>
+#include <thread>
 
 // The credential service's own library loses a few bytes each time it writes.
 extern "C" const char* __lsan_default_suppressions();
@@ -20,10 +23,19 @@ namespace {
 class Settings : public ::testing::Test {
  protected:
   Settings() { std::filesystem::remove_all(folder); }
-  ~Settings() override { std::filesystem::remove_all(folder); }
+  ~Settings() override {
+    awaitService();
+    Credentials::service = nullptr;
+    std::filesystem::remove_all(folder);
+  }
+
+  static void awaitService() {
+    while (Credentials::busy()) std::this_thread::yield();
+  }
 
   SaveState& restart() {
     state = std::make_unique<SaveState>(file);
+    awaitService();
     return *state;
   }
   SaveState& restartWith(const std::string& content) {
@@ -124,6 +136,7 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   setenv("SECRET_BACKEND", "file", 1);
   setenv("SECRET_FILE_TEST_PATH", (folder + "/keyring").c_str(), 1);
   setenv("SECRET_FILE_TEST_PASSWORD", "test", 1);
+  Credentials::service = &Credentials::SYSTEM;
 
   restart().setPassword("s3cret");
   EXPECT_EQ(restart().password(), "s3cret");
@@ -137,6 +150,28 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   EXPECT_EQ(Files::read(file).find("0ld"), std::string::npos);
   EXPECT_EQ(restart().adminPassword(), "0ld");
   EXPECT_EQ(state->logins(), 4);
+}
+
+TEST_F(Settings, APasswordLastsForTheRunWithoutAServiceOrWhileThatIsSilent) {
+  restart().setPassword("s3cret");
+  EXPECT_EQ(state->password(), "s3cret");
+  EXPECT_EQ(restart().password(), "");
+
+  static std::atomic<bool> answers;
+  static const Credentials::Service slow{[](const std::string&) {
+                                           answers.wait(false);
+                                           return std::string("old");
+                                         },
+                                         [](const std::string&, const std::string&) {}};
+  Credentials::service = &slow;
+  SaveState waiting(file);
+  EXPECT_EQ(waiting.password(), "");
+  waiting.setPassword("new");
+  answers = true;
+  answers.notify_all();
+  awaitService();
+  EXPECT_EQ(waiting.password(), "new");
+  EXPECT_EQ(waiting.adminPassword(), "old");
 }
 
 TEST_F(Settings, TheLocalIdIsMadeOnce) {

@@ -26,7 +26,19 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
     const std::string use = "<use xlink:href='#use" + std::to_string(i - 1) + "'/>";
     tenfold += "<g id='use" + std::to_string(i) + "'>" + repeated(use, 10) + "</g>";
   }
+  std::string chain;
+  for (int i = 0; i < 19000; ++i)
+    chain += "<use id='use" + std::to_string(i) + "' href='#use" + std::to_string(i + 1) + "'/>";
+  const std::string longPath = "d='M0 0" + repeated("h1v1", 250'000) + "'";
   const std::pair<std::string, const char*> cases[] = {
+      {svg("<mask id='m'/><rect mask='uRL(#m)'/>"), "another file"},
+      {svg("<filter id='f'>" + repeated("<feGaussianBlur stdDeviation='9'/>", 300) + "</filter>"),
+       "too much to draw"},
+      {svg("<defs><path id='p' " + longPath + "/></defs>" + repeated("<use href='#p'/>", 100)),
+       "too much to draw"},
+      {svg("<g " + longPath + ">" + repeated("<rect/>", 100) + "<rect id='a'/></g>"),
+       "too much to draw"},
+      {svg(chain), "nested too deeply"},
       {"", "no readable text"},
       {"<svg viewBox='0 0 1 1'><g>", "no readable text"},
       {"<html/>", "no svg element"},

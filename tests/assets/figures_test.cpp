@@ -117,6 +117,12 @@ TEST_F(Figures, ADamagedPackageIsEmpty) {
   EXPECT_TRUE(load(whole)->object());
 }
 
+TEST(FigureFiles, AreRefusedBeforeTheyFillTheMemory) {
+  const std::string package = packed({{"manifest", std::string(15 << 20, '[')}});
+  EXPECT_THAT([&] { FigurePackage::read(package); },
+              testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("holds too much")));
+}
+
 TEST(FigureFiles, OfTheLocalGameMoveInAllWays) {
   int count = 0;
   for (const auto& file : std::filesystem::directory_iterator(

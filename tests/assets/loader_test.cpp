@@ -38,6 +38,20 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
   EXPECT_EQ(asked(hero), 2);
 }
 
+TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
+  const auto path = [](int i) { return "zembo_assets/back ground #" + std::to_string(i) + ".png"; };
+  const std::string large = png(2048, 2048);
+  for (int i = 0; i < 7; ++i) files[path(i)] = large;
+  const auto shown = AssetLoader::getDisplayAsset(path(0));
+  for (int i = 1; i < 7; ++i) {
+    AssetLoader::getDisplayAsset(path(i));
+    settle();
+  }
+  ASSERT_TRUE(shown->bitmap());  // whatever its name is made of
+  EXPECT_FALSE(AssetLoader::urlIsCached(path(1)));
+  for (int i : {0, 6}) EXPECT_TRUE(AssetLoader::getDisplayAsset(path(i))->loaded()) << i;
+}
+
 TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   const std::string broken = "zembo_assets/broken.png", clip = "zembo_assets/broken.svg",
                     figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png";

@@ -3,6 +3,7 @@
 
 #include "runtime/core/Loop.h"
 #include "runtime/core/Tween.h"
+#include <cmath>
 
 namespace {
 
@@ -20,6 +21,16 @@ TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
   owner = nullptr;
   Loop::step(1000);
   EXPECT_NEAR(frames, 30, 1);
+}
+
+TEST(Time, NoDateNeverComes) {
+  auto owner = make<Dispatcher>();
+  std::string order;
+  Loop::later(NAN, owner.get(), [&] { order += 'n'; });
+  Loop::later(0.5, owner.get(), [&] { order += 'h'; });
+  Loop::step(NAN);
+  Loop::step(1000);
+  EXPECT_EQ(order, "h");
 }
 
 TEST(Time, ALaterCallNeverRunsAtOnceAndEndsWithItsOwner) {

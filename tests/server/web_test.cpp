@@ -4,9 +4,26 @@
 
 #include "runtime/net/WebRequest.h"
 #include "tests/server/Playground.h"
+#include <dlfcn.h>
 
 using testing::HasSubstr, testing::StartsWith, testing::TempDir, testing::Test;
 namespace fs = std::filesystem;
+
+static std::atomic<int> lookUps;
+static std::atomic<bool> lookUpMayEnd;
+
+// Stands in for a name server that does not answer. No name ending in ".invalid" leaves here.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
+                           addrinfo** found) {
+  if (!name || !std::string_view(name).ends_with(".invalid"))
+    return reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"))(
+        name, service, hints, found);
+  ++lookUps;
+  for (int i = 0; i < 3000 && !lookUpMayEnd; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  --lookUps;
+  return EAI_FAIL;
+}
 
 namespace {
 
@@ -34,6 +51,9 @@ struct WebTest : Test {
     });
     web.Get("/file", [](const httplib::Request&, httplib::Response& response) {
       response.set_redirect("file:///etc/passwd");
+    });
+    web.Get("/moved", [](const httplib::Request&, httplib::Response& response) {
+      response.set_redirect("/large");
     });
     web.Get("/never", [this](const httplib::Request&, httplib::Response&) {
       while (!over) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -186,4 +206,29 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
                            "//etc/passwd", "/link.txt", "/images", "/", "/images/none.png",
                            "/images/broken.png", "/images/a.txt%00.png", "/..%2fsecret.txt"})
     EXPECT_EQ(get(path), "nothing") << path;
+}
+
+TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
+  for (const auto& [url, arrives] :
+       {std::pair<std::string, bool>{address + "/large", true},
+        {address + "/moved", false},
+        {"http://127.0.0.1.invalid/", false},
+        {"http://127.0.0.1@host.invalid/", false}}) {
+    WebRequest::get(url, nullptr, keep(), {.secure = true});
+    EXPECT_EQ(answer().ok(), arrives) << url;
+    EXPECT_THAT(reply.error, testing::Not(HasSubstr("resolve"))) << url;
+  }
+  WebRequest::get(address + "/moved", nullptr, keep());
+  EXPECT_TRUE(answer().ok());
+}
+
+TEST_F(WebTest, CancellingDoesNotWaitForTheNameServer) {
+  setenv("no_proxy", "*", 1);
+  auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
+  ASSERT_TRUE(until([] { return lookUps == 1; }));
+  request->cancel();
+  request = nullptr;
+  EXPECT_EQ(lookUps, 1);
+  lookUpMayEnd = true;
+  EXPECT_TRUE(until([] { return lookUps == 0; }));
 }

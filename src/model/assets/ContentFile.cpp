@@ -10,6 +10,12 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 
+static std::string escapePath(const std::string& path) {
+  std::string escaped;
+  for (char c : path) escaped += c == '/' ? "/" : escapeAddress({c});
+  return escaped;
+}
+
 void ContentFile::load() {
   if (!address_.empty() || loaded_) return;
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
@@ -23,7 +29,7 @@ void ContentFile::load() {
 
 void ContentFile::fetch() {
   if (AssetURL::isRemotePath(address_)) {
-    WebRequest::get(AssetURL::withVersion(address_), this,
+    WebRequest::get(AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
                     [this](const WebReply& reply) { receive(reply.ok() ? reply.body : ""); },
                     {.progress = [this](double loaded, double expected) {
                       loadedPerc_ = expected > 0 ? loaded / expected : 0;

@@ -36,7 +36,7 @@ std::vector<bool> toBooleans(const Value& list) {
 
 }  // namespace
 
-SaveState::SaveState(const std::string& file) : store_(std::make_unique<KeyValueStore>(file)) {}
+SaveState::SaveState(const std::string& file) : store_(std::make_unique<KeyValueStore>(file)), credentials_(new Credentials({"PASSWORD", "ADMIN_PASSWORD"})) {}
 SaveState::~SaveState() = default;
 
 std::string SaveState::defaultFile() { return Files::storage("zembo/local"); }
@@ -83,13 +83,13 @@ void SaveState::save(std::string_view key, const std::vector<int>& value) {
 std::string SaveState::loadPassword(const std::string& key) {
   // A password in the clear can only come from an old file: it moves to where it belongs.
   const std::string old = loadString(key);
-  if (old.empty()) return Credentials::load(key);
+  if (old.empty()) return credentials_->load(key);
   savePassword(key, old);
   return old;
 }
 
 void SaveState::savePassword(const std::string& key, const std::string& password) {
-  Credentials::save(key, password);
+  credentials_->save(key, password);
   store_->remove(key);
 }
 

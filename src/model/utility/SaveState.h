@@ -118,4 +118,5 @@ class SaveState {
   void saveAt(std::string_view key, int index, int value, int filler);
 
   std::unique_ptr<KeyValueStore> store_;
+  std::unique_ptr<class Credentials> credentials_;
 };

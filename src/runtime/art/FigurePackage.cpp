@@ -36,7 +36,7 @@ namespace {
 using Json = nlohmann::json;
 
 constexpr std::size_t maxBones = 500, maxSlots = 500, maxKeys = 100000, maxPages = 8;
-constexpr std::size_t maxEntry = 16 << 20, maxPixels = 32 << 20;
+constexpr std::size_t maxEntry = 16 << 20, maxPixels = 32 << 20, maxValues = 500000;
 
 [[noreturn]] void refuse(const std::string& what) { throw std::runtime_error("figure: " + what); }
 
@@ -63,6 +63,15 @@ class Archive {
     if (file) zip_fclose(file);
     if (read != static_cast<zip_int64_t>(content.size())) refuse(name + " is damaged");
     return content;
+  }
+
+  // A value takes a hundred times the room of its text once it is read.
+  Json json(const std::string& name) const {
+    const std::string text = entry(name);
+    const auto beginsValue = [](char c) { return c == '[' || c == '{' || c == ','; };
+    if (std::size_t(std::ranges::count_if(text, beginsValue)) > maxValues)
+      refuse(name + " holds too much");
+    return Json::parse(text);
   }
 
  private:
@@ -99,9 +108,9 @@ class Reader {
   explicit Reader(std::string_view bytes) : archive_(bytes) {}
 
   FigurePackage read() {
-    const Json manifest = Json::parse(archive_.entry("manifest"));
-    readPages(manifest.at("image"), Json::parse(archive_.entry(manifest.at("atlas"))));
-    const Json data = Json::parse(archive_.entry(manifest.at("json")));
+    const Json manifest = archive_.json("manifest");
+    readPages(manifest.at("image"), archive_.json(manifest.at("atlas")));
+    const Json data = archive_.json(manifest.at("json"));
     skeleton_->box = rectangle(data.at("box"));
     for (const Json& bone : data.at("bones")) readBone(bone);
     for (const Json& slot : data.at("slots")) readSlot(slot);

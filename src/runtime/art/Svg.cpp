@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <sstream>
 #include <stdexcept>
@@ -19,6 +20,12 @@ constexpr int maxElements = 20000;
 constexpr int maxDepth = 40;
 // How many elements it may take to draw all, counted again wherever one is used again.
 constexpr int maxCost = 100000;
+// In foreign artwork a long element counts for many, and so does each pass over a whole picture.
+constexpr int bytesPerCost = 100, costOfPass = 1000;
+constexpr std::array passes{"mask",    "feGaussianBlur", "feOffset",      "feMerge", "feFlood",
+                            "feBlend", "feComposite",    "feColorMatrix", "feComponentTransfer"};
+constexpr int maxChain = 200;  // of elements that hold or use each other
+constexpr std::size_t maxInherited = 32 << 20;
 
 constexpr std::array allowed{"svg",
                              "g",
@@ -74,6 +81,15 @@ bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
 
+// Of its attributes and its text.
+std::size_t ownBytes(const pugi::xml_node& element) {
+  std::size_t bytes = 0;
+  for (const pugi::xml_attribute& attribute : element.attributes())
+    bytes += std::strlen(attribute.name()) + std::strlen(attribute.value());
+  for (const pugi::xml_node& child : element.children()) bytes += trimmed(child.value()).size();
+  return bytes;
+}
+
 // Calls with every id that the element's own attributes refer to.
 template <class F>
 void eachReference(const pugi::xml_node& element, F&& call) {
@@ -117,14 +133,16 @@ Svg::Svg(std::string_view text, Source source) : source_(source) {
   }
   root_ = document_.document_element();
   if (std::string_view(root_.name()) != "svg") refuse("no svg element");
-  clean(root_, 0);
-  cost(root_);
+  clean(root_, 0, 0);
+  cost(root_, 0);
 }
 
-void Svg::clean(const pugi::xml_node& element, int depth) {
+void Svg::clean(const pugi::xml_node& element, int depth, std::size_t around) {
   if (depth > maxDepth) refuse("nested too deeply");
   if (++elements_ > maxElements) refuse("too many elements");
+  if ((inherited_ += around) > maxInherited) refuse("it takes too much to draw");
   cleanAttributes(element);
+  around += ownBytes(element);
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
     next = child.next_sibling();
     const std::string_view name = child.name();
@@ -136,7 +154,7 @@ void Svg::clean(const pugi::xml_node& element, int depth) {
     }
     if (!contains(allowed, name) && !(source_ == Source::builtIn && contains(allowedBuiltIn, name)))
       refuse("<" + std::string(name) + "> has no place in it");
-    clean(child, depth + 1);
+    clean(child, depth + 1, around);
   }
 }
 
@@ -170,7 +188,7 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       const auto target = value.find_first_not_of("\"' ", url + 4);
       const bool inside = target != value.npos && value[target] == '#';
       // Written in small letters, the reference is found again by eachReference.
-      if (!inside || at.value()[url] != 'u') refuse("it refers to another file");
+      if (!inside || std::strncmp(at.value() + url, "url(", 4) != 0) refuse("it refers to another file");
     }
     if (value.find('\\') != value.npos) refuse("an attribute holds a backslash");
     if (name == "stroke-dasharray" && source_ == Source::foreign) element.remove_attribute(at);
@@ -180,7 +198,8 @@ void Svg::cleanAttributes(pugi::xml_node element) {
   }
 }
 
-int Svg::cost(const pugi::xml_node& element) {
+int Svg::cost(const pugi::xml_node& element, int depth) {
+  if (depth > maxChain) refuse("nested too deeply");
   constexpr int counting = -1;
   const auto [known, isNew] = costs_.emplace(element.hash_value(), counting);
   if (!isNew) {
@@ -188,8 +207,10 @@ int Svg::cost(const pugi::xml_node& element) {
     return known->second;
   }
   int sum = 1;
+  if (source_ == Source::foreign)
+    sum += int(ownBytes(element) / bytesPerCost) + contains(passes, element.name()) * costOfPass;
   const auto add = [&](const pugi::xml_node& other) {
-    sum += cost(other);
+    sum += cost(other, depth + 1);
     if (sum > maxCost) refuse("it takes too much to draw");
   };
   for (const pugi::xml_node& child : element.children()) {

@@ -26,15 +26,16 @@ class Svg {
                      Point origin = {}) const;
 
  private:
-  void clean(const pugi::xml_node& element, int depth);
+  void clean(const pugi::xml_node& element, int depth, std::size_t around);
   void cleanAttributes(pugi::xml_node element);
-  int cost(const pugi::xml_node& element);
+  int cost(const pugi::xml_node& element, int depth);
   void addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const;
 
   pugi::xml_document document_;
   pugi::xml_node root_;
   Source source_;
   int elements_ = 0;
+  std::size_t inherited_ = 0;  // bytes of attributes, counted again for each element below them
   std::unordered_map<std::string, pugi::xml_node> ids_;
   std::unordered_map<std::size_t, int> costs_;
 };

@@ -16,6 +16,7 @@ namespace {
 constexpr int maxParts = 2000;
 constexpr int maxFrames = 10000;
 constexpr double maxForeignArea = 8e6;  // of all pictures together, in square units
+constexpr std::size_t maxForeignText = 16 << 20;  // each has a copy of what it refers to
 
 std::string_view text(const pugi::xml_node& element, const char* attribute) {
   return element.attribute(attribute).value();
@@ -250,6 +251,7 @@ class Reader {
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
   int parts_ = 0;
   double area_ = 0;
+  std::size_t text_ = 0;
 };
 
 Slice sliceOf(const pugi::xml_node& element, const Rect& box, int levels) {
@@ -441,6 +443,7 @@ void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
 
 std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
   if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
+  if ((text_ += svg.size()) > maxForeignText) refuse("it takes too much to draw");
   const auto drawn = Drawing::single(std::move(svg));
   area_ += drawn->box().width * drawn->box().height;
   if (!(area_ <= maxForeignArea)) refuse("the pictures are too large");

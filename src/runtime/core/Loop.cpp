@@ -46,6 +46,7 @@ class TimerQueue {
   }
 
   void add(Timer* timer, double due) {
+    if (std::isnan(due)) return timer->stop();  // no date never comes
     entries_.push({due, ++sequence_, timer->run_, Ref<Timer>(timer)});
   }
 
@@ -112,7 +113,7 @@ static void runFrame() {
 }
 
 void Loop::step(double milliseconds) {
-  const double end = ticks().now + std::max(milliseconds, 0.0);
+  const double end = ticks().now + std::fmax(milliseconds, 0);
   turn().dispatch(event::input);
   while (true) {
     const double timer = TimerQueue::get().nextDue();
@@ -130,7 +131,7 @@ void Loop::step(double milliseconds) {
 }
 
 void Loop::skip(double milliseconds) {
-  ticks().now += std::max(milliseconds, 0.0);
+  ticks().now += std::fmax(milliseconds, 0);
   ticks().nextFrame = std::max(ticks().nextFrame, ticks().now);
 }
 

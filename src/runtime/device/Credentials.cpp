@@ -1,8 +1,12 @@
 #include "runtime/device/Credentials.h"
 
+#include <deque>
+#include <functional>
 #include <libsecret/secret.h>
+#include <map>
+#include <mutex>
+#include <thread>
 
-namespace Credentials {
 namespace {
 
 const SecretSchema schema = {"zembo.Password",
@@ -17,9 +21,7 @@ const SecretSchema schema = {"zembo.Password",
                              {},
                              {}};
 
-}  // namespace
-
-std::string load(const std::string& name) {
+std::string loadSecret(const std::string& name) {
   GError* error = nullptr;
   gchar* found =
       secret_password_lookup_sync(&schema, nullptr, &error, "name", name.c_str(), nullptr);
@@ -29,7 +31,7 @@ std::string load(const std::string& name) {
   return password;
 }
 
-void save(const std::string& name, const std::string& password) {
+void saveSecret(const std::string& name, const std::string& password) {
   GError* error = nullptr;
   if (password.empty())
     secret_password_clear_sync(&schema, nullptr, &error, "name", name.c_str(), nullptr);
@@ -39,4 +41,66 @@ void save(const std::string& name, const std::string& password) {
   g_clear_error(&error);
 }
 
-}  // namespace Credentials
+// Calls to the service, one after the other on a thread that lasts as long as there are any.
+struct Errands {
+  std::mutex mutex;
+  std::deque<std::function<void()>> list;
+
+  void add(std::function<void()> errand) {
+    const std::lock_guard lock(mutex);
+    list.push_back(std::move(errand));
+    if (list.size() == 1) std::thread([this] { work(); }).detach();
+  }
+
+  void work() {
+    for (std::unique_lock lock(mutex); !list.empty(); list.pop_front()) {
+      const std::function<void()> errand = list.front();
+      lock.unlock();
+      errand();
+      lock.lock();
+    }
+  }
+};
+
+Errands& errands() {
+  static auto* errands = new Errands;
+  return *errands;
+}
+
+}  // namespace
+
+const Credentials::Service Credentials::SYSTEM{loadSecret, saveSecret};
+
+struct Credentials::Known {
+  std::mutex mutex;
+  std::map<std::string, std::string> passwords;
+};
+
+Credentials::Credentials(const std::vector<std::string>& names)
+    : known_(std::make_shared<Known>()) {
+  if (!service) return;
+  for (const std::string& name : names) {
+    errands().add([name, known = known_, fetch = service->load] {
+      const std::string password = fetch(name);
+      const std::lock_guard lock(known->mutex);
+      known->passwords.emplace(name, password);  // one that was saved meanwhile is newer
+    });
+  }
+}
+
+std::string Credentials::load(const std::string& name) const {
+  const std::lock_guard lock(known_->mutex);
+  const auto found = known_->passwords.find(name);
+  return found == known_->passwords.end() ? "" : found->second;
+}
+
+void Credentials::save(const std::string& name, const std::string& password) {
+  if (service) errands().add([=, store = service->save] { store(name, password); });
+  const std::lock_guard lock(known_->mutex);
+  known_->passwords[name] = password;
+}
+
+bool Credentials::busy() {
+  const std::lock_guard lock(errands().mutex);
+  return !errands().list.empty();
+}

@@ -1,6 +1,5 @@
 #include "runtime/net/ServerConnection.h"
 
-#include <asio/ip/address.hpp>
 #include <pugixml.hpp>
 
 #include "runtime/net/MessageSocket.h"
@@ -11,18 +10,14 @@ using namespace Protocol;
 
 static constexpr std::size_t MAX_FRAME = 32 * 1024 * 1024;
 
-static bool isThisMachine(const std::string& host) {
-  asio::error_code noAddress;  // but a name, such as 127.0.0.1.example.org
-  return host == "localhost" || asio::ip::make_address(host, noAddress).is_loopback();
-}
-
 ServerConnection::ServerConnection() = default;
 ServerConnection::~ServerConnection() { forget(); }
 
 void ServerConnection::connect(const std::string& settingsAddress) {
   forget();
+  // Whoever could alter the file would be sent the passwords.
   settings_ =
-      WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); });
+      WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); }, {.secure = true});
 }
 
 void ServerConnection::onSettings(const WebReply& reply) {

@@ -2,6 +2,7 @@
 
 #include <SDL_misc.h>
 #include <algorithm>
+#include <arpa/inet.h>
 #include <cctype>
 #include <cstdio>
 #include <cstring>
@@ -16,6 +17,16 @@ constexpr std::size_t MAX_AT_ONCE = 6;
 bool isWebAddress(const std::string& url) {
   return (url.starts_with("http://") || url.starts_with("https://")) &&
          std::ranges::none_of(url, [](unsigned char c) { return c <= ' ' || c == 0x7f; });
+}
+
+std::string hostOf(const std::string& url) {
+  const std::unique_ptr<CURLU, void (*)(CURLU*)> parts(curl_url(), curl_url_cleanup);
+  char* found = nullptr;
+  curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0);
+  curl_url_get(parts.get(), CURLUPART_HOST, &found, 0);
+  const std::string host = found ? found : "";
+  curl_free(found);
+  return host;
 }
 
 }  // namespace
@@ -117,7 +128,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   CURL* handle = request->transfer_->handle;
   curl_slist*& headers = request->transfer_->headers;
 
-  bool valid = isWebAddress(url);
+  const bool encrypted = url.starts_with("https://"), secure = request->options_.secure;
+  bool valid = isWebAddress(url) && (!secure || encrypted || isThisMachine(hostOf(url)));
   if (contentType) headers = curl_slist_append(headers, contentType);
   for (const auto& [name, value] : request->options_.headers) {
     valid = valid && (name + value).find_first_of("\r\n") == std::string::npos;
@@ -127,10 +139,11 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());  // without one it fails at once
   curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, secure || encrypted ? "https" : "http,https");
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // cancelling does not wait for a name look-up
   if (body) {
     curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body->size()));
     curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body->data());
@@ -196,6 +209,12 @@ void probeAddress(const std::string& url, const Object* owner,
   WebRequest::get(url, owner,
                   [done = std::move(done)](const WebReply& reply) { done(reply.status != 0); },
                   {.maxSize = 0});
+}
+
+bool isThisMachine(const std::string& host) {
+  in_addr number{};  // a name such as 127.0.0.1.example.org is none
+  if (inet_pton(AF_INET, host.c_str(), &number) == 1) return ntohl(number.s_addr) >> 24 == 127;
+  return host == "localhost" || host == "::1" || host == "[::1]";
 }
 
 bool openAddress(const std::string& url) {

@@ -22,6 +22,8 @@ struct WebOptions {
   double timeout = 30;  // seconds in which nothing arrives
   // How many bytes are there, and how many are expected, 0 when the server does not tell.
   std::function<void(double loaded, double expected)> progress{};
+  // Nobody on the way may read or alter it: https only, unless it stays on this machine.
+  bool secure = false;
 };
 
 // A request to a web address, http and https only. `done` runs once, with a later turn of the loop,
@@ -66,6 +68,9 @@ class WebRequest : public Object {
 // Whether a server answers at the address, whatever it says.
 void probeAddress(const std::string& url, const Object* owner,
                   std::function<void(bool reachable)> done);
+
+// Whether the name or number of a host means this machine.
+bool isThisMachine(const std::string& host);
 
 // Shows a web page in the user's browser. Only http and https; false for anything else.
 bool openAddress(const std::string& url);

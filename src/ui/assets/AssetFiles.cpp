@@ -3,6 +3,19 @@
 #include "runtime/art/Symbol.h"
 #include "runtime/core/Background.h"
 
+static std::size_t bytesOf(const Pixels& pixels) {
+  return std::size_t{4} * pixels.width() * pixels.height();
+}
+
+std::size_t PictureFile::decodedBytes() const { return pixels_ ? bytesOf(*pixels_) : 0; }
+
+std::size_t FigureFile::decodedBytes() const {
+  std::size_t bytes = 0;
+  if (model_)
+    for (const Ref<Pixels>& page : model_->pages) bytes += bytesOf(*page);
+  return bytes;
+}
+
 void PictureFile::decode(const Bytes& bytes) {
   Background::run(
       this,

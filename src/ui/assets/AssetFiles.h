@@ -10,6 +10,7 @@ class PictureFile : public ContentFile {
  public:
   using ContentFile::ContentFile;
   const Ref<Pixels>& pixels() const { return pixels_; }
+  std::size_t decodedBytes() const;
 
  protected:
   void decode(const Bytes& bytes) override;
@@ -34,6 +35,7 @@ class FigureFile : public ContentFile {
  public:
   using ContentFile::ContentFile;
   const Ref<Figure::Model>& model() const { return model_; }
+  std::size_t decodedBytes() const;
 
  protected:
   void decode(const Bytes& bytes) override;

@@ -1,14 +1,26 @@
 #include "ui/assets/AssetLoader.h"
 
+#include <algorithm>
 #include <map>
 
 #include "ui/assets/AssetFiles.h"
 
 namespace {
 
+// For each kind of file, decoded.
+constexpr std::size_t budget = 64 << 20;
+
+// A file that the cache has let go of is still found for as long as something shows it.
 template <class File>
-std::map<std::string, Ref<File>>& files() {
-  static auto* files = new std::map<std::string, Ref<File>>;
+struct Cached {
+  Weak<File> file;
+  Ref<File> kept;
+  std::uint64_t asked = 0;
+};
+
+template <class File>
+std::map<std::string, Cached<File>>& files() {
+  static auto* files = new std::map<std::string, Cached<File>>;
   return *files;
 }
 
@@ -19,14 +31,36 @@ void eachKind(Call call) {
   call(files<FigureFile>());
 }
 
+// Keeps those that were asked for last.
+template <class File>
+void trim() {
+  std::vector<Cached<File>*> kept;
+  for (auto& [path, cached] : files<File>())
+    if (cached.kept && cached.kept->decodedBytes()) kept.push_back(&cached);
+  std::ranges::sort(kept, std::greater(), &Cached<File>::asked);
+  std::size_t total = 0;
+  for (Cached<File>* cached : kept)
+    if ((total += cached->kept->decodedBytes()) > budget) cached->kept = nullptr;
+}
+
 template <class File>
 Ref<File> file(const std::string& path, bool loadLocal) {
-  Ref<File>& file = files<File>()[path];
-  if (!file) {
-    file = make<File>(path, loadLocal);
-    file->load();
-  }
+  static std::uint64_t count = 0;
+  Cached<File>& cached = files<File>()[path];
+  const bool known = bool(cached.file);
+  const Ref<File> file = known ? Ref<File>(cached.file.get()) : make<File>(path, loadLocal);
+  cached = {file, file, ++count};
+  if (known) return file;
+  if constexpr (requires { file->decodedBytes(); })
+    file->on(event::complete, nullptr, [] { trim<File>(); });
+  file->load();
   return file;
+}
+
+template <class File>
+bool isCached(const std::string& path) {
+  const auto cached = files<File>().find(path);
+  return cached != files<File>().end() && cached->second.file;
 }
 
 }  // namespace
@@ -58,8 +92,7 @@ void AssetLoader::preload(const AssetPaths& art) {
 }
 
 bool AssetLoader::urlIsCached(const std::string& path) {
-  return AssetPath::urlIsSWF(path) ? files<ClipFile>().contains(path)
-                                   : files<PictureFile>().contains(path);
+  return AssetPath::urlIsSWF(path) ? isCached<ClipFile>(path) : isCached<PictureFile>(path);
 }
 
 void AssetLoader::clearCache() {
@@ -70,7 +103,8 @@ void AssetLoader::clearCache() {
 void AssetLoader::clearLocalCache() {
   eachKind([](auto& files) {
     std::erase_if(files, [](const auto& entry) {
-      const ContentFile& file = *entry.second;
+      if (!entry.second.file) return true;
+      const ContentFile& file = *entry.second.file.get();
       if (file.local())
         ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file.bytesLoaded());
       return file.local();
