@@ -9,6 +9,8 @@
 
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
@@ -16,8 +18,6 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Protocol.h"
-#include "localserver/game/Progress.h"
-#include "localserver/game/Quests.h"
 
 namespace localserver {
 

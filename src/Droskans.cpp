@@ -286,6 +286,7 @@ void Droskans::reconnect() {
 
 void Droskans::onDataUpdate() {
   endRelog();
+  if (Character* player = Character::current()) player->setBundles(nullptr);
   ServerPlugin::disconnect();
   DialogManager::clearDialogs();
   showWayOn(LangBook::lookupString("droskans", "game_updated_title"),

@@ -5,9 +5,9 @@
 #include "Droskans.h"
 #include "Preloader.h"
 #include "model/app/AppInfo.h"
+#include "runtime/device/Credentials.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
-#include "runtime/device/Credentials.h"
 
 int main(int count, char** arguments) {
   // Pictures are large and come and go: their memory returns to the system at once.

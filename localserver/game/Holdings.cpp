@@ -4,10 +4,10 @@
 #include <limits>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "runtime/core/Lists.h"
-#include "localserver/game/Progress.h"
 
 namespace localserver {
 

@@ -3,10 +3,10 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
-#include "localserver/game/Progress.h"
 
 namespace localserver {
 
@@ -33,7 +33,8 @@ pugi::xml_node definitionOf(const Server& server, const Json& pet) {
 }
 
 void report(Session& session, Deed::Kind kind, const Json& pet, int count = 1) {
-  countProgress(session.server, *session.player, {.kind = kind, .count = count, .pet = pet.at(PET_ID)});
+  countProgress(session.server, *session.player,
+                {.kind = kind, .count = count, .pet = pet.at(PET_ID)});
 }
 
 // One of a pet's fusion steps, training tiers or skills.

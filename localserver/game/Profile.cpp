@@ -3,6 +3,7 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/PetValues.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Tutorial.h"
 #include "model/error/ErrorCode.h"
@@ -94,16 +95,18 @@ Json buyService(Session& session, const ServerObject& request) {
 }
 
 // With the pieces that they wear, which only their owner's client knows.
-std::vector<Json> strongestPets(Player& player) {
+std::vector<Json> strongestPets(const Server& server, Player& player) {
   std::vector<Json> pets = player.state.at(CHARACTER_PETS);
   std::ranges::stable_sort(pets, std::greater(),
                            [](const Json& pet) { return pet.at(PET_LEVEL).get<int>(); });
   pets.resize(std::min(pets.size(), SHOWN_PETS));
   for (Json& pet : pets) {
+    pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &player));
     pet[PET_EQUIPMENT] = Json::array();
-    for (int uid : pet.at(PET_EQUIPMENT_UIDS))
-      if (const Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid))
-        pet[PET_EQUIPMENT].push_back(*piece);
+    for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the place in the list is the slot
+      const Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
+      pet[PET_EQUIPMENT].push_back(piece ? *piece : Json::object());
+    }
   }
   return pets;
 }
@@ -121,7 +124,7 @@ Json getProfile(Session& session, const ServerObject& request) {
   if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
   Json profile = {{GUILD_ID, 0},
                   {ZONE_STARS, countStars(*player)},
-                  {CHARACTER_PUBLIC_PETS, strongestPets(*player)}};
+                  {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}};
   for (std::string_view key :
        {CHARACTER_ID, CHARACTER_NAME, CHARACTER_PLAYER_ID, CHARACTER_LAST_LOGIN})
     profile[key] = player->state.at(key);

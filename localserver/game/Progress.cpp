@@ -6,11 +6,11 @@
 #include <span>
 
 #include "es/EsConstants.h"
+#include "localserver/Switches.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"
 #include "plugins/ServerPlugin.h"
-#include "localserver/Switches.h"
 
 namespace localserver {
 
@@ -20,7 +20,7 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pe
 
 namespace {
 
-constexpr int PROGRESS = 1, SLIDE_OUT = 9;            // pushes of JOB_DALC
+constexpr int PROGRESS = 1, SLIDE_OUT = 9;                // pushes of JOB_DALC
 constexpr int REWARD = 1, ACHIEVEMENT_PROGRESS_PUSH = 2;  // and of ACHIEVEMENT_DALC
 
 // What a deed counts for, in the words of the data files. An empty target stands for any.
@@ -43,9 +43,9 @@ constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::SOCIAL_LOG_IN, "facebook", "fblogin"},
                              {Deed::SOCIAL_LIKE, "facebook", "fblike"}};
 constexpr Goal achievementGoals[] = {
-    {Deed::DEAL_DAMAGE, "1", ""},    {Deed::GET_PET, "2", "pet"},
-    {Deed::GET_ITEM, "2", "item"},   {Deed::DEFEAT_PETS, "3", "pet"},
-    {Deed::TRAIN_PET, "4", "pet"},   {Deed::FUSE_PET, "4", "pet"},
+    {Deed::DEAL_DAMAGE, "1", ""},          {Deed::GET_PET, "2", "pet"},
+    {Deed::GET_ITEM, "2", "item"},         {Deed::DEFEAT_PETS, "3", "pet"},
+    {Deed::TRAIN_PET, "4", "pet"},         {Deed::FUSE_PET, "4", "pet"},
     {Deed::UPGRADE_EQUIPMENT, "4", "item"}};
 
 std::string_view targetOf(const pugi::xml_node& record) {
@@ -150,7 +150,8 @@ void pretend(Server& server, std::istream& words) {
                                                        {"buy", Deed::BUY_BUNDLE}};
   Player& player = readPlayer(server, words);
   Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
-  words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >> deed.difficulty;
+  words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >>
+      deed.difficulty;
   countProgress(server, player, deed);
 }
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Quests.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
-#include "localserver/game/Quests.h"
 
 namespace localserver {
 

@@ -2,11 +2,11 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
-#include "localserver/game/Progress.h"
 
 namespace localserver {
 

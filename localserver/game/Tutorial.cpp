@@ -2,9 +2,9 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
-#include "localserver/game/Progress.h"
 
 namespace localserver {
 

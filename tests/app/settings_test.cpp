@@ -1,18 +1,18 @@
+#include <atomic>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
+#include <thread>
 #include <unistd.h>
 
 #include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
 #include "runtime/core/Errors.h"
-#include "runtime/storage/Files.h"
 #include "runtime/device/Credentials.h"
-#include <atomic>
-#include <thread>
+#include "runtime/storage/Files.h"
 
 // The credential service's own library loses a few bytes each time it writes.
 extern "C" const char* __lsan_default_suppressions();
@@ -44,7 +44,8 @@ class Settings : public ::testing::Test {
     return restart();
   }
 
-  const std::string folder = ::testing::TempDir() + "settings" + std::to_string(getpid()), file = folder + "/zembo/local";
+  const std::string folder = ::testing::TempDir() + "settings" + std::to_string(getpid()),
+                    file = folder + "/zembo/local";
   std::unique_ptr<SaveState> state;
 };
 

@@ -24,13 +24,15 @@ TEST(Conversations, AreFoundByTheirLink) {
     <dialog link="Intro"><frames><frame>Old</frame></frames></dialog>
     <dialog link="INTRO"><frames>
       <frame position="Center" stop="TRUE" name="Maple">First	one</frame>
-      <frame position="above" portrait="yes"/></frames></dialog></dialogs></x>)");
+      <frame position="above" portrait="yes">Hello <b>you</b> there</frame></frames></dialog>
+    <dialog><frames><frame>Without a link</frame></frames></dialog></dialogs></x>)");
   const Record<DialogRef> intro = DialogBook::lookup("iNtRo");
   ASSERT_TRUE(intro && intro->frames().size() == 2);
   EXPECT_EQ(intro->getFrame(0)->position, DialogFrameRef::POSITION_CENTER);
   EXPECT_TRUE(intro->getFrame(0)->stop);
   EXPECT_EQ(intro->getFrame(0)->name, "Maple");
   EXPECT_EQ(intro->getFrame(0)->formattedText(), "Firstone");
+  EXPECT_EQ(intro->getFrame(1)->text, "Hello <b>you</b> there");
   EXPECT_EQ(intro->getFrame(1)->index, 1);
   EXPECT_EQ(intro->getFrame(1)->position, 0);
   EXPECT_FALSE(intro->getFrame(1)->portrait);
@@ -116,7 +118,7 @@ TEST(Goals, ShowTheirAmountInTheDescription) {
   EXPECT_EQ(AchievementBook::lookup(4)->ranks()[0].desc, "Smile");
 
   const auto data = [](int id, int rank) { return make<AchievementData>(id, 0, rank); };
-  Achievements achievements({data(1, 1), data(2, 1), data(99, 0)});
+  Achievements achievements({data(1, 1), data(2, 1), data(99, 0), data(2, 2)});
   const auto ids = [](const Achievements::List& list) {
     std::vector<int> ids;
     for (const auto& achievement : list) ids.push_back(achievement->id());

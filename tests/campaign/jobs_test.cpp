@@ -21,7 +21,7 @@ class JobsTest : public testing::Test {
                        "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
     load<JobBook>("JobBook.xml", R"(<x><jobs>
       <job id="1" name="One" objective="DEFEAT" target="ZoneNode" zoneID="2" nodeID="3" count="3"
-          icon="i.png" jobsReq="4,5"><lore>Long ago</lore>
+          icon="i.png" jobsReq="4,5"><lore>Long, <i>long</i> ago</lore>
         <rewards><item type="currency" id="1" qty="5"/><item type="currency" id="8"/></rewards></job>
       <job id="2" objective="dance" target="all night"/>
       <job id="5" objective="facebook" target="fblogin" count="1"/>
@@ -53,7 +53,7 @@ TEST_F(JobsTest, TellWhatIsToBeDoneAndWhere) {
   EXPECT_EQ(one->target(), JobRef::TARGET_NODE_IN_ZONE);
   EXPECT_EQ(one->nodeID(), 3);
   EXPECT_EQ(one->difficulty(), 0);
-  EXPECT_EQ(one->lore(), "Long ago");
+  EXPECT_EQ(one->lore(), "Long, <i>long</i> ago");
   EXPECT_EQ(one->icon(), "zembo_assets/images/jobs/icon/i.png");
   EXPECT_EQ(one->background(), "");
   EXPECT_THAT(one->jobsRequired(), ElementsAre(4, 5));
@@ -144,10 +144,12 @@ TEST_F(JobsTest, WereGivenAtALocalTimeWhateverTheZone) {
   for (const auto& [text, date] : std::initializer_list<std::pair<const char*, const char*>>{
            {"2016-03-21 14:05:09", "2016-03-21 14:05:09"},
            {"2016-03-21 14:05:09.0", "2016-03-21 14:05:09"},
+           {"2016.03.21_14-05-09", "2016-03-21 14:05:09"},
+           {"Mon Abc 04 09:30:00 CET 2016", "2015-12-04 09:30:00"},
            {"Mon Apr 04 09:30:00 PDT 2016", "2016-04-04 09:30:00"},
            {"Sun May 01 00:00:00 UTC 2016", "2016-05-01 00:00:00"}})
     EXPECT_EQ(JobData::fromEsObject(entry(1, text))->createDate, Util::parseDate(date)) << text;
-  for (const char* text : {"", "soon", "Mon Abc 04 09:30:00 PDT 2016"})
+  for (const char* text : {"", "soon", "2016-03-21"})
     EXPECT_TRUE(std::isnan(JobData::fromEsObject(entry(1, text))->createDate)) << text;
 }
 

@@ -1,9 +1,9 @@
+#include <cmath>
 #include <gtest/gtest.h>
 #include <string>
 
 #include "runtime/core/Loop.h"
 #include "runtime/core/Tween.h"
-#include <cmath>
 
 namespace {
 

@@ -130,10 +130,14 @@ TEST(Schedule, LeavesOutRowsThatMakeNoSense) {
     <event id="1" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/>
     <event id="2" startDate="soon"><banner><image src="a.png"/></banner></event>
     <event id="3" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z">
-      <banner><image src="a.png"/></banner></event></type></events></x>)");
+      <banner><image src="a.png"/></banner></event>
+    <event id="4" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z">
+      <entry type="currency" id="77" qty="1"/><banner><image src="a.png"/></banner></event>
+    </type></events></x>)");
   ASSERT_EQ(EventInfoBook::records().size(), 1u);
   EXPECT_EQ(EventInfoBook::records()[0]->id(), 3);
-  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("arena 1"), HasSubstr("arena 2")));
+  EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("arena 1"), HasSubstr("arena 2"),
+                                             HasSubstr("77"), HasSubstr("arena 4")));
 }
 
 TEST(DailyDungeon, MakesTheBattleOfALevel) {

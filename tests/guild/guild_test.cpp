@@ -79,13 +79,14 @@ class Buildings : public testing::Test {
     XMLBook::addXML("GuildTrainingGroundBook.xml", std::string_view("<x><training/></x>"));
     XMLBook::addXML("GuildTradingPostBook.xml", std::string_view(R"(<x><trading>
       <slotSizes><upgrade level="5"><slotSize size="4"/></upgrade><upgrade level="1"><slotSize size="2"/></upgrade>
-        <upgrade level="3"><slotSize size="3"/></upgrade></slotSizes>
+        <upgrade level="3"><slotSize size="3"/></upgrade><upgrade level="6"><slotSize size="0"/></upgrade></slotSizes>
       <slotItems><upgrade level="2">
         <slotItem itemID="1" itemType="Material" itemQty="3"/><slotItem itemID="1" itemType="material" itemQty="9"/>
         <slotItem itemID="7" itemType="material"/><slotItem itemID="2" itemType="material"/>
         <slotItem itemID="1" itemType="material" itemQty="4"/></upgrade></slotItems></trading></x>)"));
     XMLBook::addXML("GuildTreasuryBook.xml", std::string_view(R"(<x><treasury><payout>
       <upgrade level="1"><payout gold="100"/></upgrade><upgrade level="3"><payout gold="200"/></upgrade>
+      <upgrade level="0"><payout gold="5"/></upgrade><upgrade level="4"><payout gold="0"/></upgrade>
       </payout></treasury></x>)"));
     load<GuildBuildingBook>("GuildHallBook.xml", R"(<x><hall>
       <upgrades><upgrade level="1" frame="2"/><upgrade level="2" resources="100"/><upgrade level="4" resources="900"/></upgrades>
@@ -118,7 +119,7 @@ TEST_F(Buildings, GrowByLevels) {
 
 TEST_F(Buildings, SellInMoreAndMoreSlots) {
   const auto post = building<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
-  const int slots[] = {0, 2, 2, 3, 3, 4, 4};
+  const int slots[] = {0, 2, 2, 3, 3, 4, 0};
   for (int level = 0; level <= 6; ++level)
     EXPECT_EQ(post->getSlotsUnlockedAtLevel(level), slots[level]) << level;
   const int levels[] = {1, 1, 3, 5, 0};

@@ -24,7 +24,8 @@ class GuildZones : public testing::Test {
           <battle name="Hard"><pets/></battle></battles>
         <points><reward min="5" max="9"/><reward min="10"/></points></raid></upgrade>
       <upgrade tier="1" name="Appeal"><raid name="Court II" health="1800"/></upgrade></x>)");
-    file("Well.xml", R"(<x><raid type="HoldPoint" name="Well" health="1000"/></x>)");
+    file("Well.xml",
+         R"(<x name="File" tier="3"><raid type="HoldPoint" name="Well" health="1000"/></x>)");
     file("NoPets.xml", "<x><raid><battles><battle/></battles></raid></x>");
     file("NoRaid.xml", "<x><upgrade tier='0'><raid/></upgrade><upgrade tier='1'/></x>");
     Project::WARNINGS.clear();

@@ -2,6 +2,7 @@
 
 #include "../Load.h"
 #include "Project.h"
+#include "model/app/AppInfo.h"
 #include "model/equipment/EquipmentBook.h"
 #include "model/item/ConsumableBook.h"
 #include "model/item/CurrencyBook.h"
@@ -96,11 +97,20 @@ TEST(Catalogues, GradesAndElementsAreNumberedByPlaceAndFoundByLink) {
 
 TEST(Catalogues, CurrenciesAreFoundByTheirDisplayName) {
   load<CurrencyBook>("CurrencyBook.xml", R"(<x><currencies>
-    <currency id="2" name="Gems"/><currency id="1" name="Gold"/></currencies></x>)");
+    <currency id="2" name="Gems" costGold="5" sellGold="2"/><currency id="1" name="Gold"/></currencies></x>)");
   EXPECT_EQ(CurrencyBook::lookupByName("GEMS")->id(), 2);
   EXPECT_FALSE(CurrencyBook::lookupByName("Pearls"));
   EXPECT_EQ(CurrencyRef::getCurrencyName(1), "Gold");
   EXPECT_EQ(CurrencyRef::getCurrencyName(9), "???");
+  EXPECT_EQ(CurrencyBook::lookup(2)->costGold() + CurrencyBook::lookup(2)->sellGold(), 0);
+}
+
+TEST(Catalogues, TheWordForAPetIsASetting) {
+  AppInfo::readSettings("<x><petWord>Hero</petWord><petWordPlural>Heroes</petWordPlural></x>");
+  EXPECT_EQ(ItemRef::getItemName(ItemRef::ITEM_TYPE_PET), "Hero");
+  EXPECT_EQ(ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET), "Heroes");
+  EXPECT_EQ(ItemRef::getItemName(ItemRef::ITEM_TYPE_SKIN), "Skin");
+  AppInfo::readSettings("<x/>");
 }
 
 TEST(Catalogues, ServicesAreChosenByTypeAndValue) {

@@ -44,6 +44,8 @@ class Equipment : public testing::Test {
           <bonus count="3" luckGain="100"/></bonuses>
       </equipmentset>
       <equipmentset id="3" name="Hats"><items><item id="4"/></items></equipmentset>
+      <equipmentset id="5" name="Shoes"><items><item id="5"/></items></equipmentset>
+      <equipmentset id="4" name="Later"><items><item id="5"/></items></equipmentset>
       </equipmentsets></x>)");
     load<VariableBook>("VariableBook.xml", R"(<x><variables>
       <equipmentUpgradeMult>0.5</equipmentUpgradeMult>
@@ -114,6 +116,7 @@ TEST_F(Equipment, SetsRewardDifferentPieces) {
   EXPECT_EQ(luck({blade, fang, wand, cap}), 111);
   EXPECT_EQ(EquipmentBook::lookup(1)->equipmentSetRef(), EquipmentSetBook::lookup(2));
   EXPECT_FALSE(EquipmentBook::lookup(3)->equipmentSetRef());
+  EXPECT_EQ(EquipmentBook::lookup(5)->equipmentSetRef(), EquipmentSetBook::lookup(4));
 }
 
 TEST_F(Equipment, GemsSuitSocketsAndSlots) {

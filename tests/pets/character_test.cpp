@@ -206,6 +206,8 @@ TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
   EXPECT_EQ(player->getTeamForBattleType(13), player->getTeam(PetTeam::TYPE_ATTACK));
   EXPECT_EQ(player->getTeamForBattleType(99), player->getTeam(PetTeam::TYPE_ATTACK));
 
+  EXPECT_EQ(PetTeam::createDefault(2147483647)->name(), "Team 2147483648");
+  EXPECT_EQ(news([&] { player->addItem(nullptr); }), "");  // what the reader makes of unknown items
   EXPECT_EQ(news([&] { player->checkAutoAssignPet({}); }), "");
   player->addPet(pet(1, 5));
   const ServerObject answer =

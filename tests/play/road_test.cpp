@@ -11,6 +11,7 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 
 using testing::HasSubstr;
@@ -60,12 +61,18 @@ void expectMessage(Driver& game, const std::string& when) {
     EXPECT_EQ(count(game, gone), 0) << when << "\n" << game.tree();
 }
 
-// Its button leads back to the log-in.
+// Its button leads back to the log-in, and through it where the password is known.
 void expectWayBack(Driver& game, const std::string& when) {
   expectMessage(game, when);
+  const bool known = !Droskans::SAVE_STATE().password().empty();
   game.click("RevampedDialogWindow/closeBtn");
-  game.wait(2500);
+  game.wait(4000);
   EXPECT_FALSE(game.has("RevampedDialogWindow")) << when << "\n" << game.tree();
+  if (known) {
+    ASSERT_EQ(count(game, "MenuScreen"), 1) << when << "\n" << game.tree();
+    Droskans::PROJECT()->menuScreen()->doLogout();
+    game.wait(1500);
+  }
   EXPECT_EQ(count(game, "RevampedCharacterLoginWindow"), 1) << when << "\n" << game.tree();
 }
 
@@ -113,6 +120,17 @@ TEST(Road, AWrongPasswordIsToldAndTheFormStartsAnew) {
   game.wait(1000);
   logIn(game, "veteran@local.test");
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+}
+
+TEST(Road, NoDialogSurvivesTheLogIn) {
+  Driver game;
+  startPlaying(game);
+  enterLogin(game, "veteran@local.test");
+  DialogManager::showMessage("Left", "open");
+  game.key("ENTER");
+  game.wait(1500);
+  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
 TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
@@ -262,8 +280,12 @@ TEST(Road, NewDataOnTheServerAsksForANewConnection) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
+  const Ref<Character> player = Character::current();
+  ASSERT_TRUE(player->bundles());
+  ASSERT_EQ(Droskans::SAVE_STATE().password(), "pets");
   game.server().control("push 1 3");
   game.wait(100);
+  EXPECT_FALSE(player->bundles());
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
   expectWayBack(game, "after new data");
 }
@@ -290,6 +312,8 @@ TEST(Road, DataFilesMayBeMissingOrBroken) {
   } cases[] = {{"PetBook.xml", true},
                {"PetBook.xml <data><pets><pet", true},
                {"VariableBook.xml nonsense", true},
+               {"FilterBook.xml", true},
+               {"SoundBook.xml", true},
                {"LootBook.xml", false},
                {"BattlefieldUnitBook.xml <data", false},
                {"Zone2.xml", false}};

@@ -99,6 +99,9 @@ TEST_F(Game, OthersSeeOnlyTheProfile) {
   EXPECT_GT(data.zoneStars, 100);
   ASSERT_THAT(data.topPets, SizeIs(4));
   EXPECT_EQ(data.topPets[0]->level(), 55);
+  EXPECT_GT(data.topPets[0]->powerlevel(), 100);
+  EXPECT_FALSE(data.topPets[0]->equipment().at(1));  // each piece keeps its slot
+  EXPECT_TRUE(data.topPets[0]->equipment().at(2));
   for (std::string_view key : {CHARACTER_GOLD, CHARACTER_EMAIL, CHARACTER_INVENTORY_ITEMS})
     EXPECT_FALSE(profile.has(key)) << key;
   EXPECT_EQ(

@@ -1,5 +1,7 @@
 #include "dalcs/DataAccess.h"
+#include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
+#include "localserver/game/Quests.h"
 #include "runtime/net/Hash.h"
 #include "tests/server/Playground.h"
 
@@ -8,13 +10,11 @@ using testing::ElementsAre, testing::IsEmpty, testing::Test;
 
 namespace {
 
-int prepared = 0;
-
-// Stands for the class of the static data, whose one request the server answers without a log-in.
+// Its answers are made up here. The server answers XmlDALC without a log-in.
 class SampleDALC : public DALC<SampleDALC> {
  public:
-  static constexpr DALCAction GET{1, "GET", [](const ServerObject&) { ++prepared; }}, UNHEARD{2};
-  static inline DataAccess access{ServerPlugin::XML_DALC, {GET, UNHEARD}};
+  static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};
+  static inline DataAccess access{26, {GET, UNHEARD}};
   static constexpr Sender<> get{GET}, unheard{UNHEARD};
   static Request answeredAsGet() { return send(UNHEARD, {}, GET); }
 };
@@ -36,7 +36,6 @@ ServerObject refusal(int code, const DALCAction& action = SampleDALC::GET) {
 struct RequestsTest : Test {
   static void SetUpTestSuite() {
     ServerPlugin::init(7, "salt");
-    ServerPlugin::receiver.take = SampleDALC::parse;  // in the place of the real class of its id
     ServerPlugin::engine().on(event::connectionClosed, nullptr, [] { heard.push_back("closed"); });
     ServerPlugin::engine().on(event::unreachable, nullptr, [] { heard.push_back("unreachable"); });
     askHooks() = {.loading = [](bool on) { heard.push_back(on ? "loading" : "loaded"); },
@@ -66,22 +65,19 @@ struct RequestsTest : Test {
 
 TEST_F(RequestsTest, AnAnswerReachesTheListenersAndTheOneWhoAsked) {
   int events = 0;
-  SampleDALC::on(SampleDALC::GET, screen,
-                 [&](DALCEvent& event) { events += event.esob.has(XMLS); });
-  prepared = 0;
-  ask(SampleDALC::get(), screen, [&](DALCEvent& event) {
+  XmlDALC::on(XmlDALC::GET_XMLS, screen, [&](DALCEvent& event) { events += event.esob.has(XMLS); });
+  ask(XmlDALC::doGetXMLs(), screen, [&](DALCEvent& event) {
     EXPECT_EQ(events, 1);  // the listeners come first
     heard.push_back(event.esob.has(XMLS) ? "answer" : "nothing");
   });
   EXPECT_THAT(heard, ElementsAre("loading"));
   EXPECT_TRUE(settled());
   EXPECT_THAT(heard, ElementsAre("loading", "loaded", "answer"));
-  EXPECT_EQ(prepared, 1);
 }
 
 TEST_F(RequestsTest, ARefusalIsShownAndNotHandled) {
   server->control("refuse 151");
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+  ask(XmlDALC::doGetXMLs(), screen.get(), &Screen::onReply,
       {.loading = false, .failed = [] { heard.push_back("failed"); }});
   EXPECT_TRUE(settled());
   EXPECT_THAT(heard, ElementsAre("151", "failed"));
@@ -186,6 +182,7 @@ TEST_F(RequestsTest, ASilentMinuteEndsTheSession) {
 TEST_F(RequestsTest, AnyMessageButABattlesStopsTheTimeOut) {
   int messages = 0;
   ServerPlugin::engine().on(event::pluginMessage, screen, [&] { ++messages; });
+  handOutJobs(*server, server->accounts.players.at(1));  // else they would be pushed
   server->sessions.at(0)->enterGame(server->accounts.players.at(1));
 
   ServerPlugin::startTimeoutTimer();

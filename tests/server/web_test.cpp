@@ -1,10 +1,10 @@
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <httplib.h>
 
 #include "runtime/net/WebRequest.h"
 #include "tests/server/Playground.h"
-#include <dlfcn.h>
 
 using testing::HasSubstr, testing::StartsWith, testing::TempDir, testing::Test;
 namespace fs = std::filesystem;
@@ -16,8 +16,8 @@ static std::atomic<bool> lookUpMayEnd;
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
   if (!name || !std::string_view(name).ends_with(".invalid"))
-    return reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"))(
-        name, service, hints, found);
+    return reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"))(name, service,
+                                                                                     hints, found);
   ++lookUps;
   for (int i = 0; i < 3000 && !lookUpMayEnd; ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -209,11 +209,10 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
 }
 
 TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
-  for (const auto& [url, arrives] :
-       {std::pair<std::string, bool>{address + "/large", true},
-        {address + "/moved", false},
-        {"http://127.0.0.1.invalid/", false},
-        {"http://127.0.0.1@host.invalid/", false}}) {
+  for (const auto& [url, arrives] : {std::pair<std::string, bool>{address + "/large", true},
+                                     {address + "/moved", false},
+                                     {"http://127.0.0.1.invalid/", false},
+                                     {"http://127.0.0.1@host.invalid/", false}}) {
     WebRequest::get(url, nullptr, keep(), {.secure = true});
     EXPECT_EQ(answer().ok(), arrives) << url;
     EXPECT_THAT(reply.error, testing::Not(HasSubstr("resolve"))) << url;

@@ -147,7 +147,9 @@ TEST_F(Packs, AreOfferedForAWhile) {
   EXPECT_EQ(packs.getNewPack()->id, 7);
   EXPECT_FALSE(packs.getNewPack());
 
+  packs.addPack(offer(0, now + 1));
   packs.updateFromEsob({});
+  EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
   packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 1));
   EXPECT_EQ(packs.getPack(1)->status, StarterPackData::PACK_REDEEMED);
   EXPECT_EQ(packs.getNewestData()->id, 7);

@@ -39,8 +39,12 @@ Achievements::List Achievements::achievesFromEsObject(const ServerObject& answer
 
 Achievements::List Achievements::select(bool complete) const {
   List list;
-  for (const Ref<AchievementData>& achieve : achieves_)
-    if (achieve->achievementRef() && achieve->isComplete() == complete) list.push_back(achieve);
+  for (const Ref<AchievementData>& achieve : achieves_) {
+    const Record<AchievementRef> achievement = achieve->achievementRef();
+    if (complete ? achieve->isComplete()
+                 : achievement && achieve->rank() < achievement->getMaxRank())
+      list.push_back(achieve);
+  }
   return list;
 }
 

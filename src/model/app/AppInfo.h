@@ -103,6 +103,7 @@ class AppInfo {
   static std::string deviceSetting(const std::string& name) {
     return setting(name + (platform() == PLATFORM_IOS ? "Ios" : "Android"));
   }
+  static std::string PET_WORD(bool plural) { return setting(plural ? "petWordPlural" : "petWord"); }
   static std::string GAME_NAME() { return setting("gameName"); }
   static std::string WEB_URL() { return setting("contentUrl"); }
   static std::string PHP_URL() { return address("phpUrl"); }

@@ -4,8 +4,8 @@
 
 #include "model/app/AppInfo.h"
 #include "model/variable/VariableBook.h"
-#include "runtime/storage/Files.h"
 #include "runtime/net/WebRequest.h"
+#include "runtime/storage/Files.h"
 
 AssetURL::Address AssetURL::resolve(std::string_view path, bool loadLocal) {
   if (!isSafe(path)) return {};
@@ -33,7 +33,8 @@ bool AssetURL::isRemotePath(std::string_view address) {
 
 std::string AssetURL::withVersion(const std::string& address) {
   if (!isRemotePath(address)) return address;
-  return address + "?v=" + escapeAddress(AppInfo::swfVersion() + AppInfo::getVersion() + VariableBook::loadingTag());
+  return address + "?v=" +
+         escapeAddress(AppInfo::swfVersion() + AppInfo::getVersion() + VariableBook::loadingTag());
 }
 
 std::string AssetURL::getFullPath(std::string_view path) {

@@ -14,7 +14,7 @@ std::map<std::string, Ref<SoundRef>>& sounds() {
 
 void SoundBook::init() {
   for (const pugi::xml_node& sound :
-       XMLReader::elements(XMLBook::getXML("SoundBook.xml"), "sound")) {
+       XMLReader::elements(XMLBook::needXML("SoundBook.xml"), "sound")) {
     const auto record =
         make<SoundRef>(XMLReader::text(sound, "link"), FOLDER + XMLReader::text(sound, "url"),
                        XMLReader::real(sound, "volume"), XMLReader::flag(sound, "loadLocal"));

@@ -9,8 +9,13 @@ LevelValues::LevelValues(const XMLReader::Elements& levels, const char* child,
 }
 
 int LevelValues::at(int level) const {
+  const auto above = values_.upper_bound(level);
+  return above == values_.begin() ? 0 : std::prev(above)->second;
+}
+
+int LevelValues::nonZeroAt(int level, int lowest) const {
   for (auto next = values_.upper_bound(level); next != values_.begin();)
-    if ((--next)->second != 0) return next->second;
+    if ((--next)->second != 0 && next->first >= lowest) return next->second;
   return 0;
 }
 

@@ -43,7 +43,7 @@ struct BundleCostRef {
 struct BundleLimitRef {
   static BundleLimitRef fromXML(const pugi::xml_node& limit);
 
-  int getNum(int vipLevel) const { return vipLimits.at(vipLevel); }
+  int getNum(int vipLevel) const { return vipLimits.nonZeroAt(vipLevel); }
   // Whether it can be sold out.
   bool removableLimit() const {
     return limitType != BundleLimitType::NONE && limitType != BundleLimitType::FREEPERDAY;

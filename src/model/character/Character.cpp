@@ -188,6 +188,7 @@ void Character::setItemQty(const Record<ItemRef>& item, int qty) {
 }
 
 void Character::addItem(const Ref<ItemData>& item) {
+  if (!item) return;  // no catalogue has it
   const Record<ItemRef>& record = item->itemRef();
   if (auto* pet = dynamic_cast<PetData*>(item.get());
       pet && record->itemType() == ItemRef::ITEM_TYPE_PET) {

@@ -39,7 +39,7 @@ std::optional<std::string> usualValue(std::string_view mark) {
 
 DialogFrameRef::DialogFrameRef(int index, const pugi::xml_node& frame)
     : index(index),
-      text(frame.child_value()),
+      text(content(frame)),
       name(XMLReader::text(frame, "name")),
       position(getPosition(XMLReader::text(frame, "position"))),
       portrait(flag(frame, "portrait")),
@@ -98,7 +98,8 @@ void DialogBook::init() {
   for (const pugi::xml_node& element :
        elements(XMLBook::getXML("DialogBook.xml"), "dialogs", "dialog")) {
     const auto dialog = std::make_shared<const DialogRef>(element);
-    dialogs_[dialog->link()] = dialog;
+    // One without a link would be found by every record that names none.
+    if (!dialog->link().empty()) dialogs_[dialog->link()] = dialog;
   }
 }
 

@@ -15,8 +15,11 @@ EquipmentSetRef::EquipmentSetRef(const pugi::xml_node& set)
 }
 
 void EquipmentSetBook::init() {
-  build(elements(XMLBook::needXML("EquipmentSetBook.xml"), "equipmentsets", "equipmentset"));
-  for (const Record<EquipmentSetRef>& set : records_)
-    if (set)
+  const Elements sets =
+      elements(XMLBook::needXML("EquipmentSetBook.xml"), "equipmentsets", "equipmentset");
+  build(sets);
+  // A piece in two sets belongs to the later one in the file.
+  for (const pugi::xml_node& element : sets)
+    if (const Record<EquipmentSetRef> set = lookup(integer(element, "id")))
       for (const Record<EquipmentRef>& piece : set->equipment()) piece->set_ = set;
 }

@@ -113,11 +113,15 @@ void EventInfoBook::init() {
     for (const pugi::xml_node& event : elements(group, "event")) {
       auto occurrence = std::make_shared<const EventInfoRef>(type, event);
       const bool dated = !std::isnan(occurrence->startDate() + occurrence->endDate());
-      if (dated && !occurrence->banner().imageSrc.empty())
-        records_.push_back(std::move(occurrence));
-      else
+      const char* lack = !dated                                            ? "its dates"
+                         : occurrence->banner().imageSrc.empty()           ? "a banner"
+                         : event.child("entry") && !occurrence->entryFee() ? "the item of its fee"
+                                                                           : nullptr;
+      if (lack)
         warnStaff("The event " + text(group, "id") + " " + text(event, "id") +
-                  " was left out: it lacks " + (dated ? "a banner" : "its dates"));
+                  " was left out: it lacks " + lack);
+      else
+        records_.push_back(std::move(occurrence));
     }
   }
 }

@@ -8,7 +8,7 @@
 void FilterBook::init() {
   words_.clear();
   allow_.clear();
-  for (const pugi::xml_node& element : XMLBook::getXML("FilterBook.xml")) {
+  for (const pugi::xml_node& element : XMLBook::needXML("FilterBook.xml")) {
     const std::string word = element.child_value();
     if (word.empty()) continue;  // would stand everywhere
     if (element.name() == std::string_view("allow")) allow_.push_back(word);

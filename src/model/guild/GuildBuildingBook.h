@@ -63,7 +63,7 @@ class GuildBuildingTreasuryRef : public GuildBuildingRef {
       : GuildBuildingRef(GUILD_BUILDING_TREASURY, building),
         payouts_(XMLReader::elements(building, "payout", "upgrade"), "payout", "gold") {}
 
-  int getPayoutForLevel(int level) const { return payouts_.at(level); }
+  int getPayoutForLevel(int level) const { return payouts_.nonZeroAt(level, 1); }
 
  private:
   LevelValues payouts_;

@@ -1,12 +1,15 @@
 #include "model/item/CurrencyBook.h"
 
 #include "model/assets/AssetURL.h"
+#include "model/rarity/RarityBook.h"
 
 using namespace XMLReader;
 
 CurrencyRef::CurrencyRef(const pugi::xml_node& currency)
-    : ItemRef(ITEM_TYPE_CURRENCY, currency,
-              {AssetURL::CURRENCY_THUMBNAIL, AssetURL::CURRENCY_ICON}) {}
+    : ItemRef(ITEM_TYPE_CURRENCY,
+              readRef(integer(currency, "id"), currency,
+                      {AssetURL::CURRENCY_THUMBNAIL, AssetURL::CURRENCY_ICON}, BLANK),
+              RarityBook::lookup(text(currency, "rarity"))) {}
 
 std::string CurrencyRef::getCurrencyName(int id) {
   const Record<CurrencyRef> currency = CurrencyBook::lookup(id);

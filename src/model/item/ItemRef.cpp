@@ -1,5 +1,6 @@
 #include "model/item/ItemRef.h"
 
+#include "model/app/AppInfo.h"
 #include "model/rarity/RarityBook.h"
 
 using namespace XMLReader;
@@ -28,6 +29,12 @@ constexpr struct {
 
 void warn(int id, int itemType, const std::string& what) {
   warnStaff("Item ID " + std::to_string(id) + " / Type '" + std::to_string(itemType) + "' " + what);
+}
+
+// The game may have a word of its own for its pets.
+std::string word(int itemType, bool plural, const char* usual) {
+  const std::string own = itemType == ItemRef::ITEM_TYPE_PET ? AppInfo::PET_WORD(plural) : "";
+  return own.empty() ? usual : own;
 }
 
 bool soldByPrice(int itemType) {
@@ -66,13 +73,13 @@ int ItemRef::getItemType(std::string_view key) {
 
 std::string ItemRef::getItemName(int itemType) {
   for (const auto& type : types)
-    if (type.type == itemType) return type.name;
+    if (type.type == itemType) return word(itemType, false, type.name);
   return "";
 }
 
 std::string ItemRef::getItemNamePlural(int itemType) {
   for (const auto& type : types)
-    if (type.type == itemType) return type.plural;
+    if (type.type == itemType) return word(itemType, true, type.plural);
   return "";
 }
 

@@ -42,7 +42,7 @@ JobRef::JobRef(BaseRef base, const pugi::xml_node& hint, int count)
 JobRef::JobRef(const pugi::xml_node& job)
     : JobRef(readRef(integer(job, "id"), job, {AssetURL::JOB_THUMBNAIL, AssetURL::JOB_ICON}), job,
              integer(job, "count")) {
-  lore_ = text(job, "lore");
+  lore_ = content(job.child("lore"));
   background_ = picturePath(job, "background", AssetURL::JOB_BG);
   petType_ = PetTypeBook::getTypeRef(text(job, "petType"));
   startDialog_ = DialogBook::lookup(text(job, "startDialog"));

@@ -13,15 +13,28 @@ using namespace EsConstants;
 
 namespace {
 
-// "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016". The zone counts for nothing: both are
-// local time.
-double readCreateDate(std::string date) {
-  constexpr std::size_t timeEnd = 19, zone = 4;
-  if (date.size() > timeEnd) {
-    const bool startsWithYear = !std::isnan(toNumber(date.substr(0, 4)));
-    date.erase(timeEnd, startsWithYear ? date.npos : zone);
-  }
-  return Util::parseDate(date);
+// "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016", read by position. The zone counts for
+// nothing: both are local time.
+double readCreateDate(std::string_view date) {
+  const auto number = [&](std::size_t at, std::size_t length) {
+    return at + length > date.size() ? NAN : toNumber(date.substr(at, length));
+  };
+  const bool startsWithYear = !std::isnan(number(0, 4));
+  const double year = number(startsWithYear ? 0 : 24, 4);
+  const double day = number(8, 2), hour = number(11, 2), minute = number(14, 2),
+               second = number(17, 2);
+  if (std::isnan(year + day + hour + minute + second)) return NAN;
+  const double month =
+      startsWithYear ? number(5, 2) : JobData::convertMonthString(date.substr(4, 3));
+  if (std::isnan(month)) return NAN;
+  std::tm fields{};
+  fields.tm_year = toInt(year) - 1900;
+  fields.tm_mon = toInt(month) - 1;
+  fields.tm_mday = toInt(day);
+  fields.tm_hour = toInt(hour);
+  fields.tm_min = toInt(minute);
+  fields.tm_sec = toInt(second);
+  return Util::fromLocalFields(fields);
 }
 
 }  // namespace
@@ -34,6 +47,12 @@ std::shared_ptr<JobData> JobData::fromEsObject(const ServerObject& object) {
               .isLooted = object.getBoolean(JOB_ISLOOTED),
               .beenSeen = object.getBoolean(JOB_BEEN_SEEN),
               .isActive = object.getBoolean(JOB_IS_ACTIVE)});
+}
+
+int JobData::convertMonthString(std::string_view name) {
+  for (int month = 0; month < 12; ++month)
+    if (Util::getMonthName(month).substr(0, 3) == name) return month + 1;
+  return 0;
 }
 
 Record<JobRef> JobData::jobRef() const { return JobBook::lookup(id); }

@@ -17,6 +17,7 @@ struct JobData {
   bool isLooted = false, beenSeen = false, isActive = true;
 
   static std::shared_ptr<JobData> fromEsObject(const ServerObject& object);
+  static int convertMonthString(std::string_view name);  // "Jan" is 1; 0 for other texts
 
   Record<JobRef> jobRef() const;  // none for a job that the catalogue lacks
   bool isComplete() const;

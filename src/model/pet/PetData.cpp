@@ -31,7 +31,7 @@ EquipmentList readEquipment(const ServerObject& object, const EquipmentList* own
   EquipmentList worn;
   if (object.has(PET_EQUIPMENT)) {
     for (const ServerObject& piece : object.getObjects(PET_EQUIPMENT))
-      worn.push_back(EquipmentData::fromEsObject(piece));
+      worn.push_back(piece.empty() ? nullptr : EquipmentData::fromEsObject(piece));
   } else if (owned && object.has(PET_EQUIPMENT_UIDS)) {
     for (int uid : object.getIntegers(PET_EQUIPMENT_UIDS))
       worn.push_back(uid ? EquipmentData::getEquipmentFromList(*owned, uid) : nullptr);

@@ -9,7 +9,7 @@
 
 PetTeam::PetTeam(int id, std::string name, std::vector<int> petUIDs)
     : id_(id),
-      name_(name.empty() ? "Team " + std::to_string(id + 1) : std::move(name)),
+      name_(name.empty() ? "Team " + std::to_string(std::int64_t{id} + 1) : std::move(name)),
       petUIDs_(std::move(petUIDs)) {}
 
 Ref<PetTeam> PetTeam::createDefault(int id) {

@@ -66,6 +66,7 @@ void StarterPacks::updatePacks() {
 }
 
 void StarterPacks::updateFromEsob(const ServerObject& answer) {
-  if (StarterPackData* pack = getPack(answer.getInteger(STARTER_PACK_ID, 0)))
+  if (!answer.has(STARTER_PACK_ID)) return;
+  if (StarterPackData* pack = getPack(answer.getInteger(STARTER_PACK_ID)))
     pack->status = StarterPackData::PACK_REDEEMED;
 }

@@ -36,7 +36,9 @@ std::vector<bool> toBooleans(const Value& list) {
 
 }  // namespace
 
-SaveState::SaveState(const std::string& file) : store_(std::make_unique<KeyValueStore>(file)), credentials_(new Credentials({"PASSWORD", "ADMIN_PASSWORD"})) {}
+SaveState::SaveState(const std::string& file)
+    : store_(std::make_unique<KeyValueStore>(file)),
+      credentials_(new Credentials({"PASSWORD", "ADMIN_PASSWORD"})) {}
 SaveState::~SaveState() = default;
 
 std::string SaveState::defaultFile() { return Files::storage("zembo/local"); }

@@ -1,6 +1,7 @@
 #include "model/xml/XMLReader.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
@@ -36,6 +37,17 @@ bool has(const pugi::xml_node& element, const char* name) { return *value(elemen
 std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback) {
   const char* found = value(element, name);
   return *found ? found : std::string(fallback);
+}
+
+std::string content(const pugi::xml_node& element) {
+  std::ostringstream all;
+  for (const pugi::xml_node& child : element) {
+    if (child.type() == pugi::node_element)
+      child.print(all, "", pugi::format_raw);
+    else
+      all << child.value();
+  }
+  return all.str();
 }
 
 int integer(const pugi::xml_node& element, const char* name, int fallback) {

@@ -22,8 +22,9 @@ constexpr int maxDepth = 40;
 constexpr int maxCost = 100000;
 // In foreign artwork a long element counts for many, and so does each pass over a whole picture.
 constexpr int bytesPerCost = 100, costOfPass = 1000;
-constexpr std::array passes{"mask",    "feGaussianBlur", "feOffset",      "feMerge", "feFlood",
-                            "feBlend", "feComposite",    "feColorMatrix", "feComponentTransfer"};
+constexpr std::array passes{"mask",        "feGaussianBlur", "feOffset",
+                            "feMerge",     "feFlood",        "feBlend",
+                            "feComposite", "feColorMatrix",  "feComponentTransfer"};
 constexpr int maxChain = 200;  // of elements that hold or use each other
 constexpr std::size_t maxInherited = 32 << 20;
 
@@ -188,7 +189,8 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       const auto target = value.find_first_not_of("\"' ", url + 4);
       const bool inside = target != value.npos && value[target] == '#';
       // Written in small letters, the reference is found again by eachReference.
-      if (!inside || std::strncmp(at.value() + url, "url(", 4) != 0) refuse("it refers to another file");
+      if (!inside || std::strncmp(at.value() + url, "url(", 4) != 0)
+        refuse("it refers to another file");
     }
     if (value.find('\\') != value.npos) refuse("an attribute holds a backslash");
     if (name == "stroke-dasharray" && source_ == Source::foreign) element.remove_attribute(at);

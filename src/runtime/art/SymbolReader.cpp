@@ -15,7 +15,7 @@ namespace {
 
 constexpr int maxParts = 2000;
 constexpr int maxFrames = 10000;
-constexpr double maxForeignArea = 8e6;  // of all pictures together, in square units
+constexpr double maxForeignArea = 8e6;            // of all pictures together, in square units
 constexpr std::size_t maxForeignText = 16 << 20;  // each has a copy of what it refers to
 
 std::string_view text(const pugi::xml_node& element, const char* attribute) {

@@ -78,8 +78,7 @@ class TimerQueue {
   };
 
   static bool stale(const Entry& entry) {
-    return !entry.timer->running_ || entry.run != entry.timer->run_ ||
-           !entry.timer->owner_.alive();
+    return !entry.timer->running_ || entry.run != entry.timer->run_ || !entry.timer->owner_.alive();
   }
 
   std::priority_queue<Entry> entries_;

@@ -17,7 +17,8 @@ void ServerConnection::connect(const std::string& settingsAddress) {
   forget();
   // Whoever could alter the file would be sent the passwords.
   settings_ =
-      WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); }, {.secure = true});
+      WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); },
+                      {.secure = true});
 }
 
 void ServerConnection::onSettings(const WebReply& reply) {

@@ -19,6 +19,11 @@ Elements tiersOf(const pugi::xml_node& zone) {
   return tiers.empty() ? Elements{zone} : tiers;
 }
 
+// What the root of such a file says is not about a tier.
+pugi::xml_node ownValues(const pugi::xml_node& tier) {
+  return tier.parent().type() == pugi::node_element ? tier : pugi::xml_node();
+}
+
 bool isPlayable(const pugi::xml_node& tier) {
   const pugi::xml_node raid = tier.child("raid");
   return raid && std::ranges::all_of(
@@ -65,10 +70,10 @@ int RevampedGuildRaidRef::typeFromString(std::string_view text) {
 
 RevampedGuildRaidUpgradeRef::RevampedGuildRaidUpgradeRef(int zoneID, const pugi::xml_node& upgrade)
     : raidRef(std::make_shared<const RevampedGuildRaidRef>(zoneID, upgrade.child("raid"))),
-      name(text(upgrade, "name", raidRef->name())),
-      desc(text(upgrade, "desc")),
-      tier(integer(upgrade, "tier")),
-      stoneCost(integer(upgrade, "stoneCost")) {}
+      name(text(ownValues(upgrade), "name", raidRef->name())),
+      desc(text(ownValues(upgrade), "desc")),
+      tier(integer(ownValues(upgrade), "tier")),
+      stoneCost(integer(ownValues(upgrade), "stoneCost")) {}
 
 RevampedGuildZoneRef::RevampedGuildZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
     : BaseRef(integer(entry, "id"), text(tiersOf(zone).front().child("raid"), "name"), "",
