@@ -70,7 +70,7 @@ void expectWayBack(Driver& game, const std::string& when) {
   EXPECT_FALSE(game.has("RevampedDialogWindow")) << when << "\n" << game.tree();
   if (known) {
     ASSERT_EQ(count(game, "MenuScreen"), 1) << when << "\n" << game.tree();
-    Droskans::PROJECT()->menuScreen()->doLogout();
+    MenuScreen::current()->doLogout();
     game.wait(1500);
   }
   EXPECT_EQ(count(game, "RevampedCharacterLoginWindow"), 1) << when << "\n" << game.tree();
@@ -170,6 +170,7 @@ const struct {
        logIn(game, "veteran@local.test");
        game.server().control("silence on");
        MenuScreen::current()->doLogout();
+       game.wait(100);
        game.server().control("silence off");
      }},
 };
@@ -229,8 +230,8 @@ TEST(Road, AServerThatStaysSilentIsGivenUpAfterAMinute) {
   for (const bool relog : {false, true}) {
     logIn(game, "veteran@local.test");
     game.server().control("silence on");
-    Droskans::PROJECT()->relog = relog;
-    MenuScreen::current()->doLogout();
+    relog ? MenuScreen::current()->doRelog() : MenuScreen::current()->doLogout();
+    game.wait(100);
     game.server().control("silence off");
     game.wait(61'000);
     expectWayBack(game, relog ? "while changing the account" : "while logging out");
@@ -294,9 +295,8 @@ TEST(Road, ALogOutThatIsRefusedChangesNothing) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
-  Droskans::PROJECT()->relog = true;
   game.server().control("refuse 8 2 4");
-  MenuScreen::current()->doLogout();
+  MenuScreen::current()->doRelog();
   game.wait(500);
   game.click("RevampedDialogWindow/noBtn");
   game.wait(500);

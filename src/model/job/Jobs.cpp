@@ -89,6 +89,21 @@ int Jobs::getActiveJobCount() const {
   }));
 }
 
+bool Jobs::canCollect(bool daily) const {
+  return std::ranges::any_of(activeJobs_, [&](const auto& job) {
+    return JobBook::isDaily(job->id) == daily && job->isComplete() && !job->isLooted;
+  });
+}
+
+std::string Jobs::dailyProgress() const {
+  for (const auto& active : activeJobs_) {
+    const Record<JobRef> job = active->jobRef();
+    if (job && job->objective() == JobRef::OBJ_DEFEAT && job->target() == JobRef::TARGET_JOB_ID)
+      return std::to_string(active->progress) + "/" + std::to_string(job->count());
+  }
+  return "";
+}
+
 bool Jobs::isJobComplete(int id) const {
   const auto active = getActiveJob(id);
   return std::ranges::count(completeJobs_, id) > 0 || (active && active->isComplete());

@@ -38,6 +38,10 @@ class Jobs {
   const std::vector<int>& completeJobs() const { return completeJobs_; }  // the latest at the end
   std::shared_ptr<JobData> getActiveJob(int id) const;
   int getActiveJobCount() const;  // quests that are still to be done
+  // Whether a daily task, or else a quest, is finished and its reward not yet collected.
+  bool canCollect(bool daily) const;
+  // "3/7", of the job that counts the daily tasks; empty when the player has no such job.
+  std::string dailyProgress() const;
   bool isJobComplete(int id) const;
   bool isJobSeen(int id) const;
   // Takes the progress alone, and only for a job that the player works on.

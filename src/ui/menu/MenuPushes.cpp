@@ -35,6 +35,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "utility/Dates.h"
 #include "utility/Markup.h"
+#include "model/character/Reward.h"
 
 using namespace EsConstants;
 
@@ -88,15 +89,6 @@ void readJobDate(Message news) {
   if (news.has(CHARACTER_LAST_DAILY_JOB_UPDATE))
     player().setDailyJobUpdateTime(
         Util::parseDate(news.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
-}
-
-// The amounts are those after the items, which may be gold themselves.
-ItemList credit(Message news) {
-  const ItemList items = ItemData::listFromEsObject(news).value_or(ItemList{});
-  player().addItems(items);
-  player().setGold(news.getInteger(CHARACTER_GOLD, player().gold()));
-  player().setCredits(news.getInteger(CHARACTER_CREDITS, player().credits()));
-  return items;
 }
 
 class MenuPushes : public Object {
@@ -291,7 +283,7 @@ void MenuPushes::onGuildBuildingChange(Message news) {
 void MenuPushes::onJobComplete(Message news) {
   DialogManager::hideLoading();
   if (news.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(news)));
-  credit(news);
+  creditReward(news);
   const std::vector<int> done = Jobs::completeJobsFromEsObject(news);
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(news);
@@ -347,7 +339,7 @@ void MenuPushes::onJobSlideOut(Message news) {
 }
 
 void MenuPushes::onAchieveReward(Message news) {
-  const ItemList items = credit(news);
+  const ItemList items = creditReward(news);
   player().checkAutoAssignPet(news);
   const Ref<AchievementData> achievement = AchievementData::fromEsObject(news);
   if (!achievement->achievementRef()) return;

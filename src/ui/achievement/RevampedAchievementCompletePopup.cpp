@@ -1,0 +1,48 @@
+#include "ui/achievement/RevampedAchievementCompletePopup.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Slot.h"
+#include "model/audio/AudioManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "model/achievements/AchievementBook.h"
+#include "model/achievements/Achievements.h"
+#include "ui/job/QuestParts.h"
+#include "model/app/AppInfo.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Motion.h"
+#include "ui/social/SocialUtil.h"
+#include "ui/utility/Layout.h"
+
+static const bool entered = (MenuOpeners::get().achievementComplete =
+                                 [](const Ref<AchievementData>& record, const ItemList& rewards) {
+                                   return make<RevampedAchievementCompletePopup>(*record, rewards, false);
+                                 },
+                             true);
+
+RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const AchievementData& record,
+                                                                   const ItemList& rewards,
+                                                                   bool autoClose) {
+  Art::fill(*this, "RevampedAchievementCompletePopup");
+  standAtCenter();
+  addBG({.alpha = 0.6});
+  const Record<AchievementRef> achievement = record.achievementRef();
+  const AchieveRankData* rank = achievement->getRankByID(record.rank());
+  Util::showPicture(child("placeholderAchievementThumbnail"), achievement->thumbnail());
+  QuestParts::write(*this, "achievementNameText", achievement->name());
+  QuestParts::write(*this, "achievementDescText", rank ? rank->desc : "");
+  QuestParts::showRewards(child("placeholderReward"), rewards, {.centered = true});
+  Util::setInput(&child("placeholderReward"), false);
+
+  child("facebookShareBtn").setVisible(AppInfo::canFacebookShare());
+  child("facebookShareBtn").on(event::click, this, [id = record.id()](Event& click) {
+    click.stop();
+    AudioManager::playClick();
+    SocialUtil::postToFacebookFeedRequest(SocialBook::lookupByEvent("achievementcomplete"), id);
+  });
+  on(event::click, this, [this] { remove(); });
+  listenForBack([this] { remove(); });
+
+  setAlpha(0);
+  animate(this, 0.5, {.alpha = 1}, {.delay = 0.5});
+  if (autoClose) animate(this, 0.7, {.alpha = 0}, {.delay = 2, .done = [this] { remove(); }});
+}

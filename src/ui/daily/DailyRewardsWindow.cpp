@@ -1,0 +1,206 @@
+#include "ui/daily/DailyRewardsWindow.h"
+
+#include <cmath>
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/MenuOpeners.h"
+#include "utility/Format.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/daily/DailyBook.h"
+#include "model/pet/PetRef.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/job/QuestParts.h"
+#include "ui/pet/PetFigure.h"
+#include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/CountDownTimer.h"
+#include "utility/Dates.h"
+
+using QuestParts::write;
+
+namespace {
+
+constexpr Color accent = 0x00DCFF;
+constexpr int WEEK = 7;
+
+const bool entered = (MenuOpeners::get().dailyRewards =
+                          [](const ItemList& items) { return make<DailyRewardsWindow>(true, items); },
+                      true);
+
+std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(reward.day()); }
+std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
+bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
+
+void openOnClick(Sprite& tile, const Record<ItemRef>& item) {
+  tile.mouseChildren = false;
+  tile.handCursor = true;
+  tile.on(event::click, &tile, [item] { DialogManager::showItem(item, {.forceLoot = true}); });
+}
+
+// Puts a tile into the next cell of a grid that begins at the corner of a placeholder.
+void addToGrid(Sprite& grid, const Ref<Sprite>& tile, int columns, Point pitch) {
+  const int cell = grid.count();
+  grid.add(tile).setPosition(cell % columns * pitch.x, cell / columns * pitch.y);
+  Util::addPressFeedback(tile);
+}
+
+class DailyRewardsWeekTile : public GameSprite {
+ public:
+  DailyRewardsWeekTile(const DailyRef& reward, bool reached) {
+    Art::fill(*this, "DailyRewardsWeekTile");
+    const ItemData& item = *reward.items().back();
+    for (const char* name : {"bg", "specialFrame"}) child(name).setVisible(reached);
+    write(*this, "dayTxt", dayText(reward));
+    TextField& qty = write(*this, "qtyTxt", qtyText(item));
+    if (!reached) qty.setTextColor(accent);
+    Util::showPicture(child("placeholderItem"), item.itemRef()->thumbnail());
+    openOnClick(*this, item.itemRef());
+  }
+};
+
+class DailyRewardsWeekTileLarge : public GameSprite {
+ public:
+  explicit DailyRewardsWeekTileLarge(const Record<ItemRef>& item) {
+    Art::fill(*this, "DailyRewardsWeekTileLarge");
+    write(*this, "nameTxt", item->name());
+    const auto* pet = dynamic_cast<const PetRef*>(item.get());
+    if (const auto tier = pet ? pet->getFirstTrainingRef() : nullptr)
+      PetFigure::in(child("placeholderItem"), tier->display());
+    else
+      Util::showPicture(child("placeholderItem"), item->thumbnail());
+    openOnClick(*this, item);
+  }
+};
+
+class DailyRewardsPanelWeek : public GameSprite {
+ public:
+  explicit DailyRewardsPanelWeek(int dayToHighlight) {
+    Art::fill(*this, "DailyRewardsPanelWeek");
+    for (int day = 1; day < WEEK; ++day)
+      if (const Record<DailyRef> reward = DailyBook::firstWeekLookup(day); hasItems(reward))
+        addToGrid(child<Sprite>("placeholderDays"),
+                  make<DailyRewardsWeekTile>(*reward, day == dayToHighlight), 3, {140, 150});
+    const Record<DailyRef> last = DailyBook::firstWeekLookup(WEEK);
+    if (!hasItems(last)) return;
+    const auto tile = make<DailyRewardsWeekTileLarge>(last->items().front()->itemRef());
+    child<Sprite>("placeholderLast").add(tile);
+    Util::setGlow(tile, dayToHighlight == WEEK);
+  }
+};
+
+class DailyRewardsMonthTile : public GameSprite {
+ public:
+  DailyRewardsMonthTile(const DailyRef& reward, bool reached) {
+    Art::fill(*this, "DailyRewardsMonthTile");
+    const ItemData& item = *reward.items().back();
+    child("blue").setVisible(reached);
+    write(*this, "dayTxt", std::to_string(reward.day()));
+    write(*this, "qtyTxt", qtyText(item));
+    Util::showPicture(child("placeholderItem"), item.itemRef()->icon());
+    openOnClick(*this, item.itemRef());
+  }
+};
+
+// The calendar, and beside it today's reward or the next one. At midnight it asks for that and
+// raises `complete` before the main screen shows it.
+class DailyRewardsPanelMonth : public GameSprite {
+ public:
+  DailyRewardsPanelMonth(int day, bool isToday) {
+    Art::fill(*this, "DailyRewardsPanelMonth");
+    for (const Record<DailyRef>& reward : DailyBook::DAILYS())
+      if (hasItems(reward))
+        addToGrid(child<Sprite>("placeholderCalendar"),
+                  make<DailyRewardsMonthTile>(*reward, reward->day() == day), WEEK, {63, 60});
+    const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : day + 1);
+    showSide(shown ? shown : DailyBook::lookupNextMonth(1));
+    setToday(isToday);
+  }
+
+  void setToday(bool today) {
+    constexpr Color grey = 0x646464;
+    write(*this, "rewardsTxt", today ? "TODAY'S REWARD:" : "NEXT REWARD:");
+    child("currentClaimBtn").setVisible(today);
+    for (const char* name : {"claimLabel", "timerTxt"}) child(name).setVisible(!today);
+    if (today) return;
+    Util::adjustColor(&child("side"), 0.8, grey);
+    const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
+    timer->once(event::complete, this, &DailyRewardsPanelMonth::askForNext);
+    timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
+  }
+
+ private:
+  void showSide(const Record<DailyRef>& reward) {
+    Sprite& side = child<Sprite>("side");
+    write(side, "currentDayTxt", reward ? dayText(*reward) : "");
+    write(side, "currentQtyTxt", hasItems(reward) ? qtyText(*reward->items().front()) : "");
+    if (!hasItems(reward)) return;
+    const Record<ItemRef> item = reward->items().front()->itemRef();
+    Util::showPicture(side.child("placeholderItem"), item->thumbnail());
+    openOnClick(side, item);
+  }
+
+  void askForNext() {
+    MenuScreen* menu = MenuScreen::current();
+    const auto answered = [menu, panel = Weak(this)](DALCEvent& reply) {
+      if (panel) panel->dispatch(event::complete);
+      menu->onDailyReward(reply);
+    };
+    ask(CharacterDALC::doDailyReward(), menu, answered, {.showError = false, .failed = answered});
+  }
+};
+
+BasicWindowOptions options() {
+  const Character& player = *Character::current();
+  if (player.dailyOneWeek() == 0)
+    return {.backgroundPanelType = BasicWindowConstants::panelBlue, .title = "SIGN IN BONUS"};
+  const double date = std::isnan(player.dailyTime()) ? Util::dateToNumber() : player.dailyTime();
+  return {.title = Util::getMonthName(Util::localFields(date).tm_mon) + " SIGN IN BONUS"};
+}
+
+}  // namespace
+
+DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
+    : BasicWindow(options()), rewardItems_(std::move(rewardItems)) {
+  const Character& player = *Character::current();
+  closeBtn().setVisible(!isForToday);
+  if (player.dailyOneWeek() == 0)
+    showWeek(player.daily(), isForToday);
+  else
+    showMonth(player.daily(), isForToday);
+}
+
+void DailyRewardsWindow::showWeek(int day, bool isForToday) {
+  const Ref<Sprite> strip = Art::create("DailyRewardsClaim");
+  DisplayObject& button = strip->child("claimBtn");
+  button.on(event::click, this, &DailyRewardsWindow::claim);
+  Util::enableButton(&button, isForToday);
+  setBottomContent(strip);
+  setContent(make<DailyRewardsPanelWeek>(day));
+  if (isForToday) Util::addButtonSparkleTo(&button);
+}
+
+void DailyRewardsWindow::showMonth(int day, bool isForToday) {
+  const auto panel = make<DailyRewardsPanelMonth>(day, isForToday);
+  panel->on(event::complete, this, [this] { remove(); });
+  panel->child("currentClaimBtn").on(event::click, this, [this, panel = panel.get()] {
+    panel->setToday(false);
+    closeBtn().setVisible(true);
+    claim();
+  });
+  setBottomContent(Art::create("DailyRewardsHint"));
+  setContent(panel);
+}
+
+void DailyRewardsWindow::claim() {
+  AudioManager::playClick();
+  if (rewardItems_.empty()) return remove();
+  const auto list = make<RevampedItemListWindow>("Rewards", rewardItems_);
+  list->once(event::close, this, [this] { remove(); });
+  setVisible(false);
+  DialogManager::showDialog(list);
+}

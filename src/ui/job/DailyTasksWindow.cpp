@@ -1,0 +1,65 @@
+#include "ui/job/DailyTasksWindow.h"
+
+#include <algorithm>
+#include "runtime/art/Art.h"
+#include "ui/utility/Slot.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "dalcs/JobDALC.h"
+#include "ui/job/QuestParts.h"
+#include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+class DailyTaskTile : public GameSprite {
+ public:
+  static constexpr double HEIGHT = 68;
+
+  explicit DailyTaskTile(const JobData& task) {
+    Art::fill(*this, "DailyTaskTile");
+    const Record<JobRef> job = task.jobRef();
+    const int done = std::min(task.progress, job->count());
+    const bool complete = task.isComplete();
+    Util::showPicture(child("placeholderIcon"), job->icon());
+    QuestParts::write(*this, "descTxt", job->desc());
+    QuestParts::write(*this, "progressTxt",
+                      "PROGRESS: " + std::to_string(done) + "/" + std::to_string(job->count()));
+    QuestParts::showBar(child("placeholderBar"), complete ? 1 : double(done) / job->count());
+    QuestParts::showRewards(child("placeholderItem"), job->getRewards(), {.centered = true});
+
+    child("ready").setVisible(complete);
+    child("claimBtn").setVisible(complete);
+    child("goBtn").setVisible(!complete && task.id != JobRef::getCompleteAllTasksJobID());
+    if (complete) Util::addButtonSparkleTo(&child("claimBtn"));
+    child("claimBtn").on(event::click, this, [this, job] {
+      AudioManager::playClick();
+      // The main screen takes the answer, whatever it is.
+      ask(JobDALC::getLoot(job->id()), this, [] {}, {.showError = false});
+    });
+    child("goBtn").on(event::click, this, [job] {
+      AudioManager::playClick();
+      job->gotoObjective();
+    });
+  }
+};
+
+}  // namespace
+
+DailyTasksWindow::DailyTasksWindow()
+    : QuestWindowContent("DailyTasksWindow", DailyTaskTile::HEIGHT) {}
+
+void DailyTasksWindow::setup() {
+  Character::current()->on(CharacterEvent::JOB_CHANGE, this, &DailyTasksWindow::createTiles);
+}
+
+void DailyTasksWindow::createTiles() {
+  Jobs::Active tasks = Character::current()->jobs()->activeJobs();
+  std::erase_if(tasks, [](const auto& job) { return !job->jobRef() || !JobBook::isDaily(job->id); });
+  std::ranges::sort(tasks, {}, [](const auto& job) { return std::pair(!job->isComplete(), job->id); });
+  list().setRows(int(tasks.size()), [tasks](int i) { return make<DailyTaskTile>(*tasks[i]); });
+  for (const char* name : {"dailyCompleteBanner", "dailyCompleteTitleTxt", "dailyCompleteMsgTxt"})
+    child(name).setVisible(tasks.empty());
+}

@@ -1,0 +1,88 @@
+#include "ui/job/HomePageQuestButton.h"
+
+#include <algorithm>
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "ui/dialog/DialogManager.h"
+#include "model/lang/LangBook.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/job/JobNPCTile.h"
+#include "ui/job/JobWindow.h"
+#include "ui/job/RevampedQuestWindow.h"
+#include "ui/utility/Layout.h"
+
+static const bool entered =
+    (MenuOpeners::get().questButton = [] { return make<HomePageQuestButton>(*MenuScreen::current()); },
+     true);
+
+HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
+  Art::fill(*this, "HomePageQuestButton");
+  StateButton& button = child<StateButton>("button");
+  Util::setButtonText(button, LangBook::lookupString("title", "quests"));
+  Util::setInput(&child("icon"), false);
+  child("placeholderNPC").setVisible(false);
+  button.on(event::click, this, [] {
+    AudioManager::playClick();
+    openQuests();
+  });
+  menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
+  menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
+  Character::current()->on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);
+  // Not before: whoever places the button goes by its own size.
+  once(event::toStage, this, [this] {
+    createTiles();
+    update();
+  });
+}
+
+HomePageQuestButton* HomePageQuestButton::current() {
+  const MenuScreen* menu = MenuScreen::current();
+  return menu ? dynamic_cast<HomePageQuestButton*>(menu->questButton()) : nullptr;
+}
+
+bool HomePageQuestButton::checkJobStatus() {
+  const Character& player = *Character::current();
+  return player.jobs()->canCollect(false) ||
+         std::ranges::any_of(player.questlines(), [&](const auto& questline) {
+           return !questline->isLooted && questline->isComplete(*player.jobs());
+         });
+}
+
+void HomePageQuestButton::openQuests(int jobID) {
+  if (!DialogManager::getDialogByClass<RevampedQuestWindow>())
+    DialogManager::showDialog(make<RevampedQuestWindow>());
+  const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
+  if (window && jobID > 0) window->jobWindow().setTile(jobID);
+}
+
+void HomePageQuestButton::createTiles() {
+  for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
+  const Point start = child("placeholderNPC").position();
+  for (const auto& job : Character::current()->jobs()->activeJobs()) {
+    if (std::ssize(tiles_) == MAX_TILES) break;
+    if (!job->jobRef() || JobBook::isDaily(job->id) || job->isComplete() || job->beenSeen) continue;
+    JobNPCTile& tile = add(make<JobNPCTile>(job->jobRef()));
+    tile.setPosition(start.x + (tiles_.size() + 0.5) * JobNPCTile::SIZE,
+                     start.y + JobNPCTile::SIZE / 2);
+    tile.on(event::change, this, [id = job->id] { openQuests(id); });
+    Util::setBadge(&tile, true);
+    tiles_.push_back(&tile);
+  }
+}
+
+void HomePageQuestButton::removeTileForJob(int jobID) {
+  if (std::ranges::count(tiles_, jobID, [](const auto& tile) { return tile->jobRef()->id(); }))
+    createTiles();  // the job has been seen by now
+}
+
+JobNPCTile* HomePageQuestButton::getTile(int index) const {
+  return index >= 0 && index < std::ssize(tiles_) ? tiles_[index].get() : nullptr;
+}
+
+void HomePageQuestButton::makeIndicatorVisible(bool show) { Util::setGlow(&child("button"), show); }

@@ -1,0 +1,79 @@
+#include "ui/job/HomePageTaskBar.h"
+
+#include <algorithm>
+#include "runtime/art/Art.h"
+#include "ui/utility/Effects.h"
+#include "model/character/Character.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "ui/dialog/DialogManager.h"
+#include "model/lang/LangBook.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/MenuOpeners.h"
+#include "utility/Format.h"
+#include "dalcs/DataAccess.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "ui/job/RevampedQuestWindow.h"
+#include "utility/Dates.h"
+
+static const bool entered =
+    (MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); }, true);
+
+HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
+  Art::fill(*this, "HomePageTaskBar");
+  mouseChildren = false;
+  setVisible(false);
+  menu.on(MenuScreen::PAGE_CHANGE, this, &HomePageTaskBar::completeSetUp);
+  menu.on(MenuScreen::DAILY_RESET, this, &HomePageTaskBar::onDailyReset);
+  completeSetUp();
+}
+
+HomePageTaskBar* HomePageTaskBar::current() {
+  const MenuScreen* menu = MenuScreen::current();
+  return menu ? dynamic_cast<HomePageTaskBar*>(menu->taskProgress()) : nullptr;
+}
+
+bool HomePageTaskBar::checkJobStatus() { return Character::current()->jobs()->canCollect(true); }
+
+void HomePageTaskBar::completeSetUp() {
+  constexpr int secondZone = 2;
+  Character& player = *Character::current();
+  if (enabled_ || !player.zones()->zoneIsUnlocked(
+                      ZoneBook::lookupDifficulty(secondZone, ZoneDifficultyRef::TYPE_STORY)))
+    return;
+  enabled_ = true;
+  ServerPlugin::globalTimer().on(event::timer, this, &HomePageTaskBar::showTimeLeft);
+  player.on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::update);
+  on(event::click, this, [] {
+    DialogManager::showDialog(make<RevampedQuestWindow>(RevampedQuestWindow::TAB_DAILY));
+  });
+  showTimeLeft();
+  update();
+}
+
+void HomePageTaskBar::update() {
+  const Jobs& jobs = *Character::current()->jobs();
+  const std::string all = std::to_string(NUM_DAILYS), progress = jobs.dailyProgress();
+  child<TextField>("progressTxt")
+      .setText(std::ranges::count(jobs.completeJobs(), COMPLETE_ALL_ID) ? all + "/" + all
+               : progress.empty()                                       ? "0/" + all
+                                                                        : progress);
+  Util::setGlow(this, checkJobStatus());
+}
+
+void HomePageTaskBar::showTimeLeft() {
+  child<TextField>("timeTxt").setText(Util::prettyTimeFormat(Util::secondsToMidnight()));
+  dispatch(event::change);
+}
+
+void HomePageTaskBar::onDailyReset(DALCEvent& news) {
+  showTimeLeft();
+  auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
+  if (!window || news.error()) return;
+  const int tab = window->selectedTabIndex();
+  window->remove();
+  DialogManager::showDialog(make<RevampedQuestWindow>(tab));
+  DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
+                             LangBook::lookupString("dailytasks", "reset"));
+}

@@ -1,0 +1,144 @@
+#include "model/character/Character.h"
+#include "ui/dialog/DialogManager.h"
+#include "model/lang/LangBook.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/MenuOpeners.h"
+#include "dalcs/JobDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/guild/GuildData.h"
+#include "model/job/JobRef.h"
+#include "model/pet/PetData.h"
+#include "model/shop/ShopBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/social/SocialUtil.h"
+#include "ui/starLevel/StarLevelWindow.h"
+#include "ui/zone/DifficultySelect.h"
+
+// Where the button "GO NOW" of a job leads.
+namespace {
+
+using Job = const JobRef&;
+
+Character& player() { return *Character::current(); }
+MenuScreen& menu() { return *MenuScreen::current(); }
+void refuse(const char* why) { DialogManager::showError(LangBook::lookupString("error", why)); }
+
+void goTo(int page) {
+  DialogManager::clearDialogs();
+  menu().setPage(page);
+}
+
+template <int page>
+void toPage(Job) {
+  goTo(page);
+}
+
+void toGuildPage(int page, const char* otherwise) {
+  const auto& guild = player().guildData();
+  guild && guild->guildID > 0 ? goTo(page) : refuse(otherwise);
+}
+
+void toRaids(Job) { toGuildPage(Page::PAGE_GUILD_ZONE, "job_guild_task"); }
+void toBuilding(Job) { toGuildPage(Page::PAGE_GUILD, "job_guild_member"); }
+
+void toMap(Job job) {
+  goTo(Page::PAGE_QUEST);
+  menu().zoneDifficultySelect().setSelect(
+      std::clamp<int>(job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
+}
+
+void toNode(Job job) {
+  if (job.difficulty() != ZoneDifficultyRef::TYPE_ANY &&
+      !player().zones()->zoneIsUnlocked(ZoneBook::lookupDifficulty(job.zoneID(), job.difficulty())))
+    return refuse("job_zone_locked");
+  toMap(job);
+  if (const Record<ZoneRef> zone = ZoneBook::lookup(job.zoneID())) {
+    menu().openZoneWindow(zone);
+    menu().scrollZoneWindow(job.nodeID());
+  }
+}
+
+void showRoster(Job) { MenuOpeners::open(MenuOpeners::get().roster); }
+
+void toRoster(Job job) {
+  goTo(Page::PAGE_HOME);
+  showRoster(job);
+}
+
+template <int tab>
+void toPet(Job job) {
+  const Ref<PetData> pet = player().getPetByID(job.petID());
+  if (!pet) return toRoster(job);
+  goTo(Page::PAGE_HOME);
+  DialogManager::showDialog(make<PetWindow>(pet, PetList(), tab));
+}
+
+void toBundle(Job job) {
+  if (job.bundleID() <= 0) return goTo(Page::PAGE_SHOP);
+  DialogManager::clearDialogs();
+  DialogManager::openShopPage(ShopBook::getBundleTab(job.bundleID()));
+}
+
+void toStars(Job) {
+  goTo(Page::PAGE_QUEST);
+  DialogManager::showDialog(make<StarLevelWindow>());
+}
+
+// The server learns of these two from the client, by the number of the target.
+void toSocialNetwork(Job job) {
+  if (AppInfo::isWeb() || AppInfo::isDesktop()) return refuse("job_invalid_platform");
+  if (job.target() == JobRef::TARGET_FB_LOGIN) {
+    goTo(Page::PAGE_HOME);
+    SocialUtil::facebookLogin(&menu(), [](SocialEvent& logIn) {
+      if (logIn.status >= SocialUtil::LOGIN_STATUS_OK)
+        JobDALC::doCompleteJob(JobRef::TARGET_FB_LOGIN);
+    });
+  } else if (job.target() == JobRef::TARGET_FB_LIKE) {
+    goTo(Page::PAGE_HOME);
+    JobDALC::doCompleteJob(JobRef::TARGET_FB_LIKE);
+    SocialUtil::showLikePage();
+  }
+}
+
+constexpr int ANY = -1;
+constexpr struct {
+  int objective, target;
+  void (*go)(Job);
+} ways[] = {
+    {JobRef::OBJ_DEFEAT, JobRef::TARGET_PET, toPage<Page::PAGE_QUEST>},
+    {JobRef::OBJ_DEFEAT, JobRef::TARGET_RAID, toRaids},
+    {JobRef::OBJ_DEFEAT, JobRef::TARGET_RAID_OR_HOLDPOINT, toRaids},
+    {JobRef::OBJ_DEFEAT, JobRef::TARGET_PVP, toPage<Page::PAGE_EVENTS>},
+    {JobRef::OBJ_DEFEAT, JobRef::TARGET_NODE, toMap},
+    {JobRef::OBJ_DEFEAT, JobRef::TARGET_NODE_IN_ZONE, toNode},
+    {JobRef::OBJ_FIGHT, ANY, toPage<Page::PAGE_EVENTS>},
+    {JobRef::OBJ_LEVEL, ANY, toRoster},
+    {JobRef::OBJ_UPGRADE, ANY, toRoster},
+    {JobRef::OBJ_EQUIP_OR_UPGRADE, ANY, showRoster},
+    {JobRef::OBJ_EQUIP, ANY, toPet<PetWindow::TAB_EQUIPMENT>},
+    {JobRef::OBJ_TRAIN, ANY, toPet<PetWindow::TAB_TRAINING>},
+    {JobRef::OBJ_FUSION, ANY, toPet<PetWindow::TAB_FUSION>},
+    {JobRef::OBJ_SPEND, JobRef::TARGET_BUNDLE, toBundle},
+    {JobRef::OBJ_OBTAIN, JobRef::TARGET_BUILDING, toBuilding},
+    {JobRef::OBJ_OBTAIN, JobRef::TARGET_TOTAL_STARS, toStars},
+    {JobRef::OBJ_OBTAIN, JobRef::TARGET_STAR_REWARDS, toStars},
+    {JobRef::OBJ_OBTAIN, JobRef::TARGET_GUILD, toPage<Page::PAGE_GUILD>},
+    {JobRef::OBJ_OBTAIN, JobRef::TARGET_STORY_GUILD, toPage<Page::PAGE_GUILD>},
+    {JobRef::OBJ_FACEBOOK, ANY, toSocialNetwork},
+};
+
+void navigate(Job job) {
+  if (!MenuScreen::current()) return;
+  const KeepAlive keep;  // the job may belong to a window that closes on the way
+  menu().clearZoneWindow();
+  const int objective = job.objective() == JobRef::OBJ_FEED ? JobRef::OBJ_OBTAIN : job.objective();
+  for (const auto& way : ways)
+    if (way.objective == objective && (way.target == ANY || way.target == job.target()))
+      return way.go(job);
+}
+
+const bool entered = (JobRef::navigator = navigate, true);
+
+}  // namespace

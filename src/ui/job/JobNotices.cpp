@@ -1,0 +1,110 @@
+#include "ui/job/JobNotices.h"
+
+#include <algorithm>
+#include "runtime/art/Art.h"
+#include "ui/utility/Slot.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/gameanalytics/GameAnalyticsEventIDs.h"
+#include "ui/game/GameContainer.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Motion.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/job/QuestParts.h"
+#include "ui/utility/Layout.h"
+
+using QuestParts::write;
+
+namespace {
+
+const bool entered = [] {
+  MenuOpeners::get().jobComplete = [](const JobData& job) { return make<JobCompletePopup>(job); };
+  MenuOpeners::get().questSlideOut = [](const JobData& job) {
+    return make<QuestCompleteSlideOut>(job);
+  };
+  return true;
+}();
+
+// One battle may finish several jobs: each banner takes the first free line.
+int takeLine(GameSprite* banner) {
+  static auto& lines = *new std::vector<Weak<GameSprite>>;
+  auto line = std::ranges::find_if(lines, [](const auto& at) { return !at || at->isRemoved(); });
+  if (line == lines.end()) line = lines.emplace(line);
+  *line = banner;
+  return int(line - lines.begin());
+}
+
+}  // namespace
+
+JobCompletePopup::JobCompletePopup(const JobData& job) : job_(job.jobRef()) {
+  Art::fill(*this, "JobCompletePopup");
+  standAtCenter();
+  addBG({.alpha = 0.6});
+  write(*this, "titleTxt", JobBook::isDaily(job.id) ? "TASK COMPLETE" : "QUEST COMPLETE");
+  write(*this, "jobNameText", job_->name());
+  write(*this, "jobDescText", job_->desc());
+  Util::showPicture(child("placeholderIcon"), job_->thumbnail());
+  const auto look = [this](const ItemData& item) {
+    DialogManager::showItem(
+        item.itemRef(),
+        {.parent = this, .quantity = item.qty(), .layer = GameContainer::LAYER_WARNINGS});
+  };
+  QuestParts::showRewards(child("placeholderReward"), job_->getRewards(),
+                          {.centered = true, .onClick = look});
+  on(event::click, this, &JobCompletePopup::remove);
+  listenForBack([this] { remove(); });
+  setAlpha(0);
+  animate(this, 1, {.alpha = 1});
+}
+
+void JobCompletePopup::remove() {
+  if (isRemoved()) return;
+  const Record<DialogRef> story = job_->completeDialog();
+  GameSprite::remove();
+  if (story)
+    DialogManager::showDialog(make<DialogPopup>(story), nullptr, false,
+                              GameContainer::LAYER_WARNINGS);
+}
+
+QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
+  constexpr double top = 124, gap = 4;
+  Art::fill(*this, "QuestCompleteSlideOut");
+  const Record<JobRef> record = job.jobRef();
+  write(*this, "nameText", record->name());
+  write(*this, "descText", record->desc());
+  mouseChildren = false;
+  setPosition(-width(), top + takeLine(this) * (height() + gap));
+  Util::anchor(this, Util::POSITION_TOP_LEFT);
+  animate(this, 0.5, {.x = x() + width()}, {.delay = 0.5});
+  Loop::later(2, this, [this] { slideOut(); });
+  on(event::click, this, [this, record] {
+    if (record->completeDialog()) DialogPopup::play(record->completeDialog());
+    slideOut();
+  });
+}
+
+void QuestCompleteSlideOut::slideOut() {
+  if (!std::exchange(mouseEnabled, false)) return;
+  Tween::stop(this);
+  animate(this, 1, {.x = x() - width()}, {.ease = ease::backIn, .done = [this] { remove(); }});
+}
+
+RevampedJobCompleteWindow::RevampedJobCompleteWindow(const JobRef& job)
+    : BasicWindow({.title = "Job Complete"}) {
+  const Ref<Sprite> content = Art::create("JobCompleteContent");
+  const auto rewards = make<RevampedItemListPanel>(job.getRewards());
+  rewards->setTilesCustomParentClass<RevampedJobCompleteWindow>();
+  rewards->setY(content->bounds().bottom() + 6);
+  content->add(rewards);
+  setContent(content);
+}
+
+void RevampedJobCompleteWindow::remove() {
+  BasicWindow::remove();
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
+                                           GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT);
+}

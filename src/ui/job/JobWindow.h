@@ -1,0 +1,46 @@
+#pragma once
+
+#include "model/book/BaseBook.h"
+#include "ui/job/QuestWindowContent.h"
+
+class DALCEvent;
+class JobNPCTile;
+class JobRef;
+class QuestlineRef;
+class StateButton;
+struct JobData;
+
+// The quests tab: a tile for each questline and single quest, and the chosen one in full. It raises
+// `change` once a quest that is opened for the first time has told its story.
+class JobWindow : public QuestWindowContent {
+ public:
+  JobWindow();
+
+  void setTile(int jobID);  // selects it and scrolls there
+  JobNPCTile* getTile(int jobID) const;
+  StateButton& lootButton() const;
+  StateButton& gotoButton() const;
+
+ private:
+  void setup() override;
+  void createTiles() override;
+  void select(JobNPCTile& tile);
+  void hideInfo(bool anyJobs);
+  void showInfo();
+  void markSeen(JobData& job);
+  void showPictures();
+  void showProgress(const JobData* active);
+  void showActive(const JobData& active);
+  void showTexts(const std::string& name, const std::string& desc, const std::string& lore);
+
+  void collect();
+  void onCollected(DALCEvent& reply);
+  void collectQuestline();
+
+  Sprite& info_;
+  const double descY_;
+  std::vector<Ref<JobNPCTile>> tiles_;
+  Ref<JobNPCTile> selected_;
+  Record<JobRef> job_;              // of the selected tile
+  Record<QuestlineRef> questline_;  // of that job, or none
+};

@@ -1,0 +1,61 @@
+#include "ui/job/QuestParts.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+#include "ui/item/ItemTile.h"
+#include "ui/utility/ProgressBar.h"
+
+namespace {
+
+class QuestReward : public GameSprite {
+ public:
+  QuestReward(const Ref<ItemData>& item, const std::function<void(const ItemData&)>& onClick) {
+    Art::fill(*this, "QuestReward");
+    const auto tile = make<ItemTileSmall>(item);
+    tile->loadAssets();
+    tile->showPictureOnly();
+    Util::showIn(child("placeholderItem"), tile, Fit::none);
+    QuestParts::write(*this, "qtyTxt", Util::numberFormat(item->qty()));
+    mouseChildren = false;
+    handCursor = true;
+    Util::addPressFeedback(this);
+    on(event::click, this, [item, onClick](Event& click) {
+      click.stop();
+      if (onClick) return onClick(*item);
+      DialogManager::showItem(item->itemRef(), {.quantity = item->qty(), .forceLoot = true});
+    });
+  }
+};
+
+}  // namespace
+
+TextField& QuestParts::write(Sprite& owner, const char* field, std::string_view html) {
+  TextField& text = owner.child<TextField>(field);
+  text.setHtmlText(html);
+  Util::resizeText(text, 0);
+  return text;
+}
+
+void QuestParts::showBar(DisplayObject& placeholder, double progress) {
+  constexpr Color green = 0x7FDC3C;
+  const auto bar = make<ProgressBar>(green, placeholder.width(), placeholder.height());
+  bar->setProgress(progress);
+  Util::showIn(placeholder, bar, Fit::none);
+}
+
+void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
+                             const RewardRow& look) {
+  constexpr double gap = 8;
+  Util::showIn(placeholder, nullptr);
+  if (items.empty()) return;
+  const Rect box = placeholder.bounds();
+  const auto row = make<Sprite>();
+  for (const Ref<ItemData>& item : items) {
+    const double x = row->empty() ? 0 : row->width() + gap;
+    row->add(make<QuestReward>(item, look.onClick)).setX(x);
+  }
+  Util::showIn(placeholder, row);
+  if (!look.centered) row->setX(box.x);
+}

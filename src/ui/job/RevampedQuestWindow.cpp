@@ -1,0 +1,155 @@
+#include "ui/job/RevampedQuestWindow.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "model/character/Character.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "ui/dialog/DialogManager.h"
+#include "model/audio/AudioManager.h"
+#include "model/lang/LangBook.h"
+#include "ui/menu/MenuScreen.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/gameanalytics/GameAnalyticsEventIDs.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/gamecenter/GameCenter.h"
+#include "ui/achievement/AchievementWindow.h"
+#include "ui/job/DailyTasksWindow.h"
+#include "ui/job/HomePageTaskBar.h"
+#include "ui/job/JobWindow.h"
+#include "ui/utility/Layout.h"
+
+namespace {
+
+constexpr double iconSize = 26;
+
+BasicTabbedWindowOptions options() {
+  BasicTabbedWindowOptions options;
+  options.backgroundPanelType = BasicWindowConstants::panelBlue;
+  options.title = LangBook::lookupString("title", "quests");
+  options.bottomContents = make<Sprite>();  // the window is as high on every tab
+  return options;
+}
+
+Ref<RevampedTab> createTab(const char* title, const char* symbol) {
+  const auto tab = make<RevampedTab>(LangBook::lookupString("title", title));
+  Sprite& icon = tab->add(Art::create(symbol));
+  icon.name = "icon";
+  icon.setScale(iconSize / icon.height());
+  return tab;
+}
+
+bool isAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
+
+// How many of today's tasks are done.
+class TaskBarProgress : public GameSprite {
+ public:
+  TaskBarProgress() {
+    Art::fill(*this, "TaskBarProgress");
+    Character::current()->on(CharacterEvent::JOB_CHANGE, this, &TaskBarProgress::update);
+    TaskBarProgress::update();
+  }
+
+  void update() override {
+    const std::string progress = Character::current()->jobs()->dailyProgress();
+    child<TextField>("progressTxt").setText("PROGRESS: " + progress);
+    setVisible(!progress.empty());
+  }
+};
+
+}  // namespace
+
+RevampedQuestWindow::RevampedQuestWindow(int tab)
+    : BasicTabbedWindow(options()),
+      pages_{make<JobWindow>(), make<DailyTasksWindow>(), make<AchievementWindow>()} {
+  setAllTabs({{createTab("quests", "QuestIcon"), pages_[TAB_JOBS]},
+              {createTab("daily_tasks", "TaskIcon"), pages_[TAB_DAILY]},
+              {createTab("achievements", "AchieveIcon"), pages_[TAB_ACHIEVEMENTS]}});
+  setTab(tab);
+}
+
+JobWindow& RevampedQuestWindow::jobWindow() const {
+  return static_cast<JobWindow&>(getPage(TAB_JOBS));
+}
+
+// The tabs are wider than usual, for their icons.
+void RevampedQuestWindow::resize() {
+  BasicTabbedWindow::resize();
+  constexpr double width = 164, gap = 2;
+  for (int i = 0; RevampedTab* each = tab(i); ++i) {
+    each->setWidth(width);
+    each->setX((i - 1) * (width + gap));
+    each->child("icon").setX(iconSize / 2 + 8 - width / 2);
+    each->label().setX(each->label().x() + iconSize / 2);
+  }
+}
+
+void RevampedQuestWindow::onTabSelected() {
+  getPage(selectedTabIndex()).show();
+  generateBottomContent();
+}
+
+void RevampedQuestWindow::generateBottomContent() {
+  setBottomContent(selectedTabIndex() == TAB_DAILY          ? createDailyStrip()
+                   : selectedTabIndex() == TAB_ACHIEVEMENTS ? createGamesServiceStrip()
+                                                            : nullptr);
+}
+
+Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
+  HomePageTaskBar* bar = HomePageTaskBar::current();
+  if (!bar || !bar->enabled()) return nullptr;
+  const auto strip = make<GameSprite>();
+  const double left = strip->add(make<TaskBarProgress>()).width();
+  Sprite& reset = strip->add(Art::create("DailyResetText"));
+  reset.setX(left);
+  const auto copyTime = [bar, &reset] {
+    reset.child<TextField>("resetText").setText(bar->child<TextField>("timeTxt").text());
+  };
+  bar->on(event::change, strip, copyTime);
+  copyTime();
+  return strip;
+}
+
+Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
+  if (AppInfo::isWeb() || (AppInfo::isMobile() && !GameCenter::isSupported())) return nullptr;
+  const Ref<Sprite> strip = Art::create("GamesServiceStrip");
+  strip->child("ach").on(event::click, this, &RevampedQuestWindow::showAchievements);
+  strip->child("log").on(event::click, this, &RevampedQuestWindow::signOut);
+  for (const char* icon : {"achIcon", "logIcon"}) Util::setInput(&strip->child(icon), false);
+  strip->child("achIcon").setVisible(isAndroid());
+  if (!isAndroid() || !GameCenter::isLoggedIn())
+    for (const char* name : {"log", "logIcon"}) strip->child(name).detach();
+  return strip;
+}
+
+void RevampedQuestWindow::showAchievements() {
+  AudioManager::playClick();
+  if (!AppInfo::isMobile() || GameCenter::isLoggedIn()) return GameCenter::showAchievements();
+  DialogManager::showLoading();
+  CharacterDALC::once(GamecenterEvent::LOGGED_IN, this, [this](GamecenterEvent& signIn) {
+    DialogManager::hideLoading();
+    if (!signIn.success) return;
+    GameCenter::loadAchievements();
+    generateBottomContent();
+  });
+  GameCenter::signIn(true);
+}
+
+void RevampedQuestWindow::signOut() {
+  AudioManager::playClick();
+  GameCenter::signOut();
+  generateBottomContent();
+  DialogManager::showMessage(LangBook::lookupString("general", "google_play"),
+                             LangBook::lookupString("home", "google_play_logout"));
+}
+
+void RevampedQuestWindow::remove() {
+  if (isRemoved()) return;
+  BasicTabbedWindow::remove();
+  if (MenuScreen* menu = MenuScreen::current()) menu->displayNewJobFlag();
+  GameAnalytics& analytics = GameAnalytics::instance();
+  if (analytics.eventTriggered(GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT))
+    analytics.trackEventOnce(GameAnalyticsCategory::DESIGN,
+                             GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUESTS);
+}
