@@ -152,7 +152,7 @@ void pretend(Server& server, std::istream& words) {
   Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
   words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >>
       deed.difficulty;
-  countProgress(server, player, deed);
+  server.change([&] { countProgress(server, player, deed); });
 }
 
 const Switches switches{{"did", pretend}};

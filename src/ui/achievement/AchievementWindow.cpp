@@ -1,15 +1,16 @@
 #include "ui/achievement/AchievementWindow.h"
 
 #include <algorithm>
-#include "runtime/art/Art.h"
-#include "ui/utility/Slot.h"
-#include "model/character/Character.h"
-#include "utility/Format.h"
+
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
-#include "ui/job/QuestParts.h"
+#include "model/character/Character.h"
+#include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
+#include "ui/job/QuestParts.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 namespace {
 

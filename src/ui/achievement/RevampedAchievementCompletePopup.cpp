@@ -1,23 +1,24 @@
 #include "ui/achievement/RevampedAchievementCompletePopup.h"
 
-#include "runtime/art/Art.h"
-#include "ui/utility/Slot.h"
-#include "model/audio/AudioManager.h"
-#include "ui/menu/MenuOpeners.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
-#include "ui/job/QuestParts.h"
 #include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
+#include "ui/job/QuestParts.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
 
-static const bool entered = (MenuOpeners::get().achievementComplete =
-                                 [](const Ref<AchievementData>& record, const ItemList& rewards) {
-                                   return make<RevampedAchievementCompletePopup>(*record, rewards, false);
-                                 },
-                             true);
+static const bool entered = (
+    MenuOpeners::get().achievementComplete =
+        [](const Ref<AchievementData>& record, const ItemList& rewards) {
+          return make<RevampedAchievementCompletePopup>(*record, rewards, false);
+        },
+    true);
 
 RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const AchievementData& record,
                                                                    const ItemList& rewards,

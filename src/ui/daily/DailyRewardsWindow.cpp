@@ -1,25 +1,26 @@
 #include "ui/daily/DailyRewardsWindow.h"
 
 #include <cmath>
-#include "runtime/art/Art.h"
-#include "ui/utility/Captions.h"
-#include "ui/utility/Effects.h"
-#include "ui/utility/Slot.h"
+
+#include "dalcs/CharacterDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
-#include "ui/dialog/DialogManager.h"
-#include "ui/menu/MenuScreen.h"
-#include "ui/menu/MenuOpeners.h"
-#include "utility/Format.h"
-#include "dalcs/CharacterDALC.h"
 #include "model/daily/DailyBook.h"
 #include "model/pet/PetRef.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetFigure.h"
 #include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
 #include "utility/Dates.h"
+#include "utility/Format.h"
 
 using QuestParts::write;
 
@@ -28,9 +29,10 @@ namespace {
 constexpr Color accent = 0x00DCFF;
 constexpr int WEEK = 7;
 
-const bool entered = (MenuOpeners::get().dailyRewards =
-                          [](const ItemList& items) { return make<DailyRewardsWindow>(true, items); },
-                      true);
+const bool entered = (
+    MenuOpeners::get().dailyRewards =
+        [](const ItemList& items) { return make<DailyRewardsWindow>(true, items); },
+    true);
 
 std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(reward.day()); }
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }

@@ -1,16 +1,17 @@
 #include "ui/job/DailyTasksWindow.h"
 
 #include <algorithm>
-#include "runtime/art/Art.h"
-#include "ui/utility/Slot.h"
+
+#include "dalcs/JobDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
-#include "dalcs/JobDALC.h"
+#include "runtime/art/Art.h"
 #include "ui/job/QuestParts.h"
 #include "ui/utility/ButtonSparkle.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
 
 namespace {
 
@@ -57,9 +58,12 @@ void DailyTasksWindow::setup() {
 
 void DailyTasksWindow::createTiles() {
   Jobs::Active tasks = Character::current()->jobs()->activeJobs();
-  std::erase_if(tasks, [](const auto& job) { return !job->jobRef() || !JobBook::isDaily(job->id); });
-  std::ranges::sort(tasks, {}, [](const auto& job) { return std::pair(!job->isComplete(), job->id); });
+  std::erase_if(tasks,
+                [](const auto& job) { return !job->jobRef() || !JobBook::isDaily(job->id); });
+  std::ranges::sort(tasks, {},
+                    [](const auto& job) { return std::pair(!job->isComplete(), job->id); });
   list().setRows(int(tasks.size()), [tasks](int i) { return make<DailyTaskTile>(*tasks[i]); });
+  list().setVisible(!tasks.empty());
   for (const char* name : {"dailyCompleteBanner", "dailyCompleteTitleTxt", "dailyCompleteMsgTxt"})
     child(name).setVisible(tasks.empty());
 }

@@ -1,25 +1,27 @@
 #include "ui/job/HomePageQuestButton.h"
 
 #include <algorithm>
-#include "runtime/art/Art.h"
-#include "ui/utility/Captions.h"
-#include "ui/utility/Effects.h"
+
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
-#include "ui/dialog/DialogManager.h"
 #include "model/lang/LangBook.h"
-#include "ui/menu/MenuScreen.h"
-#include "ui/menu/MenuOpeners.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobWindow.h"
 #include "ui/job/RevampedQuestWindow.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
-static const bool entered =
-    (MenuOpeners::get().questButton = [] { return make<HomePageQuestButton>(*MenuScreen::current()); },
-     true);
+static const bool entered = (
+    MenuOpeners::get().questButton =
+        [] { return make<HomePageQuestButton>(*MenuScreen::current()); },
+    true);
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");

@@ -5,7 +5,8 @@
 class JobNPCTile;
 class MenuScreen;
 
-// The main screen's way to the quests: it glows while a reward waits, and new quests stand beside it.
+// The main screen's way to the quests: it glows while a reward waits, and new quests stand beside
+// it.
 class HomePageQuestButton : public GameSprite {
  public:
   static constexpr int MAX_TILES = 5;

@@ -1,24 +1,26 @@
 #include "ui/job/HomePageTaskBar.h"
 
 #include <algorithm>
-#include "runtime/art/Art.h"
-#include "ui/utility/Effects.h"
+
+#include "dalcs/DataAccess.h"
 #include "model/character/Character.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
-#include "ui/dialog/DialogManager.h"
 #include "model/lang/LangBook.h"
-#include "ui/menu/MenuScreen.h"
-#include "ui/menu/MenuOpeners.h"
-#include "utility/Format.h"
-#include "dalcs/DataAccess.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/job/RevampedQuestWindow.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Effects.h"
 #include "utility/Dates.h"
+#include "utility/Format.h"
 
-static const bool entered =
-    (MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); }, true);
+static const bool entered = (
+    MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); },
+    true);
 
 HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
   Art::fill(*this, "HomePageTaskBar");
@@ -45,9 +47,8 @@ void HomePageTaskBar::completeSetUp() {
   enabled_ = true;
   ServerPlugin::globalTimer().on(event::timer, this, &HomePageTaskBar::showTimeLeft);
   player.on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::update);
-  on(event::click, this, [] {
-    DialogManager::showDialog(make<RevampedQuestWindow>(RevampedQuestWindow::TAB_DAILY));
-  });
+  on(event::click, this,
+     [] { DialogManager::showDialog(make<RevampedQuestWindow>(RevampedQuestWindow::TAB_DAILY)); });
   showTimeLeft();
   update();
 }

@@ -1,11 +1,11 @@
 #include "ui/job/JobNPCTile.h"
 
+#include "model/audio/AudioManager.h"
+#include "model/job/JobRef.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
-#include "model/audio/AudioManager.h"
-#include "model/job/JobRef.h"
 
 JobNPCTile::JobNPCTile(Record<JobRef> job) : job_(std::move(job)) {
   Art::fill(*this, "JobNPCTile");

@@ -1,16 +1,16 @@
-#include "model/character/Character.h"
-#include "ui/dialog/DialogManager.h"
-#include "model/lang/LangBook.h"
-#include "ui/menu/MenuScreen.h"
-#include "ui/menu/MenuOpeners.h"
 #include "dalcs/JobDALC.h"
 #include "model/app/AppInfo.h"
+#include "model/character/Character.h"
 #include "model/guild/GuildData.h"
 #include "model/job/JobRef.h"
+#include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/shop/ShopBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/starLevel/StarLevelWindow.h"
@@ -45,8 +45,8 @@ void toBuilding(Job) { toGuildPage(Page::PAGE_GUILD, "job_guild_member"); }
 
 void toMap(Job job) {
   goTo(Page::PAGE_QUEST);
-  menu().zoneDifficultySelect().setSelect(
-      std::clamp<int>(job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
+  menu().zoneDifficultySelect().setSelect(std::clamp<int>(
+      job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
 }
 
 void toNode(Job job) {

@@ -1,21 +1,22 @@
 #include "ui/job/JobNotices.h"
 
 #include <algorithm>
-#include "runtime/art/Art.h"
-#include "ui/utility/Slot.h"
-#include "model/job/JobBook.h"
-#include "model/job/Jobs.h"
-#include "ui/dialog/DialogManager.h"
-#include "ui/menu/MenuOpeners.h"
+
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
-#include "ui/game/GameContainer.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
+#include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
 
 using QuestParts::write;
 
@@ -71,13 +72,14 @@ void JobCompletePopup::remove() {
 }
 
 QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
-  constexpr double top = 124, gap = 4;
+  constexpr double top = 110, gap = 4;
+  constexpr int lines = 5;  // as many as fit the screen
   Art::fill(*this, "QuestCompleteSlideOut");
   const Record<JobRef> record = job.jobRef();
   write(*this, "nameText", record->name());
   write(*this, "descText", record->desc());
   mouseChildren = false;
-  setPosition(-width(), top + takeLine(this) * (height() + gap));
+  setPosition(-width(), top + takeLine(this) % lines * (height() + gap));
   Util::anchor(this, Util::POSITION_TOP_LEFT);
   animate(this, 0.5, {.x = x() + width()}, {.delay = 0.5});
   Loop::later(2, this, [this] { slideOut(); });

@@ -1,31 +1,32 @@
 #include "ui/job/JobWindow.h"
 
 #include <algorithm>
-#include "ui/utility/Captions.h"
-#include "ui/utility/Effects.h"
-#include "ui/utility/Slot.h"
+
+#include "dalcs/JobDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
+#include "model/character/Reward.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
-#include "ui/dialog/DialogManager.h"
+#include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
-#include "ui/menu/MenuScreen.h"
-#include "utility/Format.h"
-#include "ui/game/GameContainer.h"
-#include "dalcs/JobDALC.h"
 #include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
+#include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/HomePageQuestButton.h"
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobNotices.h"
 #include "ui/job/QuestParts.h"
 #include "ui/job/RevampedQuestWindow.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/RowList.h"
-#include "model/lang/Descriptions.h"
-#include "model/character/Reward.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 using QuestParts::write;
 
@@ -155,7 +156,8 @@ void JobWindow::showInfo() {
   for (const char* name : {"questlineChest", "chestTxt"}) info_.child(name).setVisible(chest);
   Util::setGlow(&info_.child("questlineChest"), chest, {.color = 0xFFB030});
   info_.child("rewardsNameTxt").setVisible(bool(active));
-  QuestParts::showRewards(info_.child("placeholderReward"), active ? job_->getRewards() : ItemList());
+  QuestParts::showRewards(info_.child("placeholderReward"),
+                          active ? job_->getRewards() : ItemList());
   lootButton().setVisible(active && active->isComplete());
   gotoButton().setVisible(active && !active->isComplete());
   if (active)

@@ -1,11 +1,11 @@
 #include "ui/job/QuestParts.h"
 
 #include "runtime/art/Art.h"
+#include "ui/item/ItemTile.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/item/ItemTile.h"
-#include "ui/utility/ProgressBar.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+
 #include "model/item/ItemData.h"
 #include "ui/game/GameSprite.h"
 

@@ -5,6 +5,7 @@
 
 QuestWindowContent::QuestWindowContent(const char* symbol, double tileHeight, bool scrollBar) {
   Art::fill(*this, symbol);
+  box_ = GameSprite::contentBounds();
   list_ = &RowList::in(child("placeholderPanel"),
                        {.pitch = tileHeight + TILE_SPACING, .scrollBar = scrollBar});
 }

@@ -17,8 +17,11 @@ class QuestWindowContent : public GameSprite {
   virtual void setup() {}
   virtual void createTiles() = 0;
   RowList& list() const { return *list_; }
+  // As it was drawn, however the lights in it turn.
+  Rect contentBounds() const override { return box_; }
 
  private:
+  Rect box_;
   RowList* list_;
   bool built_ = false;
 };

@@ -15,6 +15,7 @@
 #include "model/achievements/Achievements.h"
 #include "model/adjust/AdjustController.h"
 #include "model/character/Character.h"
+#include "model/character/Reward.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/error/ErrorCode.h"
@@ -35,7 +36,6 @@
 #include "ui/menu/MenuScreen.h"
 #include "utility/Dates.h"
 #include "utility/Markup.h"
-#include "model/character/Reward.h"
 
 using namespace EsConstants;
 

@@ -1,0 +1,179 @@
+#include <gmock/gmock.h>
+
+#include "Droskans.h"
+#include "es/EsConstants.h"
+#include "model/character/Character.h"
+#include "model/job/JobRef.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Stage.h"
+#include "tools/Driver.h"
+#include "ui/daily/DailyRewardsWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/job/HomePageQuestButton.h"
+#include "ui/job/JobNPCTile.h"
+#include "ui/menu/MenuScreen.h"
+
+using namespace EsConstants;
+
+namespace {
+
+struct Quests : testing::Test {
+  ~Quests() override {
+    Loop::setWallClock(start);
+    setZone(zone.empty() ? nullptr : zone.c_str());
+  }
+
+  static void setZone(const char* name) {
+    name ? setenv("TZ", name, 1) : unsetenv("TZ");
+    tzset();
+  }
+  void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
+  // The client has what the server has.
+  void expectGold(int gold) {
+    game.wait(500);
+    EXPECT_EQ(Character::current()->gold(), gold);
+    EXPECT_EQ(game.server().sessions.at(0)->player->state.at(CHARACTER_GOLD), gold);
+  }
+
+  const double start = Loop::wallClock();
+  const std::string zone = getenv("TZ") ? getenv("TZ") : "";
+  Driver game;
+};
+
+TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
+  constexpr int home = Page::PAGE_HOME, map = Page::PAGE_QUEST;
+  const struct {
+    const char *job, *shown;
+    int page;
+    bool closesQuests = true;
+  } cases[] = {
+      {"objective='defeat' target='pet'", "ZonePage", map},
+      {"objective='defeat' target='node' difficulty='-1'", "ZonePage", map},
+      {"objective='defeat' target='zonenode' zoneID='1' nodeID='10' difficulty='1'",
+       "RevampedZoneWindow/node10", map},
+      {"objective='defeat' target='zonenode' zoneID='77' difficulty='-1'", "ZonePage", map},
+      {"objective='defeat' target='zonenode' zoneID='77'", "\"haven't unlocked\"", home, false},
+      {"objective='defeat' target='raid'", "\"in a guild\"", home, false},
+      {"objective='feed' target='building'", "\"in a guild\"", home, false},
+      {"objective='defeat' target='pvp'", "\"Coming Soon\"", home},
+      {"objective='obtain' target='guild'", "\"Coming Soon\"", home},
+      {"objective='level'", "DroskansPopup", home},
+      {"objective='equiporupgrade'", "DroskansPopup", home, false},
+      {"objective='equip' petID='1'", "PetProfileEquipmentContent", home},
+      {"objective='train' petID='1'", "PetProfileTrainingContent", home},
+      {"objective='fusion' petID='1'", "PetProfileFusionContent", home},
+      {"objective='fusion' petID='999'", "DroskansPopup", home},
+      {"objective='spend' target='bundle' bundleID='1'", "RevampedShopPopup", home},
+      {"objective='spend' target='bundle'", "RevampedShopPage", Page::PAGE_SHOP},
+      {"objective='obtain' target='totalstars'", "StarLevelWindow", map},
+      {"objective='facebook' target='fblike'", "\"on this device\"", home, false},
+      {"objective='craft'", "JobWindow", home, false},
+  };
+  game.login("veteran");
+  for (const auto& [job, shown, page, closesQuests] : cases) {
+    SCOPED_TRACE(job);
+    DialogManager::clearDialogs();
+    MenuScreen::current()->setPage(home);
+    HomePageQuestButton::openQuests();
+    pugi::xml_document text;
+    text.load_string((std::string("<job ") + job + "/>").c_str());
+    JobRef(text.document_element()).gotoObjective();
+    EXPECT_NO_THROW(game.expect(shown));
+    EXPECT_EQ(MenuScreen::current()->pageID(), page);
+    EXPECT_EQ(game.has("RevampedQuestWindow"), !closesQuests);
+  }
+}
+
+TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
+  game.login("veteran");
+  server("did veteran win 1 1 3");
+  game.wait(4000);
+  game.click("HomePageQuestButton/button");
+  server("refuse 38 9 2");
+  game.click("lootButton");
+  game.expect("RevampedDialogWindow", "has not been completed");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.gone("RevampedDialogWindow");
+  expectGold(5'000'000);
+
+  const Point button = game.aim("lootButton");
+  Stage& stage = *Droskans::STAGE();
+  for (int i = 0; i < 2; ++i) {  // both before the answer
+    stage.movePointer(button);
+    stage.pressPointer();
+    stage.releasePointer();
+  }
+  game.expect("RevampedJobCompleteWindow");
+  expectGold(5'004'000);
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+}
+
+TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
+  server("clock 2037-01-31 23:59:30");
+  game.login("veteran");
+  DialogManager::showDialog(make<DailyRewardsWindow>(false));
+  game.expect("currentDayTxt", "DAY 1");
+  EXPECT_FALSE(game.has("currentClaimBtn"));
+  game.until("currentClaimBtn");
+  game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
+  game.click("currentClaimBtn");
+  game.click("RevampedItemListWindow/closeBtn");
+  game.gone("DailyRewardsWindow");
+  expectGold(5'000'500);
+}
+
+// Days turn at 00:00 UTC, but the calendar is that of the device's month.
+TEST_F(Quests, TheTurnOfAMonthPaysEastAndWestOfGreenwich) {
+  const struct {
+    const char *zone, *time;
+    int gold, energy;
+  } cases[] = {{"EAST-3", "2037-01-31 23:00:00", 0, 50},
+               {"WEST+8", "2037-02-01 01:00:00", 500, 50}};
+  for (const auto& [zone, time, gold, energy] : cases) {
+    SCOPED_TRACE(zone);
+    setZone(zone);
+    server(std::string("clock ") + time);
+    game.restart();
+    game.login("veteran");
+    expectGold(5'000'000 + gold);
+    EXPECT_EQ(Character::current()->energy(), 60 + energy);
+  }
+}
+
+TEST_F(Quests, ARefusedResetIsNotAnnounced) {
+  game.login("veteran");
+  game.click("HomePageTaskBar");
+  server(R"(push 9 5 {"act1": 37})");
+  game.expect("RevampedDialogWindow", "Invalid Quest");
+  EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
+}
+
+TEST_F(Quests, AtMostFiveNewQuestsStandBesideTheButton) {
+  game.login("veteran");
+  std::string jobs;
+  for (int id : {101, 1, 2, 3, 4, 5, 6, 7})
+    jobs += std::string(jobs.empty() ? "" : ",") + R"({"job0":)" + std::to_string(id) +
+            R"(,"job1":0,"job2":false,"job5":false,"job6":true})";
+  server(R"(push 9 3 {"cha38": [], "que03": [], "cha37": [)" + jobs + "]}");
+  game.wait(100);
+  const HomePageQuestButton& button = *HomePageQuestButton::current();
+  ASSERT_TRUE(button.getTile(4));
+  EXPECT_FALSE(button.getTile(5));
+  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 1);
+}
+
+TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {
+  game.restart({{"platform", "1"}});
+  game.login("veteran");
+  game.click("HomePageQuestButton/button");
+  game.click("RevampedTab\"Achievements\"");
+  game.click("log");
+  game.expect("RevampedDialogWindow", "signed out");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.gone("log");
+  game.click("ach");
+  game.expect("log");
+  game.check();
+}
+
+}  // namespace
