@@ -7,6 +7,7 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
+#include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/drosks/DroskTile.h"
 #include "ui/menu/MenuOpeners.h"
@@ -90,6 +91,8 @@ void DroskansPopup::createButtons() {
       DialogManager::showDialog(createWindow(), this);
     });
   };
+  bind("inventoryBtn", LangBook::lookupString("title", "inventory"),
+       [] { return make<RevampedCharacterInventoryWindow>(); });
   bind("bonusBtn", "Collection Bonuses", [] { return make<PetCollectionWindow>(); });
   setBottomContent(buttons);
 }

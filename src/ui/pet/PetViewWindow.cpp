@@ -105,7 +105,7 @@ class PetViewWindow : public GameSprite {
     if (!pet) return DialogManager::showError(LangBook::lookupString("error", "bad_hero"));
     id_ = pet->id();
     idField().setText(decimal(id_));
-    Util::showIn(child("placeholderPanel"), make<PetViewPanel>(pet, this), Fit::none);
+    Util::showNew<PetViewPanel>(child("placeholderPanel"), pet, this);
   }
 
   int id_ = -1;

@@ -1,5 +1,6 @@
 #include "ui/starLevel/StarLevelWindow.h"
 
+#include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/assets/AssetURL.h"
 #include "model/audio/AudioManager.h"
@@ -11,7 +12,7 @@
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
-#include "ui/assets/ImageLoader.h"
+#include "runtime/display/Stage.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/utility/Layout.h"
@@ -81,6 +82,13 @@ StarLevelWindow::StarLevelWindow() {
     AudioManager::playClick();
     remove();
   });
+  const auto keepInCorner = [this, drawnAt = child("closeBtn").position()] {
+    const Point center = Droskans::CENTER();
+    child("closeBtn").setPosition(drawnAt.x + center.x - Droskans::DEFAULT_CENTER.x,
+                                  drawnAt.y - center.y + Droskans::DEFAULT_CENTER.y);
+  };
+  keepInCorner();
+  Droskans::STAGE()->on(event::resize, this, keepInCorner);
   child("claimBtn").on(event::click, this, &StarLevelWindow::claim);
   Util::setInput(&child("levelStar"), false);
   instruction_ = child<TextField>("instructionTxt").text();

@@ -4,6 +4,7 @@
 #include "runtime/core/Numbers.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/equipment/EquipmentSelectWindow.h"
 #include "ui/pet/profile/HeroPanel.h"
 #include "ui/pet/profile/PetProfileContents.h"
 #include "ui/pet/profile/PetWindow.h"
@@ -22,6 +23,7 @@ class PetEquipmentTile : public ClickableGameSprite {
     child<TextField>("slotTxt").setText(name);
     mouseChildren = false;
     mouseEnabled = window.ownsPet();
+    on(event::click, this, &PetEquipmentTile::openChooser);
     pet_->on(PetEvent::EQUIPMENT_CHANGE, this, &PetEquipmentTile::onChange);
     update();
   }
@@ -55,6 +57,17 @@ class PetEquipmentTile : public ClickableGameSprite {
     window_.update();
   }
 
+  void openChooser() {
+    const auto chooser = make<RevampedEquipmentSelectWindow>(make<EquipmentSelectWindow>(slot_, std::nullopt, pet_));
+    chooser->once(event::select, this,
+                  [this, from = chooser.get()] { bind(from->equipmentSelectWindow().selectedData()); });
+    chooser->once(event::clear, this, [this] {
+      PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, nullptr);
+      content_.updateReworkWindow();
+    });
+    DialogManager::showDialog(chooser, &window_);
+  }
+
   void bind(const Ref<EquipmentData>& piece) {
     AudioManager::playSound(SoundRef::EQUIP_ITEM);
     binding_ = true;
@@ -83,5 +96,5 @@ PetProfileEquipmentContent::PetProfileEquipmentContent(PetWindow& window)
                                                     {EquipmentRef::TYPE_NECK, "placeholderNeck"},
                                                     {EquipmentRef::TYPE_RING, "placeholderRing"}};
   for (const auto& [slot, place] : places)
-    Util::showIn(child(place), make<PetEquipmentTile>(slot, *this, window), Fit::none);
+    Util::showNew<PetEquipmentTile>(child(place), slot, *this, window);
 }

@@ -11,6 +11,7 @@
 #include "ui/pet/profile/PetProfileContents.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
+#include "ui/shop/sharddust/ShardDustWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Slot.h"
 
@@ -47,6 +48,7 @@ PetProfileFusionContent::PetProfileFusionContent(PetWindow& window)
 
   auto& grinder = maxFusion_.child<StateButton>("shardCruncherBtn");
   Util::setButtonText(grinder, LangBook::lookupString("title", "shard_grinder"));
+  grinder.on(event::click, this, [] { DialogManager::showDialog(make<ShardDustWindow>()); });
   auto& alchemy = maxFusion_.child<StateButton>("shardAlchemyBtn");
   Util::setButtonText(alchemy, LangBook::lookupString("title", "shard_alchemy"));
   alchemy.on(event::click, this, [] { RefreshStoreWindow::open(nullptr); });
@@ -63,8 +65,7 @@ void PetProfileFusionContent::update() {
       .setText(promotion.replace(promotion.find('#'), 1, decimal(next->stars)));
   showShardBar(nextStep_.child("placeholderShardBar"),
                PetUpgrades::shardsHeld(player, *pet_->petRef()), next->shards);
-  Util::showIn(nextStep_.child("placeholderStats"), make<PetFusionStatIncreasePanel>(*pet_),
-               Fit::none);
+  Util::showNew<PetFusionStatIncreasePanel>(nextStep_.child("placeholderStats"), *pet_);
   offerStep(nextStep_.child<StateButton>("fuseBtn"), next->gold,
             PetUpgrades::lackForFusion(player, *pet_));
 }

@@ -96,7 +96,7 @@ PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenI
     });
   };
   for (int i = 0; i < TAB_COUNT; ++i) {
-    Util::showIn(child(tabs[i].place), make<PetProfileTab>(tabs[i]), Fit::none);
+    Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
     onClick(tabs[i].place, [this, i] { gotoTab(i); });
   }
   onClick("closeBtn", [this] { close(); });
@@ -119,9 +119,7 @@ bool PetWindow::ownsPet() const { return Character::current()->getPet(pet_->uid(
 
 void PetWindow::populateWithPetData(const Ref<PetData>& pet) {
   pet_ = pet;
-  const auto hero = make<HeroPanel>(pet);
-  heroPanel_ = hero;
-  Util::showIn(child("placeholderHero"), hero, Fit::none);
+  heroPanel_ = &Util::showNew<HeroPanel>(child("placeholderHero"), pet);
   Util::showIn(child("placeholderContent"), nullptr);
   contents_ = {};
   child("leftArrow").setVisible(listIndex_ > 0);
@@ -152,8 +150,7 @@ void PetWindow::gotoTab(int tab) {
 
 void PetWindow::update() {
   const Character& player = *Character::current();
-  Util::showIn(child("placeholderStats"), make<HeroStatsPanel>(*pet_, player.petCollection()),
-               Fit::none);
+  Util::showNew<HeroStatsPanel>(child("placeholderStats"), *pet_, player.petCollection());
   Util::setFittedText(child<TextField>("powerTxt"), "POWER LEVEL: " + decimal(pet_->powerlevel()));
   const bool badges = ownsPet() && tutorialComplete();
   for (int i = 0; i < TAB_COUNT; ++i)
