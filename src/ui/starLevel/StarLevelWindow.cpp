@@ -84,8 +84,9 @@ StarLevelWindow::StarLevelWindow() {
   });
   const auto keepInCorner = [this, drawnAt = child("closeBtn").position()] {
     const Point center = Droskans::CENTER();
-    child("closeBtn").setPosition(drawnAt.x + center.x - Droskans::DEFAULT_CENTER.x,
-                                  drawnAt.y - center.y + Droskans::DEFAULT_CENTER.y);
+    child("closeBtn")
+        .setPosition(drawnAt.x + center.x - Droskans::DEFAULT_CENTER.x,
+                     drawnAt.y - center.y + Droskans::DEFAULT_CENTER.y);
   };
   keepInCorner();
   Droskans::STAGE()->on(event::resize, this, keepInCorner);

@@ -58,9 +58,11 @@ class PetEquipmentTile : public ClickableGameSprite {
   }
 
   void openChooser() {
-    const auto chooser = make<RevampedEquipmentSelectWindow>(make<EquipmentSelectWindow>(slot_, std::nullopt, pet_));
-    chooser->once(event::select, this,
-                  [this, from = chooser.get()] { bind(from->equipmentSelectWindow().selectedData()); });
+    const auto chooser =
+        make<RevampedEquipmentSelectWindow>(make<EquipmentSelectWindow>(slot_, std::nullopt, pet_));
+    chooser->once(event::select, this, [this, from = chooser.get()] {
+      bind(from->equipmentSelectWindow().selectedData());
+    });
     chooser->once(event::clear, this, [this] {
       PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, nullptr);
       content_.updateReworkWindow();

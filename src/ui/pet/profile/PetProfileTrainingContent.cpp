@@ -10,6 +10,7 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 namespace {
 
@@ -23,7 +24,8 @@ class PetTrainingReqTile : public ItemTileBase {
     const int held = Character::current()->getItemQty(needed->itemRef());
     auto& qtyTxt = child<TextField>("qtyTxt");
     if (held >= needed->qty()) qtyTxt.setTextColor(0x8DF07A);
-    Util::setFittedText(qtyTxt, decimal(held) + "/" + decimal(needed->qty()));
+    Util::setFittedText(qtyTxt,
+                        Util::numberAbbreviation(held, 10000) + "/" + decimal(needed->qty()));
   }
 };
 
