@@ -1,10 +1,12 @@
 #include <cmath>
 #include <random>
+#include <set>
 
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
 #include "tools/Sight.h"
+#include "ui/dialog/DialogManager.h"
 
 namespace {
 
@@ -84,6 +86,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   };
   Dice dice(seed);
   std::string screen;
+  std::set<std::string> windows;
   int tries = 0;
   for (int i = 0; i < steps; ++i) {
     if (has("CharacterLoginWindow") && withinReach("loginBtn")) take("login " + account_);
@@ -99,5 +102,9 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     take(dice.pause());
     if (pressed_) take("release");
     failOn(unseenFlaws());
+    if (DisplayObject* top = DialogManager::getLastDialog()) windows.insert(Sight::className(*top));
   }
+  log << "# windows seen:";
+  for (const std::string& window : windows) log << " " << window;
+  log << std::endl;
 }
