@@ -15,7 +15,11 @@ constexpr int mostTries = 200;       // steps on one screen that change nothing
 
 // What the pointer can press now.
 struct Choices {
-  std::vector<Point> places;
+  struct Place {
+    Point at;
+    std::string path;
+  };
+  std::vector<Place> places;
   std::string names;  // tell one screen from another
 
   explicit Choices(Stage& stage) {
@@ -24,8 +28,8 @@ struct Choices {
       const bool listens =
           field ? field->editable() : object.has(event::click) || object.has(event::press);
       if (const auto at = listens && &object != &stage ? Sight::reach(object) : std::nullopt) {
-        places.push_back(*at);
-        names += Sight::pathOf(object) + " ";
+        places.push_back({*at, Sight::pathOf(object)});
+        names += places.back().path + " ";
       }
     });
   }
@@ -37,7 +41,7 @@ class Dice {
 
   // The next thing to do, as a command.
   std::string step(const Stage& stage, const Choices& choices) {
-    const auto place = [&] { return words(pick(choices.places)); };
+    const auto place = [&] { return words(pick(choices.places).at); };
     const auto anywhere = [&] {
       return words({double(below(stage.stageWidth())), double(below(stage.stageHeight()))});
     };
@@ -45,6 +49,7 @@ class Dice {
       return "type " + pick<std::string>({"a", "Fern", "0", "99999999999", "-1", "<b>&", "üé 水",
                                           std::string(70, 'W')});
     const int roll = below(100);
+    if (roll < 40) return "click " + words(leastTried(choices));
     if (roll < 62) return "click " + place();
     if (roll < 66) return "click " + anywhere();
     if (roll < 71) return "hold " + place();
@@ -67,6 +72,14 @@ class Dice {
   static std::string words(Point at) {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
+  // Curiosity leads out of screens with many tiles.
+  Point leastTried(const Choices& choices) {
+    Choices::Place best = pick(choices.places);
+    for (const Choices::Place& each : choices.places)
+      if (tried_[each.path] < tried_[best.path]) best = each;
+    ++tried_[best.path];
+    return best.at;
+  }
   int below(std::size_t count) { return static_cast<int>(random_() % count); }
   template <class T>
   T pick(const std::vector<T>& all) {
@@ -74,6 +87,7 @@ class Dice {
   }
 
   std::mt19937 random_;
+  std::map<std::string, int> tried_;
 };
 
 }  // namespace
