@@ -45,7 +45,7 @@ TEST_F(LocalCampaign, NamesPicturesThatExist) {
     const char *files, *path, *folder;
   } pictures[] = {{"ZoneBook", "//@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
                   {"ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
-                  {zoneFiles, "//@battleBG", AssetURL::BATTLE_IMAGE},
+                  {zoneFiles, "//@battleBG", AssetURL::BATTLE_SWF},
                   {"DialogBook", "//@image", AssetURL::DIALOG_IMAGE},
                   {"JobBook", "//@icon", AssetURL::JOB_ICON},
                   {"JobBook", "//@thumbnail", AssetURL::JOB_THUMBNAIL},

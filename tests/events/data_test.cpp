@@ -61,8 +61,8 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
 TEST_F(LocalEvents, NameOnlyWhatExists) {
   loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
   EXPECT_THAT(Project::WARNINGS, IsEmpty());  // of items, pets, areas and rows left out
-  LocalData::expectPictures(eventFiles, "//@battleBG", AssetURL::BATTLE_IMAGE);
-  LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_IMAGE);
+  LocalData::expectPictures(eventFiles, "//@battleBG", AssetURL::BATTLE_SWF);
+  LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_SWF);
   LocalData::expectPictures("BattlefieldEventBook", "//@mapAsset", AssetURL::BATTLEFIELD_MAP);
   LocalData::expectPictures("EventInfoBook", "//image/@src", AssetURL::EVENTS_IMAGE_BANNER);
   for (const std::string& table : LocalData::values("DailyDungeonEventBook", "//@loot"))

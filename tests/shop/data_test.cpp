@@ -54,7 +54,8 @@ TEST_F(LocalShop, NamesPicturesThatExist) {
       {"GuildZoneBook", "//@asset|//@blueAsset|//@purpleAsset|//@redAsset", AssetURL::PET_SPINE},
       {"GuildZoneBook", "//@lockedAsset", AssetURL::GUILD_ZONE_SWF},
       {raids, "//@bossImage", AssetURL::PET_THUMBNAIL},
-      {raids, "//@backgroundImage|//@battleBG", AssetURL::BATTLE_IMAGE}};
+      {raids, "//@backgroundImage", AssetURL::BATTLE_IMAGE},
+      {raids, "//@battleBG", AssetURL::BATTLE_SWF}};
   for (const auto& [files, path, folder] : pictures) LocalData::expectPictures(files, path, folder);
 }
 

@@ -323,6 +323,12 @@ def field(name):
 def battles():
     for name in FIELDS:
         field(name).write("battle/" + name)
+        # Behind a battle it is a clip, sharp at every size: the lower part, so that two teams have
+        # ground to stand on, around the middle of the screen.
+        s = field(name)
+        s.out = ['<g transform="scale(.86) translate(-550 -416)">%s</g>' % "".join(s.out)]
+        save("swfs/battle/%s.svg" % name, s.picture(810, 488, "-405 -244 810 488").replace(
+            ' width="810" height="488"', ' data-frames="1"', 1))
     for i, name in enumerate(("forest", "ember", "tide")):
         field(name).write("zones/starlevel%d" % (i + 1), 600, 360, "130 90 840 504")
     s = field("forest")

@@ -70,6 +70,7 @@ void applyExperience(Character& player, const ServerObject& answer) {
     if (!pet) continue;
     pet->setExp(news.getInteger(PET_EXP));
     pet->setLevel(news.getInteger(PET_LEVEL));
+    if (news.has(PET_SKILL_SLOTS)) pet->setSkillSlots(news.getIntegers(PET_SKILL_SLOTS));
     recordGrowth(player, pet);
   }
 }

@@ -1,0 +1,218 @@
+// Every battle begins with a push. The main screen gives way to it behind a wipe, comes back behind
+// another, and then shows what had to wait.
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/dialog/DialogBook.h"
+#include "model/event/EventRef.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/job/Jobs.h"
+#include "model/lang/LangBook.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/variable/VariableBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/core/Errors.h"
+#include "ui/battle/BattlePlugin.h"
+#include "ui/battle/BattleScreen.h"
+#include "ui/battle/BattleTypeFX.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/game/GameContainer.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/TopBarTiles.h"
+#include "ui/starLevel/StarLevelWindow.h"
+#include "ui/utility/Memory.h"
+#include "ui/utility/TransitionScreen.h"
+
+namespace {
+
+Character& player() { return *Character::current(); }
+
+void trackParticipation(const BattleScreen& screen) {
+  const char* id = screen.kind().participation;
+  if (!id) return;
+  GameAnalytics::Data fields;
+  if (const BattleDefinition& data = screen.data();
+      data.event && screen.type() != BattleType::TYPE_PVP_EVENT)
+    fields = {{"id", data.event->id()},
+              {"name", data.battle ? data.battle->name() : data.event->name()}};
+  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN, id, fields);
+}
+
+// The main screen owns all of its listeners, and through them the object itself. What is set going
+// for one battle ends with that battle's screen.
+class BattleHandover : public Object {
+ public:
+  explicit BattleHandover(MenuScreen& menu)
+      : menu_(menu), starsAtLastPopup_(player().zones()->getStarCount()) {
+    menu.once(event::close, &menu, [self = Ref(this)] { self->onMenuClosed(); });
+    GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, &BattleHandover::onEnterGame);
+    Project& project = *Droskans::PROJECT();
+    project.on(BattleEvent::BATTLE_GO_HOME, this, [this] { menu_.setPage(Page::PAGE_HOME); });
+    project.on(BattleEvent::BATTLE_ZONE_COMPLETE, this, &BattleHandover::onBattleZoneComplete);
+    player().on(CharacterEvent::STAR_LEVEL_CHANGE, this, &BattleHandover::onStarLevelChange);
+    Droskans::CONTAINER()->on(event::transitionEnd, this, &BattleHandover::onShouldDisplayPopups);
+  }
+
+ private:
+  BattleScreen& screen() const { return static_cast<BattleScreen&>(*menu_.battleScreen()); }
+
+  void raise(Name type, BattleEvent::Params params = {}) {
+    BattleEvent event(type, std::move(params));
+    menu_.dispatch(event);
+  }
+
+  void wipe(const Ref<TransitionScreen>& wipe, void (BattleHandover::*atToggle)(),
+            void (BattleHandover::*atEnd)()) {
+    wipe->once(event::toggle, &screen(), [=, this] { (this->*atToggle)(); });
+    wipe->once(event::complete, &screen(), [=, this] { (this->*atEnd)(); });
+    Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
+  }
+
+  void onEnterGame(DALCEvent& push) {
+    Ref<BattleScreen> battle;
+    try {
+      battle = BattleScreen::fromEsObject(push.esob);
+    } catch (const std::exception& error) {
+      reportError(error);
+      return refuse(push.esob);
+    }
+    if (!battle) return;
+    clearBattleScreen();
+    menu_.setBattleScreen(battle);
+    trackParticipation(*battle);
+    DialogManager::clearDialogs(false);
+    DialogManager::hideLoading(true);
+
+    battle->once(event::complete, this, &BattleHandover::onBattleScreenCompleted);
+    battle->setVisible(false);
+    battle->plugin().queue().setPaused(true);
+    battle->updateButtons();
+    Droskans::PROJECT()->add(battle);
+    player().setInQueue(false);
+    wipe(make<TransitionScreen>(&menu_, battle, battle->asset()),
+         &BattleHandover::onBattleEnterTransitionToggle,
+         &BattleHandover::onBattleEnterTransitionComplete);
+  }
+
+  // A battle that can't be shown is left at once.
+  static void refuse(const ServerObject& push) {
+    DialogManager::hideLoading();
+    DialogManager::showError(LangBook::lookupString("error", "battle_error"));
+    ServerPlugin::leaveRoom(push.getInteger(EsConstants::ROOM_ZONE_ID, 0),
+                            push.getInteger(EsConstants::ROOM_ID));
+  }
+
+  void onBattleEnterTransitionToggle() {
+    raise(BattleEvent::BATTLE_TOGGLE_ON);
+    Droskans::PROJECT()->hide();
+    Util::runGarbageCollection();
+    AudioManager::playMusic(MusicRef::LINK_BOSS);
+  }
+
+  void onBattleEnterTransitionComplete() { screen().start(); }
+
+  void onBattleScreenCompleted() {
+    if (screen().previousBattleSpeed() != player().battleSpeed())
+      CharacterDALC::doSaveConfig(player());
+    Loop::nextFrame(&screen(), [this] {
+      wipe(make<TransitionScreen>(&screen(), &menu_),
+           &BattleHandover::onBattleCompleteTransitionToggle,
+           &BattleHandover::onBattleCompleteTransitionComplete);
+    });
+    AudioManager::playMusic(MusicRef::LINK_THEME);
+    const auto& event = screen().data().event;
+    raise(BattleEvent::BATTLE_CLOSED,
+          {.eventType = event ? event->type() : 0, .eventID = event ? event->id() : 0});
+  }
+
+  void onBattleCompleteTransitionToggle() {
+    raise(BattleEvent::BATTLE_TOGGLE_OFF);
+    Droskans::PROJECT()->show();
+    Page* events = menu_.getPage(Page::PAGE_EVENTS);
+    if (events && screen().kind().victory == BattleKind::Victory::arena) events->update();
+  }
+
+  void onBattleCompleteTransitionComplete() {
+    if (const ZoneNodeBattleRef* battle = screen().data().nodeBattle()) {
+      const auto& story =
+          screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
+      if (story && !story->shown && !story->frames().empty()) DialogPopup::play(story);
+      menu_.checkStarterPack();
+      menu_.menuStarLevelTile().checkGlow();
+    }
+    raise(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE);
+    player().railManager()->continueTutorialRail(menu_.getPage(Page::PAGE_QUEST));
+    clearBattleScreen();
+    Util::runGarbageCollection();
+    if (player().zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(
+            VariableBook::rateGameZoneComplete(), ZoneDifficultyRef::TYPE_STORY)))
+      menu_.checkIfRatedGame();
+  }
+
+  void clearBattleScreen() {
+    BattleTypeFX::clear();
+    if (const Ref<GameSprite> battle = menu_.battleScreen()) battle->remove();
+    menu_.setBattleScreen(nullptr);
+  }
+
+  // After a log-out in the middle of a battle, the next main screen has to be seen.
+  void onMenuClosed() {
+    endBonds();
+    if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
+      project->show();
+  }
+
+  void onBattleZoneComplete(BattleEvent& event) {
+    const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
+    if (!rail ||
+        rail->lastStepCompletedID() <= TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID)
+      return;
+    menu_.clearZoneWindow();
+    const Record<ZoneRef> zone = event.params.zone;
+    const auto before = player().zones()->getZoneData(valueAt(zone->requiredZones(), 0, -1),
+                                                      ZoneDifficultyRef::TYPE_STORY);
+    if (before && before->completes() >= 1)
+      Loop::later(3.75, this, [this, zone] {
+        if (menu_.pageID() == Page::PAGE_QUEST) menu_.openZoneWindow(zone);
+      });
+  }
+
+  void onStarLevelChange() {
+    const int stars = player().zones()->getStarCount();
+    const int cap = StarLevelBook::lookupByStars(stars)->maxPetLevel();
+    if (cap <= StarLevelBook::lookupByStars(starsAtLastPopup_)->maxPetLevel()) return;
+    starsAtLastPopup_ = stars;
+    newCaps_.push_back(cap);
+  }
+
+  void onShouldDisplayPopups() {
+    for (; !newCaps_.empty(); newCaps_.pop_back())
+      DialogManager::showDialog(make<StarLevelUpPopup>(newCaps_.back(), false), nullptr, false,
+                                GameContainer::LAYER_OVERLAY);
+    const auto& open = MenuOpeners::get().jobComplete;
+    for (auto jobs = std::exchange(menu_.justCompletedJobs(), {}); open && !jobs.empty();) {
+      const auto job = jobs.back();
+      std::erase(jobs, job);
+      DialogManager::showDialog(open(*job), nullptr, false, GameContainer::LAYER_WARNINGS);
+    }
+  }
+
+  MenuScreen& menu_;
+  int starsAtLastPopup_;
+  std::vector<int> newCaps_;  // of the pets' levels
+};
+
+const bool entered =
+    (MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) { make<BattleHandover>(menu); }),
+     true);
+
+}  // namespace

@@ -1,0 +1,68 @@
+#include "ui/battle/BattleNotices.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/ScrolledText.h"
+
+BattleLog::BattleLog() {
+  Art::fill(*this, "BattleLog");
+  text_ = &ScrolledText::over(child<TextField>("logTxt"));
+  child("closeBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    setVisible(false);
+  });
+  setVisible(false);
+}
+
+void BattleLog::addText(std::string html) {
+  if (std::ssize(lines_) > MAX_LINES) lines_.pop_front();
+  lines_.push_back(std::move(html));
+  if (visible()) update();
+}
+
+void BattleLog::update() {
+  std::string all;
+  for (const std::string& line : lines_) all += (all.empty() ? "" : "<br>") + line;
+  text_->setHtmlText(all);
+  text_->scrollToEnd();
+}
+
+PlayerWaves::PlayerWaves(int maxWave) : maxWave_(maxWave) {
+  Art::fill(*this, "PlayerWaves");
+  setCurrWave(1);
+}
+
+void PlayerWaves::setCurrWave(int wave) {
+  currWave_ = wave;
+  child<TextField>("waveNumberTxt").setText(std::to_string(wave) + "/" + std::to_string(maxWave_));
+}
+
+BattleNotification::BattleNotification() {
+  Art::fill(*this, "BattleNotification");
+  Util::setInput(this, false);
+  standAtCenter();
+  setVisible(false);
+}
+
+void BattleNotification::show(const std::string& text, double fadeSeconds) {
+  Util::setFittedText(child<TextField>("notifyTxt"), text);
+  Tween::stop(this);
+  setVisible(true);
+  setAlpha(0);
+  setScale(3);
+  animate(this, 0.4, {.alpha = 1}, {.ease = ease::linear});
+  animate(this, 0.5, {.scaleX = 1, .scaleY = 1});
+  animate(this, fadeSeconds, {.alpha = 0}, {.delay = 1, .done = [this] { hide(); }});
+}
+
+void BattleNotification::hide() {
+  Tween::stop(this);
+  setVisible(false);
+  if (Character* player = Character::current())
+    player->dispatch(TutorialEvent::TUTORIAL_BATTLE_3_STARTED);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "ui/game/GameSprite.h"
+
+class ScrolledText;
+
+// What has happened in the battle, in words. It starts hidden.
+class BattleLog : public GameSprite {
+ public:
+  static constexpr int MAX_LINES = 150;  // before the newest one
+
+  BattleLog();
+
+  void addText(std::string html);
+  const std::deque<std::string>& lines() const { return lines_; }
+  void update() override;
+
+ private:
+  std::deque<std::string> lines_;
+  ScrolledText* text_;
+};
+
+// Which of the player's teams is fighting.
+class PlayerWaves : public Sprite {
+ public:
+  explicit PlayerWaves(int maxWave);
+
+  int maxWave() const { return maxWave_; }
+  int currWave() const { return currWave_; }
+  void setCurrWave(int wave);
+
+ private:
+  const int maxWave_;
+  int currWave_ = 1;
+};
+
+// The banner that announces a wave, or the player's turn.
+class BattleNotification : public GameSprite {
+ public:
+  BattleNotification();
+
+  void show(const std::string& text, double fadeSeconds = 1.25);
+  void hide();
+};

@@ -1,0 +1,209 @@
+#include "ui/battle/BattleOutcome.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/EventDALC.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "model/adjust/AdjustController.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/arena/ArenaVictoryData.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/lang/LangBook.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "ui/battle/BattleNotices.h"
+#include "ui/battle/BattlePlugin.h"
+#include "ui/battle/BattleScreen.h"
+#include "ui/battle/defeat/RevampedDefeatWindow.h"
+#include "ui/battle/victory/RevampedVictoryWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Effects.h"
+
+using namespace EsConstants;
+using namespace GameAnalyticsEventIDs;
+
+namespace {
+
+constexpr auto DESIGN = GameAnalyticsCategory::DESIGN;
+constexpr double BOSS_DELAY = 2.5;  // seconds in which a boss is seen to fall
+
+GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
+  return {{"nodeID", battle.nodeID()},
+          {"battleIndex", battle.index()},
+          {"zoneID", battle.zoneID()},
+          {"difficulty", battle.difficulty()}};
+}
+
+GameAnalytics::Data fightOf(const ZoneNodeBattleRef& battle) {
+  GameAnalytics::Data data = placeOf(battle);
+  data.emplace_back("isTutorial", !Character::current()->railManager()->tutorialComplete());
+  return data;
+}
+
+void trackDefeat(const ZoneNodeBattleRef& battle, bool conceded) {
+  GameAnalytics& analytics = GameAnalytics::instance();
+  if (conceded) return analytics.trackEvent(DESIGN, ZONE_FIGHT_QUIT, placeOf(battle));
+  analytics.trackEventOnce(DESIGN, FIRST_NODE_LOSS, fightOf(battle));
+  analytics.trackEvent(DESIGN, ZONE_FIGHT_LOSS, fightOf(battle));
+}
+
+void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
+  if (progress.completes() == 0)
+    GameAnalytics::instance().trackEvent(
+        DESIGN, ZONE_COMPLETE,
+        {{"zoneID", node.zoneID()}, {"zoneName", node.name()}, {"difficulty", node.difficulty()}});
+  if (node.difficulty() != ZoneDifficultyRef::TYPE_STORY) return;
+  const std::string token = AdjustActions::getZoneNodeAdjustActions(node.zoneID(), node.id());
+  if (!token.empty()) AdjustController::trackEvent(token);
+}
+
+Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
+  if (!battle) return nullptr;
+  return Character::current()->zones()->getZoneData(battle->zoneID(), battle->difficulty());
+}
+
+// A list of its own each time: the record keeps some items as they are, the window changes them.
+BattleRewards rewardsOf(const ServerObject& results) {
+  return {.items = ItemData::listFromEsObject(results).value_or(ItemList{}),
+          .gold = results.getInteger(BATTLE_GOLD),
+          .exp = results.getInteger(BATTLE_EXP),
+          .points = results.getInteger(BATTLE_POINTS, 0)};
+}
+
+int starsOf(const ServerObject& results) {
+  return results.getInteger(ZONE_STARS, ZoneData::noDataExists);
+}
+
+void credit(const ServerObject& results) {
+  const BattleRewards rewards = rewardsOf(results);
+  const int bps = results.getInteger(BATTLE_BPS);
+  Character& player = *Character::current();
+  player.addItems(rewards.items);
+  player.setGold(player.gold() + rewards.gold);
+  player.setBps(player.bps() + bps);
+  player.setExp(player.exp() + rewards.exp);
+}
+
+}  // namespace
+
+void BattleOutcome::onComplete(const BattlePlayer* winner) {
+  if (std::exchange(complete_, true)) return;
+  GameAnalytics::instance().trackEventOnce(DESIGN, FIRST_NODE_COMPLETE);
+  AudioManager::stopMusic();
+  if (!winner) return;
+  screen_.battleLog().addText(winner->coloredName() + " is victorious!");
+  defeated_ = !winner->isMe();
+  if (defeated_) showDefeat();
+  screen_.clearBackListener();
+  ServerPlugin::leaveRoom(screen_.room().zoneId, screen_.room().id);
+}
+
+void BattleOutcome::showDefeat() {
+  if (const auto* battle = screen_.data().nodeBattle()) trackDefeat(*battle, conceded_);
+  EventDALC::cleanArenaVictoryData();
+  const auto window = make<RevampedDefeatWindow>();
+  watch(*window, event::clear);
+  Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
+  DialogManager::showDialog(window);
+  if (screen_.battlePlayer().isDead()) screen_.plugin().sendResults();
+}
+
+void BattleOutcome::onResults(const ServerObject& results) {
+  if (results_ || defeated_) return;
+  if (results.has(ACTION_ERROR))
+    return DialogManager::showError(LangBook::lookupString("error", "battle_error"));
+  credit(results);
+  results_ = results;
+
+  switch (screen_.kind().victory) {
+    using enum BattleKind::Victory;
+    case noWindow:
+      break;
+    case node:
+      countNodeVictory();
+      createVictoryScreen();
+      break;
+    case window:
+      watch(generateVictoryWindow(starsOf(results)), event::clear);
+      break;
+    case raid:
+      watch(generateVictoryWindow(0), event::clear);
+      GuildRaidDALC::raise(GuildRaidDALCEvent::GUILD_RAID_BATTLE_COMPLETE);
+      break;
+    case arena:
+      RevampedVictoryWindow& first = generateVictoryWindow(0);
+      first.hideHome();
+      first.once(event::clear, this, &BattleOutcome::onArenaVictoryClose);
+      if (const auto& standing = EventDALC::arenaVictoryData())
+        standing->updateNextValuesFromEsObject(results);
+  }
+}
+
+void BattleOutcome::countNodeVictory() {
+  const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
+  if (battle) GameAnalytics::instance().trackEvent(DESIGN, ZONE_FIGHT_WIN, fightOf(*battle));
+  const auto progress = progressOf(battle);
+  if (!progress) return;
+  const int node = battle->nodeID();
+  progress->setNodeCompleteCount(node, progress->getNodeCompleteCount(node) + 1);
+  progress->setResetStamp(results_->getNumber(ZONE_RESET_STAMP, 0));
+}
+
+bool BattleOutcome::windowShouldBeCreated() const {
+  return ServerPlugin::getDate() - windowCreateTime_ > 3000;
+}
+
+bool BattleOutcome::createVictoryScreen(bool bossDelay) {
+  if (!results_ || screen_.kind().victory != BattleKind::Victory::node) return false;
+  windowCreateTime_ = ServerPlugin::getDate();
+  const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
+  if (bossDelay && battle && battle->nodeRef()->isBossNode())
+    Loop::later(BOSS_DELAY, this, [this] { completeBattleWithVictoryScreen(); });
+  else
+    completeBattleWithVictoryScreen();
+  return true;
+}
+
+void BattleOutcome::completeBattleWithVictoryScreen() {
+  const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
+  const int stars = starsOf(*results_);
+  if (const auto progress = progressOf(battle); progress && !std::exchange(victoryFinished_, true)) {
+    const auto node = battle->nodeRef();
+    if (stars > progress->getStarsForNode(node->id())) progress->setStarsForNode(node->id(), stars);
+    if (node->completeZone() && Character::current()->zones()->nodeIsCompleted(node))
+      progress->setCompletes(progress->completes() + 1);
+    trackVictory(*node, *progress);
+  }
+  watch(generateVictoryWindow(stars), event::clear);
+}
+
+RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
+  BattleRewards rewards = rewardsOf(*results_);
+  if (std::exchange(expSplit_, true)) rewards.exp = 0;  // the pets have had it
+  const auto window = make<RevampedVictoryWindow>(rewards, screen_.type(), stars);
+  DialogManager::showDialog(window);
+  if (screen_.kind().victory != BattleKind::Victory::arena)
+    Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
+  screen_.clearBackListener();
+  return *window;
+}
+
+void BattleOutcome::onArenaVictoryClose() {
+  const auto standing = EventDALC::arenaVictoryData();
+  EventDALC::cleanArenaVictoryData();
+  if (!standing || !arenaVictoryWindow) return screen_.complete();
+  const auto window = arenaVictoryWindow(*standing);
+  watch(*window, event::close);
+  DialogManager::showDialog(window);
+}
+
+void BattleOutcome::watch(GameSprite& window, Name closed) {
+  window.once(closed, this, [this] { screen_.complete(); });
+  window.once(BattleEvent::BATTLE_RESET, this, [this] {
+    screen_.plugin().clear();
+    Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
+  });
+}

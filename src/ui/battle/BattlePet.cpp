@@ -1,0 +1,423 @@
+#include "ui/battle/BattlePet.h"
+
+#include "es/EsConstants.h"
+#include "es/Lists.h"
+#include "events/battle/BattleEvent.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/skill/SkillBook.h"
+#include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
+#include "Droskans.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/battle/BattleDisplayText.h"
+#include "ui/battle/BattlePetBuff.h"
+#include "ui/battle/BattlePetSelectWindow.h"
+#include "ui/battle/BattlePetStatusBar.h"
+#include "ui/battle/BattlePlayer.h"
+#include "ui/battle/BattleScreen.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/SpeechBubble.h"
+#include "utility/Markup.h"
+
+namespace {
+
+constexpr double DEAD_SCALE = 0.5;
+constexpr double TO_MIDDLE = 25;  // how much nearer to the other side the large bar and speech are
+
+template <class Test>
+BattlePetBuff* firstBuff(const std::vector<Ref<BattlePetBuff>>& buffs, Test test) {
+  const auto found = std::ranges::find_if(buffs, [&](const auto& buff) { return test(*buff); });
+  return found == buffs.end() ? nullptr : found->get();
+}
+
+}  // namespace
+
+BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int totalMana, int mana,
+                     bool defending)
+    : index_(index),
+      pet_(&pet),
+      totalHealth_(std::max(0, totalHealth)),
+      totalMana_(std::max(0, totalMana)),
+      defending_(defending) {
+  Art::fill(*this, "BattlePet");
+  turnMarker_ = &holderFor("placeholderTurn");
+  figure_ = &holderFor("placeholderImage");
+  mouseEnabled = false;
+  for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
+
+  hitbox_ = &add(make<Sprite>());
+  hitbox_->name = "hitbox";
+  hitbox_->handCursor = true;
+  hitbox_->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
+  hitbox_->on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
+  hitbox_->on(event::click, this, &BattlePet::onClick);
+  buffRow_ = &add(make<Sprite>());
+
+  setHealth(health);
+  setMana(mana);
+  setTurn(false);
+  setTarget(false);
+  if (const auto& type = pet.petRef()->petTypeRef()) {
+    if (const auto marker = AssetLoader::getAsset(type->getTurnIndicatorAsset(), true))
+      turnMarker_->add(marker);
+    AssetLoader::preload({type->getDeathAsset()});
+  }
+}
+
+BattlePet::~BattlePet() = default;
+
+Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
+  using namespace EsConstants;
+  const auto data = PetData::fromEsObject(object, &Character::current()->equipment());
+  if (!data) return nullptr;
+  const auto pet = make<BattlePet>(
+      object.getInteger(BATTLE_PET_INDEX), *data, object.getInteger(BATTLE_PET_TOTAL_HEALTH),
+      object.getInteger(BATTLE_PET_CURRENT_HEALTH), object.getInteger(BATTLE_PET_TOTAL_MANA),
+      object.getInteger(BATTLE_PET_CURRENT_MANA), object.getBoolean(BATTLE_PET_DEFENDING));
+  for (const ServerObject& entry : object.getObjects(BATTLE_PET_BUFFS))
+    if (const auto buff = BattlePetBuff::fromEsObject(entry)) pet->addBuff(buff, false);
+  pet->setCooldowns(object.getIntegers(BATTLE_PET_COOLDOWNS));
+  return pet;
+}
+
+// Art goes into it at the scale that the placeholder was drawn for.
+Sprite& BattlePet::holderFor(const char* placeholder) {
+  const auto holder = make<Sprite>();
+  holder->setScale(child(placeholder).width() / 100);
+  Util::usePlaceHolder(&child(placeholder), holder, false);
+  return *holder;
+}
+
+void BattlePet::setBattlePlayer(BattlePlayer& side) {
+  if (side_) return;
+  side_ = &side;
+  name = (isMine() ? "own" : "foe") + std::to_string(index_);
+  if (isMine()) {
+    AssetPaths art;
+    for (const auto& skill : pet_->getSkills()) {
+      skill->loadAssets(art);
+      if (skill->skillRef()) skill->skillRef()->loadFXAssets(art);
+    }
+    AssetLoader::preload(art);
+  }
+  child<Clip>("targetIndicator").goStop(isMine() ? 2 : 1);
+  updateAsset();
+  placeHitbox();
+
+  const Rect box = hitbox_->bounds(this);
+  const double middle = box.center().x, inward = isMine() ? TO_MIDDLE : -TO_MIDDLE;
+  barSmall_ = &add(make<BattlePetStatusBar>(*this));
+  barSmall_->setPosition(middle, box.y - barSmall_->height() / 2);
+  barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
+  barLarge_->setPosition(middle + inward, barSmall_->y());
+  child("targetArrow").setPosition(middle, barLarge_->y() - 10);
+  Util::bringToTop(&child("targetArrow"));
+  bubble_ = &add(make<SpeechBubble>("", middle + inward, barLarge_->y() - 34, isMine()));
+
+  updateStatusBar();
+  repositionBuffs(false);
+  updateBuffIndicators();
+}
+
+// Around the figure as it stands here: the opponent's looks the other way.
+void BattlePet::placeHitbox() {
+  const double scale = figure_->scaleY();
+  const Rect box = Matrix::scaling(isMine() ? scale : -scale, scale).apply(pet_->getHitbox());
+  hitbox_->graphics().fill(0xFFFFFF, VariableBook::battleHitboxVisible() ? 0.25 : 0);
+  hitbox_->graphics().rect(0, 0, box.width, box.height);
+  hitbox_->setPosition(box.x, box.y);
+}
+
+bool BattlePet::isMine() const { return side_ && side_->isMe(); }
+
+double BattlePet::speed() const { return side_ ? side_->speed() : 1; }
+
+int BattlePet::element() const {
+  const auto& type = pet_->petRef()->petTypeRef();
+  return type ? type->id() : -1;
+}
+
+std::string BattlePet::coloredName() const {
+  return BattleDisplayText::colored(Util::stripHTML(pet_->name()), BattleDisplayText::COLOR_YELLOW);
+}
+
+void BattlePet::onClick() {
+  BattleScreen* screen = side_->battleScreen();
+  if (screen && isTargetable() && !getParentClass<BattlePetSelectWindow>())
+    screen->setCurrentTarget(this);
+  dispatch(event::select);
+}
+
+void BattlePet::setHealth(int health) {
+  health_ = std::clamp(health, 0, totalHealth_);
+  if (isDead()) deadTriggered = true;
+  dispatch(BattleEvent::HEALTH_CHANGE);
+}
+
+void BattlePet::setMana(int mana) {
+  mana_ = std::clamp(mana, 0, totalMana_);
+  dispatch(BattleEvent::MANA_CHANGE);
+}
+
+void BattlePet::setShieldHealth(int shield) {
+  shield_ = shield;
+  dispatch(BattleEvent::SHIELD_CHANGE);
+}
+
+void BattlePet::setDefending(bool defending) {
+  defending_ = defending;
+  dispatch(BattleEvent::DEFEND_CHANGE);
+}
+
+void BattlePet::setCooldowns(std::vector<int> cooldowns) {
+  cooldowns_ = std::move(cooldowns);
+  dispatch(BattleEvent::COOLDOWN_CHANGE);
+}
+
+int BattlePet::getSkillCooldown(int skill) const { return valueAt(cooldowns_, skill); }
+
+void BattlePet::setSkillCooldown(int skill, int turns) {
+  if (setValueAt(cooldowns_, skill, turns)) dispatch(BattleEvent::COOLDOWN_CHANGE);
+}
+
+// Buffs
+
+void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, bool animated) {
+  buffs_.push_back(buff);
+  buffRow_->add(buff);
+  repositionBuffs(false);
+  if (animated) {
+    buff->setAlpha(0);
+    buff->setScale(3);
+    animate(buff, 0.5 * speed(), {.scaleX = 1, .scaleY = 1, .alpha = 1});
+  }
+  updateBuffIndicators();
+}
+
+Ref<BattlePetBuff> BattlePet::removeBuff(int index, bool animated) {
+  const Ref<BattlePetBuff> buff = firstBuff(buffs_, [&](const BattlePetBuff& each) {
+    const BattlePet* source = side_ ? side_->getBattlePet(each.sourcePetIndex()) : nullptr;
+    const bool held =
+        each.buffRef().type() == SkillBuffRef::TYPE_PASSIVE && source && source->isAlive();
+    return each.index() == index && !held;
+  });
+  if (!buff) return nullptr;
+  std::erase(buffs_, buff);
+  if (animated)
+    Util::tweenOut(buff, {.durationFactor = 0.5});
+  else
+    buff->remove();
+  repositionBuffs(animated);
+  updateBuffIndicators();
+  return buff;
+}
+
+BattlePetBuff* BattlePet::getBuff(int index) const {
+  return firstBuff(buffs_, [&](const auto& buff) { return buff.index() == index; });
+}
+
+BattlePetBuff* BattlePet::getBuffWithEffectType(int type) const {
+  return firstBuff(buffs_, [&](const auto& buff) { return buff.buffRef().hasEffect(type); });
+}
+
+BattlePetBuff* BattlePet::getBuffWithLink(std::string_view link) const {
+  return firstBuff(buffs_,
+                   [&](const auto& buff) { return sameIgnoringCase(buff.buffRef().link(), link); });
+}
+
+bool BattlePet::isTargetable() const {
+  return !getBuffWithEffectType(SkillEffectRef::TYPE_UNTARGETABLE);
+}
+
+// A row below the status bar, from the outer end inwards.
+void BattlePet::repositionBuffs(bool animated) {
+  if (!side_) return;
+  const DisplayObject& first = child("placeholderBuff");
+  const double y = toInt(barSmall_->y() + 1.3 * first.height());
+  for (int i = 0; i < std::ssize(buffs_); ++i) {
+    const double along = first.x() + i * first.width();
+    const double x = toInt(barSmall_->x() + (isMine() ? along : -along));
+    if (animated)
+      animate(buffs_[i], 0.5 * speed(), {.x = x, .y = y});
+    else
+      buffs_[i]->setPosition(x, y);
+  }
+}
+
+void BattlePet::updateBuffIndicators() {
+  if (!side_) return;
+  const Rect box = hitbox_->bounds(this);
+  const auto& records = SkillBook::indicators();
+  for (int i = 0; i < std::ssize(records); ++i) {
+    const SkillBuffIndicatorRef& record = records[i];
+    const bool wanted = (record.effectType() >= 0 && getBuffWithEffectType(record.effectType())) ||
+                        (!record.buffLink().empty() && getBuffWithLink(record.buffLink()));
+    if (wanted == indicators_.contains(i)) continue;
+    if (!wanted) {
+      if (const auto indicator = indicators_.extract(i).mapped()) indicator->remove();
+      continue;
+    }
+    if (const auto indicator = indicators_[i] = AssetLoader::getAsset(record.getAsset(), true)) {
+      indicator->name = "buffIndicator";
+      indicator->disable();
+      indicator->setScale(figure_->scaleY());
+      indicator->setPosition(box.center().x, box.y + box.height * record.position() / 2);
+      insert(indicator, indexOf(hitbox_));
+    }
+    if (!Droskans::SAVE_STATE().reducedAnimations()) AudioManager::playSound(record.sound());
+  }
+}
+
+// Marks
+
+void BattlePet::setTurn(bool on) {
+  turnMarker_->setVisible(turn_ = on);
+  updateStatusBar();
+}
+
+void BattlePet::setTarget(bool on) {
+  target_ = on;
+  for (const char* mark : {"targetIndicator", "targetArrow"}) child(mark).setVisible(on);
+  updateStatusBar();
+}
+
+void BattlePet::updateStatusBar() {
+  if (!barLarge_) return;
+  barLarge_->setVisible(turn_ || target_);
+  barSmall_->setVisible(!barLarge_->visible());
+}
+
+void BattlePet::updateModifier(int attackerType) {
+  if (!barLarge_) return;
+  for (const auto& bar : {barSmall_, barLarge_}) bar->updateModifier(attackerType);
+}
+
+// The figure
+
+void BattlePet::updateAsset() {
+  if (isDead() && isBoss && asset_) {
+    // It stays as it fell, and the battle slows down for that.
+    if (BattleScreen* screen = side_->battleScreen()) screen->setCurrentBattleSpeed(1);
+    if (animation()) animation()->forceStopAnimation();
+    Util::adjustColor(asset_, 0.55);
+    return scaleAsset();
+  }
+  if (asset_) asset_->remove();
+  const auto& type = pet_->petRef()->petTypeRef();
+  asset_ = isAlive() ? AssetLoader::getAsset(pet_->getAsset())
+                     : AssetLoader::getAsset(type ? type->getDeathAsset() : AssetPath{}, true);
+  child("loadingIcon").setVisible(asset_ && !asset_->loaded() && !stage());
+  if (!asset_) return;
+  figure_->add(asset_);
+  scaleAsset();
+  if (asset_->loaded())
+    onAssetLoaded();
+  else
+    asset_->once(event::complete, this, &BattlePet::onAssetLoaded);
+}
+
+void BattlePet::onAssetLoaded() {
+  child("loadingIcon").setVisible(false);
+  if (animation())
+    animation()->playAnimation(PetRef::ANIMATION_IDLE, {.loop = isAlive(), .randomFrame = true});
+}
+
+void BattlePet::scaleAsset() {
+  const auto tier = pet_->petRef()->getFirstTrainingRef();
+  const double scale = isAlive() && tier ? tier->display().scale() : DEAD_SCALE;
+  const bool flipped = isDead() || (tier && tier->display().flipped());
+  asset_->setScaleY(scale);
+  asset_->setScaleX(flipped == isMine() ? -scale : scale);
+}
+
+IAnimationControl* BattlePet::animation() const {
+  return dynamic_cast<IAnimationControl*>(asset_.get());
+}
+
+void BattlePet::playAnimation(std::string_view name, std::function<void()> done) {
+  if (!animation() || isDead()) return;
+  animation()->stopAnimation();
+  animation()->playAnimation(
+      name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE, .onComplete = std::move(done)});
+}
+
+double BattlePet::getAnimationLength(std::string_view name) const {
+  return animation() && asset_->loaded() ? animation()->getAnimationSeconds(name) : 0;
+}
+
+void BattlePet::hit() {
+  setPosition(start_);
+  Util::flash(this);
+  Util::shake(this, 1, 2);
+}
+
+void BattlePet::say(const std::string& text) { bubble_->showText(text + "!", 1, 1); }
+
+void BattlePet::makeRoomForTexts(double height) {
+  std::erase_if(texts_, [](const auto& text) { return !text; });
+  for (const auto& text : texts_) text->makeRoom(height);
+}
+
+void BattlePet::keepText(BattleDisplayText& text) { texts_.emplace_back(&text); }
+
+void BattlePet::leave() {
+  disable();
+  animate(this, 0.5, {.alpha = 0});
+  Loop::later(0.5, this, [this] { setVisible(false); });
+}
+
+// Leaps
+
+void BattlePet::setStart(Point place) { setPosition(start_ = place); }
+
+double BattlePet::leapTime(const BattlePet& target, int ownSpeed) const {
+  const int perSecond = ownSpeed ? ownSpeed : VariableBook::attackSpeed();
+  if (perSecond <= 0) return 0;
+  return Util::getDistance(x(), y(), target.start_.x, target.start_.y) / perSecond * speed();
+}
+
+double BattlePet::getAttackTimeIn(const BattlePet& target) const {
+  return leapTime(target, pet_->petRef()->specialMoveIn());
+}
+
+double BattlePet::getAttackTimeOut(const BattlePet& target) const {
+  return leapTime(target, pet_->petRef()->specialMoveOut());
+}
+
+double BattlePet::getAttackLeadIn(const BattlePet& target) const {
+  return getAttackTimeIn(target) * VariableBook::attackReadyFrames() /
+         std::max(1, VariableBook::attackJumpInFrames());
+}
+
+void BattlePet::attackTarget(const BattlePet& target) {
+  const BattleScreen& screen = *side_->battleScreen();
+  const int depth = screen.getPetIndexInLayer(*this);
+  const double offset = (isMine() ? -1 : 1) * VariableBook::attackOffset();
+  const double back = getAttackTimeOut(target);
+  jumping_ = true;
+  leap({target.start_.x + offset, target.start_.y}, getAttackTimeIn(target),
+       getAttackLeadIn(target), screen.getPetIndexInLayer(target) + 1, [=, this] {
+         playAnimation(PetRef::ANIMATION_ATTACK);
+         leap(start_, back, getAnimationLength(PetRef::ANIMATION_ATTACK), depth,
+              [this] { jumping_ = false; });
+       });
+}
+
+// Halfway it changes its depth among the pets.
+void BattlePet::leap(Point to, double seconds, double delay, int depth,
+                     std::function<void()> done) {
+  animate(this, seconds, {.x = to.x, .y = to.y},
+          {.delay = delay, .ease = ease::linear, .done = std::move(done), .stopped = [this] {
+             jumping_ = false;
+           }});
+  Loop::later(delay + seconds / 2, this,
+              [this, depth] { side_->battleScreen()->setPetIndexInLayer(*this, depth); });
+}

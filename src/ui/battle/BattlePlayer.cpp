@@ -1,0 +1,163 @@
+#include "ui/battle/BattlePlayer.h"
+
+#include "Droskans.h"
+#include "es/EsConstants.h"
+#include "events/battle/BattleEvent.h"
+#include "model/character/Character.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/core/Numbers.h"
+#include "ui/battle/BattleDisplayText.h"
+#include "ui/battle/BattlePet.h"
+#include "ui/battle/BattleScreen.h"
+#include "ui/utility/Effects.h"
+#include "utility/Markup.h"
+
+BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName,
+                           const std::string& name, BattlePets pets)
+    : index_(index),
+      playerID_(std::move(playerID)),
+      userName_(std::move(userName)),
+      isMe_(userName_ == Character::current()->userName()),
+      name_(name.empty() && !isMe_ ? "Enemy" : Util::stripHTML(name)),
+      pets_(std::move(pets)) {
+  for (const auto& pet : pets_) pet->setBattlePlayer(*this);
+  layOut();
+}
+
+BattlePlayer::~BattlePlayer() { clear(); }
+
+Ref<BattlePlayer> BattlePlayer::fromEsObject(const ServerObject& object) {
+  using namespace EsConstants;
+  BattlePets pets;
+  for (const ServerObject& entry : object.getObjects(BATTLE_PETS))
+    if (const auto pet = BattlePet::fromEsObject(entry)) pets.push_back(pet);
+  const auto side = make<BattlePlayer>(
+      object.getInteger(BATTLE_PLAYER_INDEX), object.getString(CHARACTER_PLAYER_ID),
+      object.getString(CHARACTER_USERNAME), object.getString(CHARACTER_NAME), std::move(pets));
+  side->setCurrentPet(side->getBattlePet(object.getInteger(BATTLE_CURRENT_PET_INDEX)));
+  return side;
+}
+
+void BattlePlayer::clear() {
+  dropPets([](const BattlePet&) { return true; });
+  queue_.clear();
+  screen_ = nullptr;
+}
+
+std::string BattlePlayer::coloredName() const {
+  return BattleDisplayText::colored(name_, isMe_ ? "AEAEFF" : "FF9191");
+}
+
+void BattlePlayer::setBattleScreen(BattleScreen& screen) {
+  if (!screen_) screen_ = &screen;
+}
+
+double BattlePlayer::speed() const { return screen_ ? screen_->currentBattleSpeed() : 1; }
+
+BattlePets BattlePlayer::getAlivePets() const {
+  BattlePets alive = pets_;
+  std::erase_if(alive, [](const auto& pet) { return pet->isDead(); });
+  return alive;
+}
+
+BattlePet* BattlePlayer::getBattlePet(int index) const {
+  const auto found = std::ranges::find(pets_, index, &BattlePet::index);
+  return found == pets_.end() ? nullptr : found->get();
+}
+
+bool BattlePlayer::isDead() const { return std::ranges::all_of(pets_, &BattlePet::deadTriggered); }
+
+BattlePet* BattlePlayer::currentPet() const { return currentPet_.get(); }
+
+void BattlePlayer::setCurrentPet(BattlePet* current) {
+  currentPet_ = current;
+  for (const auto& pet : pets_) pet->setTurn(pet == current);
+  dispatch(BattleEvent::PET_CHANGE);
+}
+
+void BattlePlayer::addPet(const Ref<BattlePet>& pet) {
+  if (screen_->kind().comesInWaves())
+    queue_.push_back(pet);
+  else
+    enter({pet});
+}
+
+void BattlePlayer::removePet(int index) {
+  BattlePet* pet = getBattlePet(index);
+  if (!pet) return;
+  if (screen_->kind().comesInWaves())
+    pet->leave();
+  else
+    dropPets([pet](const BattlePet& each) { return &each == pet; });
+}
+
+void BattlePlayer::addQueuedPets(bool ownTeam) {
+  if (!isMe_ || ownTeam) dropPets(&BattlePet::isDead);
+  if (!queue_.empty()) enter(std::exchange(queue_, {}));
+}
+
+void BattlePlayer::dropPets(const std::function<bool(const BattlePet&)>& goes) {
+  std::erase_if(pets_, [&](const auto& pet) {
+    if (!goes(*pet)) return false;
+    if (currentPet_ == pet) currentPet_ = {};
+    pet->remove();
+    return true;
+  });
+}
+
+void BattlePlayer::enter(const BattlePets& pets) {
+  for (const auto& pet : pets) {
+    pets_.push_back(pet);
+    pet->setBattlePlayer(*this);
+  }
+  repositionPets(true);
+  screen_->orderPets();
+}
+
+void BattlePlayer::layOut() {
+  constexpr double line = 2;
+  const int side = VariableBook::battleBoundsOffsetSide();
+  const int gap = VariableBook::battleBoundsOffsetCenter();
+  const int top = VariableBook::battleBoundsOffsetTop();
+  const double middle = Droskans::CENTER().x;
+  const double width = middle - side - gap, height = top - VariableBook::battleBoundsOffsetBottom();
+  field_ = {isMe_ ? side : middle + gap, Droskans::BOUNDS().height - top, width + line,
+            height + line};
+  bounds_->graphics().clear();
+  bounds_->graphics().line(line, 0xFFFFFF);
+  bounds_->graphics().rect(field_.x, field_.y, width, height);
+  repositionPets(false);
+}
+
+void BattlePlayer::repositionPets(bool animated) {
+  const int count = std::ssize(pets_);
+  for (int i = 0; i < count; ++i) {
+    BattlePet* pet = pets_[i];
+    pet->setStart(evalPetTargetPositionZembo(i, count));
+    if (!animated || pet->hasLeft()) continue;
+    const double edge = isMe_ ? 0 : Droskans::BOUNDS().width;
+    Util::tweenIn(pet, {.dx = edge - pet->x(), .scale = pet->scaleY(), .durationFactor = speed()});
+  }
+}
+
+// A place between the field's outer edge, 0, and that which faces the other side, 1.
+double BattlePlayer::across(double share) const {
+  return toInt(field_.x + field_.width * (isMe_ ? share : 1 - share));
+}
+
+Point BattlePlayer::evalPetTargetPositionZembo(int place, int count) const {
+  constexpr double shares[] = {0.5, 1, 0.25, 0.75, 0};
+  const int row = toInt(field_.height / std::max(1, VariableBook::petTeamSize() - 1));
+  const int y = toInt(count == 1 ? field_.center().y : field_.y + row * place);
+  return {place < std::ssize(shares) ? across(shares[place]) : 0,
+          double(isMe_ ? y : toInt(y + row / 6.0))};
+}
+
+Point BattlePlayer::evalPetTargetPositionHeroes(int place, int count) const {
+  if (count == 1) return {across(0.5), double(toInt(field_.center().y))};
+  constexpr double shares[] = {0.5, 1, 0};
+  const double inset = count == 2 ? 0.25 : 0;
+  const double y = field_.y + toInt(field_.height / (count - 1)) * place;
+  return {place < std::ssize(shares) ? across(shares[place] - inset) : 0,
+          double(toInt(y + field_.height * (place ? -inset : inset)))};
+}

@@ -1,0 +1,305 @@
+#include "ui/battle/BattleScreen.h"
+
+#include "Droskans.h"
+#include "es/EsConstants.h"
+#include "events/battle/BattleEvent.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/audio/AudioManager.h"
+#include "model/bosspvp/BossPvPEventBook.h"
+#include "model/character/Character.h"
+#include "model/pet/PetTeam.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/display/Stage.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/battle/BattleNotices.h"
+#include "ui/battle/BattlePet.h"
+#include "ui/battle/BattlePetSelectWindow.h"
+#include "ui/battle/BattlePlugin.h"
+#include "ui/game/GameContainer.h"
+#include "ui/skill/SkillTiles.h"
+#include "ui/utility/Layout.h"
+#include "utility/Format.h"
+
+namespace {
+
+TutorialRailManager& rails() { return *Character::current()->railManager(); }
+
+bool teachesElements(const TutorialRail* rail) {
+  return rail && !rail->isCompleted() &&
+         rail->isNextStep(TutorialRail::WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_STEP_ID);
+}
+
+void trackStart(const ZoneNodeBattleRef& battle) {
+  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::ZONE_FIGHT_START,
+                                       {{"isTutorial", !rails().tutorialComplete()},
+                                        {"zoneID", battle.zoneID()},
+                                        {"nodeID", battle.nodeID()},
+                                        {"name", battle.nodeRef()->name()}});
+}
+
+void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
+  const int node = battle.nodeID();
+  if (battle.zoneID() != TutorialRail::ZONE_ONE || (wave != 2 && wave != 3)) return;
+  if (node != TutorialRail::BATTLE_THREE && node != TutorialRail::BATTLE_FOUR) return;
+  GameAnalytics::instance().trackEvent(
+      GameAnalyticsCategory::DESIGN,
+      "tutorial_b" + Util::intToNumberString(node) + "_wave_" + Util::intToNumberString(wave));
+}
+
+}  // namespace
+
+Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
+  using namespace EsConstants;
+  if (!message.has(ROOM_ID)) return nullptr;
+  const RoomID room{message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID)};
+  const int type = message.getInteger(BATTLE_TYPE);
+  Sides sides;
+  for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
+    sides.push_back(BattlePlayer::fromEsObject(side));
+  return make<BattleScreen>(room, type, std::move(sides),
+                            message.getInteger(BATTLE_CURRENT_PLAYER_INDEX),
+                            BattleKind::of(type).find(message));
+}
+
+BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
+                           BattleDefinition data)
+    : room_(room),
+      type_(type),
+      data_(std::move(data)),
+      sides_(std::move(sides)),
+      current_(getBattlePlayer(currentSide)),
+      maxWave_(kind().maxWave(data_)),
+      previousSpeed_(Character::current()->battleSpeed()) {
+  const auto mine = std::ranges::find_if(sides_, &BattlePlayer::isMe);
+  if (mine == sides_.end()) throw std::runtime_error("A battle without the player's side");
+  me_ = *mine;
+
+  Art::fill(*this, "BattleScreen");
+  insert(container_ = make<GameContainer>(), 0);
+  tileSpacing_ = child("placeholderAbilities").width();
+  Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<Sprite>(), false);
+  abilities_->name = "abilityContainer";
+  banner_ = &add(make<BattleNotification>());
+  Util::usePlaceHolder(&child("placeholderBattleLog"), log_ = make<BattleLog>(), false);
+  Util::bringToTop(log_);
+  log_->standAtCenter();
+  plugin_ = make<BattlePlugin>(*this);
+  plugin_->queue().on(event::complete, this, &BattleScreen::onQueueComplete);
+
+  showBackground();
+  showSides();
+  showWaves();
+  anchorPieces();
+  initControls();
+  removeAbilityTiles();
+  if (current_) log_->addText(current_->coloredName() + "'s turn begins.");
+  if (kind().has(BattleKind::PRELOAD) && data_.battle) {
+    AssetPaths art;
+    data_.battle->loadAssets(art);
+    AssetLoader::preload(art);
+  }
+  if (const auto* battle = data_.nodeBattle()) trackStart(*battle);
+
+  Droskans::STAGE()->on(event::resize, this, &BattleScreen::layOut);
+  once(event::toStage, this, &BattleScreen::onStage);
+}
+
+BattleScreen::~BattleScreen() {
+  if (plugin_) plugin_->clear();
+}
+
+void BattleScreen::anchorPieces() {
+  using enum Util::Position;
+  const std::pair<Util::Position, std::vector<const char*>> edges[] = {
+      {POSITION_TOP_LEFT,
+       {"containerUpperLeft", "autoPlayBtn", "battleSpeedBtn", "playerNameTxt",
+        "oracleSmallPlaceholder"}},
+      {POSITION_TOP_CENTER, {"pointBG", "pointTxt"}},
+      {POSITION_TOP_RIGHT, {"containerUpperRight", "quitBtn", "opponentNameTxt"}},
+      {POSITION_BOTTOM_LEFT,
+       {"containerBottomLeft", "logBtn", "modifiersBtn", "chatBtn", "playerWavePlaceholder",
+        "oraclePlaceholder"}},
+      {POSITION_BOTTOM_CENTER, {"containerBottomCenter", "abilityContainer"}},
+      {POSITION_BOTTOM_RIGHT,
+       {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt", "oraclePlaceholderRight"}}};
+  for (const auto& [edge, pieces] : edges)
+    for (const char* piece : pieces) Util::anchor(&child(piece), edge);
+}
+
+void BattleScreen::showBackground() {
+  if (data_.scenery) background_ = AssetLoader::getAsset(data_.scenery->getBattleBGAsset(), true);
+  if (background_) container_->addToLayer(background_, BattleContainer::LAYER_BG);
+  layOut();
+}
+
+void BattleScreen::layOut() {
+  for (const auto& side : sides_) side->layOut();
+  if (!background_) return;
+  background_->setPosition(Droskans::CENTER());
+  background_->setScale(Droskans::SCREEN_SCALE());
+}
+
+void BattleScreen::showSides() {
+  for (const auto& side : sides_) {
+    side->setBattleScreen(*this);
+    if (VariableBook::battleBoundsVisible())
+      container_->addToLayer(side->bounds(), BattleContainer::LAYER_BOUNDS);
+  }
+  me_->on(BattleEvent::PET_CHANGE, this, [this] {
+    createAbilityTiles();
+    updateButtons();
+  });
+  markBosses();
+  orderPets();
+  if (const auto* event = dynamic_cast<const BossPvPEventRef*>(data_.event.get()))
+    for (const auto& pet : allPets()) pet->setScale(event->bossScaleAmount());
+
+  const BattlePlayer* opponent = getCPUPlayer();
+  const bool human = opponent && !opponent->playerID().empty();
+  Util::setFittedText(child<TextField>("playerNameTxt"), human ? me_->name() : "");
+  Util::setFittedText(child<TextField>("opponentNameTxt"), human ? opponent->name() : "");
+  for (const char* piece : {"pointBG", "pointTxt"})
+    child(piece).setVisible(kind().has(BattleKind::POINTS));
+  setPoints(me_->points);
+}
+
+void BattleScreen::showWaves() {
+  const bool endless = maxWave_ == BattleKind::NO_WAVE_NUMBER;
+  child("infiniteWavesTxt").setVisible(endless);
+  child("waveNumberTxt").setVisible(!endless);
+  updateWaveText();
+  if (!kind().has(BattleKind::TEAMS)) return;
+  Character& player = *Character::current();
+  const double pets = player.getTeamList(PetTeam::TYPE_DAILY_DUNGEON).size();
+  playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
+  Util::usePlaceHolder(&child("playerWavePlaceholder"), playerWaves_, false);
+  playerWaves_->name = "playerWavePlaceholder";
+}
+
+void BattleScreen::updateWaveText() {
+  child<TextField>("waveNumberTxt")
+      .setText(std::to_string(wave_) + " / " + std::to_string(maxWave_));
+}
+
+void BattleScreen::onStage() { rails().continueTutorialRail(this); }
+
+void BattleScreen::start() {
+  if (kind().has(BattleKind::BANNER)) {
+    checkTurn(true);
+  } else {
+    isMyTurn() ? createAbilityTiles() : removeAbilityTiles();
+    plugin_->queue().setPaused(false);
+    checkTurn();
+  }
+  updateButtons();
+  updateModifiers();
+  const TutorialRail* rail = rails().getActiveRail();
+  if (!rail || (rail->getNextStep() && !teachesElements(rail)))
+    setCurrentTarget(getNextAvailableTarget());
+  if (type_ != TYPE_NODE) Droskans::SAVE_STATE().setAutoPlay(false);
+  checkAutoPlay();
+}
+
+void BattleScreen::complete() {
+  if (!std::exchange(completed_, true)) dispatch(event::complete);
+}
+
+void BattleScreen::remove() {
+  if (selectWindow_) selectWindow_->remove();
+  plugin_->clear();
+  for (const auto& side : sides_) side->clear();
+  removeAbilityTiles();
+  GameSprite::remove();
+}
+
+BattlePlayer* BattleScreen::getBattlePlayer(int index) const { return valueAt(sides_, index); }
+
+BattlePlayer* BattleScreen::getOpponent(const BattlePlayer* side) const {
+  const auto found = std::ranges::find_if(sides_, [&](const auto& each) { return each != side; });
+  return found == sides_.end() ? nullptr : found->get();
+}
+
+BattlePets BattleScreen::allPets() const {
+  BattlePets pets;
+  for (const auto& side : sides_) pets.insert(pets.end(), side->pets().begin(), side->pets().end());
+  return pets;
+}
+
+void BattleScreen::setPoints(int points) {
+  child<TextField>("pointTxt").setText(Util::numberFormat(points));
+}
+
+void BattleScreen::orderPets() {
+  BattlePets pets = allPets();
+  std::ranges::stable_sort(pets, {}, &BattlePet::y);
+  for (const auto& pet : pets) container_->addToLayer(pet, BattleContainer::LAYER_PETS);
+}
+
+int BattleScreen::getPetIndexInLayer(const BattlePet& pet) const {
+  return container_->getChildIndexInLayer(&pet, BattleContainer::LAYER_PETS);
+}
+
+void BattleScreen::setPetIndexInLayer(BattlePet& pet, int index) {
+  container_->setChildIndexInLayer(&pet, index, BattleContainer::LAYER_PETS);
+}
+
+// Whether there is one among the campaign's enemies on the field.
+bool BattleScreen::markBosses() {
+  const ZoneNodeBattleRef* battle = data_.nodeBattle();
+  if (!battle || !getCPUPlayer()) return false;
+  const BattlePets& pets = getCPUPlayer()->pets();
+  for (const auto& pet : pets)
+    if (const auto* entry = battle->getPetByID(pet->petData().petID())) pet->isBoss = entry->isBoss;
+  return std::ranges::any_of(pets, &BattlePet::isBoss);
+}
+
+void BattleScreen::advanceWave(int sideIndex) {
+  const bool ownTeam = getBattlePlayer(sideIndex) == me_;
+  if (kind().comesInWaves()) {
+    for (const auto& side : sides_) side->addQueuedPets(ownTeam);
+    if (markBosses()) AudioManager::playMusic(MusicRef::LINK_BOSS);
+    if (!ownTeam)
+      ++wave_;
+    else if (playerWaves_)
+      playerWaves_->setCurrWave(playerWaves_->currWave() + 1);
+    if (maxWave_ > 0) updateWaveText();
+  }
+  startWave(ownTeam);
+}
+
+void BattleScreen::startWave(bool ownTeam) {
+  // The first battles of the tutorial have one wave, and don't speak of it.
+  const TutorialRail* rail = rails().getRail(TutorialRailManager::TUTORIAL_RAIL);
+  const bool announced =
+      rail && (wave_ > 1 ||
+               rail->lastStepCompletedID() > TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID);
+  removeAbilityTiles(announced);
+  if (const auto* battle = data_.nodeBattle()) trackTutorialWave(*battle, wave_);
+  if (!announced) return onWaveStarted();
+
+  const auto counted = [](const std::string& what, int number, int last) {
+    return what + std::to_string(number) + (last > 0 ? " OF " + std::to_string(last) : "");
+  };
+  const double seconds = VariableBook::waveDelay() * speed_;
+  banner_->show(ownTeam && playerWaves_
+                    ? counted("TEAM ", playerWaves_->currWave(), playerWaves_->maxWave())
+                    : counted("WAVE ", wave_, maxWave_),
+                seconds);
+  Loop::later(seconds, this, [this] { onWaveStarted(); });
+}
+
+void BattleScreen::onWaveStarted() {
+  setCurrentTarget(getNextAvailableTarget());
+  if (teachesElements(rails().getRail(TutorialRailManager::TUTORIAL_RAIL)))
+    setCurrentTarget(getTutorialStrengthsAndWeaknessesTarget());
+  plugin_->queue().setPaused(false);
+  startPlayerTurn();
+  if (isMyTurn() && tiles_.empty()) createAbilityTiles();
+  updateButtons();
+  checkAutoPlay();
+}
