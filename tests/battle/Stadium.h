@@ -1,0 +1,109 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "es/BattleAction.h"
+#include "localserver/Wire.h"
+#include "model/character/Character.h"
+#include "runtime/display/TextField.h"
+#include "tools/Driver.h"
+#include "ui/battle/BattleNotices.h"
+#include "ui/battle/BattlePet.h"
+#include "ui/battle/BattlePlugin.h"
+#include "ui/battle/BattleScreen.h"
+#include "ui/menu/MenuScreen.h"
+
+using Json = localserver::Json;
+using A = BattleAction;
+
+// The veteran in a room whose every message the test writes itself.
+struct Stadium : testing::Test {
+  enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };
+
+  void SetUp() override { game.login("veteran"); }
+
+  localserver::Session& session() { return *game.server().sessions.back(); }
+  BattleScreen& screen() {
+    return dynamic_cast<BattleScreen&>(*MenuScreen::current()->battleScreen());
+  }
+  BattlePet& own(int index) { return *screen().getBattlePlayer(0)->getBattlePet(index); }
+  BattlePet& foe(int index) { return *screen().getBattlePlayer(1)->getBattlePet(index); }
+  std::string log() {
+    std::string all;
+    for (const std::string& line : screen().battleLog().lines()) all += line + "\n";
+    const auto plain = make<TextField>();
+    plain->setHtmlText(all);
+    return plain->text();
+  }
+
+  // The veteran's first pets have their kinds for uids.
+  Json pet(int index, int kind = MOSSBACK) {
+    Json pet = session().player->state["cha12"][kind - 1];
+    pet.update({{"bat3", index},
+                {"bat4", 100},
+                {"bat5", 100},
+                {"bat6", 0},
+                {"bat7", 0},
+                {"bat34", false},
+                {"bat22", Json::array()},
+                {"bat31", Json::array()}});
+    return pet;
+  }
+
+  Json entry(int type, const Json& keys) {
+    const Json& me = session().player->state;
+    const auto side = [&](int index, const Json& user) {
+      return Json{{"bat1", index}, {"cha35", ""}, {"cha11", user},
+                  {"cha1", user},  {"bat9", 0},   {"bat2", {pet(0), pet(1, 2)}}};
+    };
+    room = game.server().openRoom(
+        [this](localserver::Session&, const ServerObject& message) { heard.push_back(message); });
+    Json message = {{"roo1", room->id},
+                    {"roo3", room->zone},
+                    {"bat30", type},
+                    {"bat8", 0},
+                    {"bat0", {side(0, me["cha11"]), side(1, "")}}};
+    message.update(keys);
+    return message;
+  }
+
+  void push(const Json& entry) {
+    room->enter(session());
+    session().push(1, 0, entry);
+    game.wait(4000);
+  }
+  void enter(int type, const Json& keys) { push(entry(type, keys)); }
+  // The last node of the first zone has three waves and a boss.
+  static Json node(int id = 3) { return {{"zon0", 1}, {"zon4", 0}, {"zon2", id}, {"zon5", 0}}; }
+  void enterNode(int id = 3) { enter(BattleType::TYPE_NODE, node(id)); }
+
+  void play(const std::vector<Json>& actions, double milliseconds = 3000) {
+    room->send({{"mes0", actions}});
+    game.wait(milliseconds);
+  }
+  static Json action(int code, int side, int pet, Json keys = Json::object()) {
+    keys.update({{"act0", code}, {"bat1", side}, {"bat3", pet}});
+    return keys;
+  }
+  static Json health(int side, int pet, int left, int change) {
+    return action(A::HEALTH_CHANGE, side, pet,
+                  {{"bat5", left}, {"bat10", change}, {"bat17", 0}, {"bat26", false}, {"bat18", 0}});
+  }
+  static Json turn(int side, int pet = 0) {
+    return {{"act0", A::CURRENT_PLAYER}, {"bat8", side}, {"bat9", pet}};
+  }
+  static Json complete(int winner) { return {{"act0", A::COMPLETE}, {"bat1", winner}}; }
+  static Json results(Json keys = Json::object()) {
+    keys.update({{"act0", A::RESULTS}, {"bat19", 50}, {"bat28", 0}, {"bat20", 0}});
+    return keys;
+  }
+  std::vector<int> codesHeard() const {
+    std::vector<int> codes;
+    for (const ServerObject& message : heard) codes.push_back(message.getInteger("act0"));
+    return codes;
+  }
+
+  Driver game;
+  Ref<localserver::GameRoom> room;
+  std::vector<ServerObject> heard;
+};

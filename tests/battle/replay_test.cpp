@@ -1,0 +1,456 @@
+#include "Droskans.h"
+#include "dalcs/EventDALC.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "model/battle/BattleTarget.h"
+#include "model/battle/ExpSplit.h"
+#include "model/event/EventInfoBook.h"
+#include "model/skill/SkillBook.h"
+#include "model/utility/SaveState.h"
+#include "model/zone/Zones.h"
+#include "tests/battle/Stadium.h"
+#include "ui/battle/BattlePetBuff.h"
+#include "ui/battle/BattlePetStatusBar.h"
+#include "ui/battle/BattleTypeFX.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/skill/SkillTiles.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using T = BattleType;
+
+namespace {
+
+int buffID(std::string_view link) {
+  int id = 0;
+  while (SkillBook::lookupBuff(id)->link() != link) ++id;
+  return id;
+}
+
+Json buff(int side, int pet, int index, std::string_view link) {
+  return Stadium::action(A::BUFF_ADD, side, pet,
+                         {{"bat23", index}, {"bat24", buffID(link)}, {"bat25", 2}});
+}
+
+Json runOf(int eventType) {
+  for (const auto& run : EventInfoBook::records())
+    if (run->type() == eventType) return {{"eve2", run->id()}, {"dd0", 1}};
+  return {{"eve2", 1}};
+}
+
+TEST(ExpSplit, FillsTheNeediestAndSharesTheRest) {
+  const struct {
+    int exp;
+    std::vector<int> needs, shares;
+  } cases[] = {{1000, {100, 2000, 50}, {100, 850, 50}},
+               {1000, {100, 200}, {100, 200}},
+               {10, {99, 99, 99}, {4, 3, 3}},
+               {2, {1, 99, 99}, {0, 2, 0}},
+               {11, {4, 4, 4}, {3, 3, 3}},
+               {90, {0, -5, 200}, {0, 0, 90}},
+               {7, {}, {}}};
+  for (const auto& each : cases) EXPECT_EQ(splitExp(each.exp, each.needs), each.shares);
+}
+
+TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
+  using E = EventRef;
+  const struct {
+    int type;
+    Json keys;
+    bool background, points, window;
+    int eventType = 0;
+  } cases[] = {
+      {T::TYPE_NODE, node(), true, false, true},
+      {T::TYPE_NODE, node(99), false, false, true},
+      {T::TYPE_PVP_EVENT, runOf(E::EVENT_TYPE_PVP), true, false, true, E::EVENT_TYPE_PVP},
+      {T::TYPE_PVP_LIVE, Json::object(), false, false, true},
+      {T::TYPE_GVG_EVENT, runOf(E::EVENT_TYPE_GVG), false, false, true},
+      {T::TYPE_PVE_EVENT, runOf(E::EVENT_TYPE_PVE), false, true, false},
+      {T::TYPE_FVF_EVENT, runOf(E::EVENT_TYPE_FVF), false, true, false},
+      {T::TYPE_GVE_EVENT, runOf(E::EVENT_TYPE_GVE), false, true, false},
+      {T::TYPE_GUILD_RAID, {{"guz02", 1}, {"grb01", 0}}, true, false, true},
+      {T::TYPE_ARENA, runOf(E::EVENT_TYPE_ARENA), true, false, true, E::EVENT_TYPE_ARENA},
+      {T::TYPE_ARENA_GUILD, runOf(E::EVENT_TYPE_ARENA_GUILD), true, false, true,
+       E::EVENT_TYPE_ARENA_GUILD},
+      {T::TYPE_DAILY_DUNGEON, runOf(E::EVENT_TYPE_DAILY_DUNGEON), true, false, true,
+       E::EVENT_TYPE_DAILY_DUNGEON},
+      {T::TYPE_BOSS_PVP, runOf(E::EVENT_TYPE_BOSS_PVP), true, false, true, E::EVENT_TYPE_BOSS_PVP},
+      {T::TYPE_BATTLEFIELD, {{"bfb03", 1}, {"bfb04", 1}}, true, false, false},
+      {77, Json::object(), false, false, false}};
+  const auto listener = make<Sprite>();
+  int closedFor = -1, raids = 0;
+  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, listener,
+                            [&](BattleEvent& event) { closedFor = event.params.eventType; });
+  GuildRaidDALC::on(GuildRaidDALC::GUILD_RAID_BATTLE_COMPLETE, listener.get(), [&] { ++raids; });
+  game.allow("victory screen never displayed");
+
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.type);
+    const int gold = Character::current()->gold();
+    enter(each.type, each.keys);
+    EXPECT_EQ(screen().asset() != nullptr, each.background);
+    EXPECT_EQ(game.has("pointTxt"), each.points);
+    EXPECT_EQ(game.has("infiniteWavesTxt"), each.type == T::TYPE_PVE_EVENT);
+    EXPECT_EQ(game.has("PlayerWaves"), each.type == T::TYPE_DAILY_DUNGEON);
+    EXPECT_THAT(game.flaws(), IsEmpty());
+
+    // A new pet stands on the field at once, or with its wave.
+    Json late = pet(7, 3);
+    late.update({{"act0", A::PET_ADD}, {"bat1", 1}});
+    play({late}, 1000);
+    EXPECT_EQ(game.has("foe7"), !screen().kind().comesInWaves());
+    play({{{"act0", A::ADVANCE_WAVE}}, turn(0)});
+    EXPECT_TRUE(game.has("foe7"));
+
+    play({complete(0), results()}, 4000);
+    EXPECT_EQ(Character::current()->gold(), gold + 50);
+    ASSERT_EQ(game.has("RevampedVictoryWindow"), each.window);
+    game.click(each.window ? "nextBtn" : "quitBtn");
+    game.untilGone("BattleScreen");
+    game.wait(1500);
+    EXPECT_EQ(closedFor, each.eventType);
+    EXPECT_FALSE(MenuScreen::current()->battleScreen());
+    DialogManager::clearDialogs();
+  }
+  EXPECT_EQ(raids, 1);
+}
+
+TEST_F(Stadium, ASkillGoesToTheMarkedPetOrToAChosenOne) {
+  enterNode();
+  game.click("foe1/hitbox");
+  game.click("ability0");
+  game.click(game.aim("ability0"));  // a second tap while the answer is awaited
+  ASSERT_THAT(codesHeard(), ElementsAre(A::SKILL));
+  EXPECT_EQ(heard[0].getInteger("bat29"), VINE_WHIP);
+  EXPECT_EQ(heard[0].getInteger("pet4"), MOSSBACK);
+  EXPECT_EQ(heard[0].getInteger("bat15"), 1);
+  EXPECT_EQ(heard[0].getInteger("bat16"), 1);
+
+  play({turn(0)});
+  EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
+  game.click("own1/hitbox");
+  game.click("ability0");
+  game.expect("BattlePetSelectWindow", "Choose a target for Vine Whip");
+  play({health(1, 0, 90, -10)});  // any news closes it, and gives the pets back
+  EXPECT_FALSE(game.has("BattlePetSelectWindow"));
+  EXPECT_TRUE(game.has("BattleScreen/foe1"));
+  EXPECT_EQ(heard.size(), 1u);
+
+  game.click("own1/hitbox");
+  game.click("ability0");
+  game.click("BattlePetSelectWindow/foe1/hitbox");
+  EXPECT_EQ(heard.back().getInteger("bat16"), 1);
+  EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
+}
+
+TEST_F(Stadium, LegalTargets) {
+  enterNode();
+  play({health(1, 0, 0, -100)});
+  using K = BattleTarget;
+  const auto targets = [&](int kind, bool dead, bool alive, BattlePet* selected = nullptr,
+                           int count = 0) {
+    std::string names;
+    for (const auto& pet :
+         screen().plugin().getTargets(kind, count, screen().battlePlayer(), dead, alive, alive, selected))
+      names += pet->name + " ";
+    return names;
+  };
+  EXPECT_EQ(targets(K::TYPE_ALL, false, true), "own0 own1 foe1 ");
+  EXPECT_EQ(targets(K::TYPE_ALL, true, false), "foe0 ");
+  EXPECT_EQ(targets(K::TYPE_ALL, true, true), "");
+  EXPECT_EQ(targets(K::TYPE_SELF, false, true), "own0 ");
+  EXPECT_EQ(targets(K::TYPE_SELF_TEAM_OTHERS, false, true), "own1 ");
+  EXPECT_EQ(targets(K::TYPE_SELECT, false, true), "");
+  EXPECT_EQ(targets(K::TYPE_SELECT_TEAM_OTHERS, false, true, &own(1)), "own0 ");
+  EXPECT_EQ(targets(K::TYPE_ENEMY_TEAM, false, true, nullptr, 3), "foe1 foe1 foe1 ");
+}
+
+TEST_F(Stadium, ActionsAreShownAndTold) {
+  enterNode();
+  Json strong = health(1, 0, 0, -130);
+  strong.update({{"bat17", 30}, {"bat26", true}, {"bat18", 2}});  // martial against mundane
+  play({strong}, 100);
+  for (const char* text : {"Critical!", "Strong", "-130"})
+    EXPECT_THAT(game.tree("BattleScreen"), HasSubstr(text));
+  EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
+
+  play({health(1, 0, 500, 40), buff(0, 0, 4, "guarded"), buff(0, 0, 5, "poisoned"),
+        action(A::BUFF_REMOVE, 0, 0, {{"bat23", 4}}),
+        action(A::BUFF_DURATIONS, 0, 0, {{"bat22", {{{"bat23", 5}, {"bat25", 1}}}}}),
+        action(A::SHIELD, 0, 0, {{"bat44", 1250}}),
+        action(A::COOLDOWNS, 0, 0, {{"bat31", {0, 0, 3}}}),
+        action(A::COOLDOWNS, 0, 1, {{"bat31", {0, 0, 3}}}),
+        action(A::SKILL_DISABLE, 0, 0, {{"bat32", GUARD}, {"bat33", 2}}),
+        action(A::DEFEND, 0, 0, {{"bat34", true}})});
+  for (const char* line :
+       {"Enemy's Mossback loses 130 (+30) health. Critical Hit!", "Mossback has fainted.",
+        "gains 40 health.", "has revived.", "gains Guarded.", "'s Guarded fades.",
+        "'s Guard is disabled for 2 turns.", "is now defending."})
+    EXPECT_THAT(log(), HasSubstr(line));
+  EXPECT_EQ(foe(0).currentHealth(), 100);
+  EXPECT_TRUE(foe(0).deadTriggered);
+  ASSERT_EQ(own(0).buffs().size(), 1u);
+  EXPECT_EQ(own(0).getBuff(5)->duration(), 1);
+  game.expect("own0/manaTxt", "1,250");
+  EXPECT_EQ(screen().abilityTiles()[1]->cooldown(), 2);
+  EXPECT_FALSE(screen().abilityTiles()[1]->tile().clickable());
+  EXPECT_EQ(own(1).getSkillCooldown(GUARD), 3);
+
+  play({turn(1)});
+  EXPECT_FALSE(foe(0).deadTriggered);
+  EXPECT_TRUE(foe(0).getTurn() && !own(0).getTurn());
+  EXPECT_THAT(game.flaws(), IsEmpty());
+
+  for (int i = 1; i <= 200; ++i) screen().battleLog().addText(std::to_string(i));
+  EXPECT_EQ(screen().battleLog().lines().front(), "50");
+}
+
+TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
+  session().player->state["cha39"] = 1;
+  enterNode();
+  const auto timeOf = [&] {
+    const Json skill = action(A::SKILL, 1, 0, {{"bat29", VINE_WHIP}, {"bat31", {0, 0}}});
+    play({skill, action(A::FX, 0, 0, {{"bat27", 0}}), health(0, 0, 90, -10), turn(0)}, 1);
+    const double start = Loop::now();
+    while (!screen().plugin().isIdle()) game.wait(5);
+    return Loop::now() - start;
+  };
+  EXPECT_NEAR(timeOf(), 1000 + 750, 50);  // the attack takes a second
+  game.click("battleSpeedBtn");
+  game.expect("battleSpeedBtn", "2X");
+  EXPECT_NEAR(timeOf(), (500 + 750) / 2, 50);
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  EXPECT_NEAR(timeOf(), (500 + 500) / 2, 50);
+
+  play({complete(1)});
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  EXPECT_EQ(session().player->state["cha39"], 2);
+}
+
+TEST_F(Stadium, TheServerPlaysForAStunnedPetOnce) {
+  enterNode();
+  play({buff(0, 0, 1, "stunned"), turn(0)});
+  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
+  EXPECT_TRUE(game.has("ability0/disableIcon"));
+}
+
+TEST_F(Stadium, AutoPlayWaitsForTheReplayTheBannerAndTheOffer) {
+  enterNode();
+  play({health(1, 0, 90, -10)}, 50);
+  game.click(game.find("autoPlayBtn").toGlobal({}));
+  EXPECT_THAT(heard, IsEmpty());
+  game.wait(1000);
+  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
+  play({{{"act0", A::ADVANCE_WAVE}}}, 500);
+  EXPECT_EQ(heard.size(), 1u);
+  game.wait(2000);
+  EXPECT_EQ(heard.size(), 2u);
+  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});
+  EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(Stadium, DamagedActionsCostOnlyThemselves) {
+  Json message = entry(T::TYPE_NODE, node());
+  message["bat0"][1]["bat2"][0]["pet0"] = 9999;
+  message["bat0"][0]["bat2"][0]["bat22"] = {{{"bat23", 1}, {"bat24", 9999}, {"bat25", 1}}};
+  push(message);
+  Json stranger = pet(5);
+  stranger.update({{"act0", A::PET_ADD}, {"bat1", 1}, {"pet0", 9999}});
+
+  std::vector<Json> actions = {
+      stranger,
+      health(7, 0, 1, -1),
+      health(1, 44, 1, -1),
+      action(A::FX, 0, 0, {{"bat27", 9999}}),
+      action(A::SKILL, 0, 0, {{"bat29", 9999}}),
+      action(A::BUFF_ADD, 0, 0, {{"bat23", 1}, {"bat24", 9999}, {"bat25", 1}}),
+      action(A::BUFF_REMOVE, 0, 0, {{"bat23", 9}}),
+      turn(9),
+      turn(0, 44),
+      {{"act0", "seven"}}};
+  for (int code = 0; code <= A::SHIELD + 1; ++code) {
+    if (code == A::SKILL_TIMEOUT || code == A::COMPLETE) continue;
+    actions.push_back({{"act0", code}});
+    if (code != A::PET_REMOVE) actions.push_back(action(code, 0, 1));
+  }
+  actions.push_back(health(1, 1, 60, -40));
+  actions.push_back(turn(0));
+  play(actions, 20'000);
+
+  EXPECT_EQ(foe(1).currentHealth(), 60);
+  EXPECT_THAT(own(0).buffs(), IsEmpty());
+  EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty()));  // they are reported
+  game.click("ability0");
+  EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
+}
+
+TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
+  for (const char* key : {"bat0", "bat8", "zon2"}) {
+    Json message = entry(T::TYPE_NODE, node());
+    message.erase(key);
+    DialogManager::showLoading();
+    push(message);
+    game.expect("RevampedDialogWindow", "can't be counted");
+    game.click("RevampedDialogWindow/closeBtn");
+    EXPECT_FALSE(game.has("BattleScreen") || game.has("LoadingWindow")) << key;
+    EXPECT_THAT(room->sessions, IsEmpty());
+  }
+}
+
+TEST_F(Stadium, NamesCarryNoMarkupIntoTheLog) {
+  Json message = entry(T::TYPE_PVP_LIVE, Json::object());
+  message["bat0"][1].update({{"cha35", "X1"}, {"cha1", "<a href='event:x'>Eve</a>"}});
+  message["bat0"][1]["bat2"][0]["pet4"] = "<font size='90'>Rex";
+  push(message);
+  play({turn(1)});
+  game.expect("opponentNameTxt", "Eve");
+  EXPECT_THAT(screen().battleLog().lines().back(),
+              testing::Not(testing::ContainsRegex("href|size=")));
+}
+
+TEST_F(Stadium, ARefusedMoveCanBeMadeAgain) {
+  enterNode();
+  game.click("ability0");
+  room->send({{"act1", "Not now."}});
+  game.expect("RevampedDialogWindow", "Not now.");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("ability0");
+  EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL, A::SKILL));
+}
+
+TEST_F(Stadium, AnUnansweredMoveIsReportedAndTheServerMayEndTheBattle) {
+  enterNode();
+  game.click("ability0");
+  game.wait(31'000);
+  ASSERT_THAT(codesHeard(), ElementsAre(A::SKILL, A::SKILL_TIMEOUT));
+  EXPECT_EQ(heard[1].getObject("ski0").getInteger("bat29"), VINE_WHIP);
+  room->send({{"act0", A::SKILL_TIMEOUT}});
+  game.click("RevampedDialogWindow/closeBtn");
+  EXPECT_EQ(codesHeard().back(), A::CONCEDE);
+}
+
+TEST_F(Stadium, AThinkingPlayerIsLeftAloneButASilentOpponentEndsTheSession) {
+  enterNode();
+  game.wait(130'000);
+  play({turn(1)}, 59'000);
+  EXPECT_TRUE(game.has("BattleScreen"));
+  game.until("RevampedDialogWindow", "disconnected");
+}
+
+TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
+  enterNode();
+  room->leave(session());
+  game.click("ability0");
+  game.click("quitBtn");
+  game.click("supportBtn");
+  game.click("yesBtn");
+  game.click("RevampedDefeatWindow/homeBtn");
+  game.untilGone("BattleScreen");
+  EXPECT_THAT(heard, IsEmpty());
+  game.expect("storyBtn");
+}
+
+TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
+  enterNode();
+  play({health(0, 0, 0, -100), health(0, 1, 0, -100), {{"act0", A::REVIVE}, {"bat43", 0}}});
+  game.key("F1");
+  game.wait(70'000);
+  game.click("acceptBtn");
+  EXPECT_EQ(heard.back().getInteger("bat43"), A::RES_BUY);
+  play({{{"act0", A::REVIVE}, {"bat43", A::RES_STATUS}, {"act1", 5}, {"cha9", 3}}});
+  EXPECT_EQ(Character::current()->credits(), 3);
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("cancelBtn");
+  play({action(A::CONCEDE, 0, 0), complete(1)});
+  EXPECT_THAT(codesHeard(), ElementsAre(A::REVIVE, A::CONCEDE, A::RESULTS));
+  EXPECT_TRUE(heard.back().getBoolean("bat42"));
+  EXPECT_THAT(room->sessions, IsEmpty());
+}
+
+TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {
+  const auto progress = Character::current()->zones()->getZoneData(1, 0);
+  const int wins = progress->getNodeCompleteCount(10), zones = progress->completes();
+  const int gold = Character::current()->gold();
+  progress->setStarsForNode(10, 2);
+  enterNode(10);
+  play({complete(0), results({{"zon7", 1}}), complete(1), results({{"zon7", 3}})}, 50);
+  game.click(game.find("quitBtn").toGlobal({}));  // before the results are replayed
+  game.wait(2000);
+  EXPECT_FALSE(game.has("RevampedVictoryWindow"));  // the boss is still falling
+  game.expect("RevampedVictoryWindow");
+
+  DialogManager::clearDialogs();
+  game.wait(3000);
+  game.click("quitBtn");
+  EXPECT_THAT(game.unseenFlaws(), ElementsAre(HasSubstr("victory screen never displayed")));
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  EXPECT_EQ(progress->getNodeCompleteCount(10), wins + 1);
+  EXPECT_EQ(progress->completes(), zones + 1);
+  EXPECT_EQ(progress->getStarsForNode(10), 2);
+  EXPECT_EQ(Character::current()->gold(), gold + 50);
+}
+
+TEST_F(Stadium, RefusedResultsBringNothingAndTheBattleCanBeLeft) {
+  const int gold = Character::current()->gold();
+  enterNode();
+  play({complete(0), results({{"act1", 1}})});
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("quitBtn");
+  game.untilGone("BattleScreen");
+  EXPECT_EQ(Character::current()->gold(), gold);
+}
+
+TEST_F(Stadium, ANewBattleTakesThePlaceOfAnyOther) {
+  for (int after : {100, 900, 4000}) {
+    const Json first = entry(T::TYPE_NODE, node());
+    room->enter(session());
+    session().push(1, 0, first);
+    game.wait(after);
+    enterNode(1);
+    game.expect("waveNumberTxt", "1 / 1");
+    play({complete(1)});
+    game.click("nextBtn");
+    game.wait(after / 2);
+  }
+  game.untilGone("BattleScreen");
+  game.click("storyBtn");
+  EXPECT_THAT(game.flaws(), IsEmpty());
+}
+
+TEST_F(Stadium, TheFieldFollowsTheScreenInTheMiddleOfAnAttack) {
+  enterNode();
+  const double gap = 480 - own(1).y();
+  play({action(A::FX, 1, 1, {{"bat27", 0}}), health(1, 1, 60, -40), turn(0)}, 300);
+  game.setSize(1000, 1000);
+  game.wait(4000);
+  EXPECT_EQ(Droskans::BOUNDS().height - own(1).y(), gap);
+  game.setSize(1600, 600);
+  game.wait(2000);
+  const Rect bounds = Droskans::BOUNDS();
+  EXPECT_NEAR(foe(1).x() + foe(1).shift().x, bounds.width - own(1).x(), 3);
+  const Rect scenery = screen().asset()->bounds(&screen());
+  EXPECT_EQ(scenery.intersection(bounds), bounds);
+  game.click("foe1/hitbox");
+  game.click("ability0");
+  EXPECT_EQ(heard.back().getInteger("bat16"), 1);
+  EXPECT_THAT(game.flaws(), IsEmpty());
+}
+
+TEST_F(Stadium, ALeapAndAPreRenderedEffectComeToTheirEnds) {
+  enterNode();
+  own(0).attackTarget(foe(1));
+  const Weak<BattleTypeFX> effect =
+      make<BattleTypeFX>(SkillBook::lookupFX(0), &foe(1), foe(1).position(), 1, true, true);
+  game.wait(600);
+  EXPECT_NEAR(own(0).x(), foe(1).x() - 90, 1);
+  ASSERT_TRUE(effect);
+  EXPECT_FALSE(effect->bounds().empty());
+  game.wait(2000);
+  EXPECT_EQ(own(0).position(), own(0).start());
+  EXPECT_FALSE(own(0).jumping() || effect);
+}
+
+}  // namespace
