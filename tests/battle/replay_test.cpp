@@ -9,6 +9,7 @@
 #include "model/utility/SaveState.h"
 #include "model/zone/Zones.h"
 #include "tests/battle/Stadium.h"
+#include "ui/assets/Asset.h"
 #include "ui/battle/BattlePetBuff.h"
 #include "ui/battle/BattlePetStatusBar.h"
 #include "ui/battle/BattleTypeFX.h"

@@ -19,6 +19,7 @@
 #include "ui/battle/BattleRevivePopup.h"
 #include "ui/battle/BattleScreen.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/home/HomePageIcon.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/options/RevampedOptionsWindow.h"
 #include "ui/utility/Captions.h"
