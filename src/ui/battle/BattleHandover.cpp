@@ -145,7 +145,7 @@ class BattleHandover : public Object {
     if (const ZoneNodeBattleRef* battle = screen().data().nodeBattle()) {
       const auto& story =
           screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
-      if (story && !story->shown && !story->frames().empty()) DialogPopup::play(story);
+      if (story && !story->shown() && !story->frames().empty()) DialogPopup::play(story);
       menu_.checkStarterPack();
       menu_.menuStarLevelTile().checkGlow();
     }
