@@ -340,6 +340,19 @@ TEST_F(Stadium, AThinkingPlayerIsLeftAloneButASilentOpponentEndsTheSession) {
   game.until("RevampedDialogWindow", "disconnected");
 }
 
+TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
+  enterNode();
+  game.click("logBtn");
+  MenuScreen::current()->doBack();
+  EXPECT_FALSE(game.has("BattleLog") || DialogManager::hasPopup());
+  play({turn(1)});
+  MenuScreen::current()->doBack();
+  EXPECT_FALSE(DialogManager::hasPopup());
+  play({turn(0)});
+  MenuScreen::current()->doBack();
+  game.expect("supportBtn", "Quit");
+}
+
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
   enterNode();
   room->leave(session());
@@ -356,7 +369,7 @@ TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
 TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
   enterNode();
   play({health(0, 0, 0, -100), health(0, 1, 0, -100), {{"act0", A::REVIVE}, {"bat43", 0}}});
-  game.key("F1");
+  dynamic_cast<GameSprite&>(game.find("BattleRevivePopup")).doBack();
   game.wait(70'000);
   game.click("acceptBtn");
   EXPECT_EQ(heard.back().getInteger("bat43"), A::RES_BUY);

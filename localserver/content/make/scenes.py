@@ -326,7 +326,8 @@ def battles():
         # Behind a battle it is a clip, sharp at every size: the lower part, so that two teams have
         # ground to stand on, around the middle of the screen.
         s = field(name)
-        s.out = ['<g transform="scale(.86) translate(-550 -416)">%s</g>' % "".join(s.out)]
+        scale, middle = {"tide": (1.04, 464), "ember": (1, 454)}.get(name, (0.88, 422))
+        s.out = ['<g transform="scale(%s) translate(-550 -%s)">%s</g>' % (scale, middle, "".join(s.out))]
         save("swfs/battle/%s.svg" % name, s.picture(810, 488, "-405 -244 810 488").replace(
             ' width="810" height="488"', ' data-frames="1"', 1))
     for i, name in enumerate(("forest", "ember", "tide")):

@@ -9,7 +9,9 @@
 Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
-  object->setPosition(x, y);
+  // A text that sizes itself has moved already, to keep its middle or its right edge.
+  const double shrunk = dynamic_cast<TextField*>(object.get()) ? object->x() * scaleX : 0;
+  object->setPosition(x + shrunk, y);
   object->setScaleX(scaleX);
   object->setScaleY(scaleY);
   object->setRotation(rotation);

@@ -156,6 +156,12 @@ void DisplayObject::detach() {
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
+  // What lies above a container plays no part, not even a scale of 0.
+  Matrix up;
+  for (const DisplayObject* at = this; at; at = at->parent()) {
+    if (at == space) return up.apply(bounds());
+    up = up.then(at->matrix());
+  }
   if (space == this) return contentBounds();
   const Matrix toSpace =
       space ? globalMatrix().then(space->globalMatrix().inverse()) : globalMatrix();

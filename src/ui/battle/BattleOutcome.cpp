@@ -93,6 +93,7 @@ void BattleOutcome::onComplete(const BattlePlayer* winner) {
   if (std::exchange(complete_, true)) return;
   GameAnalytics::instance().trackEventOnce(DESIGN, FIRST_NODE_COMPLETE);
   AudioManager::stopMusic();
+  screen_.endTurns();
   if (!winner) return;
   screen_.battleLog().addText(winner->coloredName() + " is victorious!");
   defeated_ = !winner->isMe();

@@ -74,6 +74,12 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
 
 BattlePet::~BattlePet() = default;
 
+// Its numbers would seem to be those of the pet that takes its place.
+void BattlePet::remove() {
+  for (const auto& text : texts_) Util::removeObject(text.get());
+  GameSprite::remove();
+}
+
 Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   using namespace EsConstants;
   const auto data = PetData::fromEsObject(object, &Character::current()->equipment());

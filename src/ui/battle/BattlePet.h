@@ -22,6 +22,7 @@ class BattlePet : public GameSprite {
   BattlePet(int index, PetData& pet, int totalHealth, int health, int totalMana, int mana,
             bool defending);
   ~BattlePet() override;
+  void remove() override;
   // None for a pet that the catalogue lacks.
   static Ref<BattlePet> fromEsObject(const ServerObject& object);
 

@@ -118,7 +118,8 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   else
     guarded([&] { parseEsObject(message); });
   queue_->startMovement();
-  if (waited && isIdle()) screen_->updateButtons();  // a refusal: the player may try again
+  // No move while the news is replayed; after a refusal the player may try again.
+  if (screen_ && (waited || !isIdle())) screen_->updateButtons(false);
 }
 
 void BattlePlugin::parseEsObject(Message action) {

@@ -72,6 +72,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   // Turns
   void checkTurn(bool waveBanner = false);
+  void endTurns();            // the battle is over
   bool canSelectPet() const;  // it is the player's turn, and nothing is under way
   bool canAttack() const;
   void updateButtons(bool updateCooldowns = true);

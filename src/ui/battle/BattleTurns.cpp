@@ -65,6 +65,13 @@ void BattleScreen::startPlayerTurn() {
                                                              : getNextAvailableTarget());
 }
 
+void BattleScreen::endTurns() {
+  if (selectWindow_) selectWindow_->remove();
+  removeAbilityTiles(true);
+  clearCurrentTarget();
+  for (const auto& pet : allPets()) pet->setTurn(false);
+}
+
 void BattleScreen::onQueueComplete() {
   checkTurn();
   updateButtons();
@@ -93,7 +100,6 @@ void BattleScreen::updateButtons(bool updateCooldowns) {
       tile->tile().setHasCosts(paid);
       if (updateCooldowns) tile->setCooldown(cooldown);
     }
-    if (!plugin_->queue().isEmpty()) continue;
     Tween::stop(tile);
     animate(tile, 0.5, {.y = mayAttack && tile->tile().clickable() ? ABILITY_TILE_OFFSET_Y : 0});
   }

@@ -98,6 +98,7 @@ Clip* GameDisplay::getChildMC(const Clip* clip, std::string_view name) {
 
 void GameDisplay::remove() {
   KeepAlive keep;
+  const Ref<Sprite> self(&sprite());  // its own listeners hear `close` too
   sprite().detach();
   // A child's teardown may take others along.
   for (int i = sprite().count() - 1; i >= 0; i = std::min(i, sprite().count()) - 1)

@@ -25,7 +25,7 @@ SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, con
   Art::fill(*this, "SkillBubble");
   Util::setInput(this, false);
   Util::verticalAlignTextfield(child<TextField>("descTxt"),
-                               "<font color='#FFE7A8'>" + petSkill.name() + ": </font>" +
+                               "<font color='#9C4A0C'>" + petSkill.name() + ": </font>" +
                                    Util::parseString(skill.desc(), &pet));
   const bool passive = skill.hasBuffType(SkillBuffRef::TYPE_PASSIVE);
   Util::setFittedText(child<TextField>("cooldownTxt"),
