@@ -86,8 +86,9 @@ struct Stadium : testing::Test {
     return keys;
   }
   static Json health(int side, int pet, int left, int change) {
-    return action(A::HEALTH_CHANGE, side, pet,
-                  {{"bat5", left}, {"bat10", change}, {"bat17", 0}, {"bat26", false}, {"bat18", 0}});
+    return action(
+        A::HEALTH_CHANGE, side, pet,
+        {{"bat5", left}, {"bat10", change}, {"bat17", 0}, {"bat26", false}, {"bat18", 0}});
   }
   static Json turn(int side, int pet = 0) {
     return {{"act0", A::CURRENT_PLAYER}, {"bat8", side}, {"bat9", pet}};

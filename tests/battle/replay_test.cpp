@@ -152,8 +152,8 @@ TEST_F(Stadium, LegalTargets) {
   const auto targets = [&](int kind, bool dead, bool alive, BattlePet* selected = nullptr,
                            int count = 0) {
     std::string names;
-    for (const auto& pet :
-         screen().plugin().getTargets(kind, count, screen().battlePlayer(), dead, alive, alive, selected))
+    for (const auto& pet : screen().plugin().getTargets(kind, count, screen().battlePlayer(), dead,
+                                                        alive, alive, selected))
       names += pet->name + " ";
     return names;
   };

@@ -5,20 +5,13 @@
 int KeepAlive::depth_ = 0;
 
 namespace {
-int livingObjects = 0;
-
 std::vector<const Object*>& waitingObjects() {
   static auto* objects = new std::vector<const Object*>;  // outlives every static object
   return *objects;
 }
 }  // namespace
 
-int Object::living() { return livingObjects; }
-
-Object::Object() { ++livingObjects; }
-
 Object::~Object() {
-  --livingObjects;
   if (!life_) return;
   life_->object = nullptr;
   if (--life_->holders == 0) delete life_;

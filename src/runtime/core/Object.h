@@ -30,10 +30,8 @@ class Object {
   // Ends every listener, timer, tween and delayed call that names this object as its owner.
   void endBonds();
 
-  static int living();  // how many there are, for whoever looks for leaks
-
  protected:
-  Object();
+  Object() = default;
   virtual ~Object();
 
   // Called by make() once the object is complete: the place for what calls virtual functions.

@@ -6,10 +6,10 @@
 #include "dalcs/GuildRaidDALC.h"
 #include "events/battle/BattleEvent.h"
 #include "model/adjust/AdjustController.h"
-#include "model/gameanalytics/GameAnalytics.h"
 #include "model/arena/ArenaVictoryData.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
@@ -171,7 +171,8 @@ bool BattleOutcome::createVictoryScreen(bool bossDelay) {
 void BattleOutcome::completeBattleWithVictoryScreen() {
   const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
   const int stars = starsOf(*results_);
-  if (const auto progress = progressOf(battle); progress && !std::exchange(victoryFinished_, true)) {
+  if (const auto progress = progressOf(battle);
+      progress && !std::exchange(victoryFinished_, true)) {
     const auto node = battle->nodeRef();
     if (stars > progress->getStarsForNode(node->id())) progress->setStarsForNode(node->id(), stars);
     if (node->completeZone() && Character::current()->zones()->nodeIsCompleted(node))

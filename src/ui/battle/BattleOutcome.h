@@ -14,7 +14,8 @@ class RevampedVictoryWindow;
 // of it. When the last of them closes, the battle screen completes.
 class BattleOutcome : public Object {
  public:
-  // The window after the victory window of an arena battle, which raises `close`. The arena sets it.
+  // The window after the victory window of an arena battle, which raises `close`. The arena sets
+  // it.
   static inline std::function<Ref<GameSprite>(const ArenaVictoryData&)> arenaVictoryWindow;
 
   explicit BattleOutcome(BattleScreen& screen) : screen_(screen) {}

@@ -1,5 +1,6 @@
 #include "ui/battle/BattlePet.h"
 
+#include "Droskans.h"
 #include "es/EsConstants.h"
 #include "es/Lists.h"
 #include "events/battle/BattleEvent.h"
@@ -10,7 +11,6 @@
 #include "model/skill/SkillBook.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
-#include "Droskans.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"

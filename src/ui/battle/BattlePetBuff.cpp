@@ -1,12 +1,12 @@
 #include "ui/battle/BattlePetBuff.h"
 
 #include "es/EsConstants.h"
+#include "model/lang/Descriptions.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Slot.h"
-#include "model/lang/Descriptions.h"
 
 using namespace EsConstants;
 

@@ -1,7 +1,7 @@
 #include "ui/battle/BattlePetSelectWindow.h"
 
-#include "model/gameanalytics/GameAnalytics.h"
 #include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/pet/PetRef.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"

@@ -77,14 +77,16 @@ void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType)
              bonus > 0 ? match->attackerType->color() : Text::COLOR_GREY, word);
   }
   showText(pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN,
-           {.x = x, .y = top + below + (critical && !bonus ? -5 : 0),
+           {.x = x,
+            .y = top + below + (critical && !bonus ? -5 : 0),
             .scale = critical || bonus > 0 ? 0.75 : 0.5});
 }
 
 void playFX(BattlePet& pet, const Record<SkillFXRef>& fx) {
   if (!fx || !pet.parent()) return;
   const Rect box = pet.hitbox().bounds(pet.parent());
-  make<BattleTypeFX>(fx, &pet, Point{box.center().x, fx->grounded() ? box.bottom() : box.center().y},
+  make<BattleTypeFX>(fx, &pet,
+                     Point{box.center().x, fx->grounded() ? box.bottom() : box.center().y},
                      Droskans::SCREEN_SCALE(), !pet.isMine());
   Util::flash(pet.asset());
   AudioManager::playSound(fx->sound());
@@ -202,7 +204,8 @@ void BattlePlugin::onCooldowns(BattlePet& pet, Message action) {
 }
 
 void BattlePlugin::onSkillDisable(BattlePet& pet, Message action) {
-  if (const auto skill = pet.petData().petRef()->getSkillRef(action.getInteger(BATTLE_PET_SKILL_ID)))
+  if (const auto skill =
+          pet.petData().petRef()->getSkillRef(action.getInteger(BATTLE_PET_SKILL_ID)))
     log(pet, "'s " + skill->coloredName() + " is disabled for " +
                  std::to_string(action.getInteger(BATTLE_PET_SKILL_DURATION)) + " turns.");
 }

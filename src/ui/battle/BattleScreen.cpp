@@ -3,10 +3,10 @@
 #include "Droskans.h"
 #include "es/EsConstants.h"
 #include "events/battle/BattleEvent.h"
-#include "model/gameanalytics/GameAnalytics.h"
 #include "model/audio/AudioManager.h"
 #include "model/bosspvp/BossPvPEventBook.h"
 #include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/pet/PetTeam.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
@@ -35,7 +35,8 @@ bool teachesElements(const TutorialRail* rail) {
 }
 
 void trackStart(const ZoneNodeBattleRef& battle) {
-  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::ZONE_FIGHT_START,
+  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
+                                       GameAnalyticsEventIDs::ZONE_FIGHT_START,
                                        {{"isTutorial", !rails().tutorialComplete()},
                                         {"zoneID", battle.zoneID()},
                                         {"nodeID", battle.nodeID()},

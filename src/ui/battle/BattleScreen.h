@@ -22,8 +22,9 @@ struct BattleContainer {
 };
 
 // Shows a battle that the server plays out, and lets the player choose the moves. The field and the
-// waves are in BattleScreen.cpp, turns and targets in BattleTurns.cpp, auto-play, speed and quitting
-// in BattleControls.cpp. It raises a BattleScreenEvent as turns change, and `complete` at its end.
+// waves are in BattleScreen.cpp, turns and targets in BattleTurns.cpp, auto-play, speed and
+// quitting in BattleControls.cpp. It raises a BattleScreenEvent as turns change, and `complete` at
+// its end.
 class BattleScreen : public GameSprite, public BattleType {
  public:
   // Where the server has put the player.
@@ -92,7 +93,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   // Speeds are factors on every time: 0.5 is twice as fast.
   double currentBattleSpeed() const { return speed_; }
-  void setCurrentBattleSpeed(double speed) { speed_ = speed; }  // until the player changes it
+  void setCurrentBattleSpeed(double speed) { speed_ = speed; }   // until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // the player's, at the start
   // The buttons stay, but only tell which zone opens them.
   void lockAutoplay();

@@ -119,7 +119,8 @@ void BattleScreen::createAbilityTiles() {
     addGlow(*tile);
   }
   const double width = tileSpacing_ * tiles_.size();
-  for (int i = 0; i < std::ssize(tiles_); ++i) tiles_[i]->setX((i + 0.5) * tileSpacing_ - width / 2);
+  for (int i = 0; i < std::ssize(tiles_); ++i)
+    tiles_[i]->setX((i + 0.5) * tileSpacing_ - width / 2);
 
   if (pet->totalMana() > 0) {
     auto& mana = abilities_->add(make<BattleManaCost>());

@@ -5,8 +5,8 @@
 #include "model/audio/AudioManager.h"
 #include "model/battle/ExpSplit.h"
 #include "model/character/Character.h"
-#include "model/pet/PetUpgrades.h"
 #include "model/pet/PetData.h"
+#include "model/pet/PetUpgrades.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -22,9 +22,7 @@
 
 namespace {
 
-int levelCap(const PetData& pet) {
-  return PetUpgrades::levelCap(*Character::current(), pet);
-}
+int levelCap(const PetData& pet) { return PetUpgrades::levelCap(*Character::current(), pet); }
 
 void applyExp(DALCEvent& reply) {
   if (Character* player = Character::current()) PetUpgrades::applyExperience(*player, reply.esob);
@@ -70,7 +68,8 @@ class VictoryPetTile : public GameSprite {
     const int have = exp_ - PetRef::getExpFromLevel(level);
     const int need = PetRef::getExpFromLevel(level + 1) - PetRef::getExpFromLevel(level);
     child("expBar").setScaleX(level >= cap ? 1 : double(have) / need);
-    Util::setFittedText(child<TextField>("percTxt"), level >= cap ? "MAX" : std::to_string(have) + " / " + std::to_string(need));
+    Util::setFittedText(child<TextField>("percTxt"),
+                        level >= cap ? "MAX" : std::to_string(have) + " / " + std::to_string(need));
     child<Sprite>("level").child<TextField>("lvlTxt").setText(std::to_string(shownLevel()));
   }
 
