@@ -78,9 +78,12 @@ void EquipmentSelectWindow::createBrowser() {
            [](ItemTile& tile) {
              tile.addSlotsToItemTile();
              tile.removeValueText();
-             if (tile.isEquipped()) tile.highlightMe();
            },
-       .mark = [this](ItemTile& tile) { Util::setGlow(&tile, tile.itemData() == selected_); }});
+       .mark = [this](ItemTile& tile) { 
+ const bool selected = tile.itemData() == selected_;
+ tile.isEquipped() ? tile.highlightMe() : tile.setSelected(selected);
+ Util::setGlow(&tile, selected);
+ }});
 }
 
 void EquipmentSelectWindow::setSelection(const Ref<EquipmentData>& piece) {

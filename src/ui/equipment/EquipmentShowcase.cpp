@@ -2,6 +2,7 @@
 
 #include "model/lang/Descriptions.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/gem/GemSlotTile.h"
 #include "ui/rarity/RarityStars.h"
@@ -56,11 +57,15 @@ void EquipmentShowcase::update() {
 void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
-  DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
-  Util::flash(&picture);
-  Util::zoomIn(&picture);
-  light.setRotation(0);
-  animate(&light, 1.5, {.rotation = 180});
+  constexpr double clearView = 0.25;  // seconds until the window above has faded
+  Loop::later(clearView, this, [this] {
+    DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
+    Util::flash(&picture);
+    picture.setScale(1.4);
+    animate(&picture, 0.6, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
+    light.setRotation(0);
+    animate(&light, 1.5, {.rotation = 180});
+  });
 }
 
 void showPictureAndStars(Sprite& view, const ItemRef* item) {

@@ -24,6 +24,10 @@ class EquipmentShowcase : public GameSprite {
 
   void update() override;
 
+ protected:
+  // Whatever turns or zooms in it.
+  Rect contentBounds() const override { return child("itemBKG").bounds(this); }
+
  private:
   const Parts parts_;
   Ref<EquipmentData> piece_;

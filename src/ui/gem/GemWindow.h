@@ -13,6 +13,12 @@ class GemWindow : public GameSprite {
   // Without a gem it asks the player to choose one.
   void show(const Record<GemRef>& gem);
 
+ protected:
+  // Without the light that turns in it.
+  Rect contentBounds() const override {
+ return child("gemWindow").bounds(this).united(child("placeholderStats").bounds(this));
+ }
+
  private:
   const int equipmentType_;
   StatLines* stats_;

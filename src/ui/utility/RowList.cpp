@@ -75,6 +75,7 @@ void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   first_ = last_ = 0;
   layOut(count, ownRow);
   if (emptyText_) emptyText_->setVisible(cells_.empty());
+  scrollBar_->setVisible(!cells_.empty());
   jumpTo(scrolled());
 }
 
