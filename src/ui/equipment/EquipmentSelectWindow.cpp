@@ -79,11 +79,12 @@ void EquipmentSelectWindow::createBrowser() {
              tile.addSlotsToItemTile();
              tile.removeValueText();
            },
-       .mark = [this](ItemTile& tile) { 
- const bool selected = tile.itemData() == selected_;
- tile.isEquipped() ? tile.highlightMe() : tile.setSelected(selected);
- Util::setGlow(&tile, selected);
- }});
+       .mark =
+           [this](ItemTile& tile) {
+             const bool selected = tile.itemData() == selected_;
+             tile.isEquipped() ? tile.highlightMe() : tile.setSelected(selected);
+             Util::setGlow(&tile, selected);
+           }});
 }
 
 void EquipmentSelectWindow::setSelection(const Ref<EquipmentData>& piece) {

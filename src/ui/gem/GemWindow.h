@@ -16,8 +16,8 @@ class GemWindow : public GameSprite {
  protected:
   // Without the light that turns in it.
   Rect contentBounds() const override {
- return child("gemWindow").bounds(this).united(child("placeholderStats").bounds(this));
- }
+    return child("gemWindow").bounds(this).united(child("placeholderStats").bounds(this));
+  }
 
  private:
   const int equipmentType_;

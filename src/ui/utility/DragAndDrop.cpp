@@ -55,8 +55,9 @@ class Gesture : public GameSprite {
   }
 
   bool begin() {
-    copy_ = drag_.copy();
-    if (!copy_) return false;
+    const Ref<DisplayObject> copy = drag_.copy();
+    if (!copy || isRemoved()) return false;
+    copy_ = copy;
     if (RowList* list = listAround(*source_.get())) list->scrollBar().stopSwipe();
     sourceAlpha_ = source_->alpha();
     source_->setAlpha(0.3 * sourceAlpha_);
@@ -83,6 +84,7 @@ class Gesture : public GameSprite {
 
 void Util::makeDraggable(DisplayObject* object, Drag drag) {
   object->on(event::press, object, [object, drag = std::move(drag)](const MouseEvent& event) {
+    if (!object->stage()) return;  // the press itself has taken it away
     Droskans::CONTAINER()->addToLayer(make<Gesture>(*object, drag, event.stage),
                                       GameContainer::LAYER_DRAG);
   });

@@ -22,7 +22,8 @@ bool Halo::inSight() const {
 void Halo::follow() {
   if (!target_ || !inSight()) return;
   const Rect bounds = target_->bounds();
-  if (bounds == drawnBounds_ && drawnScale_ == Droskans::STAGE_SCALE()) return;
+  const bool moving = std::exchange(seenBounds_, bounds) != bounds;  // not anew in every frame
+  if ((bounds == drawnBounds_ || moving) && drawnScale_ == Droskans::STAGE_SCALE()) return;
   drawnBounds_ = bounds;
   drawnScale_ = Droskans::STAGE_SCALE();
 

@@ -16,7 +16,8 @@ class Ornament : public GameSprite {
 };
 
 // Light or shade in the shape of an object, in that object's coordinates. It is drawn once it can
-// be seen, and again only when the object changes its size or a picture in it arrives.
+// be seen, and again only when the object has come to rest in another size or a picture in it
+// arrives.
 class Halo : public Ornament {
  public:
   Halo(DisplayObject* target, const Shadow& look);
@@ -31,7 +32,7 @@ class Halo : public Ornament {
 
   const Weak<DisplayObject> target_;
   const Shadow look_;
-  Rect drawnBounds_;
+  Rect drawnBounds_, seenBounds_;
   double drawnScale_ = 0;
 };
 
