@@ -86,7 +86,6 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
         Character::current()->zones()->getZoneData(node_->zoneID(), node_->difficulty());
     nodeBattle_ = node_->getCurrentBattleRef(zone ? zone->getNodeCompleteCount(node_->id()) : 0);
   }
-  if (arena_) Timer::every(1000, this, [this] { dispatch(SECOND); });
 
   showScene();
   showNote();
@@ -103,7 +102,7 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
 
   const auto* sized = dynamic_cast<const IBattleSize*>(battle_.get());
   makeSlots(sized ? sized->teamSize() : VariableBook::petTeamSize());
-  if (!arena_) loadTeam();  // an arena team is chosen anew for each fight
+  arena_ ? applyCooldowns() : loadTeam();
   setSort(place_.rests ? SORT_COOLDOWN : SORT_POWERLEVEL);
 }
 
@@ -174,6 +173,11 @@ void RevampedPreBattleSelectContent::pageSlots() {
         std::min(pagedSlotScale, (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width()));
   list.setRows({slots_.begin(), slots_.end()});
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
+}
+
+// The slots stay empty: an arena team is chosen anew for each fight, among the pets that are ready.
+void RevampedPreBattleSelectContent::applyCooldowns() {
+  Timer::every(1000, this, [this] { dispatch(SECOND); });
 }
 
 void RevampedPreBattleSelectContent::loadTeam() {

@@ -79,6 +79,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   void showNote();
   void makeSlots(int count);
   void pageSlots();
+  void applyCooldowns();
   void loadTeam();
   void showTeam();
   void updateTiles(bool keepPlace = false);
