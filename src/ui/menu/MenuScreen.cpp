@@ -187,7 +187,7 @@ void MenuScreen::reportBackHome() {
 bool MenuScreen::doBack() {
   if (battleScreen_) return battleScreen_->doBack();
   if (disabled()) return false;
-  if (currentPage() && pageID_ != Page::PAGE_HOME)
+  if (pageID_ != Page::PAGE_HOME)
     Util::click(&backBtn());
   else
     doClose();

@@ -43,11 +43,12 @@ void PetFigure::onLoaded() {
     asset_->setY(-asset_->height() / 2);
 }
 
-void PetFigure::play(std::string_view name) {
+bool PetFigure::play(std::string_view name, std::function<void()> ended) {
   auto* animation = dynamic_cast<IAnimationControl*>(asset_);
-  if (!animation || !asset_->loaded()) return;
+  if (!animation || !asset_->loaded()) return false;
   animation->stopAnimation();
-  animation->playAnimation(name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
+  animation->playAnimation(name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE, .onComplete = std::move(ended)});
+  return true;
 }
 
 void tintScene(Sprite& scene, const PetTypeRef* element) {

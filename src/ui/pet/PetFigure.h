@@ -15,8 +15,8 @@ class PetFigure : public GameSprite {
   // A figure that stands on the lower edge of a placeholder, as large as that allows.
   static PetFigure& in(DisplayObject& placeholder, const PetDisplayRef& look);
 
-  // Once, and then it rests again.
-  void play(std::string_view animation);
+  // Once, and then it rests again. False where the art can't move, or is not there yet.
+  bool play(std::string_view animation, std::function<void()> ended = {});
 
  private:
   void onLoaded();

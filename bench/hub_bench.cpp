@@ -1,0 +1,90 @@
+#include <benchmark/benchmark.h>
+
+#include "Droskans.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/core/Loop.h"
+#include "runtime/render/Painter.h"
+#include "tools/Driver.h"
+#include "ui/menu/MenuScreen.h"
+
+// The main screen at 1280 x 768. A page or window should be there within 100 ms the first time and
+// 16 ms after that; at rest a frame should take less than 1 ms. The time is our own: up to where the
+// graphics driver has all that it is to draw.
+
+namespace {
+
+void frame() {
+  Loop::step(1000 / Loop::frameRate());
+  Painter& painter = Painter::shared();
+  painter.beginScreen(1280, 768);
+  Droskans::STAGE()->paint(painter);
+  painter.endScreen();
+}
+
+struct View {
+  int from;  // the page on which it is asked for
+  void (*show)(MenuScreen&);
+};
+constexpr View story{Page::PAGE_HOME, [](MenuScreen& menu) { menu.setPage(Page::PAGE_QUEST); }},
+    shop{Page::PAGE_HOME, [](MenuScreen& menu) { menu.setPage(Page::PAGE_SHOP); }},
+    home{Page::PAGE_QUEST, [](MenuScreen& menu) { menu.setPage(Page::PAGE_HOME); }},
+    zoneWindow{Page::PAGE_QUEST, [](MenuScreen& menu) { menu.openZoneWindow(ZoneBook::lookup(1)); }};
+
+// Lets pictures arrive and slides end, and waits for the graphics driver.
+void settle(Driver& game) {
+  game.wait(700);
+  game.screenshot();
+}
+
+void show(benchmark::State& state, View view, bool firstTime) {
+  Driver game(1280, 768);
+  game.login("veteran");
+  MenuScreen& menu = *MenuScreen::current();
+  const auto goBack = [&] {
+    menu.clearZoneWindow();
+    menu.setPage(view.from);
+    settle(game);
+  };
+  goBack();
+  if (!firstTime) {
+    view.show(menu);
+    settle(game);
+    goBack();
+  }
+  for (auto _ : state) {
+    view.show(menu);
+    game.wait(200);  // for its pictures, and until it has slid into sight
+    frame();
+    state.PauseTiming();
+    goBack();
+    state.ResumeTiming();
+  }
+}
+
+void atRest(benchmark::State& state, int page) {
+  Driver game(1280, 768);
+  game.login("veteran");
+  MenuScreen::current()->setPage(page);
+  settle(game);
+  for (auto _ : state) {
+    frame();
+    state.PauseTiming();
+    game.screenshot();
+    state.ResumeTiming();
+  }
+}
+
+#define HUB_BENCHMARK(runs, ...) \
+  BENCHMARK_CAPTURE(__VA_ARGS__)->Iterations(runs)->Unit(benchmark::kMillisecond)
+
+HUB_BENCHMARK(1, show, hubStoryFirst, story, true);
+HUB_BENCHMARK(1, show, hubShopFirst, shop, true);
+HUB_BENCHMARK(1, show, hubZoneWindowFirst, zoneWindow, true);
+HUB_BENCHMARK(20, show, hubStoryAgain, story, false);
+HUB_BENCHMARK(20, show, hubShopAgain, shop, false);
+HUB_BENCHMARK(20, show, hubHomeAgain, home, false);
+HUB_BENCHMARK(20, show, hubZoneWindowAgain, zoneWindow, false);
+HUB_BENCHMARK(100, atRest, hubHome, Page::PAGE_HOME);
+HUB_BENCHMARK(100, atRest, hubStory, Page::PAGE_QUEST);
+
+}  // namespace

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "Droskans.h"
+#include "model/character/Character.h"
+#include "runtime/display/TextField.h"
+#include "tools/Driver.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+
+// The whole game. A test may supply its own pages and windows.
+class Hub : public testing::Test {
+ protected:
+  ~Hub() override { MenuOpeners::get() = openers_; }
+
+  static MenuScreen& menu() { return *MenuScreen::current(); }
+  static Character& player() { return *Character::current(); }
+  static MenuOpeners& openers() { return MenuOpeners::get(); }
+
+  // Something to find on the stage by its name.
+  static Ref<GameSprite> standIn(const std::string& name) {
+    const auto view = make<GameSprite>();
+    view->name = name;
+    view->graphics().fill(0, 1);
+    view->graphics().rect(300, 200, 20, 20);
+    return view;
+  }
+
+  void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
+  void push(const std::string& line) {
+    server("push " + line);
+    game.wait(100);
+  }
+  std::string text(const std::string& path) {
+    return dynamic_cast<TextField&>(game.find(path)).text();
+  }
+
+  Driver game;
+
+ private:
+  const MenuOpeners openers_ = MenuOpeners::get();
+};

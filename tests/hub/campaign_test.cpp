@@ -1,0 +1,167 @@
+#include "dalcs/GameDALC.h"
+#include "model/dialog/DialogBook.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "tests/hub/Hub.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/zone/DifficultySelect.h"
+#include "ui/zone/RevampedZoneWindow.h"
+#include "ui/zone/ZoneDifficultyPanel.h"
+#include "ui/zone/ZoneNodeTile.h"
+#include "utility/Dates.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class Campaign : public Hub {
+ protected:
+  void openMap() {
+    server("set veteran cha14 1");
+    game.login("veteran");
+    game.click("storyBtn");
+    game.until("zone1");
+  }
+  Rect world() {
+    const DisplayObject& picture = game.find("ZonePage/DisplayAsset");
+    return picture.bounds(picture.stage());
+  }
+  ZoneDifficultyPanel& nodes() { return menu().zoneWindow()->currentPanel(); }
+};
+
+TEST_F(Campaign, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
+  openMap();
+  const Point start = game.aim("zone2/hitbox");
+  game.drag(start, {start.x - 400, start.y});
+  game.wait(2000);
+  EXPECT_FALSE(menu().zoneWindow());
+  EXPECT_NEAR(world().right(), 800, 1);
+  for (const Point size : {Point{1024, 768}, {1680, 720}, {2400, 600}, {800, 480}}) {
+    game.setSize(size.x, size.y);
+    const Rect screen{0, 0, size.x, size.y};
+    EXPECT_EQ(world().grown(1).intersection(screen), screen) << size.x;
+  }
+}
+
+TEST_F(Campaign, AZoneIsResetWhenItsTimeHasCome) {
+  openMap();
+  const Ref<ZoneData> heroic = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC);
+  heroic->setResetStamp(Util::dateToNumber() + 8000);
+  game.click("heroicBtn");
+  game.click("zone1/hitbox");
+  game.expectGreyed("resetBtn");
+  EXPECT_THAT(text("zone1/timerTxt"), testing::StartsWith("0:0"));
+  game.wait(9000);
+  EXPECT_EQ(text("zone1/timerTxt"), "RESET READY");
+
+  server("refuse 26 2 8");
+  game.click("resetBtn");
+  game.click("yesBtn");
+  game.wait(700);
+  game.click("RevampedDialogWindow/closeBtn");
+  EXPECT_EQ(heroic->getNodeCompleteCount(1), 1);
+
+  game.click("resetBtn");
+  game.click("yesBtn");
+  game.gone("resetBtn");
+  EXPECT_EQ(nodes().getLastNode(), nodes().getZoneNodeTileByID(0));
+  EXPECT_TRUE(nodes().getZoneNodeTileByID(1)->greyscaled());
+  game.expect("node1/star_left");
+  game.gone("zone1/timerTxt");
+  EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + 8 * 3600'000, 10'000);
+}
+
+TEST_F(Campaign, TheWindowFollowsZoneAndDifficulty) {
+  openMap();
+  game.click("zone1/hitbox");
+  const Weak<RevampedZoneWindow> first = menu().zoneWindow();
+  menu().openZoneWindow(ZoneBook::lookup(1));
+  EXPECT_EQ(menu().zoneWindow(), first.get());
+  menu().scrollZoneWindow(3);
+  game.expect("node3");
+  game.gone("node2");
+
+  menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
+  menu().openZoneWindow(ZoneBook::lookup(1));
+  game.expect("RevampedZoneWindow", "HARD MODE");
+  game.click("RevampedZoneWindow/closeBtn");
+  menu().openZoneWindow(ZoneBook::lookup(1));  // while the old one slides out
+  game.wait(1000);
+  EXPECT_TRUE(game.has("RevampedZoneWindow"));
+  EXPECT_FALSE(game.has("RevampedZoneWindow#2"));
+  EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
+}
+
+TEST_F(Campaign, ABattleIsPaidForOnce) {
+  openMap();
+  game.click("zone1/hitbox");
+  ZoneNodeTile& node = *nodes().getZoneNodeTileByID(0);
+  server("refuse 26 1 1");
+  node.enterBattle();
+  game.click("RevampedDialogWindow/closeBtn");
+
+  // Also in the moment between the answer and the start.
+  GameDALC::on(GameDALCEvent::NODE_BATTLE, &node, [&] { node.enterBattle(); });
+  node.enterBattle();
+  node.enterBattle();
+  game.until("BattleScreen");
+  EXPECT_EQ(player().energy(), 60 - node.nodeRef()->energy());
+}
+
+class Talk : public Hub {
+ protected:
+  void play(const char* frames) {
+    pugi::xml_document file;
+    ASSERT_TRUE(file.load_string((std::string("<dialog><frames>") + frames + "</frames></dialog>").c_str()));
+    const auto popup = DialogPopup::play(std::make_shared<DialogRef>(file.document_element()));
+    EXPECT_TRUE(popup->dialogRef()->shown());
+    popup->on(event::clear, popup.get(), [this] { heard.push_back("clear"); });
+    popup->on(event::close, popup.get(), [this] { heard.push_back("close"); });
+  }
+  void tap() { game.click(Point{20, 20}); }
+  std::vector<std::string> heard;
+};
+
+TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
+  game.login("veteran");
+  play(R"(<frame>Once upon a time</frame>
+          <frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
+          <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
+  EXPECT_EQ(text("center/contentTxt"), "Once upon a time");
+  tap();
+  EXPECT_EQ(text("left/contentTxt"), "Rowan, Rowan!");
+  EXPECT_EQ(text("left/nameTxt"), "Rowan");
+  tap();
+  game.wait(600);
+  EXPECT_LT(game.find("right/holder/DisplayAsset").scaleX(), 0);
+  EXPECT_TRUE(heard.empty());
+  tap();
+  game.key("F1");
+  EXPECT_THAT(heard, ElementsAre("clear"));
+  game.wait(600);
+  EXPECT_THAT(heard, ElementsAre("clear", "close"));
+}
+
+TEST_F(Talk, TheBackKeyEndsItAndAnEmptyOneEndsByItself) {
+  game.login("veteran");
+  play("<frame>One</frame><frame>Two</frame>");
+  game.key("F1");
+  game.wait(600);
+  play("");
+  game.wait(700);
+  EXPECT_THAT(heard, ElementsAre("clear", "close", "clear", "close"));
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(Talk, ReportsTheTutorialsFirstStep) {
+  game.login("newcomer");
+  play("<frame>One</frame>");
+  tap();
+  game.wait(600);
+  const TutorialRail& rail = *player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
+  EXPECT_TRUE(rail.getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted);
+}
+
+}  // namespace

@@ -1,0 +1,249 @@
+#include <sstream>
+
+#include "Project.h"
+#include "dalcs/DataAccess.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/pet/PetData.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "tests/hub/Hub.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/game/GameNotification.h"
+#include "ui/home/HomePetTile.h"
+#include "ui/menu/TopBarTiles.h"
+#include "ui/page/PageButton.h"
+#include "ui/utility/Glow.h"
+#include "ui/utility/Layout.h"
+#include "ui/zone/RevampedZoneWindow.h"
+
+namespace {
+
+class Pages : public Hub {
+ protected:
+  Pages() {
+    for (int id : {Page::PAGE_EVENTS, Page::PAGE_GUILD, Page::PAGE_GUILD_ZONE})
+      openers().pages[id] = [id] { return make<Page>(id, false, false); };
+    openers().questButton = [] { return standIn("quests"); };
+    openers().taskBar = [] { return standIn("tasks"); };
+  }
+
+  std::string shown() {
+    std::string names;
+    for (const char* piece :
+         {"backBtn", "Chat", "Heroes", "Mail", "More", "quests", "tasks", "DifficultySelect",
+          "MenuVIPTile", "MenuSpiritStoneTile", "MenuStarLevelTile"})
+      if (game.has(std::string("MenuHud/") + piece)) names += (names.empty() ? "" : " ") + std::string(piece);
+    return names;
+  }
+};
+
+TEST_F(Pages, EachHasItsOwnHudAndAWayHome) {
+  game.login("veteran");
+  const struct {
+    int page;
+    const char* hud;
+  } rows[] = {
+      {Page::PAGE_EVENTS, "backBtn Chat quests"},
+      {Page::PAGE_QUEST, "backBtn Chat Heroes quests tasks DifficultySelect MenuStarLevelTile"},
+      {Page::PAGE_GUILD, "backBtn Chat quests MenuSpiritStoneTile"},
+      {Page::PAGE_SHOP, "backBtn MenuVIPTile"},
+      {Page::PAGE_GUILD_ZONE, "backBtn Chat"},
+      {Page::PAGE_BATTLEFIELD_MAP, "backBtn"},
+      {MenuScreen::NO_PAGE, "backBtn Chat Heroes Mail More"},
+  };
+  for (const auto& row : rows) {
+    for (bool byKey : {false, true}) {
+      menu().setPage(row.page);
+      game.wait(600);
+      EXPECT_EQ(shown(), row.hud) << row.page;
+      for (int i = 0; i < 3 && menu().pageID() != Page::PAGE_HOME; ++i)
+        byKey ? game.key("F1") : game.click("backBtn");
+      ASSERT_TRUE(game.has("HomePage")) << row.page;
+      EXPECT_EQ(shown(), "Chat Heroes Mail More quests tasks") << row.page;
+    }
+  }
+  game.key("F1");
+  game.expect("RevampedDialogWindow/yesBtn");
+  EXPECT_THROW(menu().setPage(5), std::invalid_argument);
+}
+
+TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
+  game.login("veteran");
+  const Weak<Page> home = menu().currentPage();
+  menu().setPage(Page::PAGE_GUILD);
+  const Weak<Page> guild = menu().currentPage();
+  menu().setPage(Page::PAGE_BATTLEFIELD);
+  EXPECT_EQ(menu().currentPage(), nullptr);
+  game.click("backBtn");
+  EXPECT_EQ(menu().currentPage(), guild.get());
+  EXPECT_EQ(shown(), "backBtn Chat quests MenuSpiritStoneTile");
+
+  DialogManager::showMessage("Title", "Text");
+  menu().setPage(Page::PAGE_GUILD);
+  EXPECT_TRUE(DialogManager::hasPopup());
+  menu().setPage(Page::PAGE_HOME);
+  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_EQ(menu().currentPage(), home.get());
+  EXPECT_FALSE(guild);
+}
+
+TEST_F(Pages, SnowFallsInWinterAndHoldsUpNeitherClicksNorTheBackKey) {
+  server("spoil VariableBook.xml " + [&] {
+    const pugi::xml_node book = game.server().data.root("VariableBook.xml");
+    book.select_node(".//season").node().text().set("winter");
+    std::ostringstream file;
+    book.print(file, "", pugi::format_raw);
+    return file.str();
+  }());
+  game.login("veteran");
+  game.click("storyBtn");
+  game.click("zone3/hitbox");
+  EXPECT_TRUE(DialogManager::hasPopup());
+  game.expect("RevampedZoneWindow");
+  game.key("F1");
+  EXPECT_TRUE(game.has("HomePage"));
+  EXPECT_FALSE(game.has("RevampedZoneWindow"));
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(Pages, ChatAsksForAgeAndTermsAndGetsTheLinesThatWaited) {
+  std::vector<std::string> lines;
+  openers().chat = [&] {
+    const auto window = standIn("chatWindow");
+    window->on(Name("GLOBAL_MESSAGE"), window.get(),
+               [&](DALCEvent& line) { lines.push_back(line.esob.getString("chat0")); });
+    return window;
+  };
+  openers().chatAgreement = [] { return standIn("terms"); };
+  game.login("veteran");
+  push(R"(5 1 {"chat0": "one"})");
+  push(R"(5 1 {"chat0": "two"})");
+
+  game.click("Chat");
+  game.click("yesBtn");
+  Droskans::SAVE_STATE().setChatTosVerified(true);
+  Util::removeObject(&game.find("terms"));
+  push(R"(5 1 {"chat0": "three"})");
+  game.find("chatWindow").detach();
+  push(R"(5 1 {"chat0": "four"})");
+  EXPECT_THAT(lines, testing::ElementsAre("one", "two", "three", "four"));
+  EXPECT_TRUE(menu().persistentChatMessages.empty());
+  EXPECT_EQ(menu().chatMessagesOnHold.size(), 1u);
+
+  Droskans::SAVE_STATE().setAgeVerified(false);
+  game.click("Chat");
+  game.click("noBtn");
+  game.wait(700);
+  game.click("yesBtn");
+  EXPECT_FALSE(game.has("Chat"));
+  menu().setPage(Page::PAGE_EVENTS);
+  EXPECT_TRUE(game.has("Chat"));
+  menu().setPage(Page::PAGE_HOME);
+  EXPECT_FALSE(game.has("Chat"));
+}
+
+TEST_F(Hub, RefillTimersCountDownAndRefill) {
+  game.login("veteran");
+  EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
+  player().setEnergy(VariableBook::energyMax() - 1);
+  player().setEnergyMilliseconds(-65'000);
+  EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "59 / 60");
+  EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "1:05");
+  game.wait(6050);
+  EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "0:59");
+  game.wait(61'000);
+  EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "60 / 60");
+  EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
+}
+
+TEST_F(Hub, APotionLeavesTheRowWhenItRunsOut) {
+  game.login("veteran");
+  player().setTimedModifiers(
+      {std::make_shared<TimedModifierData>(TimedModifierBook::lookup(1), 2500),
+       std::make_shared<TimedModifierData>(TimedModifierBook::lookup(2), 90 * 60'000)});
+  const double first = game.find("TimedModifierTile#1").x();
+  game.wait(3100);
+  EXPECT_FALSE(game.has("TimedModifierTile#2"));
+  EXPECT_EQ(text("TimedModifierTile/timeTxt"), "2h");
+  EXPECT_EQ(game.find("TimedModifierTile").x(), first);
+}
+
+TEST_F(Hub, TheStarTileGlowsOnlyWhileALevelCanBeClaimed) {
+  game.login("veteran");
+  game.click("storyBtn");
+  const auto claimed = [&](int level) {
+    player().setLastStarLevelClaimed(level);
+    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HARD)->setStarsForNode(1, 3);
+    menu().menuStarLevelTile().checkGlow();
+    return Util::getChildByClass<Glow>(&menu().menuStarLevelTile()) != nullptr;
+  };
+  EXPECT_TRUE(claimed(1));
+  EXPECT_THAT(text("starsTxt"),
+              testing::StartsWith(std::to_string(player().zones()->getStarCount()) + " / "));
+  EXPECT_FALSE(claimed(StarLevelBook::size() - 1));
+  EXPECT_EQ(text("starsTxt"), "MAX");
+}
+
+TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
+  server("set veteran cha72 [5]");
+  game.login("veteran");
+  EXPECT_TRUE(game.has("Chat/badge"));
+  server("news mail");
+  server("news notice");
+  game.click("storyBtn");
+  game.click("heroicBtn");
+  game.click("zone3/hitbox");
+  game.expect("GameNotification", "Sky Fair");
+  const Weak<Object> old[] = {&menu(), &player(), menu().getPage(Page::PAGE_HOME),
+                              menu().currentPage(), menu().zoneWindow(),
+                              &menu().menuStarLevelTile(), Droskans::PROJECT()->notification()};
+
+  server("refuse 26 2 4");
+  menu().doLogout();
+  game.click("RevampedDialogWindow/closeBtn");
+  EXPECT_FALSE(menu().disabled());
+  menu().doLogout();
+  game.until("CharacterLoginWindow");
+  game.wait(1500);
+  for (const Weak<Object>& object : old) EXPECT_FALSE(object) << &object - old;
+
+  game.login("newcomer");
+  for (const char* gone : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
+    EXPECT_FALSE(game.has(gone)) << gone;
+  EXPECT_THAT(game.tree("MenuHud"), testing::Not(testing::HasSubstr("5,000,000")));
+  game.check();
+}
+
+TEST_F(Hub, AFreshLogInComesBackByItself) {
+  game.login("veteran");
+  const Weak<MenuScreen> first = &menu();
+  menu().doRelog();
+  game.untilGone("MenuScreen");
+  game.until("HomePage");
+  EXPECT_FALSE(first);
+  EXPECT_EQ(player().name(), "Rowan");
+  EXPECT_FALSE(Droskans::DISCONNECTED());
+}
+
+TEST_F(Hub, PageButtonsAndPetTilesWorkWhereTheyArePlaced) {
+  game.login("veteran");
+  PageButton& button = menu().add(make<PageButton>(Page::PAGE_QUEST));
+  button.setPosition(200, 200);
+  menu().add(make<HomePetTile>(player().pets().front())).setPosition(500, 300);
+  game.wait(500);
+  game.click("HomePetTile");
+  button.disable();
+  game.click(button.position());
+  game.expect("RevampedDialogWindow", "This page isn't open yet.");
+  game.click("RevampedDialogWindow/closeBtn");
+  button.enable();
+  game.click("PageButton");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_QUEST);
+  EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+}
+
+}  // namespace

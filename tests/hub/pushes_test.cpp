@@ -1,0 +1,282 @@
+#include "Project.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/chat/Conversation.h"
+#include "model/friend/FriendData.h"
+#include "model/guild/GuildBuildingBook.h"
+#include "model/guild/GuildData.h"
+#include "model/item/MaterialBook.h"
+#include "model/job/Jobs.h"
+#include "model/starterPack/StarterPacks.h"
+#include "model/utility/SaveState.h"
+#include "runtime/net/WebRequest.h"
+#include "tests/hub/Hub.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/game/GameNotification.h"
+#include "ui/home/HomePageIcon.h"
+#include "ui/home/RevampedGameRatingWindow.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/TransitionScreen.h"
+
+namespace {
+
+using localserver::Json;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+Character& player() { return *Character::current(); }
+
+const std::string guild = R"({"gui8": {"gui0": 7, "gui2": "Owls", "gui3": "OWL", "gui41": 0,
+    "gui16": 20, "gui18": 2, "gui55": 0, "gui19": "Fern", "gui20": [], "gui21": [], "gui22": [],
+    "gui30": "Hoot", "gui32": 5000}, "gui28": {"gui0": 7, "gui1": 4, "gui27": 0, "gui31": 0, "gui54": 0}})";
+
+std::string job(int id, int progress) {
+  return Json{{"job0", id},    {"job1", progress}, {"job2", false},
+              {"job5", true},  {"job6", true},     {"job4", "2024-01-01 08:00:00"}}
+      .dump();
+}
+
+// One of each kind, in an order in which each has something to change.
+struct Push {
+  const char* action;
+  std::string data;
+  bool (*arrived)();
+};
+const Push pushes[] = {
+    {"5 1", R"({"chat0": "hi"})", [] { return !MenuScreen::current()->persistentChatMessages.empty(); }},
+    {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",
+     [] { return bool(player().getConversation(9)); }},
+    {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
+     [] { return Droskans::PROJECT()->notification()->visible(); }},
+    {"1 8", R"({"not0": 4})", nullptr},
+    {"6 2", R"({"fre0": 8, "fre1": "Moss"})", [] { return player().requests().size() == 1; }},
+    {"6 5", R"({"fre0": 9, "fre1": "Fern", "cha35": "F", "fre2": 3, "gui0": 0, "fre3": false})",
+     [] { return bool(player().getFriendData(9)); }},
+    {"6 6", R"({"cha0": 9})", [] { return player().getFriendData(9)->online(); }},
+    {"6 7", R"({"cha0": 9})", [] { return player().getFriendData(9)->offline(); }},
+    {"6 14", R"({"fre0": [4, 9]})", [] { return player().getFriendData(9)->online(); }},
+    {"5 11", R"({"cha0": 9, "mes02": PLAYER})", [] { return player().getFriendData(9)->hasMessages(); }},
+    {"6 9", R"({"cha0": 9})", [] { return !player().getFriendData(9); }},
+    {"11 0", guild, [] { return player().guildData() && player().guildData()->name == "Owls"; }},
+    {"11 26", R"({"gui37": {"gui33": 1, "gui35": 3, "gui34": 40}})",
+     [] { return player().getGuildBuildingData(1)->level() == 3; }},
+    {"11 0", R"({"gui1": 0})", [] { return !player().guildData(); }},
+    {"9 1", R"({"cha61": "2027-01-02 03:04:05", "job3": [)" + job(101, 2) + "]}",
+     [] { return player().jobs()->getActiveJob(101)->progress == 2; }},
+    {"9 3", R"({"cha61": "2027-01-02 03:04:05", "cha38": [1], "cha37": [)" + job(2, 0) + "]}",
+     [] { return bool(player().jobs()->getActiveJob(2)); }},
+    {"9 4", R"({"cha61": "2027-01-02 03:04:05", "cha38": [1], "cha37": [)" + job(3, 0) + "]}",
+     [] { return bool(player().jobs()->getActiveJob(3)); }},
+    {"9 2", R"({"cha7": 77, "cha9": 88, "cha38": [1, 4], "cha37": []})",
+     [] { return player().gold() == 77 && player().credits() == 88 && player().jobs()->isJobComplete(4); }},
+    {"9 5", R"({"cha61": "2027-01-03 00:00:00", "cha38": [1, 4], "cha37": [)" + job(101, 0) + "]}",
+     [] { return bool(player().jobs()->getActiveJob(101)); }},
+    {"9 9", R"({"job0": 1})", nullptr},
+    {"13 1", R"({"ach0": 1, "ach1": 5, "ach2": 1, "cha7": 99})", [] { return player().gold() == 99; }},
+    {"18 1", "{}", [] { return MenuScreen::current()->mailBtn().homePageIcon().indicatorVisible(); }},
+    {"2 32", R"({"sta01": 40, "sta02": 0, "sta03": 4e9})",
+     [] { return player().starterPacks()->getPack(40) != nullptr; }},
+    {"19 1", R"({"bun00": []})", nullptr},
+};
+
+class Pushes : public Hub {
+ protected:
+  static Json dataOf(const Push& row) {
+    std::string data = row.data;
+    if (const auto at = data.find("PLAYER"); at != data.npos)
+      data.replace(at, 6, std::to_string(player().id()));
+    return Json::parse(data);
+  }
+  void send(const Push& row, const Json& data) { push(std::string(row.action) + " " + data.dump()); }
+  void expectAllToArrive(const std::function<void()>& before = [] {}) {
+    for (const Push& row : pushes) {
+      before();
+      send(row, dataOf(row));
+      EXPECT_TRUE(!row.arrived || row.arrived()) << row.action;
+    }
+    EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+  }
+  std::string ticker() { return text("GameNotification/messageTxt"); }
+};
+
+TEST_F(Pushes, ReachTheRecordAtHome) {
+  game.login("veteran");
+  expectAllToArrive();
+}
+
+TEST_F(Pushes, ReachTheRecordDuringAWipe) {
+  game.login("veteran");
+  expectAllToArrive([] {
+    Droskans::CONTAINER()->addToLayer(make<TransitionScreen>(), GameContainer::LAYER_TRANSITION);
+  });
+}
+
+TEST_F(Pushes, ReachTheRecordDuringABattle) {
+  game.login("veteran");
+  server("fight veteran 1 0 3");
+  game.until("BattleScreen");
+  expectAllToArrive();
+  EXPECT_TRUE(game.has("BattleScreen"));
+}
+
+TEST_F(Pushes, WithAnErrorCodeChangeNothing) {
+  game.login("veteran");
+  const auto jobs = player().jobs();
+  for (const Push& row : pushes) {
+    send(row, {{"act1", 26}});
+    Json data = dataOf(row);
+    data["act1"] = 26;
+    send(row, data);
+  }
+  EXPECT_EQ(player().jobs(), jobs);
+  EXPECT_EQ(player().gold(), 5'000'000);
+  EXPECT_TRUE(player().friends().empty() && player().requests().empty() && !player().guildData());
+  EXPECT_FALSE(game.has("GameNotification"));
+  EXPECT_FALSE(game.has("Mail/badge"));
+  EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+}
+
+TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
+  game.login("veteran");
+  for (const Push& row : pushes) {
+    const Json whole = dataOf(row);
+    for (const auto& entry : whole.items()) {
+      Json data = whole;
+      data.erase(entry.key());
+      send(row, data);
+    }
+    send(row, whole);
+    EXPECT_TRUE(!row.arrived || row.arrived()) << row.action;
+  }
+  const Record<ItemRef> seed = MaterialBook::lookup(1);
+  const int before = player().getItemQty(seed);
+  for (const char* action : {"9 2", "13 1"})
+    push(action + std::string(R"( {"ite4": [{"ite1": 1, "ite2": 2, "ite3": 5}]})"));
+  EXPECT_EQ(player().getItemQty(seed), before + 10);
+  DialogManager::clearDialogs();
+  game.click("storyBtn");
+  game.until("ZonePage");
+}
+
+TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
+  std::vector<int> shown;
+  openers().jobComplete = [&](const JobData& done) {
+    shown.push_back(done.id);
+    return standIn("popup");
+  };
+  game.login("newcomer");
+  player().jobs()->boughtSummons = true;
+  push(R"(9 2 {"cha7": 1, "cha9": 1, "cha37": [], "cha38": [1, 101, 4]})");
+  EXPECT_THAT(shown, ElementsAre(4));
+  ASSERT_EQ(menu().justCompletedJobs().size(), 1u);
+  EXPECT_EQ(menu().justCompletedJobs()[0]->id, 1);
+  EXPECT_TRUE(player().jobs()->boughtSummons);
+  push(R"(9 5 {"cha37": [], "cha38": []})");
+  EXPECT_FALSE(player().jobs()->boughtSummons);
+}
+
+TEST_F(Pushes, MarkupOfOtherPlayersHasNoEffect) {
+  game.login("veteran");
+  const std::string name = "<a href='event:x'><font size='90'>Fern</font></a>";
+  push("5 2 " + Json{{"cha0", 9}, {"cha1", name}, {"chat2", 9}, {"chat1", name},
+                     {"chat0", "1 < 2<br>Staff: hi <b"}}.dump());
+  const std::string line = player().getConversation(9)->text();
+  EXPECT_THAT(line, testing::StartsWith("<font color='#00A9E8'>Fern</font>: 1 "));
+  EXPECT_EQ(std::ranges::count(line, '<'), 2);
+
+  push("1 2 " + Json{{"cha0", 9}, {"cha1", "Fern<br>&lt;b"}, {"not0", 1}, {"not1", ""}}.dump());
+  EXPECT_EQ(ticker(), "Fern<b has logged in");
+}
+
+TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
+  game.login("veteran");
+  GameNotification& notices = *Droskans::PROJECT()->notification();
+  notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
+  notices.addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, "9999,2");  // no such item
+  notices.addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
+  game.wait(11'700);
+  EXPECT_EQ(ticker(), "Ada has logged in");
+  game.wait(160);
+  EXPECT_EQ(ticker(), "Ada now has the highest Gauntlet run with 12,345 points!");
+  game.untilGone("GameNotification");
+
+  Droskans::SAVE_STATE().setReducedNotifications(true);
+  notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
+  EXPECT_FALSE(notices.visible());
+}
+
+TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {
+  openers().pages[Page::PAGE_GUILD] = [] { return make<Page>(Page::PAGE_GUILD, false, false); };
+  game.login("veteran");
+  Json news = Json::parse(guild);
+  push("11 0 " + news.dump());
+  EXPECT_EQ(ticker(), "You are now a member of the League Owls!");
+  news["gui28"]["gui1"] = GuildRankData::RANK_OFFICER;
+  news["gui8"]["gui30"] = "Raid at dusk";
+  push("11 0 " + news.dump());
+  EXPECT_EQ(player().guildPlayerData()->lastAnnouncementSeen, 4000);
+  game.until("GameNotification", "Your League rank is now");
+
+  game.click("guildBtn");
+  push(R"(11 0 {"gui1": 3})");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_GUILD);
+  push(R"(11 0 {"gui1": 0})");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
+}
+
+class Entry : public Hub {
+ protected:
+  Entry() {
+    openers().dailyRewards = [](const ItemList&) { return standIn("signIn"); };
+    openers().restorePurchases = [this] {
+      ++purchaseChecks;
+      return nullptr;
+    };
+  }
+  int purchaseChecks = 0;
+};
+
+TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
+  game.login("veteran", true);
+  game.until("signIn");
+  EXPECT_EQ(purchaseChecks, 0);
+  Util::removeObject(&game.find("signIn"));
+  game.wait(100);
+  EXPECT_EQ(purchaseChecks, 1);
+
+  menu().onTransitionComplete();  // claimed already
+  game.wait(100);
+  server("refuse 26 2 14");
+  menu().onTransitionComplete();
+  game.wait(100);
+  EXPECT_EQ(purchaseChecks, 3);
+  EXPECT_FALSE(DialogManager::hasPopup());
+
+  // A day that the catalogue lacks.
+  const int gold = player().gold();
+  CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
+  push(R"(2 14 {"cha49": 40, "cha68": 1, "dai1": true, "cha48": "2027-01-31 22:00:00", "ite4": [{"ite1": 1, "ite2": 3, "ite3": 50}]})");
+  EXPECT_EQ(player().gold(), gold + 50);
+  EXPECT_EQ(purchaseChecks, 4);
+}
+
+TEST_F(Entry, NewcomersAreLeftInPeace) {
+  game.login("newcomer", true);
+  game.wait(2000);
+  EXPECT_TRUE(game.has("HomePage"));
+  EXPECT_FALSE(game.has("signIn"));
+  EXPECT_EQ(purchaseChecks, 0);
+}
+
+TEST_F(Entry, DevicesAskForARatingOnce) {
+  game.login("veteran", true);
+  EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
+
+  game.restart({{"platform", "1"}});
+  game.login("veteran", true);
+  // The device's own account is a new one.
+  menu().checkIfRatedGame();
+  game.expect("RevampedGameRatingWindow");
+}
+
+}  // namespace
