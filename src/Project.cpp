@@ -291,7 +291,7 @@ void Project::onMenuClosed() {
   character_ = nullptr;
   Character::setCurrent(nullptr);
   if (relog) {
-    doConnect();
+    ServerPlugin::engine().connected() ? doLogin() : doConnect();
     relog = false;
   } else {
     showEmailLogin();

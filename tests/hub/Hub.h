@@ -27,6 +27,11 @@ class Hub : public testing::Test {
     return view;
   }
 
+  // As the veteran, where there is a back key.
+  void loginOnPhone() {
+    game.restart({{"platform", "1"}});
+    game.login("veteran");
+  }
   void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
   void push(const std::string& line) {
     server("push " + line);

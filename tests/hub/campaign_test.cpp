@@ -117,15 +117,18 @@ class Talk : public Hub {
     ASSERT_TRUE(file.load_string((std::string("<dialog><frames>") + frames + "</frames></dialog>").c_str()));
     const auto popup = DialogPopup::play(std::make_shared<DialogRef>(file.document_element()));
     EXPECT_TRUE(popup->dialogRef()->shown());
-    popup->on(event::clear, popup.get(), [this] { heard.push_back("clear"); });
-    popup->on(event::close, popup.get(), [this] { heard.push_back("close"); });
+    popup->on(event::clear, listener_, [this] { heard.push_back("clear"); });
+    popup->on(event::close, listener_, [this] { heard.push_back("close"); });
   }
   void tap() { game.click(Point{20, 20}); }
   std::vector<std::string> heard;
+
+ private:
+  const Ref<Sprite> listener_ = make<Sprite>();
 };
 
 TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
-  game.login("veteran");
+  loginOnPhone();
   play(R"(<frame>Once upon a time</frame>
           <frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
           <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
@@ -145,7 +148,7 @@ TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
 }
 
 TEST_F(Talk, TheBackKeyEndsItAndAnEmptyOneEndsByItself) {
-  game.login("veteran");
+  loginOnPhone();
   play("<frame>One</frame><frame>Two</frame>");
   game.key("F1");
   game.wait(600);

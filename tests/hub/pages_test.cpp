@@ -42,7 +42,7 @@ class Pages : public Hub {
 };
 
 TEST_F(Pages, EachHasItsOwnHudAndAWayHome) {
-  game.login("veteran");
+  loginOnPhone();
   const struct {
     int page;
     const char* hud;
@@ -99,7 +99,7 @@ TEST_F(Pages, SnowFallsInWinterAndHoldsUpNeitherClicksNorTheBackKey) {
     book.print(file, "", pugi::format_raw);
     return file.str();
   }());
-  game.login("veteran");
+  loginOnPhone();
   game.click("storyBtn");
   game.click("zone3/hitbox");
   EXPECT_TRUE(DialogManager::hasPopup());
@@ -150,7 +150,7 @@ TEST_F(Hub, RefillTimersCountDownAndRefill) {
   game.login("veteran");
   EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
   player().setEnergy(VariableBook::energyMax() - 1);
-  player().setEnergyMilliseconds(-65'000);
+  player().setEnergyMilliseconds(-66'000);
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "59 / 60");
   EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "1:05");
   game.wait(6050);
@@ -219,7 +219,7 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
 }
 
 TEST_F(Hub, AFreshLogInComesBackByItself) {
-  game.login("veteran");
+  loginOnPhone();
   const Weak<MenuScreen> first = &menu();
   menu().doRelog();
   game.untilGone("MenuScreen");

@@ -1,5 +1,6 @@
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildBuildingBook.h"
@@ -274,9 +275,26 @@ TEST_F(Entry, DevicesAskForARatingOnce) {
 
   game.restart({{"platform", "1"}});
   game.login("veteran", true);
-  // The device's own account is a new one.
-  menu().checkIfRatedGame();
-  game.expect("RevampedGameRatingWindow");
+  game.until("RevampedGameRatingWindow");
+  game.check();
+  game.restart({{"platform", "1"}});
+  game.login("veteran", true);
+  game.wait(2000);
+  EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
+  EXPECT_FALSE(Droskans::SAVE_STATE().rated());
+
+  std::vector<std::string> opened;
+  const auto browser =
+      std::exchange(standInBrowser, [&](const std::string& url) { opened.push_back(url); });
+  DialogManager::clearDialogs();
+  for (const char* star : {"star3", "star4"}) {
+    DialogManager::showDialog(make<RevampedGameRatingWindow>());
+    game.click(star);
+    EXPECT_FALSE(DialogManager::hasPopup());
+  }
+  standInBrowser = browser;
+  EXPECT_THAT(opened, ElementsAre(AppInfo::SUPPORT_URL(), AppInfo::ANDROID_APP_URL()));
+  EXPECT_TRUE(Droskans::SAVE_STATE().rated());
 }
 
 }  // namespace

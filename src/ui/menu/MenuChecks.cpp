@@ -157,7 +157,10 @@ void MenuScreen::doLogout() {
         Droskans::SAVE_STATE().setPassword("");
         leave();
       },
-      {.failed = [this] { enable(); }});
+      {.failed = [this] {
+        Droskans::PROJECT()->relog = false;
+        enable();
+      }});
 }
 
 void MenuScreen::doRelog() {

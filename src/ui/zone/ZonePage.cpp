@@ -34,7 +34,7 @@ MenuScreen& menu() { return *MenuScreen::current(); }
 Point worldSize() {
   const ZoneWorldRef& world = *ZoneBook::worldRef();
   const Rect screen = Droskans::BOUNDS();
-  return {std::max<double>(world.width(), screen.width),
+  return {world.width() > 0 ? world.width() : screen.width,
           world.height() > 0 ? world.height() : screen.height};
 }
 
