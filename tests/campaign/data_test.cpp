@@ -43,7 +43,8 @@ TEST_F(LocalCampaign, NamesTablesAndConversationsThatExist) {
 TEST_F(LocalCampaign, NamesPicturesThatExist) {
   constexpr struct {
     const char *files, *path, *folder;
-  } pictures[] = {{"ZoneBook", "//@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
+  } pictures[] = {{"ZoneBook", "//world/@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
+{"ZoneBook", "//zone/@asset", AssetURL::ZONE_SWF},
                   {"ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
                   {zoneFiles, "//@battleBG", AssetURL::BATTLE_SWF},
                   {"DialogBook", "//@image", AssetURL::DIALOG_IMAGE},

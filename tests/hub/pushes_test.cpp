@@ -270,6 +270,7 @@ TEST_F(Entry, NewcomersAreLeftInPeace) {
 }
 
 TEST_F(Entry, DevicesAskForARatingOnce) {
+  server(R"(set veteran cha43 "2024-01-01 08:00:00")");
   game.login("veteran", true);
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
 
