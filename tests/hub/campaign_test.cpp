@@ -110,6 +110,17 @@ TEST_F(Campaign, ABattleIsPaidForOnce) {
   EXPECT_EQ(player().energy(), 60 - node.nodeRef()->energy());
 }
 
+TEST_F(Campaign, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {
+  game.login("newcomer");
+  game.click("storyBtn");
+  game.click("zone1/hitbox");
+  game.click("node1/battleBtn");
+  game.until("DialogPopup");
+  EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));
+  for (int frame = 0; frame < 4; ++frame) game.click(Point{20, 20});
+  game.until("BattleScreen");
+}
+
 class Talk : public Hub {
  protected:
   void play(const char* frames) {

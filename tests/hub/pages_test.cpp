@@ -25,7 +25,7 @@ namespace {
 class Pages : public Hub {
  protected:
   Pages() {
-    for (int id : {Page::PAGE_EVENTS, Page::PAGE_GUILD, Page::PAGE_GUILD_ZONE})
+    for (int id : {Page::PAGE_EVENTS, Page::PAGE_GUILD, Page::PAGE_SHOP, Page::PAGE_GUILD_ZONE})
       openers().pages[id] = [id] { return make<Page>(id, false, false); };
     openers().questButton = [] { return standIn("quests"); };
     openers().taskBar = [] { return standIn("tasks"); };

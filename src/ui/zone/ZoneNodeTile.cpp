@@ -13,6 +13,8 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Captions.h"
@@ -114,12 +116,18 @@ void ZoneNodeTile::onClick() {
   AudioManager::playClick();
   Character& player = *Character::current();
   player.setNodeID(node_->id());
-  if (!player.railManager()->tutorialComplete()) {
-    if (node_->id() == TutorialRail::BATTLE_THREE) trackOnce("tutorial_start_battle_three");
-    if (node_->id() == TutorialRail::BATTLE_FOUR) trackOnce("tutorial_select_node_four");
-  }
-  const auto& preBattle = MenuOpeners::get().preBattle;
-  preBattle ? DialogManager::showDialog(preBattle(node_)) : enterBattle();
+  const Ref<GameSprite> window = MenuOpeners::get().preBattle(node_);
+  const TutorialRailManager& rails = *player.railManager();
+  if (rails.tutorialComplete()) return DialogManager::showDialog(window);
+
+  const bool fourth = node_->id() == TutorialRail::BATTLE_FOUR;
+  if (node_->id() == TutorialRail::BATTLE_THREE) trackOnce("tutorial_start_battle_three");
+  if (fourth) trackOnce("tutorial_select_node_four");
+  if (fourth || rails.isRailCompleted(TutorialRailManager::TUTORIAL_RAIL))
+    return DialogManager::showDialog(window);
+  // The first battles are fought with the team as it is; the window does its work unseen.
+  unseenWindow_ = window;
+  Util::click(&dynamic_cast<RevampedPreBattleSelectWindow&>(*window).pbsContent().fightIcon());
 }
 
 void ZoneNodeTile::enterBattle() { enterNodeBattle(*node_); }

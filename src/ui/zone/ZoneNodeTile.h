@@ -26,6 +26,6 @@ class ZoneNodeTile : public GameSprite {
 
   const Record<ZoneNodeRef> node_;
   Sprite& container_;  // all that is darkened while the node is locked
-  Ref<GameSprite> enemies_;
+  Ref<GameSprite> enemies_, unseenWindow_;
   bool greyscaled_ = false;
 };
