@@ -8,8 +8,8 @@
 #include "ui/menu/MenuScreen.h"
 
 // The main screen at 1280 x 768. A page or window should be there within 100 ms the first time and
-// 16 ms after that; at rest a frame should take less than 1 ms. The time is our own: up to where the
-// graphics driver has all that it is to draw.
+// 16 ms after that; at rest a frame should take less than 1 ms. The time is our own: up to where
+// the graphics driver has all that it is to draw.
 
 namespace {
 
@@ -25,10 +25,10 @@ struct View {
   int from;  // the page on which it is asked for
   void (*show)(MenuScreen&);
 };
-constexpr View story{Page::PAGE_HOME, [](MenuScreen& menu) { menu.setPage(Page::PAGE_QUEST); }},
-    shop{Page::PAGE_HOME, [](MenuScreen& menu) { menu.setPage(Page::PAGE_SHOP); }},
-    home{Page::PAGE_QUEST, [](MenuScreen& menu) { menu.setPage(Page::PAGE_HOME); }},
-    zoneWindow{Page::PAGE_QUEST, [](MenuScreen& menu) { menu.openZoneWindow(ZoneBook::lookup(1)); }};
+constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_QUEST); }},
+    shop{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_SHOP); }},
+    home{Page::PAGE_QUEST, [](MenuScreen&menu) { menu.setPage(Page::PAGE_HOME); }},
+    zoneWindow{Page::PAGE_QUEST, [](MenuScreen&menu) { menu.openZoneWindow(ZoneBook::lookup(1)); }};
 
 // Lets pictures arrive and slides end, and waits for the graphics driver.
 void settle(Driver& game) {

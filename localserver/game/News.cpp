@@ -1,5 +1,5 @@
-// Pushes about other players, of whom a server for one machine has none: `news KIND` sends a sample,
-// to try the ticker and the badges with. Nothing of it is saved.
+// Pushes about other players, of whom a server for one machine has none: `news KIND` sends a
+// sample, to try the ticker and the badges with. Nothing of it is saved.
 
 #include <map>
 

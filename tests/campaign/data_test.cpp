@@ -44,7 +44,7 @@ TEST_F(LocalCampaign, NamesPicturesThatExist) {
   constexpr struct {
     const char *files, *path, *folder;
   } pictures[] = {{"ZoneBook", "//world/@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
-{"ZoneBook", "//zone/@asset", AssetURL::ZONE_SWF},
+                  {"ZoneBook", "//zone/@asset", AssetURL::ZONE_SWF},
                   {"ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
                   {zoneFiles, "//@battleBG", AssetURL::BATTLE_SWF},
                   {"DialogBook", "//@image", AssetURL::DIALOG_IMAGE},

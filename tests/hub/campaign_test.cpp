@@ -125,7 +125,8 @@ class Talk : public Hub {
  protected:
   void play(const char* frames) {
     pugi::xml_document file;
-    ASSERT_TRUE(file.load_string((std::string("<dialog><frames>") + frames + "</frames></dialog>").c_str()));
+    ASSERT_TRUE(file.load_string(
+        (std::string("<dialog><frames>") + frames + "</frames></dialog>").c_str()));
     const auto popup = DialogPopup::play(std::make_shared<DialogRef>(file.document_element()));
     EXPECT_TRUE(popup->dialogRef()->shown());
     popup->on(event::clear, listener_, [this] { heard.push_back("clear"); });

@@ -36,7 +36,8 @@ class Pages : public Hub {
     for (const char* piece :
          {"backBtn", "Chat", "Heroes", "Mail", "More", "quests", "tasks", "DifficultySelect",
           "MenuVIPTile", "MenuSpiritStoneTile", "MenuStarLevelTile"})
-      if (game.has(std::string("MenuHud/") + piece)) names += (names.empty() ? "" : " ") + std::string(piece);
+      if (game.has(std::string("MenuHud/") + piece))
+        names += (names.empty() ? "" : " ") + std::string(piece);
     return names;
   }
 };
@@ -198,9 +199,13 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
   game.click("heroicBtn");
   game.click("zone3/hitbox");
   game.expect("GameNotification", "Sky Fair");
-  const Weak<Object> old[] = {&menu(), &player(), menu().getPage(Page::PAGE_HOME),
-                              menu().currentPage(), menu().zoneWindow(),
-                              &menu().menuStarLevelTile(), Droskans::PROJECT()->notification()};
+  const Weak<Object> old[] = {&menu(),
+                              &player(),
+                              menu().getPage(Page::PAGE_HOME),
+                              menu().currentPage(),
+                              menu().zoneWindow(),
+                              &menu().menuStarLevelTile(),
+                              Droskans::PROJECT()->notification()};
 
   server("refuse 26 2 4");
   menu().doLogout();

@@ -32,8 +32,8 @@ const std::string guild = R"({"gui8": {"gui0": 7, "gui2": "Owls", "gui3": "OWL",
     "gui30": "Hoot", "gui32": 5000}, "gui28": {"gui0": 7, "gui1": 4, "gui27": 0, "gui31": 0, "gui54": 0}})";
 
 std::string job(int id, int progress) {
-  return Json{{"job0", id},    {"job1", progress}, {"job2", false},
-              {"job5", true},  {"job6", true},     {"job4", "2024-01-01 08:00:00"}}
+  return Json{{"job0", id},   {"job1", progress}, {"job2", false},
+              {"job5", true}, {"job6", true},     {"job4", "2024-01-01 08:00:00"}}
       .dump();
 }
 
@@ -44,7 +44,8 @@ struct Push {
   bool (*arrived)();
 };
 const Push pushes[] = {
-    {"5 1", R"({"chat0": "hi"})", [] { return !MenuScreen::current()->persistentChatMessages.empty(); }},
+    {"5 1", R"({"chat0": "hi"})",
+     [] { return !MenuScreen::current()->persistentChatMessages.empty(); }},
     {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",
      [] { return bool(player().getConversation(9)); }},
     {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
@@ -56,7 +57,8 @@ const Push pushes[] = {
     {"6 6", R"({"cha0": 9})", [] { return player().getFriendData(9)->online(); }},
     {"6 7", R"({"cha0": 9})", [] { return player().getFriendData(9)->offline(); }},
     {"6 14", R"({"fre0": [4, 9]})", [] { return player().getFriendData(9)->online(); }},
-    {"5 11", R"({"cha0": 9, "mes02": PLAYER})", [] { return player().getFriendData(9)->hasMessages(); }},
+    {"5 11", R"({"cha0": 9, "mes02": PLAYER})",
+     [] { return player().getFriendData(9)->hasMessages(); }},
     {"6 9", R"({"cha0": 9})", [] { return !player().getFriendData(9); }},
     {"11 0", guild, [] { return player().guildData() && player().guildData()->name == "Owls"; }},
     {"11 26", R"({"gui37": {"gui33": 1, "gui35": 3, "gui34": 40}})",
@@ -69,12 +71,17 @@ const Push pushes[] = {
     {"9 4", R"({"cha61": "2027-01-02 03:04:05", "cha38": [1], "cha37": [)" + job(3, 0) + "]}",
      [] { return bool(player().jobs()->getActiveJob(3)); }},
     {"9 2", R"({"cha7": 77, "cha9": 88, "cha38": [1, 4], "cha37": []})",
-     [] { return player().gold() == 77 && player().credits() == 88 && player().jobs()->isJobComplete(4); }},
+     [] {
+       return player().gold() == 77 && player().credits() == 88 &&
+              player().jobs()->isJobComplete(4);
+     }},
     {"9 5", R"({"cha61": "2027-01-03 00:00:00", "cha38": [1, 4], "cha37": [)" + job(101, 0) + "]}",
      [] { return bool(player().jobs()->getActiveJob(101)); }},
     {"9 9", R"({"job0": 1})", nullptr},
-    {"13 1", R"({"ach0": 1, "ach1": 5, "ach2": 1, "cha7": 99})", [] { return player().gold() == 99; }},
-    {"18 1", "{}", [] { return MenuScreen::current()->mailBtn().homePageIcon().indicatorVisible(); }},
+    {"13 1", R"({"ach0": 1, "ach1": 5, "ach2": 1, "cha7": 99})",
+     [] { return player().gold() == 99; }},
+    {"18 1", "{}",
+     [] { return MenuScreen::current()->mailBtn().homePageIcon().indicatorVisible(); }},
     {"2 32", R"({"sta01": 40, "sta02": 0, "sta03": 4e9})",
      [] { return player().starterPacks()->getPack(40) != nullptr; }},
     {"19 1", R"({"bun00": []})", nullptr},
@@ -88,7 +95,9 @@ class Pushes : public Hub {
       data.replace(at, 6, std::to_string(player().id()));
     return Json::parse(data);
   }
-  void send(const Push& row, const Json& data) { push(std::string(row.action) + " " + data.dump()); }
+  void send(const Push& row, const Json& data) {
+    push(std::string(row.action) + " " + data.dump());
+  }
   void expectAllToArrive(const std::function<void()>& before = [] {}) {
     for (const Push& row : pushes) {
       before();
@@ -179,8 +188,12 @@ TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
 TEST_F(Pushes, MarkupOfOtherPlayersHasNoEffect) {
   game.login("veteran");
   const std::string name = "<a href='event:x'><font size='90'>Fern</font></a>";
-  push("5 2 " + Json{{"cha0", 9}, {"cha1", name}, {"chat2", 9}, {"chat1", name},
-                     {"chat0", "1 < 2<br>Staff: hi <b"}}.dump());
+  push("5 2 " + Json{{"cha0", 9},
+                     {"cha1", name},
+                     {"chat2", 9},
+                     {"chat1", name},
+                     {"chat0", "1 < 2<br>Staff: hi <b"}}
+                    .dump());
   const std::string line = player().getConversation(9)->text();
   EXPECT_THAT(line, testing::StartsWith("<font color='#00A9E8'>Fern</font>: 1 "));
   EXPECT_EQ(std::ranges::count(line, '<'), 2);
@@ -238,6 +251,7 @@ class Entry : public Hub {
 };
 
 TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
+  server(R"(set veteran cha48 "2024-01-01 08:00:00")");
   game.login("veteran", true);
   game.until("signIn");
   EXPECT_EQ(purchaseChecks, 0);
@@ -256,7 +270,8 @@ TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
   // A day that the catalogue lacks.
   const int gold = player().gold();
   CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
-  push(R"(2 14 {"cha49": 40, "cha68": 1, "dai1": true, "cha48": "2027-01-31 22:00:00", "ite4": [{"ite1": 1, "ite2": 3, "ite3": 50}]})");
+  push(
+      R"(2 14 {"cha49": 40, "cha68": 1, "dai1": true, "cha48": "2027-01-31 22:00:00", "ite4": [{"ite1": 1, "ite2": 3, "ite3": 50}]})");
   EXPECT_EQ(player().gold(), gold + 50);
   EXPECT_EQ(purchaseChecks, 4);
 }

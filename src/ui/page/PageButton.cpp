@@ -35,7 +35,8 @@ std::string pictureOf(int page) {
                                                     {Page::PAGE_QUEST, Seasonal::ASSET_STORY},
                                                     {Page::PAGE_GUILD, Seasonal::ASSET_GUILD},
                                                     {Page::PAGE_SHOP, Seasonal::ASSET_MARKET}};
-  return assets.contains(page) ? Seasonal::getAssetURL(VariableBook::season(), assets.at(page)) : "";
+  return assets.contains(page) ? Seasonal::getAssetURL(VariableBook::season(), assets.at(page))
+                               : "";
 }
 
 bool guildHasNews() {

@@ -47,7 +47,8 @@ bool PetFigure::play(std::string_view name, std::function<void()> ended) {
   auto* animation = dynamic_cast<IAnimationControl*>(asset_);
   if (!animation || !asset_->loaded()) return false;
   animation->stopAnimation();
-  animation->playAnimation(name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE, .onComplete = std::move(ended)});
+  animation->playAnimation(
+      name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE, .onComplete = std::move(ended)});
   return true;
 }
 
