@@ -2,6 +2,7 @@
 #include "model/pet/PetRoster.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/starLevel/StarLevelBook.h"
+#include "model/zone/Zones.h"
 #include "tests/petscreens/Veteran.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/starLevel/StarLevelWindow.h"
@@ -160,6 +161,15 @@ TEST_F(Growth, ArrowsKeepTheTabAndEndWithTheList) {
   game.expect("HeroPanel", "Aurorix");
   game.expect("maxTrainingTxt");
   EXPECT_FALSE(game.has("PetWindow/rightArrow"));
+}
+
+TEST_F(Growth, NoticesThatWaitedFollowAChangeToAPet) {
+  player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
+  open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+  game.wait(3000);
+  EXPECT_FALSE(game.has("StarLevelUpPopup"));
+  game.click("fuseBtn");
+  game.expect("StarLevelUpPopup", "increased to 60");
 }
 
 TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {

@@ -60,6 +60,9 @@ class BattleHandover : public Object {
     project.on(BattleEvent::BATTLE_ZONE_COMPLETE, this, &BattleHandover::onBattleZoneComplete);
     player().on(CharacterEvent::STAR_LEVEL_CHANGE, this, &BattleHandover::onStarLevelChange);
     Droskans::CONTAINER()->on(event::transitionEnd, this, &BattleHandover::onShouldDisplayPopups);
+    menu.on(MenuScreen::SHOW_POPUPS, this, [this] {
+      if (!menu_.battleScreen()) onShouldDisplayPopups();
+    });
   }
 
  private:

@@ -27,6 +27,8 @@ class MenuScreen : public GameSprite {
   static constexpr Name JOB_DISPLAYS{"JOB_DISPLAYS"};  // the player's jobs were replaced
   static constexpr Name NEW_JOB_FLAG{"NEW_JOB_FLAG"};  // a reward may be waiting
   static constexpr Name DAILY_RESET{"DAILY_RESET"};    // a DALCEvent, also with an error in it
+  // Raised on it by others: time for the notices of new level caps and finished jobs.
+  static constexpr Name SHOW_POPUPS{"SHOW_POPUPS"};
   // Raised on the banner of a starter pack: time to open its offer.
   static constexpr Name SHOW_OFFER{"SHOW_OFFER"};
 

@@ -16,6 +16,9 @@ void PetProfileContentBase::updateReworkWindow() {
   celebrating_ = false;
   update();
   reworkWindow_.update();
+  constexpr double noticeDelay = 1.7;
+  if (MenuScreen* menu = MenuScreen::current())
+    Loop::later(noticeDelay, menu, [menu] { menu->dispatch(MenuScreen::SHOW_POPUPS); });
 }
 
 void PetProfileContentBase::offerStep(StateButton& button, int gold, PetUpgrades::Lack lack) {
