@@ -3,6 +3,7 @@
 #include "es/EsConstants.h"
 #include "model/character/Character.h"
 #include "model/item/ItemBook.h"
+#include "model/job/JobBook.h"
 #include "model/pet/PetData.h"
 #include "model/zone/Zones.h"
 #include "tools/Script.h"
@@ -82,6 +83,15 @@ TEST_F(MainRoad, WhatIsWonIsThereAfterANewLogIn) {
   EXPECT_EQ(Character::current()->gold(), gold + 2 * 80);
   EXPECT_GT(Character::current()->getPet(2)->exp(), exp);
   EXPECT_GE(Character::current()->zones()->getZoneData(1, 0)->getStarsForNode(5), 1);
+}
+
+TEST_F(MainRoad, GoNowLeavesTheVictoryWindowStanding) {
+  openZone();
+  enter(4);
+  game.until("RevampedVictoryWindow");
+  JobRef::navigator(*JobBook::lookup(1));
+  game.expect("RevampedDialogWindow", "Leave the battlefield");
+  EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
 TEST_F(MainRoad, ACutConnectionLosesNoVictoryAndCountsNoneTwice) {

@@ -131,6 +131,8 @@ constexpr struct {
 
 void navigate(Job job) {
   if (!MenuScreen::current()) return;
+  // The loot of a victory leads here too, and its window is the way out of the battle.
+  if (menu().battleScreen()) return refuse("job_in_battle");
   const KeepAlive keep;  // the job may belong to a window that closes on the way
   menu().clearZoneWindow();
   const int objective = job.objective() == JobRef::OBJ_FEED ? JobRef::OBJ_OBTAIN : job.objective();
