@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr double fromRightEdge = 240, belowCenter = 24;  // where its middle stands
+constexpr double fromRightEdge = 244, belowCenter = 24;  // where its middle stands
 
 // The names of the loot tables of all nodes.
 std::vector<std::string> lootOf(const ZoneDifficultyRef& difficulty) {
