@@ -159,7 +159,7 @@ void Session::handle(const ServerObject& message) {
   if (room == server.rooms.end()) return;
   const Ref<GameRoom> entered = *room;
   if (operation == Protocol::LEAVE)
-    entered->leave(*this);
+    server.change([&] { entered->leave(*this); });
   else
     server.change([&] { entered->play(*this, message.getObject(Protocol::DATA)); });
 }

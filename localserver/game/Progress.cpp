@@ -23,6 +23,9 @@ namespace {
 constexpr int PROGRESS = 1, SLIDE_OUT = 9;                // pushes of JOB_DALC
 constexpr int REWARD = 1, ACHIEVEMENT_PROGRESS_PUSH = 2;  // and of ACHIEVEMENT_DALC
 
+// Keys of the player's state: deeds that have not been counted yet.
+constexpr const char *FOR_JOBS = "_jobDeeds", *FOR_ACHIEVEMENTS = "_achievementDeeds";
+
 // What a deed counts for, in the words of the data files. An empty target stands for any.
 struct Goal {
   Deed::Kind kind;
@@ -141,6 +144,18 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
          {{ACHIEVEMENTS_UPDATED, changed}});
 }
 
+std::vector<Deed> takeDeeds(Player& player, const char* list) {
+  const std::vector<Deed> deeds = player.state.at(list);
+  player.state.erase(list);
+  return deeds;
+}
+
+bool isInBattle(const Server& server, const Player& player) {
+  return std::ranges::any_of(server.rooms, [&](const Ref<GameRoom>& room) {
+    return std::ranges::count(room->sessions, player.session) > 0;
+  });
+}
+
 // did PLAYER win COUNT [ZONE NODE [DIFFICULTY]] | buy COUNT BUNDLE | defeat|level|equip COUNT
 void pretend(Server& server, std::istream& words) {
   static const std::map<std::string, Deed::Kind> kinds{{"win", Deed::WIN_NODE},
@@ -161,16 +176,16 @@ const Switches switches{{"did", pretend}};
 
 // In the player's state, so that a refusal takes the deed back with all the rest.
 void countProgress(const Server&, Player& player, const Deed& deed) {
-  if (deed.count > 0) player.state["_deeds"].push_back(deed);
+  if (deed.count <= 0) return;
+  for (const char* list : {FOR_JOBS, FOR_ACHIEVEMENTS}) player.state[list].push_back(deed);
 }
 
+// Achievements wait for the end of a battle. Their pushes name the player's gold, to which a client
+// that is still replaying would add the battle's gold a second time.
 void settleProgress(const Server& server, Player& player) {
-  while (player.state.contains("_deeds")) {  // a reward is something collected in its turn
-    const std::vector<Deed> deeds = player.state.at("_deeds");
-    player.state.erase("_deeds");
-    advanceJobs(server, player, deeds);
-    advanceAchievements(server, player, deeds);
-  }
+  while (player.state.contains(FOR_ACHIEVEMENTS) && !isInBattle(server, player))
+    advanceAchievements(server, player, takeDeeds(player, FOR_ACHIEVEMENTS));  // rewards count, too
+  if (player.state.contains(FOR_JOBS)) advanceJobs(server, player, takeDeeds(player, FOR_JOBS));
 }
 
 bool canBeDone(const pugi::xml_node& job) {

@@ -108,6 +108,21 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
+TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
+  server("set veteran cha44/3/ach1 24");
+  server("set veteran cha44/3/ach2 0");
+  game.login("veteran");
+  server("fight veteran 1 0 3");
+  game.click("autoPlayBtn");
+  game.until("RevampedAchievementCompletePopup", "Defeat 25 Pets.");
+  game.click("achievementNameText");
+  game.until("RevampedVictoryWindow");
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  EXPECT_GT(Character::current()->gold(), 5'001'000);
+  expectGold(Character::current()->gold());
+}
+
 TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   server("clock 2037-01-31 23:59:30");
   game.login("veteran");
