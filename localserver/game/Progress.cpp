@@ -118,7 +118,9 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
     if (rank.attribute("id").as_int() <= earned.at(ACHIEVEMENT_RANK)) continue;
     if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS)) return;
     earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
-    Json news = reward(server, player, rank.child("rewards"));
+    // Without the player's gold: a client that is still replaying a battle would add the battle's
+    // gold to that a second time.
+    Json news = {{ITEM_LIST, give(server, player, rank.child("rewards"))}};
     news.update(earned);
     push(player, ServerPlugin::ACHIEVEMENT_DALC, REWARD, news);
   }
@@ -180,8 +182,7 @@ void countProgress(const Server&, Player& player, const Deed& deed) {
   for (const char* list : {FOR_JOBS, FOR_ACHIEVEMENTS}) player.state[list].push_back(deed);
 }
 
-// Achievements wait for the end of a battle. Their pushes name the player's gold, to which a client
-// that is still replaying would add the battle's gold a second time.
+// Achievements wait for the end of a battle, which their popups would cover.
 void settleProgress(const Server& server, Player& player) {
   while (player.state.contains(FOR_ACHIEVEMENTS) && !isInBattle(server, player))
     advanceAchievements(server, player, takeDeeds(player, FOR_ACHIEVEMENTS));  // rewards count, too

@@ -104,6 +104,14 @@ Json withJobs(const Player& player, Json message = Json::object()) {
   return message;
 }
 
+// Gives the items of an element, and returns them with the gold and gems that the player has then.
+Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
+  const Json given = give(server, player, items);
+  return {{ITEM_LIST, given},
+          {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
+          {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+}
+
 Json collectJob(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(JOB_ID);
@@ -170,13 +178,6 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state.at(CHARACTER_JOBS_ACTIVE))
     done += isDaily(server, active.at(JOB_ID)) && isFinished(server, active);
   return done;
-}
-
-Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
-  const Json given = give(server, player, items);
-  return {{ITEM_LIST, given},
-          {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
-          {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
 }
 
 void handOutJobs(const Server& server, Player& player) {

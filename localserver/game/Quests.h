@@ -13,9 +13,6 @@ pugi::xml_node findJob(const Server& server, int id);
 std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job);
 
-// Gives the items of an element, and returns them with the gold and gems that the player has then.
-Json reward(const Server& server, Player& player, const pugi::xml_node& items);
-
 // Gives the player the quests that have become due and, from 00:00 UTC on, the new day's tasks.
 void handOutJobs(const Server& server, Player& player);
 // Does so for those who play across midnight, and tells them.
