@@ -46,14 +46,14 @@ void HomePageTaskBar::completeSetUp() {
     return;
   enabled_ = true;
   ServerPlugin::globalTimer().on(event::timer, this, &HomePageTaskBar::showTimeLeft);
-  player.on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::update);
+  player.on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::updateJobProgress);
   on(event::click, this,
      [] { DialogManager::showDialog(make<RevampedQuestWindow>(RevampedQuestWindow::TAB_DAILY)); });
   showTimeLeft();
-  update();
+  updateJobProgress();
 }
 
-void HomePageTaskBar::update() {
+void HomePageTaskBar::updateJobProgress() {
   const Jobs& jobs = *Character::current()->jobs();
   const std::string all = std::to_string(NUM_DAILYS), progress = jobs.dailyProgress();
   child<TextField>("progressTxt")

@@ -21,7 +21,7 @@ class HomePageTaskBar : public ClickableGameSprite {
 
  private:
   void completeSetUp();
-  void update() override;
+  void updateJobProgress();
   void showTimeLeft();
   void onDailyReset(DALCEvent& news);
 
