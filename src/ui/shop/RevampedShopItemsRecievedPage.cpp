@@ -123,7 +123,7 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
   for (const char* name : {"bg", "scene", "show", "placeholderSummary"})
     Util::anchor(&child(name), Util::POSITION_CENTER);
   Clip& backdrop = child<Clip>("bg");
-  Util::coverScreen(&backdrop);
+  Util::coverScreen(&backdrop, 1);
   backdrop.goPlay(LOOP_FIRST);
   backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
   Util::setInput(&part("light"), false);

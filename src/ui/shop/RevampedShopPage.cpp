@@ -83,7 +83,7 @@ class SaleBanner : public GameSprite {
 RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
   Art::fill(*this, "RevampedShopPage");
   for (int i = 0; i < count(); ++i) Util::anchor(at(i), Util::POSITION_CENTER);
-  Util::coverScreen(&child("bg"));
+  Util::coverScreen(&child("bg"), 1);
 
   buttons_ = {&child<Clip>("bundlesBtn"), &child<Clip>("summonsBtn"), &child<Clip>("resourcesBtn"),
               &child<Clip>("rubiesBtn")};

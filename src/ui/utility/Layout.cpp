@@ -44,10 +44,10 @@ void anchor(DisplayObject* element, int position) {
   });
 }
 
-void coverScreen(DisplayObject* picture) {
-  nowAndOnResize(picture, [picture] {
+void coverScreen(DisplayObject* picture, double leastScale) {
+  nowAndOnResize(picture, [picture, leastScale] {
     const Rect own = picture->bounds(), screen = Droskans::BOUNDS();
-    picture->setScale(std::max(screen.width / own.width, screen.height / own.height));
+    picture->setScale(std::max({leastScale, screen.width / own.width, screen.height / own.height}));
   });
 }
 

@@ -28,7 +28,8 @@ void reposition(DisplayObject* element, int position);
 // in between.
 void anchor(DisplayObject* element, int position);
 // Scales a picture whose middle stands at that of the screen so that it covers it, in every size.
-void coverScreen(DisplayObject* picture);
+// Scenery that is drawn to reach beyond the design area has a least scale of 1.
+void coverScreen(DisplayObject* picture, double leastScale = 0);
 
 // Puts an object in the place, the order and, unless told otherwise, the size of a placeholder,
 // which is taken out.

@@ -1,0 +1,146 @@
+#include "localserver/game/Shop.h"
+
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+using testing::SizeIs;
+
+namespace {
+
+constexpr int BUNDLES = 19, ALCHEMY = 24, DUST = 10;
+constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, BASKET = 31, FEAST = 32,
+              LESSON = 33, SUMMER = 35, GEMS_FOR_MONEY = 43, GUILD_STONES = 22;
+
+struct Market : testing::Test {
+  Market() {
+    at("2026-12-10 12:00:00");
+    record = client->enter("veteran@local.test");
+  }
+  ~Market() override { Loop::setWallClock(start); }
+
+  void at(const std::string& time) { ASSERT_EQ(server->control("clock " + time), "ok"); }
+  Player& player() { return *server->sessions.back()->player; }
+  int gold() { return countOf(player(), CURRENCY, GOLD); }
+  void set(const std::string& value) { ASSERT_EQ(server->control("set veteran " + value), "ok"); }
+  ServerObject buy(int bundle, int count = 1) {
+    return client->ask(BUNDLES, 5,
+                       ServerObject().setInteger(BUNDLE_ID, bundle).setInteger(ITEM_QTY, count));
+  }
+  ServerObject alchemy(int action, ServerObject request = {}) {
+    return client->ask(ALCHEMY, action, request.setInteger(REFRESH_STORE_TYPE, 1));
+  }
+
+  const double start = Loop::wallClock();
+  Ref<Server> server = make<Server>(testSettings());
+  Ref<Client> client = make<Client>(*server);
+  ServerObject record;
+};
+
+}  // namespace
+
+TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
+  set("cha7 999");
+  set("cha9 499");
+  const struct {
+    int bundle, count, error;
+  } cases[] = {
+      {77, 1, ErrorCode::INVALID_BUNDLE},
+      {GEMS_FOR_MONEY, 1, ErrorCode::INVALID_BUNDLE},
+      {Offer::FIRST_PACK + 1, 1, ErrorCode::INVALID_BUNDLE},
+      {SUMMER, 1, ErrorCode::INVALID_BUNDLE},
+      {GUILD_STONES, 1, ErrorCode::INVALID_BUNDLE},
+      {SILVER_CHEST, 0, ErrorCode::BAD_CLIENT_DATA},
+      {SILVER_CHEST, -3, ErrorCode::BAD_CLIENT_DATA},
+      {SILVER_CHEST, 2'000'000'000, ErrorCode::BAD_CLIENT_DATA},
+      {SILVER_CHEST, 10, ErrorCode::INSUFFICIENT_FUNDS},
+      {FREE_BAG, 2, ErrorCode::NOT_ENOUGH_GOLD},
+      {TOKEN_REFILL, 4, ErrorCode::BUNDLE_SOLDOUT},
+  };
+  const Json before = player().state;
+  for (const auto& each : cases) {
+    EXPECT_EQ(errorOf(buy(each.bundle, each.count)), each.error) << each.bundle;
+    EXPECT_EQ(player().state, before);
+  }
+}
+
+TEST_F(Market, ALimitLastsForItsPeriod) {
+  const struct {
+    int bundle, limit;
+    const char *lastMoment, *renewed;
+  } cases[] = {{TOKEN_REFILL, 3, "2026-12-10 23:59:59", "2026-12-11 00:00:00"},
+               {FEAST, 1, "2026-12-16 23:59:59", "2026-12-17 00:00:00"},
+               {LESSON, 2, "2026-12-31 23:59:59", "2027-01-01 00:00:00"},
+               {BASKET, 1, "2040-01-01 00:00:00", nullptr}};
+  for (const auto& each : cases) {
+    at("2026-12-10 12:00:00");
+    EXPECT_EQ(buy(each.bundle, each.limit).getInteger(BUNDLE_NUM_USED), each.limit);
+    at(each.lastMoment);
+    EXPECT_EQ(errorOf(buy(each.bundle)), ErrorCode::BUNDLE_SOLDOUT) << each.bundle;
+    if (!each.renewed) continue;
+    at(each.renewed);
+    EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle;
+  }
+}
+
+TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
+  set("cha63 4");  // two a day
+  int expected = gold() - 3 * 1000;
+  const ServerObject reply = buy(FREE_BAG, 5);
+  ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(5));
+  for (const ServerObject& item : reply.getObjects(ITEM_LIST))
+    if (item.getInteger(ITEM_TYPE) == CURRENCY && item.getInteger(ITEM_ID) == GOLD)
+      expected += item.getInteger(ITEM_QTY);
+  EXPECT_EQ(gold(), expected);
+  EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), expected);
+}
+
+TEST_F(Market, PrizesComeByTheirWeightsAndNoPetTwice) {
+  server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
+      <items><item type="pet" id="21" perc="3"/><item type="material" id="1" perc="1"/>
+      <item type="material" id="2" perc="0"/></items></bundle></x>)");
+  std::map<std::pair<int, int>, int> drawn;
+  const ServerObject reply = buy(SILVER_CHEST, 800);
+  for (const ServerObject& item : reply.getObjects(ITEM_LIST))
+    ++drawn[{item.getInteger(ITEM_TYPE), item.getInteger(ITEM_ID)}];
+  EXPECT_THAT(drawn, SizeIs(3));
+  EXPECT_LE((drawn[{PET, 21}]), 1);
+  EXPECT_NEAR((drawn[{SHARD, 21}]), 600, 40);
+  EXPECT_NEAR((drawn[{MATERIAL, 1}]), 200, 40);
+}
+
+TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
+  client->enter("newcomer@local.test");
+  const auto canBuy = [&] {
+    return client->ask(BUNDLES, 2, ServerObject().setInteger(BUNDLE_ID, Offer::FIRST_PACK + 1))
+        .getBoolean(BUNDLE_RESULT);
+  };
+  EXPECT_FALSE(canBuy());
+  client->messages.clear();
+  server->change([&] { give(*server, player(), Item(CURRENCY, BATTLE_POINTS, 6000)); });
+  ASSERT_TRUE(until([&] {
+    return std::ranges::any_of(client->messages,
+                               [](const ServerObject& news) { return news.has(STARTER_PACK_ID); });
+  }));
+  EXPECT_TRUE(canBuy());
+  at("2026-12-12 12:00:00");
+  EXPECT_FALSE(canBuy());
+}
+
+TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
+  const ServerObject store = alchemy(1);
+  const ServerObject offer = store.getObjects(REFRESH_STORE_ITEMS)[0].getObject(REFRESH_STORE_ITEM);
+  const int dust = store.getInteger(REFRESH_STORE_REFRESH_COST_ITEM);
+  const int left = dust - offer.getInteger(REFRESH_STORE_ITEM_COST);
+  EXPECT_EQ(alchemy(3, offer).getInteger(REFRESH_STORE_REFRESH_COST_ITEM), left);
+  EXPECT_EQ(errorOf(alchemy(3, offer)), ErrorCode::BUNDLE_SOLDOUT);
+
+  EXPECT_EQ(alchemy(2).getInteger(REFRESH_STORE_REFRESH_COST), 20);
+  EXPECT_EQ(countOf(player(), CURRENCY, DUST), left - 10);
+  server->change([&] { pay(player(), {CURRENCY, DUST, left - 10 - 19}, 0); });
+  EXPECT_EQ(errorOf(alchemy(2)), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
+  at("2026-12-11 00:00:00");
+  EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 10);
+}

@@ -1,0 +1,233 @@
+#include <gmock/gmock.h>
+
+#include "Droskans.h"
+#include "model/bundles/BundleBook.h"
+#include "model/bundles/Bundles.h"
+#include "model/character/Character.h"
+#include "model/item/ItemBook.h"
+#include "model/utility/SaveState.h"
+#include "runtime/core/Loop.h"
+#include "tools/Driver.h"
+#include "tools/Script.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/refreshstore/RefreshStoreWindow.h"
+#include "ui/shop/RevampedShopItemsRecievedPage.h"
+#include "ui/shop/RevampedShopTile.h"
+#include "ui/shop/ShopRewardSingleWindow.h"
+#include "ui/vip/RevampedVIPWindow.h"
+#include "ui/vip/VIPIncreasePopup.h"
+
+namespace {
+
+using Reveal = RevampedShopItemsRecievedPage;
+
+struct ShopScreens : testing::Test {
+  ShopScreens() { play({"server clock 2026-12-10 12:00:00"}); }
+
+  void play(std::initializer_list<std::string> lines) {
+    for (const std::string& line : lines) Script(game).run(line);
+  }
+  Character& player() { return *Character::current(); }
+
+  // The tile of a bundle that the server does not know, at 10 gems, bought so often.
+  Ref<RevampedShopTile> tileOf(const std::string& limit, int allowed, int bought,
+                               const std::string& cost = R"(name="Gems" qty="10")") {
+    pugi::xml_document xml;
+    xml.load_string((R"(<bundle id="99" name="Bag" type="grabbag"><limit type=")" + limit +
+                     R"(" repeat="7"><vip level="0"><limit num=")" + std::to_string(allowed) +
+                     R"("/></vip></limit><cost )" + cost +
+                     R"(/><items><item type="pet" id="1" perc="1"/>
+                        <item type="material" id="1" perc="5" showInShop="false"/></items></bundle>)")
+                        .c_str());
+    player().bundles()->updateFromEsob(ServerObject().setInteger("bun01", 99).setInteger("bun02", bought));
+    const auto tile = make<RevampedShopTile>(
+        std::make_shared<const BundleRef>(BundleRef::fromXML(xml.first_child())));
+    tile->loadAssets();
+    return tile;
+  }
+
+  static ItemList currencies(std::initializer_list<int> ids) {
+    ItemList items;
+    for (int id : ids)
+      items.push_back(make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_CURRENCY), 1200));
+    return items;
+  }
+
+  Driver game;
+};
+
+}  // namespace
+
+TEST_F(ShopScreens, ATileTellsWhatIsLeftOfItsLimit) {
+  game.login("veteran");
+  const struct {
+    const char* limit;
+    int allowed, bought;
+    const char* text;
+  } cases[] = {{"ever", 1, 0, "ONE TIME ONLY"},
+               {"ever", 4, 1, "LIMIT 3"},
+               {"days", 2, 0, "LIMIT 2 PER DAY"},
+               {"carddays", 2, 1, "LIMIT 1 PER 7 DAYS"},
+               {"months", 2, 0, "LIMIT 2 PER MONTH"},
+               {"months", 2, 3, "SOLD OUT"},
+               {"days", 9999, 5, ""},
+               {"none", 3, 3, ""},
+               {"freeperday", 1, 0, "1 FREE BAG"},
+               {"freeperday", 1, 1, "Free in: 6 Days"}};
+  for (const auto& each : cases)
+    EXPECT_EQ(tileOf(each.limit, each.allowed, each.bought)->specialText(), each.text);
+}
+
+TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
+  game.login("veteran");
+  const struct {
+    const char* limit;
+    int left;
+    const char *one, *ten, *label, *allFree;  // none for what does not show
+  } cases[] = {{"none", 0, "10", "100", "x10 SUMMON", nullptr},
+               {"freeperday", 1, "FREE", "90", "x9 SUMMON + 1 FREE", nullptr},
+               {"freeperday", 3, "FREE", "70", "x7 SUMMON + 3 FREE", "3X FREE"},
+               {"freeperday", 12, "FREE", "FREE", "x10 SUMMON", "12X FREE"},
+               {"days", 4, "10", "40", "x4 SUMMON", nullptr},
+               {"days", 1, "10", nullptr, nullptr, nullptr}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.limit + std::to_string(each.left));
+    tileOf(each.limit, each.left, 0)->openPopup();
+    for (const auto& [name, text] : {std::pair("oneSummon", each.one),
+                                     {"tenSummon", each.ten},
+                                     {"tenLabel", each.label},
+                                     {"allFreeBtn", each.allFree}})
+      text ? game.expect(name, text) : game.gone(name);
+    game.expect("dropRateTxt", "%16.6");  // the hidden prize has its weight too
+    DialogManager::clearDialogs();
+  }
+  tileOf("none", 0, 0, R"(productID="bag" price="1.99")")->openPopup();
+  game.expect("oneSummon", "$1.99");
+  game.gone("tenSummon");
+}
+
+TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
+  game.login("veteran");
+  const int gold = player().gold(), gems = player().credits();
+  make<RevampedShopTile>(BundleBook::lookup(11))->openPopup();  // 5,000 gold for 40 gems
+  play({"click buyBtn", "click noBtn", "click buyBtn", "server refuse 124", "click yesBtn",
+        "click RevampedDialogWindow\"sold out\"/closeBtn"});
+  EXPECT_EQ(player().credits(), gems);
+
+  game.click("buyBtn");
+  game.aim("yesBtn");
+  game.find("yesBtn").dispatch(event::click);
+  DialogManager::clearDialogs();  // before the answer
+  game.wait(500);
+  EXPECT_EQ(player().gold(), gold + 5000);
+  EXPECT_EQ(player().credits(), gems - 40);
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
+  play({"server clock 2026-12-10 23:58:00", "login veteran"});
+  DialogManager::purchaseSummons();
+  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
+        "click RevampedGrabbagPopup/closeBtn"});
+  DialogManager::purchaseSummons();
+  game.expect("bundle1", "Free in:");
+  play({"wait 125000", "expect bundle1 1 FREE BAG", "expect bundle1/costTxt FREE"});
+}
+
+TEST_F(ShopScreens, TheRevealKeepsItsPace) {
+  game.login("veteran");
+  const auto reveal = make<Reveal>(nullptr, currencies({1, 2, 4}), 1, Reveal::CHEST_TYPE_REGULAR);
+  DialogManager::showDialog(reveal);
+  const struct {
+    double until;  // milliseconds from the start; it opens by itself after 3000
+    const char* shown;
+  } steps[] = {{2900, "microText\"Click to receive loot!\""},
+               {4900, "namePlate\"x1,200 GOLD\""},
+               {6900, "namePlate\"GEMS\""},
+               {8900, "namePlate\"EXPERIENCE\""},
+               {10500, "ReceivedItemPlate\"Experience x1,200\""}};
+  const double start = Loop::now();
+  for (const auto& step : steps) {
+    game.wait(start + step.until - Loop::now());
+    EXPECT_TRUE(game.has(step.shown)) << step.shown;
+    EXPECT_EQ(game.has("continueBtn"), step.until > 9000);
+    EXPECT_FALSE(game.has("MenuScreen"));
+    game.key("F1");
+  }
+  EXPECT_FALSE(reveal->summonBtn());
+  play({"click continueBtn", "expect MenuScreen", "check"});
+}
+
+TEST_F(ShopScreens, BuyingAgainWaitsUntilItsButtonHasFadedIn) {
+  game.login("veteran");
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  std::vector<int> asked;
+  const auto reveal =
+      make<Reveal>(tileOf("freeperday", 5, 2)->bundleRef(), currencies({1, 2}), 2,
+                   Reveal::CHEST_TYPE_CRYSTAL, [&](int qty) { asked.push_back(qty); });
+  DialogManager::showDialog(reveal);
+  game.wait(1000);
+  EXPECT_FALSE(game.has("crystal"));
+  reveal->summonBtn()->dispatch(event::click);
+  play({"wait 500", "expect summonTxt 10X SUMMON", "expect summonBtn 70", "click summonBtn"});
+  EXPECT_THAT(asked, testing::ElementsAre(10));
+}
+
+TEST(RevealChests, GoByTheFirstWordThatFits) {
+  for (const auto& [text, type] : {std::pair("dark RED chest", Reveal::CHEST_TYPE_CRYSTAL),
+                                   {"advanced chest", Reveal::CHEST_TYPE_REGULAR},
+                                   {"Advanced", Reveal::CHEST_TYPE_ADVANCED},
+                                   {"yellow", Reveal::CHEST_TYPE_CRYSTAL_SUMMON},
+                                   {"", Reveal::CHEST_TYPE_CRYSTAL}})
+    EXPECT_EQ(Reveal::getChestType(text), type) << text;
+}
+
+TEST_F(ShopScreens, TheVipWindowStepsOverGaps) {
+  play({R"(server spoil VIPBook.xml <x><levels><level level="1" rubiesNeeded="10"/>)"
+        R"(<level level="4" rubiesNeeded="90"/></levels></x>)",
+        "server set veteran cha63 2", "server set veteran cha62 45", "login veteran"});
+  DialogManager::showDialog(make<RevampedVIPWindow>());
+  play({"expect RevampedVIPWindow VIP: 4 LOCKED!", "expect requiredRubiesTxt 45/90",
+        "gone vipLevelArrowRight", "click vipLevelArrowLeft",
+        "expect RevampedVIPWindow VIP: 1 UNLOCKED!", "gone vipLevelArrowLeft"});
+  DialogManager::clearDialogs();
+  player().setVipLevel(7);
+  DialogManager::showDialog(make<RevampedVIPWindow>());
+  play({"expect requiredRubiesTxt MAX VIP LEVEL REACHED", "gone vipLevelArrowRight"});
+}
+
+TEST_F(ShopScreens, TheNewVipLevelStaysUnlessItMayCloseItself) {
+  game.login("veteran");
+  for (bool autoClose : {true, false}) {
+    DialogManager::showDialog(make<VIPIncreasePopup>(3, autoClose));
+    play({"expect vipIncreaseTxt VIP 3", "wait 3300"});
+    EXPECT_EQ(DialogManager::hasPopup(), !autoClose);
+  }
+  play({"click 5 5", "gone VIPIncreasePopup"});
+}
+
+TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoOnceAndTriesLater) {
+  play({"server clock 2026-12-10 23:59:00", "login veteran"});
+  RefreshStoreWindow::open();
+  play({"click offer0", "click yesBtn", "click RevampedItemLootWindow/closeBtn",
+        "expect offer0 SOLD OUT", "server refuse 161 24 2", "click GuildStoreRefreshButtonWrapper",
+        "click yesBtn", "click RevampedDialogWindow\"enough Fusion Dust\"/closeBtn",
+        "server refuse 1 24 1", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
+        "server refuse 1 24 1", "wait 100000", "gone RevampedDialogWindow",
+        "expect offer0 SOLD OUT", "wait 25000", "gone offer0\"SOLD OUT\"",
+        "expect countdownTxt Resets in:", "check"});
+}
+
+TEST_F(ShopScreens, ASingleRewardIsClaimedOrUsed) {
+  game.login("veteran");
+  const auto show = [](int id, int type) {
+    ItemLoot loot;
+    loot.itemData = make<ItemData>(ItemBook::lookup(id, type));
+    DialogManager::showDialog(make<ShopRewardSingleWindow>(loot));
+  };
+  show(36, ItemRef::ITEM_TYPE_PET);
+  play({"expect titleTxt Pet Purchased", "expect charMaxLevelTxt Max Lvl:", "gone useBtn", "check",
+        "click claimBtn", "gone ShopRewardSingleWindow"});
+  show(1, ItemRef::ITEM_TYPE_TIMED_MODIFIER);
+  play({"gone claimBtn", "click useBtn", "click yesBtn", "gone ShopRewardSingleWindow"});
+}
