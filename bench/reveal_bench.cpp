@@ -17,7 +17,7 @@ static void RevealOfTen(benchmark::State& state) {
   constexpr int frames = 27 * 30;
   Driver game(1280, 768);
   game.login("veteran");
-  game.draw();
+  Window::current()->refresh();
   ItemList items;
   for (int i = 0; i < 10; ++i)
     items.push_back(make<ItemData>(
@@ -32,7 +32,7 @@ static void RevealOfTen(benchmark::State& state) {
         DialogManager::showDialog(
             make<RevampedShopItemsRecievedPage>(BundleBook::lookup(4), items, 10));
       game.wait(frame);
-      game.draw();
+      Window::current()->refresh();
       glFinish();
       const double took = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
       worst = std::max(worst, took);

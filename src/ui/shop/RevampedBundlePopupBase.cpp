@@ -42,15 +42,12 @@ RevampedBundlePopupBase::RevampedBundlePopupBase(const Ref<RevampedShopTile>& ti
       tile_(tile),
       bundle_(tile->bundleRef()) {
   setContent(Art::create(symbol));
-  Sprite& place = content().child<Sprite>("placeholderTile");
-  RevampedShopTile& picture = place.add(make<RevampedShopTile>(bundle_));
-  picture.name = "sideContent";
-  picture.loadAssets();
-  specialText_ = picture.specialText();
-  const Rect shown = picture.turnOffToBasicAssets(), box = place.bounds();
-  const double scale = box.width / shown.width;
-  picture.setScale(scale);
-  picture.setPosition(box.x - shown.x * scale, box.y - shown.y * scale);
+  const auto picture = make<RevampedShopTile>(bundle_);
+  picture->name = "sideContent";
+  picture->loadAssets();
+  specialText_ = picture->specialText();
+  picture->turnOffToBasicAssets();
+  Util::showIn(content().child("placeholderTile"), picture);
 }
 
 RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;

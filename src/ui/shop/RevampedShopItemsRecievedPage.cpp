@@ -136,6 +136,9 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
   else
     createNonReduced();
 
+  MenuScreen* menu = MenuScreen::current();
+  if (menu && ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
+    menu->doGetCurrentElementalBoosts();
   Droskans::PROJECT()->hideMenu();
   if (popup_) popup_->setVisible(false);
 }

@@ -13,6 +13,7 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/shop/RevampedShopTile.h"
@@ -24,6 +25,9 @@
 #include "ui/utility/Slot.h"
 
 namespace {
+
+const bool entered =
+    (MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
 // The player's starter pack, or else the first sale of something that they have never bought.
 std::optional<SalesBannerRef> currentSale() {
@@ -113,7 +117,12 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
       });
 }
 
-void RevampedShopPage::dispatchShopSalesChangeEvent() {}
+
+void RevampedShopPage::dispatchShopSalesChangeEvent() {
+  const MenuScreen* menu = MenuScreen::current();
+  if (Page* page = menu ? menu->getPage(PAGE_SHOP) : nullptr)
+    page->dispatch(ShopEvent::SALE_CHANGED);
+}
 
 Clip& RevampedShopPage::summonsBtn() const { return *buttons_[ShopType::SUMMONS]; }
 

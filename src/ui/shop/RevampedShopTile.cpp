@@ -56,10 +56,9 @@ std::string limitText(const BundleLimitRef& limit, int left) {
   }
 }
 
-// A picture in the middle of a placeholder, moved and scaled as the catalogue says.
-Ref<DisplayObject> pictureFor(const DisplayObject& placeholder, const std::string& path,
+// A picture in the middle of a box, moved and scaled as the catalogue says.
+Ref<DisplayObject> pictureFor(const Rect& box, const std::string& path,
                               Point offset, double scale) {
-  const Rect box = placeholder.bounds();
   const auto picture = make<ImageLoader>(path, box.width * scale, box.height * scale);
   picture->removeLoading();
   picture->setPosition(box.center().x + offset.x, box.center().y + offset.y);
@@ -71,6 +70,8 @@ Ref<DisplayObject> pictureFor(const DisplayObject& placeholder, const std::strin
 RevampedShopTile::RevampedShopTile(Record<BundleRef> bundle)
     : id(bundle->id), bundle_(std::move(bundle)) {
   Art::fill(*this, "RevampedShopTile");
+  box_ = child("frame").bounds(this);
+  itemArea_ = child("placeholderItem").bounds();
   name = "bundle" + std::to_string(id);
   mouseChildren = false;
   handCursor = true;
@@ -123,7 +124,7 @@ void RevampedShopTile::loadAssets() {
 void RevampedShopTile::showDisplayItem() {
   Sprite& place = child<Sprite>("placeholderItem");
   if (bundle_->displayItemType == 0) {
-    place.add(pictureFor(place, bundle_->icon, bundle_->iconOffset,
+    place.add(pictureFor(itemArea_, bundle_->icon, bundle_->iconOffset,
                          bundle_->iconScale > 0 ? bundle_->iconScale : 1));
     return;
   }
@@ -147,12 +148,12 @@ void RevampedShopTile::showNextTopPrize() {
   Sprite& holder = child<Sprite>(pet ? "placeholderPrize" : "placeholderItem");
   Ref<DisplayObject> shown;
   if (pet) {
-    const Point middle = holder.bounds().center();
+    const Point middle = holder.clip()->center();
     shown = make<PetFigure>(*pet);
     shown->setScale(prize.scale);
     shown->setPosition(middle.x + offset.x, middle.y + offset.y);
   } else {
-    shown = pictureFor(holder, item.thumbnail(), offset, prize.scale);
+    shown = pictureFor(itemArea_, item.thumbnail(), offset, prize.scale);
   }
   topPrize_ = &holder.add(shown);
   shown->setAlpha(0);
@@ -245,7 +246,7 @@ void RevampedShopTile::setLimitedOfferTime(double seconds) {
 
 int RevampedShopTile::timeRemaining() const { return stopWatch_ ? stopWatch_->timeRemaining() : 0; }
 
-Rect RevampedShopTile::turnOffToBasicAssets() {
+void RevampedShopTile::turnOffToBasicAssets() {
   pictureOnly_ = true;
   stopCountdown();
   Util::setGlow(this, false);
@@ -254,7 +255,7 @@ Rect RevampedShopTile::turnOffToBasicAssets() {
   for (const char* part :
        {"placeholderBackground", "placeholderPrize", "placeholderItem", "pictureFrame", "qtyTxt"})
     child(part).setVisible(true);
-  return child("pictureFrame").bounds(this);
+  box_ = child("pictureFrame").bounds(this);
 }
 
 void RevampedShopTile::removeEventListeners() {

@@ -38,8 +38,8 @@ class RevampedShopTile : public GameSprite {
   const std::string& specialText() const;
   DisplayObject* topPrizesAsset() const { return topPrize_.get(); }
 
-  // Leaves nothing but the framed picture, and gives its box.
-  Rect turnOffToBasicAssets();
+  // Leaves nothing but the framed picture.
+  void turnOffToBasicAssets();
   // For holders that take the clicks themselves.
   void removeEventListeners();
 
@@ -50,6 +50,8 @@ class RevampedShopTile : public GameSprite {
 
  protected:
   virtual void onClick();
+  // That of its frame, whatever its prizes reach to.
+  Rect contentBounds() const override { return box_; }
 
  private:
   TextField& text(const char* name) const;
@@ -61,6 +63,7 @@ class RevampedShopTile : public GameSprite {
   void stopCountdown();
 
   const Record<BundleRef> bundle_;
+  Rect box_, itemArea_;
   bool loaded_ = false, pictureOnly_ = false;
   int topPrizeIndex_ = 0;
   Weak<DisplayObject> topPrize_;

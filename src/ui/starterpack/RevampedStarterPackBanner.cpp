@@ -5,11 +5,18 @@
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/RevampedShopPage.h"
 #include "ui/starterpack/RevampedStarterPackWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/CountDownTimer.h"
+
+static const bool entered = (MenuOpeners::get().starterPackBanner =
+                                 [](const Record<StarterPackRef>& pack) {
+                                   return make<RevampedStarterPackBanner>(pack);
+                                 },
+                             true);
 
 RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack)
     : pack_(std::move(pack)) {
@@ -21,6 +28,7 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
     AudioManager::playClick();
     openWindow();
   });
+  on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::showPopup);
   // The main screen comes back to the stage after each purchase.
   on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
 }

@@ -7,9 +7,12 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/utility/ScrolledText.h"
 
 namespace {
+
+const bool entered = (MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); }, true);
 
 class RevampedVIPWindowContent : public GameSprite {
  public:
