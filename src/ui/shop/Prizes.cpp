@@ -27,12 +27,17 @@ void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
   }
 }
 
-bool showStars(DisplayObject& placeholder, const ItemRef& item) {
-  constexpr int inOneRow = 6;
-  const bool has =
-      item.itemType() == ItemRef::ITEM_TYPE_PET || item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT;
-  Util::showIn(placeholder, has ? make<RarityStars>(item, true, true, inOneRow) : nullptr);
-  return has;
+bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options) {
+  const int grade = item.rarityID();
+  int count = options.anyKind ? grade : 0;
+  if (const auto* pet = dynamic_cast<const PetRef*>(&item)) count = grade + pet->getFusionCount();
+  if (item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) count = grade + 1;
+  const auto row = make<GameSprite>();
+  for (int i = 0; i < count; ++i)
+    row->add(make<RarityStar>(i <= grade)).setX(i * RarityStars::OFFSET_X);
+  Util::showIn(placeholder, row);
+  if (options.left) row->setX(0);
+  return count > 0;
 }
 
 void inspect(const Record<ItemRef>& item, int quantity, DisplayObject* parent) {
@@ -43,7 +48,7 @@ void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());
   TextField& name = tile.child<TextField>("nameTxt");
   Util::setFittedText(name, item.itemRef()->name());
-  if (!showStars(tile.child("placeholderStars"), *item.itemRef()))
+  if (!showStars(tile.child("placeholderStars"), *item.itemRef(), {.left = name.format().align == TextAlign::left}))
     tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
   tile.mouseChildren = false;
   tile.handCursor = true;

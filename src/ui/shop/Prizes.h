@@ -13,8 +13,12 @@ Record<PetDisplayRef> petLook(const ItemRef& item);
 
 // The portrait of a pet, the thumbnail of anything else.
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
-// Only pets and equipment have stars: false for other items.
-bool showStars(DisplayObject& placeholder, const ItemRef& item);
+// The stars of the item's grade in one row, and whether there are any. A pet has hollow ones for its
+// fusions. Other items than pets and equipment have none, unless `anyKind` asks for them.
+struct StarOptions {
+  bool left = false, anyKind = false;
+};
+bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
 // Opens the item's window, in which it can only be looked at.
 void inspect(const Record<ItemRef>& item, int quantity = 1, DisplayObject* parent = nullptr);
 

@@ -22,7 +22,6 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetFigure.h"
-#include "ui/rarity/RarityStars.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedShopPopup.h"
@@ -75,7 +74,7 @@ class ReceivedItemPlate : public GameSprite {
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
     Util::setFittedText(text, item.name() + " x" + Util::numberFormat(received.qty()));
-    if (!Prizes::showStars(child("placeholderStars"), item)) text.setY(-text.textHeight() / 2);
+    if (!Prizes::showStars(child("placeholderStars"), item, {.left = true})) text.setY(-text.textHeight() / 2);
     mouseChildren = false;
     handCursor = true;
     on(event::click, this, [record = received.itemRef()] { Prizes::inspect(record); });
@@ -264,9 +263,8 @@ void RevampedShopItemsRecievedPage::prepareItem() {
   auto& name = plate.child<TextField>("nameTxt");
   Util::setFittedText(
       name, "x" + Util::numberFormat(items_[current_]->qty()) + " " + Util::upperCase(item.name()));
-  if (!Prizes::showStars(plate.child("placeholderStars"), item))
-    Util::showIn(plate.child("placeholderStars"),
-                 RarityStars::createStarsToCount(item.rarityID(), 0));
+  const bool stars = Prizes::showStars(plate.child("placeholderStars"), item, {.anyKind = true});
+  name.setShift({0, stars ? 0 : -name.y() - name.textHeight() / 2});
 }
 
 void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {

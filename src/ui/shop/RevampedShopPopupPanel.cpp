@@ -36,7 +36,7 @@ void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
 RevampedShopPopupPanel::RevampedShopPopupPanel(double width, double height, int saleBundleID)
     : saleBundleID_(saleBundleID),
       list_(
-          add(make<RowList>(width, height, RowList::Layout{.pitch = PITCH, .horizontal = true}))) {
+          add(make<RowList>(width, height, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}))) {
   Character::current()->on(CharacterEvent::VIP_LEVEL, this, &RevampedShopPopupPanel::updateVIP);
 }
 
@@ -99,8 +99,6 @@ void RevampedShopPopupPanel::updateTiles(Tiles tiles, bool sort) {
     tiles_[index]->loadAssets();
     return tiles_[index];
   });
-  // A few stand in the middle.
-  list_.setX(count == 0 ? 0 : std::max(0.0, (list_.width() - count * PITCH) / 2));
 }
 
 void RevampedShopPopupPanel::updateVIP() {

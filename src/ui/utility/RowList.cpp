@@ -102,6 +102,8 @@ void RowList::layOut(int count, const OwnRow& ownRow) {
     end = start + layout_.pitch;
     column = (column + 1) % layout_.columns;
   }
+  if (const double spare = visibleLength() - end - layout_.padding; layout_.centered && spare > 0)
+    for (Cell& cell : cells_) cell.start += spare / 2;
   scrollBar_->setThumbSize(visibleLength() / layout_.pitch);
   scrollBar_->setTrackSize((end + layout_.padding) / layout_.pitch);
 }

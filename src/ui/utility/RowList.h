@@ -21,6 +21,7 @@ class RowList : public Sprite {
     bool horizontal = false;  // rows stand side by side
     bool scrollBar = true;    // shows the bar at the right; a horizontal list has none
     double padding = 0;       // before the first row and after the last
+    bool centered = false;    // rows that don't fill the list stand in its middle
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
   // The length of the row that an entry has to itself, such as a heading; 0 for an ordinary cell.

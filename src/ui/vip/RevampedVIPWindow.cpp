@@ -18,7 +18,11 @@ class RevampedVIPWindowContent : public GameSprite {
  public:
   RevampedVIPWindowContent() {
     Art::fill(*this, "RevampedVIPWindowContent");
-    description_ = &ScrolledText::over(child<TextField>("vipLevelDescriptionTxt"));
+    auto& lines = child<TextField>("vipLevelDescriptionTxt");
+    TextFormat airy = lines.format();
+    airy.leading = airy.size * 0.8;
+    lines.setFormat(airy);
+    description_ = &ScrolledText::over(lines);
     const int own = Character::current()->vipLevel();
     child<Sprite>("vipBadge").child<TextField>("vipLevel").setText(std::to_string(own));
     child("vipLevelArrowLeft").on(event::click, this, [this] { show(VIPBook::below(level_)); });
@@ -67,4 +71,4 @@ class RevampedVIPWindowContent : public GameSprite {
 
 }  // namespace
 
-RevampedVIPWindow::RevampedVIPWindow() { setContent(make<RevampedVIPWindowContent>()); }
+RevampedVIPWindow::RevampedVIPWindow() : BasicWindow({.title = "VIP Rewards"}) { setContent(make<RevampedVIPWindowContent>()); }
