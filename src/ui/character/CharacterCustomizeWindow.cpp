@@ -1,0 +1,42 @@
+#include "ui/character/CharacterCustomizeWindow.h"
+
+#include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/character/Character.h"
+#include "model/filter/Filter.h"
+#include "model/lang/LangBook.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Stage.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/utility/Captions.h"
+
+static const bool entered =
+    (MenuOpeners::get().nameWindow = [] { return make<RevampedCharacterCustomizeWindow>(); }, true);
+
+CharacterCustomizeWindow::CharacterCustomizeWindow()
+    : AccountForm("CharacterCustomizeWindow", "saveBtn", {"nameTxt"}) {
+  restrict("nameTxt", Util::NAME_RESTRICTIONS, false);
+  if (const Portal* portal = AppInfo::kongregate()) field("nameTxt").setText(portal->getUsername());
+}
+
+void CharacterCustomizeWindow::submit() {
+  const std::string name = value("nameTxt");
+  Droskans::STAGE()->setFocus(nullptr);
+  if (name.empty()) return DialogManager::showError(LangBook::lookupString("error", "enter_name"));
+  if (!Filter::allow(name))
+    return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));
+  if (DialogManager::isLoading()) return;
+  ask(CharacterDALC::doCustomize(name), this, [this] { dispatch(event::select); },
+      {.apply = [](DALCEvent& reply) {
+        Character::current()->setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
+      }});
+}
+
+RevampedCharacterCustomizeWindow::RevampedCharacterCustomizeWindow()
+    : BasicWindow({.title = "Name", .canClickOutsideToClose = false, .tweenOut = false}) {
+  closeBtn().setVisible(false);
+  setContent(make<CharacterCustomizeWindow>());
+  addEntryBackground(*this);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ui/character/LoginWindows.h"
+
+// Asks a new player for their name. It raises `select` when the server has taken one.
+class CharacterCustomizeWindow : public AccountForm {
+ public:
+  CharacterCustomizeWindow();
+
+ private:
+  void submit() override;
+};
+
+// The player can't close it: it goes when the tutorial moves on.
+class RevampedCharacterCustomizeWindow : public BasicWindow {
+ public:
+  RevampedCharacterCustomizeWindow();
+
+ private:
+  void closeWindow() override {}
+};

@@ -1,0 +1,131 @@
+#include "ui/character/CharacterPublicProfileWindow.h"
+
+#include "dalcs/FriendDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/friend/FriendData.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetData.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/pet/PetPortrait.h"
+#include "ui/starLevel/LevelStar.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Dates.h"
+#include "utility/Format.h"
+
+namespace {
+
+const bool entered = (DialogManager::openers().publicProfile =
+                          [](const CharProfileData& profile) {
+                            return make<CharacterPublicProfileWindow>(profile);
+                          },
+                      true);
+
+class CharacterPublicProfileWindowContent : public GameSprite {
+ public:
+  explicit CharacterPublicProfileWindowContent(const CharProfileData& profile) {
+    Art::fill(*this, "CharacterPublicProfileWindowContent");
+    const auto& pvp = profile.pvpEventInfo;
+    const bool ranked = pvp && pvp->rank > 0;
+    const double away = (Util::localizeDate(ServerPlugin::getDate()) - profile.loginDate) / 1000;
+    write("guildTxt", profile.guildName.empty() ? "-" : profile.guildName);
+    write("loginTxt", Util::timeFormatShort(away));
+    write("rankTxt", ranked ? Util::numberFormat(pvp->rank) : "-");
+    write("pointsTxt", ranked ? Util::numberFormat(pvp->points) : "-");
+    write("starsTxt", std::to_string(profile.zoneStars));
+    Util::showIn(child("placeholderStarLevel"), make<LevelStar>(false));
+    showPets(profile.topPets);
+  }
+
+ private:
+  void write(const char* field, const std::string& text) {
+    Util::setFittedText(child<TextField>(field), text);
+  }
+
+  void showPets(const PetList& pets) {
+    std::vector<Ref<DisplayObject>> portraits;
+    for (const Ref<PetData>& pet : pets) {
+      if (!pet) continue;
+      const auto portrait = make<PetPortrait>(pet, false);
+      portrait->setClickable();
+      portrait->on(event::click, this,
+                   [pet] { DialogManager::showItem(pet->petRef(), {.skin = pet->skinID()}); });
+      portraits.push_back(portrait);
+    }
+    RowList& row =
+        RowList::in(child("placeholderPets"), {.pitch = 112, .horizontal = true, .centered = true});
+    row.setEmptyText("No Pets to show yet.");
+    row.setRows(std::move(portraits));
+  }
+};
+
+Ref<StateButton> button(const char* symbol, const char* name, const char* caption) {
+  constexpr double width = 170;
+  const Ref<StateButton> made = &dynamic_cast<StateButton&>(*Art::create(symbol));
+  made->name = name;
+  made->setWidth(width);
+  Util::setButtonText(*made, caption);
+  return made;
+}
+
+bool mayInvite(const Character& player) {
+  return player.guildData() && player.guildPlayerData() &&
+         player.guildData()->hasPermission(player.guildPlayerData()->rank,
+                                           GuildRankData::PERMISSION_INVITATIONS);
+}
+
+}  // namespace
+
+CharacterPublicProfileWindow::CharacterPublicProfileWindow(
+    CharProfileData profile, double gap, const std::vector<Ref<StateButton>>& extraButtons)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = profile.name}),
+      profile_(std::move(profile)) {
+  using Self = CharacterPublicProfileWindow;
+  setContent(make<CharacterPublicProfileWindowContent>(profile_));
+  const Character& player = *Character::current();
+  const bool own = profile_.charID == player.id(), known = player.getFriendData(profile_.charID);
+  friendBtn_ = known ? button("StandardRedButton", "addFriendBtn", "Remove Friend")
+                     : button("StandardBlueButton", "addFriendBtn", "Add Friend");
+  friendBtn_->on(event::click, this, known ? &Self::removeFriend : &Self::addFriend);
+  inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
+  inviteBtn_->on(event::click, this, &Self::invite);
+  Util::enableButton(friendBtn_, !own);
+  Util::enableButton(inviteBtn_, !own && profile_.guildID <= 0 && mayInvite(player));
+
+  std::vector<Ref<StateButton>> buttons{friendBtn_, inviteBtn_};
+  buttons.insert(buttons.end(), extraButtons.begin(), extraButtons.end());
+  const auto row = make<Sprite>();
+  double x = 0;
+  for (const Ref<StateButton>& each : buttons) {
+    row->add(each).setX(x + each->width() / 2);
+    x += each->width() + gap;
+  }
+  setBottomContent(row);
+  FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this] { remove(); });
+}
+
+CharacterPublicProfileWindow::~CharacterPublicProfileWindow() = default;
+
+void CharacterPublicProfileWindow::addFriend() {
+  AudioManager::playClick();
+  MenuScreen::current()->sendFriendRequestByCharID(profile_.charID);
+  Util::disableButton(friendBtn_);
+}
+
+void CharacterPublicProfileWindow::removeFriend() {
+  AudioManager::playClick();
+  DialogManager::ask(LangBook::lookupString("friend", "remove_title", profile_.name),
+                     LangBook::lookupString("friend", "remove_msg", profile_.name), this,
+                     [this] { MenuScreen::current()->removeFriendByCharID(profile_.charID); });
+}
+
+void CharacterPublicProfileWindow::invite() {
+  AudioManager::playClick();
+  MenuScreen::current()->sendGuildInvite(profile_.playerID);
+  Util::disableButton(inviteBtn_);
+}

@@ -1,0 +1,119 @@
+#include "ui/character/RevampedCharacterWindow.h"
+
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/MerchantDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/Character.h"
+#include "model/filter/Filter.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ServiceBook.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Text.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+
+using namespace EsConstants;
+
+namespace {
+
+Character& player() { return *Character::current(); }
+
+// Shows the error of the first row that is true, and says whether there was one.
+bool refused(std::initializer_list<std::pair<bool, std::string>> checks) {
+  for (const auto& [failed, message] : checks) {
+    if (!failed) continue;
+    DialogManager::showError(message);
+    return true;
+  }
+  return false;
+}
+
+bool unfit(const std::string& text) {
+  return !Filter::allow(text) || std::ssize(text) > RevampedCharacterWindow::INPUT_MAX_CHARS;
+}
+
+// They come with a refusal too.
+void takeBalances(const DALCEvent& reply) {
+  player().setGold(reply.esob.getInteger(CHARACTER_GOLD, player().gold()));
+  player().setCredits(reply.esob.getInteger(CHARACTER_CREDITS, player().credits()));
+}
+
+}  // namespace
+
+RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAYER INFO"}) {
+  setContent(Art::create("RevampedCharacterWindow"));
+  for (const auto& [name, text] :
+       {std::pair("nameTxt", player().name()), {"idTxt", player().playerID()}}) {
+    field(name).setAllowed(Util::NAME_RESTRICTIONS);
+    field(name).setMaxLength(INPUT_MAX_CHARS);
+    field(name).setText(text);
+  }
+  DisplayObject& saveName = content().child("saveNameBtn");
+  saveName.on(event::click, this, &RevampedCharacterWindow::askToRename);
+  content().child("saveIdBtn").on(event::click, this, &RevampedCharacterWindow::changeID);
+
+  // Without the earlier names there is no telling the price.
+  Util::disableButton(&saveName);
+  ask(CharacterDALC::getPriorNameChanges(player().id()), this, [this, &saveName](DALCEvent& reply) {
+    if (!reply.esob.has(PRIOR_NAMES)) return;
+    earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
+    Util::enableButton(&saveName);
+  });
+}
+
+void RevampedCharacterWindow::askToRename() {
+  AudioManager::playClick();
+  const std::string name = field("nameTxt").text();
+  const Record<ServiceRef> service = ServiceBook::getNameChange(earlierNames_);
+  if (refused({{name.empty(), LangBook::lookupString("error", "player_name1")},
+               {sameIgnoringCase(name, player().name()),
+                LangBook::lookupString("error", "player_name2")},
+               {name.starts_with("MOD") || name.starts_with("DEV"),
+                LangBook::lookupString("error", "player_name3")},
+               {unfit(name), LangBook::lookupString("error", "player_name4")},
+               {!service, LangBook::lookupString("error", "player_name5")}}))
+    return;
+  DialogManager::ask(
+      LangBook::lookupString("character", "name_change_title"),
+      LangBook::lookupString("character", "name_change_msg", service->costCredits(),
+                             CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
+      this, [this, service, name] { rename(*service, name); });
+}
+
+void RevampedCharacterWindow::rename(const ServiceRef& service, const std::string& name) {
+  const auto apply = [name](DALCEvent& reply) {
+    GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
+                                         GameAnalyticsEventIDs::CHARACTER_NAME_CHANGED);
+    player().setName(name);
+    takeBalances(reply);
+  };
+  const auto renamed = [this] {
+    ++earlierNames_;
+    AudioManager::playSound(SoundRef::PURCHASE);
+    Util::flash(&field("nameTxt"));
+  };
+  ask(MerchantDALC::doBuyService(service.id(), CurrencyRef::CURRENCY_CREDITS, 1, name), this,
+      renamed, {.apply = apply, .failed = [](DALCEvent& reply) { takeBalances(reply); }});
+}
+
+void RevampedCharacterWindow::changeID() {
+  AudioManager::playClick();
+  const std::string id = field("idTxt").text();
+  if (refused({{id.empty(), LangBook::lookupString("error", "player_id1")},
+               {sameIgnoringCase(id, player().playerID()),
+                LangBook::lookupString("error", "player_id2")},
+               {unfit(id), LangBook::lookupString("error", "player_id3")}}))
+    return;
+  const auto changed = [this] {
+    field("idTxt").setText(player().playerID());
+    DialogManager::showMessage(
+        LangBook::lookupString("general", "success"),
+        LangBook::lookupString("character", "playerid_change_msg", player().playerID()));
+  };
+  ask(CharacterDALC::doChangePlayerID(id), this, changed, {.apply = [](DALCEvent& reply) {
+        player().setPlayerID(reply.esob.getString(CHARACTER_PLAYER_ID));
+      }});
+}

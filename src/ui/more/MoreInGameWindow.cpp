@@ -1,0 +1,120 @@
+#include "ui/more/MoreInGameWindow.h"
+
+#include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/gamecenter/GameCenter.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/character/CharacterSelectWindow.h"
+#include "ui/character/RevampedCharacterWindow.h"
+#include "ui/daily/DailyRewardsWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/more/RestoreTransactions.h"
+#include "ui/notifications/NotificationsWindow.h"
+#include "ui/options/RevampedOptionsWindow.h"
+#include "ui/refreshstore/RefreshStoreWindow.h"
+#include "ui/support/RevampedSupportFAQWindow.h"
+#include "ui/support/RevampedSupportTicketWindow.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
+
+namespace {
+
+const bool entered = (MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); }, true);
+
+template <class Window, class... A>
+std::function<void()> opens(DisplayObject* parent, A... arguments) {
+  return [=] { DialogManager::showDialog(make<Window>(arguments...), parent); };
+}
+
+// The entries that are left take the places as drawn: the first column, then the second.
+void closeGaps(Sprite& menu, Point first, double pitch) {
+  const int rows = (menu.count() + 1) / 2;
+  for (int i = 0; i < menu.count(); ++i)
+    menu.at(i)->setPosition(i < rows ? first.x : -first.x, first.y + i % rows * pitch);
+}
+
+bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
+
+// Under the identity that the games service now gives.
+void relog() {
+  if (MenuScreen* menu = MenuScreen::current()) menu->doRelog();
+}
+
+}  // namespace
+
+MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
+  const struct {
+    const char* name;
+    bool present;
+    std::function<void()> action;
+  } entries[] = {
+      {"optionsBtn", true, opens<RevampedOptionsWindow>(this, OptionsWindow::TYPE_MENU)},
+      {"supportBtn", true, opens<RevampedSupportTicketWindow>(this)},
+      {"faqBtn", true, opens<RevampedSupportFAQWindow>(this)},
+      {"playerInfoBtn", true, opens<RevampedCharacterWindow>(this)},
+      {"dailyRewardsBtn", true, opens<DailyRewardsWindow>(this)},
+      {"notificationsBtn", AppInfo::isMobile(), opens<NotificationsWindow>(this)},
+      {"forumsBtn", true, [] { openAddress(AppInfo::FORUM_URL()); }},
+      {"termsBtn", true, [] { openAddress(AppInfo::TOS_URL()); }},
+      {"restoreBtn", true, opens<RestoreTransactions>(this)},
+      {"gamesBtn", GameCenter::isSupported(), [this] { useGamesService(); }},
+      {"alchemyBtn", true, [this] { RefreshStoreWindow::open(this); }},
+  };
+  const Ref<Sprite> menu = Art::create("MoreInGameWindow");
+  showGamesService(menu->child<Sprite>("gamesBtn"));
+  Util::setButtonText(menu->child<Sprite>("alchemyBtn").child<StateButton>("button"),
+                      LangBook::lookupString("title", "shard_alchemy"));
+  for (const auto& entry : entries) {
+    Sprite& button = menu->child<Sprite>(entry.name);
+    // A picture on a button lets the pointer through.
+    for (int i = 0; i < button.count(); ++i)
+      if (!dynamic_cast<StateButton*>(button.at(i))) Util::setInput(button.at(i), false);
+    button.on(event::click, this, [action = entry.action] {
+      AudioManager::playClick();
+      action();
+    });
+    if (!entry.present) button.detach();
+  }
+  closeGaps(*menu, menu->at(0)->position(), menu->at(1)->y() - menu->at(0)->y());
+  setContent(menu);
+}
+
+void MoreInGameWindow::showGamesService(Sprite& entry) {
+  const bool signedIn = onAndroid() && GameCenter::isLoggedIn();
+  if (onAndroid()) Util::setButtonText(entry.child<StateButton>("signIn"), "GOOGLE PLAY");
+  entry.child("controller").setVisible(onAndroid() && !signedIn);
+  entry.child(signedIn ? "signIn" : "signOut").detach();
+}
+
+void MoreInGameWindow::useGamesService() {
+  if (!GameCenter::isSupported())
+    return DialogManager::showError(LangBook::lookupString("error", "not_supported"));
+  if (GameCenter::isLoggedIn()) {
+    if (!onAndroid()) return link();
+    GameCenter::signOut();
+    return relog();
+  }
+  DialogManager::showLoading();
+  CharacterDALC::once(GamecenterEvent::LOGGED_IN, this, [this](GamecenterEvent& outcome) {
+    DialogManager::hideLoading();
+    if (outcome.success) return link();
+    DialogManager::showError(LangBook::lookupString("error", "signin_link"));
+  });
+  GameCenter::signIn(true);
+}
+
+// The log-in now goes by the games service; the device's own identity is tied to it.
+void MoreInGameWindow::link() {
+  const std::string id = AppInfo::getMobileID();
+  const auto linked = [id](DALCEvent& reply) {
+    if (!CharacterSelectWindow::offer(reply.esob, id, "", MenuScreen::current(), relog)) relog();
+  };
+  ask(CharacterDALC::doLinkPlatform(id, "", AppInfo::platform()), MenuScreen::current(), linked,
+      {.showError = false,
+       .failed = [](DALCEvent& reply) { DialogManager::showErrorCode(reply.error(), true); }});
+}

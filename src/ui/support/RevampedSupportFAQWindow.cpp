@@ -1,0 +1,121 @@
+#include "ui/support/RevampedSupportFAQWindow.h"
+
+#include <pugixml.hpp>
+
+#include "model/app/AppInfo.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/Conversions.h"
+#include "runtime/art/Art.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/support/RevampedSupportTicketWindow.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+constexpr int NONE = -1;
+constexpr double MARGIN = 10, GAP = 5;  // below a tile's last text, and between tiles
+
+// Makes a field as high as its text, and gives by how much it has grown.
+double fitHeight(TextField& field) {
+  const double before = field.height();
+  field.setHeight(std::max(field.textHeight(), before));
+  return field.height() - before;
+}
+
+// A question, with its answer when it is selected. A click raises `select`.
+class SupportFAQTile : public GameSprite {
+ public:
+  SupportFAQTile(const pugi::xml_node& faq, bool selected) {
+    Art::fill(*this, "SupportFAQTile");
+    auto& question = child<TextField>("questionTxt");
+    question.setText(faq.child_value("question"));
+    question.mouseEnabled = false;
+    Sprite& answer = child<Sprite>("answer");
+    answer.setY(fitHeight(question));
+    if (selected)
+      showAnswer(answer, faq);
+    else
+      answer.detach();
+    child("bg").setHeight((selected ? child("answer") : question).bounds(this).bottom() + MARGIN);
+
+    handCursor = true;
+    Util::addPressFeedback(this, {.over = 25, .scale = 1});
+    on(event::click, this, [this] { dispatch(event::select); });
+  }
+
+ private:
+  void showAnswer(Sprite& answer, const pugi::xml_node& faq) {
+    auto& text = answer.child<TextField>("answerTxt");
+    text.setHtmlText(faq.child_value("answer"));
+    text.mouseEnabled = false;
+    auto& link = answer.child<TextField>("linkTxt");
+    link.setY(link.y() + fitHeight(text));
+    const std::string_view form = faq.child_value("form");
+    const int type = form.empty() ? NONE : toInt(form);
+    if (type < 0) return link.detach();
+
+    TextFormat underlined = link.format();
+    underlined.underline = true;
+    link.setFormat(underlined);
+    link.setText(SupportTicketWindowContent::getTypeName(type));
+    link.mouseEnabled = true;
+    link.on(event::click, this, [this, type](Event& click) {
+      click.stop();
+      DialogManager::showDialog(make<RevampedSupportTicketWindow>(type),
+                                getParentClass<BasicWindow>());
+    });
+  }
+};
+
+class SupportFAQWindow : public GameSprite {
+ public:
+  SupportFAQWindow() {
+    Art::fill(*this, "SupportFAQWindow");
+    list_ = &RowList::in(child("placeholderList"), {.padding = GAP});
+    // A slow content host is no reason to end the session.
+    DialogManager::showLoading(false, false);
+    WebRequest::get(Util::cacheBreak(AppInfo::getSupportFAQURL()), nullptr,
+                    [window = Weak(this)](const WebReply& reply) {
+                      DialogManager::hideLoading();
+                      if (window && !window->isRemoved()) window->onLoaded(reply);
+                    });
+  }
+
+ private:
+  void onLoaded(const WebReply& reply) {
+    list_->setEmptyText("There are no questions to show.");
+    if (reply.ok() && file_.load_buffer(reply.body.data(), reply.body.size()))
+      createTiles(NONE);
+    else
+      DialogManager::showError(LangBook::lookupString("error", "faq_error"));
+  }
+
+  // `open` is the place in the list of the question whose answer shows.
+  void createTiles(int open) {
+    std::vector<Ref<Sprite>> tiles;
+    for (const pugi::xml_node& topic : file_.document_element().children("topic")) {
+      tiles.push_back(Art::create("SupportFAQTopicTile"));
+      Util::setFittedText(tiles.back()->child<TextField>("nameTxt"), topic.attribute("name").value());
+      for (const pugi::xml_node& faq : topic.children("faq")) {
+        const int place = static_cast<int>(tiles.size());
+        tiles.push_back(make<SupportFAQTile>(faq, place == open));
+        tiles.back()->on(event::select, this, [=, this] { createTiles(place == open ? NONE : place); });
+      }
+    }
+    list_->refill(
+        static_cast<int>(tiles.size()), [tiles](int index) { return tiles[index]; },
+        [&](int index) { return tiles[index]->height() + GAP; });
+    if (open != NONE) list_->reveal(open);
+  }
+
+  pugi::xml_document file_;
+  RowList* list_;
+};
+
+}  // namespace
+
+RevampedSupportFAQWindow::RevampedSupportFAQWindow() : BasicWindow({.title = "FAQ"}) {
+  setContent(make<SupportFAQWindow>());
+}

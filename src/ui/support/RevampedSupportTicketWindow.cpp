@@ -1,0 +1,106 @@
+#include "ui/support/RevampedSupportTicketWindow.h"
+
+#include <cmath>
+
+#include "Droskans.h"
+#include "model/app/AppInfo.h"
+#include "model/audio/AudioManager.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/Conversions.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "runtime/net/WebRequest.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Captions.h"
+#include "utility/Markup.h"
+
+namespace {
+
+std::string layoutOf(int type) { return "type" + std::to_string(type); }
+std::string idOrNone(int id) { return std::to_string(id == 0 ? -1 : id); }
+
+}  // namespace
+
+std::string SupportTicketWindowContent::getTypeName(int type) {
+  static constexpr const char* names[] = {"General Inquiry", "Device Reset & Transfer Support",
+                                          "Diamonds Purchase Support"};
+  return type >= 0 && type <= MAX_TYPE ? names[type] : "SUPPORT";
+}
+
+SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
+  Art::fill(*this, "SupportTicketWindowContent");
+  field("descTxt").setMultiline(true);
+  for (int each = 0; each <= MAX_TYPE; ++each) child(layoutOf(each)).setVisible(each == type);
+  if (!find(layoutOf(type))) {
+    Loop::nextFrame(this, [type] {
+      DialogManager::showError("Error opening support ticket for type: " + std::to_string(type));
+    });
+    return;
+  }
+  const SaveState& saved = Droskans::SAVE_STATE();
+  field("userNameTxt").setText(saved.userName());
+  field("emailTxt").setText(saved.email());
+  field("playerNameTxt").setText(saved.lastPlayerName());
+  field("playerIDTxt").setText(saved.lastPlayerID());
+}
+
+void SupportTicketWindowContent::sendTicket() {
+  const std::string& email = field("emailTxt").text();
+  if (!email.empty() && !Util::emailIsValid(email))
+    return DialogManager::showError("You must enter a valid email address.");
+
+  const SaveState& saved = Droskans::SAVE_STATE();
+  WebRequest::Form form{{"type", std::to_string(type_)},
+                        {"serverID", idOrNone(saved.serverID())},
+                        {"charID", idOrNone(saved.lastCharID())},
+                        {"playerID", field("playerIDTxt").text()},
+                        {"playerName", field("playerNameTxt").text()},
+                        {"email", email},
+                        {"name", field("userNameTxt").text()},
+                        {"desc", field("descTxt").text()}};
+  if (const auto* layout = dynamic_cast<Sprite*>(find(layoutOf(type_))))
+    for (const std::string key : {"otherPlayerName", "otherPlayerID", "transactionID"})
+      if (const auto* extra = dynamic_cast<TextField*>(layout->find(key + "Txt")))
+        form.emplace_back(key, extra->text());
+
+  // A slow web site is no reason to end the session.
+  DialogManager::showLoading(false, false);
+  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
+                   [ticket = Weak(this)](const WebReply& reply) {
+                     DialogManager::hideLoading();
+                     if (ticket && !ticket->isRemoved()) ticket->onReply(reply);
+                   });
+}
+
+// The site answers with a number, or with a sentence about what is wrong.
+void SupportTicketWindowContent::onReply(const WebReply& reply) {
+  if (!reply.ok())
+    return DialogManager::showError(
+        "Failed to send support ticket. Please try again and be sure you are on a stable internet "
+        "connection. If you are still having trouble email us directly at " +
+        AppInfo::SUPPORT_EMAIL() + ".");
+  const double number = toNumber(reply.body);
+  if (std::isnan(number)) return DialogManager::showError(reply.body);
+  Droskans::SAVE_STATE().setUserName(field("userNameTxt").text());
+  Droskans::SAVE_STATE().setEmail(field("emailTxt").text());
+  dispatch(event::complete);
+  DialogManager::showMessage(LangBook::lookupString("general", "success"),
+                             number > 0 ? LangBook::lookupString("support", "ticket_number", number)
+                                        : LangBook::lookupString("support", "ticket_submit"));
+}
+
+RevampedSupportTicketWindow::RevampedSupportTicketWindow(int type)
+    : BasicWindow({.title = SupportTicketWindowContent::getTypeName(type)}) {
+  const auto form = make<SupportTicketWindowContent>(type);
+  form->on(event::complete, this, [this] { closeWindow(); });
+  setContent(form);
+  const Ref<Sprite> send = Art::create("StandardGreenButton");
+  send->name = "sendBtn";
+  Util::setButtonText(dynamic_cast<StateButton&>(*send), "Send");
+  send->on(event::click, this, [form = form.get()] {
+    AudioManager::playClick();
+    form->sendTicket();
+  });
+  setBottomContent(send);
+}
