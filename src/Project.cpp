@@ -175,18 +175,8 @@ void Project::doLinkPlatform() {
 
 void Project::onLinked(const ServerObject& answer) {
   // Both identities have a character: the player decides which one goes on.
-  const auto account = [&](std::string_view key) {
-    return answer.has(key) ? CharData::fromEsObject(answer.getObject(key)) : std::nullopt;
-  };
-  const auto user = account(EsConstants::USER_DATA), link = account(EsConstants::LINK_DATA);
-  if (!user || !link) return doLoginPlatform();
-  DialogManager::hideLoading();
-  const auto choice = make<CharacterSelectWindow>(*user, *link, socialID_, socialToken_);
-  choice->once(event::close, this, &Project::doLoginPlatform);
-  const auto window =
-      make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "Select Platform"}, choice);
-  addLoginBackground(*window);
-  DialogManager::showDialog(window);
+  const auto goOn = [this] { doLoginPlatform(); };
+  if (!CharacterSelectWindow::offer(answer, socialID_, socialToken_, this, goOn)) goOn();
 }
 
 void Project::failLogin(int code) {

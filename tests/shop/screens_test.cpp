@@ -206,6 +206,23 @@ TEST_F(ShopScreens, TheNewVipLevelStaysUnlessItMayCloseItself) {
   play({"click 5 5", "gone VIPIncreasePopup"});
 }
 
+TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
+  play({"restart platform=1", "login veteran"});
+  const int gold = player().gold();
+  play({"click RevampedStarterPackBanner", "click buyBtn",
+        "click VIPIncreasePopup", "click RevampedDialogWindow/closeBtn", "click skipBtn",
+        "click continueBtn", "gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner",
+        "click shopBtn", "expect SaleBanner Golden Chest", "click summonsBtn", "gone bundle4",
+        "click resourcesBtn", "click bundle13", "check"});
+  EXPECT_EQ(player().gold(), gold + 25000);
+}
+
+TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {
+  play({"login veteran", "click RevampedStarterPackBanner", "expect RevampedStarterPackWindow",
+        "skip 172790000", "until gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner",
+        "check"});
+}
+
 TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoOnceAndTriesLater) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();

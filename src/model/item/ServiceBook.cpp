@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "runtime/core/Lists.h"
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 #include "model/assets/AssetURL.h"
@@ -56,6 +57,12 @@ Record<ServiceRef> ServiceBook::getServiceByTypeAndValue(int serviceType, int va
   for (const Record<ServiceRef>& service : getServicesByType(serviceType))
     if (service->value() == value) return service;
   return nullptr;
+}
+
+Record<ServiceRef> ServiceBook::getNameChange(int earlierNames) {
+  auto services = getServicesByType(ServiceRef::SERVICE_TYPE_NAME_CHANGE);
+  std::ranges::stable_sort(services, {}, &ServiceRef::costCredits);
+  return valueAt(services, std::min<int>(earlierNames, std::ssize(services) - 1));
 }
 
 int ServiceBook::getServiceTypeHighestValue(int serviceType) {

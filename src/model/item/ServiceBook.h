@@ -40,6 +40,8 @@ class ServiceBook : public Catalogue<ServiceRef> {
   static Record<ServiceRef> getFirstServiceByType(int serviceType);
   static std::vector<Record<ServiceRef>> getServicesByType(int serviceType);
   static Record<ServiceRef> getServiceByTypeAndValue(int serviceType, int value);
+  // What the next name costs: the cheapest first, in the end always the dearest. May be none.
+  static Record<ServiceRef> getNameChange(int earlierNames);
   static int getServiceTypeHighestValue(int serviceType);
 };
 

@@ -38,5 +38,5 @@ RevampedCharacterCustomizeWindow::RevampedCharacterCustomizeWindow()
     : BasicWindow({.title = "Name", .canClickOutsideToClose = false, .tweenOut = false}) {
   closeBtn().setVisible(false);
   setContent(make<CharacterCustomizeWindow>());
-  addEntryBackground(*this);
+  addLoginBackground(*this);
 }

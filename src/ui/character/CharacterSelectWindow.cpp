@@ -1,5 +1,6 @@
 #include "ui/character/CharacterSelectWindow.h"
 
+#include "ui/character/LoginWindows.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
@@ -10,6 +11,24 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
+
+bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string& linkID,
+                                  const std::string& linkToken, const Object* owner,
+                                  std::function<void()> chosen) {
+  const auto account = [&](std::string_view key) {
+    return answer.has(key) ? CharData::fromEsObject(answer.getObject(key)) : std::nullopt;
+  };
+  const auto user = account(EsConstants::USER_DATA), link = account(EsConstants::LINK_DATA);
+  if (!user || !link) return false;
+  DialogManager::hideLoading();
+  const auto choice = make<CharacterSelectWindow>(*user, *link, linkID, linkToken);
+  choice->once(event::close, owner, std::move(chosen));
+  const auto window =
+      make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "Select Platform"}, choice);
+  addLoginBackground(*window);
+  DialogManager::showDialog(window);
+  return true;
+}
 
 CharacterSelectWindow::CharacterSelectWindow(const CharData& user, const CharData& link,
                                              const std::string& linkID,

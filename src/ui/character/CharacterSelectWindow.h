@@ -9,6 +9,11 @@
 // that holds this one closes with the choice.
 class CharacterSelectWindow : public GameSprite {
  public:
+  // Shows the choice if the answer to a link names two accounts, and says whether. `chosen` runs
+  // when it has closed.
+  static bool offer(const ServerObject& answer, const std::string& linkID,
+                    const std::string& linkToken, const Object* owner, std::function<void()> chosen);
+
   // `user` is the account that is logged in, `link` the one that had the identity before.
   CharacterSelectWindow(const CharData& user, const CharData& link, const std::string& linkID,
                         const std::string& linkToken);

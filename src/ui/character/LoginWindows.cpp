@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int enterKey = 13;
+constexpr int enterKey = 13, lineFeed = 10;
 
 void remember(const std::string& email, const std::string& password) {
   Droskans::SAVE_STATE().setEmail(email);
@@ -52,7 +52,7 @@ AccountForm::AccountForm(const char* symbol, const char* button,
   });
   for (const char* name : fields) {
     field(name).on(event::keyUp, this, [this](KeyEvent& event) {
-      if (event.code == enterKey) submit();
+      if (event.code == enterKey || event.code == lineFeed) submit();
     });
   }
 }

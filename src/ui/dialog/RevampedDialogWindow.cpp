@@ -56,7 +56,10 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
 void RevampedDialogWindow::answer(Name event) {
   KeepAlive keep;
   dispatch(event);
-  if (closeWindow_ && !isRemoved()) remove();
+  if (closeWindow_ && !isRemoved()) {
+    dispatch(START_TWEEN);  // a parent that was hidden for it comes back
+    remove();
+  }
   if (closeApp_ && event != DialogEvent::DIALOG_YES) Droskans::close();
 }
 

@@ -9,7 +9,6 @@
 #include "runtime/net/WebRequest.h"
 #include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/RevampedCharacterWindow.h"
-#include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -57,7 +56,7 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
       {"supportBtn", true, opens<RevampedSupportTicketWindow>(this)},
       {"faqBtn", true, opens<RevampedSupportFAQWindow>(this)},
       {"playerInfoBtn", true, opens<RevampedCharacterWindow>(this)},
-      {"dailyRewardsBtn", true, opens<DailyRewardsWindow>(this)},
+      {"dailyRewardsBtn", true, MenuOpeners::showComingSoon},
       {"notificationsBtn", AppInfo::isMobile(), opens<NotificationsWindow>(this)},
       {"forumsBtn", true, [] { openAddress(AppInfo::FORUM_URL()); }},
       {"termsBtn", true, [] { openAddress(AppInfo::TOS_URL()); }},

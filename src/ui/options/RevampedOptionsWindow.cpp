@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+#include "ui/dialog/DialogManager.h"
+#include "ui/support/RevampedSupportFAQWindow.h"
+#include "ui/support/RevampedSupportTicketWindow.h"
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
@@ -19,6 +22,7 @@ OptionsWindow::OptionsWindow(Type type) {
   addVolumes();
   addGraphics();
   addCheckBoxes(type);
+  addButtons(type);
 }
 
 void OptionsWindow::addVolumes() {
@@ -95,15 +99,35 @@ void OptionsWindow::addCheckBoxes(Type type) {
   Util::usePlaceHolder(&place, box, false);
 }
 
+void OptionsWindow::addButtons(Type type) {
+  if (type == TYPE_MENU) {  // which has them itself
+    for (const char* name : {"line", "supportBtn", "faqBtn"}) child(name).detach();
+    return;
+  }
+  if (type == TYPE_BATTLE) {
+    const Ref<Sprite> red = Art::create("StandardRedButton");
+    red->name = "supportBtn";
+    Util::usePlaceHolder(&supportBtn(), red);
+  }
+  supportBtn().on(event::click, this, [this, type] {
+    AudioManager::playClick();
+    if (type != TYPE_BATTLE)
+      DialogManager::showDialog(make<RevampedSupportTicketWindow>(), getParentClass<BasicWindow>());
+  });
+  child("faqBtn").on(event::click, this, [this] {
+    AudioManager::playClick();
+    DialogManager::showDialog(make<RevampedSupportFAQWindow>(), getParentClass<BasicWindow>());
+  });
+}
+
 RevampedOptionsWindow::RevampedOptionsWindow(OptionsWindow::Type type)
-    : BasicWindow({.title = "More"}) {
-  const auto options = make<OptionsWindow>(type);
+    : BasicWindow({.title = "More"}), options_(make<OptionsWindow>(type)) {
   const auto panel = make<Panel>(false);
   constexpr double margin = 20;
-  const Rect box = options->bounds().grown(margin);
+  const Rect box = options_->bounds().grown(margin);
   panel->setSize(box.width, box.height);
   panel->addRevampedBackground();
-  options->setPosition(-box.x, -box.y);
-  panel->add(options);
+  options_->setPosition(-box.x, -box.y);
+  panel->add(options_);
   setContent(panel);
 }

@@ -14,10 +14,14 @@ class OptionsWindow : public GameSprite {
 
   explicit OptionsWindow(Type type);
 
+  // Not in TYPE_MENU. In a battle its caption and its click are the battle screen's.
+  StateButton& supportBtn() const { return child<StateButton>("supportBtn"); }
+
  private:
   void addVolumes();
   void addGraphics();
   void addCheckBoxes(Type type);
+  void addButtons(Type type);
 
   Ref<Slider> music_, sound_;
   Ref<RevampedDropdown> graphics_;
@@ -26,4 +30,9 @@ class OptionsWindow : public GameSprite {
 class RevampedOptionsWindow : public BasicWindow {
  public:
   explicit RevampedOptionsWindow(OptionsWindow::Type type);
+
+  OptionsWindow& optionsWindow() const { return *options_; }
+
+ private:
+  const Ref<OptionsWindow> options_;
 };

@@ -1,0 +1,149 @@
+#include <gmock/gmock.h>
+
+#include "model/pet/PetData.h"
+#include "Droskans.h"
+#include "dalcs/FriendDALC.h"
+#include "model/character/Character.h"
+#include "model/friend/FriendData.h"
+#include "model/guild/GuildData.h"
+#include "model/utility/SaveState.h"
+#include "runtime/display/TextField.h"
+#include "tools/Driver.h"
+#include "tools/Script.h"
+#include "ui/character/CharacterPublicProfileWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/support/RevampedSupportTicketWindow.h"
+
+namespace {
+
+struct Account : testing::Test {
+  void play(std::initializer_list<std::string> lines) {
+    for (const std::string& line : lines) Script(game).run(line);
+  }
+  void fill(const std::string& field, const std::string& text) {
+    game.aim(field);
+    dynamic_cast<TextField&>(game.find(field)).setText(text);
+  }
+  void dismiss(const std::string& message) {
+    game.expect("RevampedDialogWindow", message);
+    game.click("RevampedDialogWindow/closeBtn");
+  }
+  Character& player() { return *Character::current(); }
+
+  Driver game;
+};
+
+}  // namespace
+
+TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
+  play({"login newcomer"});
+  MenuScreen::createNamePopup();
+  play({"shot /tmp/shop/x/name.png", "check", "click saveBtn"});
+  dismiss("Please enter a name.");
+  for (const auto& [name, message] :
+       {std::pair("jerk", "Please choose another name."), {"rowan", "name"}}) {
+    fill("nameTxt", name);
+    game.click("saveBtn");
+    dismiss(message);
+    EXPECT_EQ(player().name(), "");
+  }
+  dynamic_cast<GameSprite*>(DialogManager::getLastDialog())->doBack();
+  fill("nameTxt", "");
+  play({"click nameTxt", "type Ha zel!", "key Enter", "wait 300"});
+  EXPECT_EQ(player().name(), "Hazel");
+}
+
+TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
+  game.server().data.put("ServiceBook.xml", R"(<x><services>
+      <service id="1" name="b" type="name_change" costCredits="70"/>
+      <service id="2" name="a" type="name_change" costCredits="30"/></services></x>)");
+  play({"login veteran", "click More", "click playerInfoBtn"});
+  for (const auto& [name, message] : {std::pair("", "Please enter a name."),
+                                      {"ROWAN", "This is your name already."},
+                                      {"DEVon", "kept for our team"},
+                                      {"jerk", "Please choose another name."}}) {
+    fill("nameTxt", name);
+    game.click("saveNameBtn");
+    dismiss(message);
+  }
+  const int gems = player().credits();
+  const auto rename = [&](const std::string& name, const std::string& price) {
+    fill("nameTxt", name);
+    play({"click saveNameBtn", "expect RevampedDialogWindow costs " + price + " Gems",
+          "click yesBtn", "wait 300"});
+  };
+  play({"server refuse 124"});
+  rename("Devon", "30");
+  dismiss("sold out");
+  rename("Devon", "30");
+  rename("Ash", "70");
+  rename("Elm", "70");
+  EXPECT_EQ(player().name(), "Elm");
+  EXPECT_EQ(player().credits(), gems - 170);
+
+  play({"click RevampedCharacterWindow/closeBtn", "server refuse 124", "click playerInfoBtn"});
+  dismiss("sold out");
+  game.expectGreyed("saveNameBtn");
+}
+
+TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
+  game.login("veteran");
+  DialogManager::showPublicProfile(player().id());
+  play({"expect guildTxt -", "greyed addFriendBtn", "greyed guildInviteBtn", "wait 600",
+        "shot /tmp/shop/x/profile.png", "check", "click PetPortrait#1"});
+  EXPECT_FALSE(dynamic_cast<CharacterPublicProfileWindow*>(DialogManager::getLastDialog()));
+  DialogManager::clearDialogs();
+
+  CharProfileData other{.charID = 77, .name = "Ivy", .playerID = "K77", .guildName = "Owls"};
+  other.pvpEventInfo = EventPlayerInfo{.rank = 1200, .points = 34567};
+  DialogManager::showDialog(make<CharacterPublicProfileWindow>(other));
+  play({"expect rankTxt 1,200", "expect pointsTxt 34,567", "expect guildTxt Owls",
+        "greyed guildInviteBtn", "expect addFriendBtn Add Friend"});
+  FriendDALC::raise(FriendDALCEvent::REMOVE_FRIEND);
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
+  game.until("playBtn");
+  const auto send = [&](int type) {
+    DialogManager::clearDialogs();
+    DialogManager::showDialog(make<RevampedSupportTicketWindow>(type));
+    fill("descTxt", "Ä & b=c");
+    game.click("sendBtn");
+  };
+  send(SupportTicketWindowContent::TYPE_PURCHASE);
+  dismiss("number 1001");
+  EXPECT_EQ(game.server().accounts.world["tickets"][0],
+            localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
+                "playerID": "", "playerName": "", "email": "", "name": "", "desc": "Ä & b=c",
+                "transactionID": ""})"));
+
+  const struct {
+    const char *reply, *message;
+    bool staysOpen;
+  } cases[] = {{"200 -1", "We have your ticket.", false},
+               {"200", "We have your ticket.", false},
+               {"200 We are closed.", "We are closed.", true},
+               {"503 17", "Failed to send", true}};
+  for (const auto& each : cases) {
+    play({std::string("server web support ") + each.reply});
+    send(SupportTicketWindowContent::TYPE_OTHER);
+    dismiss(each.message);
+    game.wait(1000);
+    EXPECT_EQ(game.has("descTxt"), each.staysOpen) << each.reply;
+  }
+  fill("emailTxt", "ivy@nowhere");
+  game.click("sendBtn");
+  dismiss("You must enter a valid email address.");
+}
+
+TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
+  play({"restart platform=1", "login veteran", "click More", "expect notificationsBtn",
+        "shot /tmp/shop/x/more-in.png", "click gamesBtn\"LOGOUT\"", "until gone MoreInGameWindow",
+        "login veteran", "click More", "wait 600", "shot /tmp/shop/x/more-out.png",
+        "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
+  dismiss("nothing has been linked");
+  play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "login veteran",
+        "click More", "expect gamesBtn LOGOUT", "check"});
+}
