@@ -35,6 +35,7 @@ static void RevealOfTen(benchmark::State& state) {
       Window::current()->refresh();
       glFinish();
       const double took = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+      if (i == 0) state.counters["first_ms"] = took;
       worst = std::max(worst, took);
       sum += took;
       late += took > frame;

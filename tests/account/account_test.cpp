@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "model/pet/PetData.h"
 #include "Droskans.h"
 #include "dalcs/FriendDALC.h"
 #include "model/character/Character.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
+#include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
@@ -39,7 +39,7 @@ struct Account : testing::Test {
 TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
   play({"login newcomer"});
   MenuScreen::createNamePopup();
-  play({"shot /tmp/shop/x/name.png", "check", "click saveBtn"});
+  play({"check", "click saveBtn"});
   dismiss("Please enter a name.");
   for (const auto& [name, message] :
        {std::pair("jerk", "Please choose another name."), {"rowan", "name"}}) {
@@ -50,7 +50,7 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
   }
   dynamic_cast<GameSprite*>(DialogManager::getLastDialog())->doBack();
   fill("nameTxt", "");
-  play({"click nameTxt", "type Ha zel!", "key Enter", "wait 300"});
+  play({"click nameTxt", "type Ha zel!", "key ENTER", "wait 300"});
   EXPECT_EQ(player().name(), "Hazel");
 }
 
@@ -90,8 +90,8 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
 TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
   game.login("veteran");
   DialogManager::showPublicProfile(player().id());
-  play({"expect guildTxt -", "greyed addFriendBtn", "greyed guildInviteBtn", "wait 600",
-        "shot /tmp/shop/x/profile.png", "check", "click PetPortrait#1"});
+  play({"expect guildTxt -", "greyed addFriendBtn", "greyed guildInviteBtn", "wait 600", "check",
+        "click PetPortrait#1"});
   EXPECT_FALSE(dynamic_cast<CharacterPublicProfileWindow*>(DialogManager::getLastDialog()));
   DialogManager::clearDialogs();
 
@@ -114,8 +114,9 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   };
   send(SupportTicketWindowContent::TYPE_PURCHASE);
   dismiss("number 1001");
-  EXPECT_EQ(game.server().accounts.world["tickets"][0],
-            localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
+  localserver::Json posted = game.server().accounts.world["tickets"][0];
+  posted.erase("v");  // against caches
+  EXPECT_EQ(posted, localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
                 "playerID": "", "playerName": "", "email": "", "name": "", "desc": "Ä & b=c",
                 "transactionID": ""})"));
 
@@ -138,12 +139,23 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   dismiss("You must enter a valid email address.");
 }
 
+TEST_F(Account, EachSettingIsKeptAtOnce) {
+  play({"login veteran", "click More", "click optionsBtn", "click \"Reduced Animations\"",
+        "click \"Reduced Broadcasts\"", "click \"Battle Messages\"", "click \"Persistent Chat\"",
+        "click RevampedDropdown", "click \"HIGH\"", "click Slider\"Music\""});
+  const SaveState& saved = Droskans::SAVE_STATE();
+  EXPECT_TRUE(saved.reducedAnimations() && saved.reducedNotifications());
+  EXPECT_FALSE(saved.battleMessages() || saved.persistentChat());
+  EXPECT_EQ(saved.graphics(), "best");
+  EXPECT_NE(saved.musicVolume(), 25);
+  EXPECT_EQ(saved.soundVolume(), 25);
+}
+
 TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
   play({"restart platform=1", "login veteran", "click More", "expect notificationsBtn",
-        "shot /tmp/shop/x/more-in.png", "click gamesBtn\"LOGOUT\"", "until gone MoreInGameWindow",
-        "login veteran", "click More", "wait 600", "shot /tmp/shop/x/more-out.png",
-        "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
+        "click gamesBtn\"LOGOUT\"", "until gone MoreInGameWindow", "wait 3000", "until MenuScreen",
+        "click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
   dismiss("nothing has been linked");
-  play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "login veteran",
-        "click More", "expect gamesBtn LOGOUT", "check"});
+  play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "wait 3000",
+        "until MenuScreen", "click More", "expect gamesBtn LOGOUT", "check"});
 }

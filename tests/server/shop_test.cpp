@@ -119,7 +119,8 @@ TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
   };
   EXPECT_FALSE(canBuy());
   client->messages.clear();
-  server->change([&] { give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, 6000)); });
+  server->change(
+      [&] { give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, 6000)); });
   ASSERT_TRUE(until([&] {
     return std::ranges::any_of(client->messages,
                                [](const ServerObject& news) { return news.has(STARTER_PACK_ID); });

@@ -39,7 +39,8 @@ struct ShopScreens : testing::Test {
                      R"(/><items><item type="pet" id="1" perc="1"/>
                         <item type="material" id="1" perc="5" showInShop="false"/></items></bundle>)")
                         .c_str());
-    player().bundles()->updateFromEsob(ServerObject().setInteger("bun01", 99).setInteger("bun02", bought));
+    player().bundles()->updateFromEsob(
+        ServerObject().setInteger("bun01", 99).setInteger("bun02", bought));
     const auto tile = make<RevampedShopTile>(
         std::make_shared<const BundleRef>(BundleRef::fromXML(xml.first_child())));
     tile->loadAssets();
@@ -209,11 +210,11 @@ TEST_F(ShopScreens, TheNewVipLevelStaysUnlessItMayCloseItself) {
 TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
   play({"restart platform=1", "login veteran"});
   const int gold = player().gold();
-  play({"click RevampedStarterPackBanner", "click buyBtn",
-        "click VIPIncreasePopup", "click RevampedDialogWindow/closeBtn", "click skipBtn",
-        "click continueBtn", "gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner",
-        "click shopBtn", "expect SaleBanner Golden Chest", "click summonsBtn", "gone bundle4",
-        "click resourcesBtn", "click bundle13", "check"});
+  play({"click RevampedStarterPackBanner", "click buyBtn", "click VIPIncreasePopup",
+        "click RevampedDialogWindow/closeBtn", "click skipBtn", "click continueBtn",
+        "gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner", "click shopBtn",
+        "expect SaleBanner Golden Chest", "click summonsBtn", "gone bundle4", "click resourcesBtn",
+        "click bundle13", "check"});
   EXPECT_EQ(player().gold(), gold + 25000);
 }
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "runtime/core/Lists.h"
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 #include "model/assets/AssetURL.h"
+#include "runtime/core/Lists.h"
 
 using namespace XMLReader;
 

@@ -50,6 +50,9 @@
 // they are counted from the viewBox, which alone is its size: the drawing may overhang it. An
 // <image> of such a symbol fills its box.
 //
+// A single picture with an id: data-detail="0.5" has it drawn once, at so many pixels for each
+// unit, and stretched from there. That is for glows and other soft things that are large or grow.
+//
 // Filters, clip paths and masks work inside pictures, not around children. There are no style
 // sheets, and nothing refers to another file but an image.
 class Art {

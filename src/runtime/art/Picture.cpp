@@ -63,6 +63,7 @@ void Picture::draw(Painter& painter) const {
     // What fills the screen takes long to draw: it is not drawn again when it zooms in.
     const Rect& box = drawing_->box();
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
+    if (detail > 0) scale = detail;
     if (const Drawing::Raster* raster = drawing_->raster(scale)) {
       if (stretch == Point{1, 1})
         painter.picture(*raster->pixels, raster->area);

@@ -426,7 +426,13 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
     const Rect& box = drawn->box();
     part.edges = matrix.apply(Rect{box.x + origin.x, box.y + origin.y, box.width, box.height});
   }
-  part.make = [drawn, slice] { return make<Picture>(drawn, Picture::Role::named, slice); };
+  const double detail = svg::number(element, "data-detail");
+  if (!(detail >= 0 && detail <= 4)) refuse("data-detail is out of range");
+  part.make = [drawn, slice, detail] {
+    const auto picture = make<Picture>(drawn, Picture::Role::named, slice);
+    picture->detail = detail;
+    return picture;
+  };
 }
 
 // The nameless elements since the last part become one picture.

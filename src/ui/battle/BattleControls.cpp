@@ -163,15 +163,12 @@ void BattleScreen::doQuit() {
   if (!canSelectPet()) return;
 
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
-  const auto quit = Art::create("StandardRedButton");
-  quit->name = "supportBtn";
-  Util::setButtonText(static_cast<StateButton&>(*quit), "Quit");
-  window->setBottomContent(quit);
+  StateButton* quit = &window->optionsWindow().supportBtn();
+  Util::setButtonText(*quit, "Quit");
   const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
   Util::enableButton(quit,
                      !rail || rail->railID() > TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   quit->on(event::click, this, [this, window = window.get()] {
-    AudioManager::playClick();
     askToQuit();
     window->remove();
   });

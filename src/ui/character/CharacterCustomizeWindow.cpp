@@ -12,8 +12,8 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Captions.h"
 
-static const bool entered =
-    (MenuOpeners::get().nameWindow = [] { return make<RevampedCharacterCustomizeWindow>(); }, true);
+static const bool entered = (
+    MenuOpeners::get().nameWindow = [] { return make<RevampedCharacterCustomizeWindow>(); }, true);
 
 CharacterCustomizeWindow::CharacterCustomizeWindow()
     : AccountForm("CharacterCustomizeWindow", "saveBtn", {"nameTxt"}) {

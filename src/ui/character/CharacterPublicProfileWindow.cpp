@@ -20,11 +20,10 @@
 
 namespace {
 
-const bool entered = (DialogManager::openers().publicProfile =
-                          [](const CharProfileData& profile) {
-                            return make<CharacterPublicProfileWindow>(profile);
-                          },
-                      true);
+const bool entered = (
+    DialogManager::openers().publicProfile =
+        [](const CharProfileData& profile) { return make<CharacterPublicProfileWindow>(profile); },
+    true);
 
 class CharacterPublicProfileWindowContent : public GameSprite {
  public:

@@ -1,6 +1,5 @@
 #include "ui/character/CharacterSelectWindow.h"
 
-#include "ui/character/LoginWindows.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
@@ -8,6 +7,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicWindow.h"
+#include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"

@@ -12,7 +12,8 @@ class CharacterSelectWindow : public GameSprite {
   // Shows the choice if the answer to a link names two accounts, and says whether. `chosen` runs
   // when it has closed.
   static bool offer(const ServerObject& answer, const std::string& linkID,
-                    const std::string& linkToken, const Object* owner, std::function<void()> chosen);
+                    const std::string& linkToken, const Object* owner,
+                    std::function<void()> chosen);
 
   // `user` is the account that is logged in, `link` the one that had the identity before.
   CharacterSelectWindow(const CharData& user, const CharData& link, const std::string& linkID,

@@ -34,6 +34,7 @@
 #include "ui/home/HomePageIcon.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "utility/Dates.h"
 #include "utility/Markup.h"
 
@@ -344,7 +345,8 @@ void MenuPushes::onAchieveReward(Message news) {
   const Ref<AchievementData> achievement = AchievementData::fromEsObject(news);
   if (!achievement->achievementRef()) return;
   GameCenter::submitAchievement(*achievement);
-  showOverlay(MenuOpeners::get().achievementComplete, achievement, items);
+  RevampedShopItemsRecievedPage::afterReveal(
+      this, [=] { showOverlay(MenuOpeners::get().achievementComplete, achievement, items); });
 }
 
 void MenuPushes::onNewMailMessage(Message) {

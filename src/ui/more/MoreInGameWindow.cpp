@@ -9,6 +9,7 @@
 #include "runtime/net/WebRequest.h"
 #include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/RevampedCharacterWindow.h"
+#include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -23,7 +24,8 @@
 
 namespace {
 
-const bool entered = (MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); }, true);
+const bool entered = (
+    MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); }, true);
 
 template <class Window, class... A>
 std::function<void()> opens(DisplayObject* parent, A... arguments) {
@@ -56,7 +58,7 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
       {"supportBtn", true, opens<RevampedSupportTicketWindow>(this)},
       {"faqBtn", true, opens<RevampedSupportFAQWindow>(this)},
       {"playerInfoBtn", true, opens<RevampedCharacterWindow>(this)},
-      {"dailyRewardsBtn", true, MenuOpeners::showComingSoon},
+      {"dailyRewardsBtn", true, opens<DailyRewardsWindow>(this, false)},
       {"notificationsBtn", AppInfo::isMobile(), opens<NotificationsWindow>(this)},
       {"forumsBtn", true, [] { openAddress(AppInfo::FORUM_URL()); }},
       {"termsBtn", true, [] { openAddress(AppInfo::TOS_URL()); }},

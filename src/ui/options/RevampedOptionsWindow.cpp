@@ -2,16 +2,16 @@
 
 #include <cmath>
 
-#include "ui/dialog/DialogManager.h"
-#include "ui/support/RevampedSupportFAQWindow.h"
-#include "ui/support/RevampedSupportTicketWindow.h"
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
+#include "ui/support/RevampedSupportFAQWindow.h"
+#include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/CheckBox.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Panel.h"

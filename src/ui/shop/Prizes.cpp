@@ -48,7 +48,8 @@ void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());
   TextField& name = tile.child<TextField>("nameTxt");
   Util::setFittedText(name, item.itemRef()->name());
-  if (!showStars(tile.child("placeholderStars"), *item.itemRef(), {.left = name.format().align == TextAlign::left}))
+  if (!showStars(tile.child("placeholderStars"), *item.itemRef(),
+                 {.left = name.format().align == TextAlign::left}))
     tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
   tile.mouseChildren = false;
   tile.handCursor = true;

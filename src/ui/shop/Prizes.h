@@ -13,8 +13,8 @@ Record<PetDisplayRef> petLook(const ItemRef& item);
 
 // The portrait of a pet, the thumbnail of anything else.
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
-// The stars of the item's grade in one row, and whether there are any. A pet has hollow ones for its
-// fusions. Other items than pets and equipment have none, unless `anyKind` asks for them.
+// The stars of the item's grade in one row, and whether there are any. A pet has hollow ones for
+// its fusions. Other items than pets and equipment have none, unless `anyKind` asks for them.
 struct StarOptions {
   bool left = false, anyKind = false;
 };

@@ -28,8 +28,9 @@ class BundleItemTile : public GameSprite {
 RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
     : RevampedBundlePopupBase(tile, "RevampedBundlePopup", BasicWindowConstants::panelSmall),
       buyButton_(content().child<StateButton>("buyBtn")),
-      items_(RowList::in(content().child("placeholderItems"),
-                         {.pitch = BundleItemTile::TILE_WIDTH, .horizontal = true, .centered = true})) {
+      items_(RowList::in(
+          content().child("placeholderItems"),
+          {.pitch = BundleItemTile::TILE_WIDTH, .horizontal = true, .centered = true})) {
   describe();
   auto& points = content().child<VIPBonusPoints>("vipBonus");
   points.setVisible(bundleRef()->costRef.isMoney);

@@ -74,7 +74,8 @@ class ReceivedItemPlate : public GameSprite {
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
     Util::setFittedText(text, item.name() + " x" + Util::numberFormat(received.qty()));
-    if (!Prizes::showStars(child("placeholderStars"), item, {.left = true})) text.setY(-text.textHeight() / 2);
+    if (!Prizes::showStars(child("placeholderStars"), item, {.left = true}))
+      text.setY(-text.textHeight() / 2);
     mouseChildren = false;
     handCursor = true;
     on(event::click, this, [record = received.itemRef()] { Prizes::inspect(record); });
@@ -106,6 +107,14 @@ int RevampedShopItemsRecievedPage::getChestType(std::string_view crystalType) {
   return CHEST_TYPE_CRYSTAL;
 }
 
+void RevampedShopItemsRecievedPage::afterReveal(const Object* owner, std::function<void()> call) {
+  auto* reveal = DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>();
+  if (!reveal) return call();
+  // Buying again puts another one in its place.
+  reveal->once(event::close, owner,
+               [=] { Loop::nextFrame(owner, [=] { afterReveal(owner, call); }); });
+}
+
 RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> bundle,
                                                              ItemList items, int qty, int chestType,
                                                              std::function<void(int)> buyAgain,
@@ -126,6 +135,8 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
   backdrop.goPlay(LOOP_FIRST);
   backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
   Util::setInput(&part("light"), false);
+  Util::setInput(&part("scene").child("rays"), false);
+  part("scene").child("microText").mouseEnabled = false;
   chest_->goStop(1);
   createButtons();
 
@@ -292,7 +303,6 @@ void RevampedShopItemsRecievedPage::presentItem() {
   show.setVisible(true);
   for (const char* place : {"placeholderPet", "placeholderItem"})
     if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, grow, delay);
-  fadeIn(show.child("rays"), FADE, {.delay = delay});
   fadeIn(show.child("namePlate"), FADE);
 
   Sprite& behind = show.child<Sprite>("placeholderSparkle");

@@ -26,8 +26,8 @@
 
 namespace {
 
-const bool entered =
-    (MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
+const bool entered = (
+    MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
 // The player's starter pack, or else the first sale of something that they have never bought.
 std::optional<SalesBannerRef> currentSale() {
@@ -116,7 +116,6 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
         dispatch(event::complete);
       });
 }
-
 
 void RevampedShopPage::dispatchShopSalesChangeEvent() {
   const MenuScreen* menu = MenuScreen::current();

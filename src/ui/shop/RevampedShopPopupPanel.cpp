@@ -35,8 +35,8 @@ void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
 
 RevampedShopPopupPanel::RevampedShopPopupPanel(double width, double height, int saleBundleID)
     : saleBundleID_(saleBundleID),
-      list_(
-          add(make<RowList>(width, height, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}))) {
+      list_(add(make<RowList>(
+          width, height, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}))) {
   Character::current()->on(CharacterEvent::VIP_LEVEL, this, &RevampedShopPopupPanel::updateVIP);
 }
 

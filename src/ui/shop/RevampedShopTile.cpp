@@ -57,8 +57,8 @@ std::string limitText(const BundleLimitRef& limit, int left) {
 }
 
 // A picture in the middle of a box, moved and scaled as the catalogue says.
-Ref<DisplayObject> pictureFor(const Rect& box, const std::string& path,
-                              Point offset, double scale) {
+Ref<DisplayObject> pictureFor(const Rect& box, const std::string& path, Point offset,
+                              double scale) {
   const auto picture = make<ImageLoader>(path, box.width * scale, box.height * scale);
   picture->removeLoading();
   picture->setPosition(box.center().x + offset.x, box.center().y + offset.y);

@@ -12,11 +12,10 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/CountDownTimer.h"
 
-static const bool entered = (MenuOpeners::get().starterPackBanner =
-                                 [](const Record<StarterPackRef>& pack) {
-                                   return make<RevampedStarterPackBanner>(pack);
-                                 },
-                             true);
+static const bool entered = (
+    MenuOpeners::get().starterPackBanner =
+        [](const Record<StarterPackRef>& pack) { return make<RevampedStarterPackBanner>(pack); },
+    true);
 
 RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack)
     : pack_(std::move(pack)) {

@@ -97,11 +97,13 @@ class SupportFAQWindow : public GameSprite {
     std::vector<Ref<Sprite>> tiles;
     for (const pugi::xml_node& topic : file_.document_element().children("topic")) {
       tiles.push_back(Art::create("SupportFAQTopicTile"));
-      Util::setFittedText(tiles.back()->child<TextField>("nameTxt"), topic.attribute("name").value());
+      Util::setFittedText(tiles.back()->child<TextField>("nameTxt"),
+                          topic.attribute("name").value());
       for (const pugi::xml_node& faq : topic.children("faq")) {
         const int place = static_cast<int>(tiles.size());
         tiles.push_back(make<SupportFAQTile>(faq, place == open));
-        tiles.back()->on(event::select, this, [=, this] { createTiles(place == open ? NONE : place); });
+        tiles.back()->on(event::select, this,
+                         [=, this] { createTiles(place == open ? NONE : place); });
       }
     }
     list_->refill(

@@ -12,7 +12,8 @@
 
 namespace {
 
-const bool entered = (MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); }, true);
+const bool entered = (
+    MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); }, true);
 
 class RevampedVIPWindowContent : public GameSprite {
  public:
@@ -71,4 +72,6 @@ class RevampedVIPWindowContent : public GameSprite {
 
 }  // namespace
 
-RevampedVIPWindow::RevampedVIPWindow() : BasicWindow({.title = "VIP Rewards"}) { setContent(make<RevampedVIPWindowContent>()); }
+RevampedVIPWindow::RevampedVIPWindow() : BasicWindow({.title = "VIP Rewards"}) {
+  setContent(make<RevampedVIPWindowContent>());
+}
