@@ -254,9 +254,29 @@ TEST(Purchases, RestoringGoesOnAfterEveryKindOfAnswer) {
     buyer.clearUp();
   }
   buyer.play("device billing ok");
-  buyer.restore();
+  const auto forced = make<RestoreTransactions>();
+  DialogManager::showDialog(forced);
+  forced->forceRestore();
   buyer.clearUp();
   buyer.expectEven(2, 60);
+}
+
+TEST(Purchases, ALatePriceIsNotTakenForAnotherProducts) {
+  Buyer buyer(1);
+  std::vector<std::string> prices;
+  const auto askFor = [&](const char* product) {
+    Purchase::instance().getItemDetails({product}, nullptr, [&](PurchaseEvent& details) {
+      prices.push_back(details.items.empty() ? "none" : details.items[0].price);
+    });
+  };
+  buyer.play("device billing slow");
+  askFor("gems_80");
+  buyer.game.wait(110'000);
+  askFor("gems_450");
+  buyer.play("wait 11000; device billing ok");
+  askFor("gems_450");
+  buyer.game.wait(1000);
+  EXPECT_THAT(prices, ElementsAre("none", "none", "$4.99"));
 }
 
 TEST(Purchases, RevenueIsToldInWholeCents) {

@@ -1,5 +1,6 @@
 #include "ui/payment/Purchase.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Droskans.h"
@@ -148,7 +149,13 @@ void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler 
 
 void Purchase::getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
                               Handler done) {
-  wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, std::move(done));
+  // An answer that comes after its caller gave up must not put another product's price on this one.
+  wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, [productIDs, done](PurchaseEvent& details) {
+    std::erase_if(details.items, [&](const IAPData& item) {
+      return !std::ranges::count(productIDs, item.productID);
+    });
+    done(details);
+  });
   purchase_->getItemDetails(productIDs);
 }
 
