@@ -2,17 +2,24 @@
 
 #include <vector>
 
+#include "runtime/core/Census.h"
+
 int KeepAlive::depth_ = 0;
 
 namespace {
+int watched = 0;
+
 std::vector<const Object*>& waitingObjects() {
   static auto* objects = new std::vector<const Object*>;  // outlives every static object
   return *objects;
 }
 }  // namespace
 
+int watchedObjects() { return watched; }
+
 Object::~Object() {
   if (!life_) return;
+  --watched;
   life_->object = nullptr;
   if (--life_->holders == 0) delete life_;
 }
@@ -32,7 +39,10 @@ void Object::endBonds() {
 
 LifeRef::LifeRef(const Object* object) {
   if (!object) return;
-  if (!object->life_) object->life_ = new Life{const_cast<Object*>(object)};
+  if (!object->life_) {
+    object->life_ = new Life{const_cast<Object*>(object)};
+    ++watched;
+  }
   life_ = object->life_;
   ++life_->holders;
 }

@@ -29,7 +29,6 @@
 
 namespace {
 
-constexpr double DEAD_SCALE = 0.5;
 constexpr double TO_MIDDLE = 25;  // how much nearer to the other side the large bar and speech are
 
 template <class Test>
@@ -135,7 +134,7 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
 
 // Around the figure as it stands here: the opponent's looks the other way.
 void BattlePet::placeHitbox() {
-  const double scale = figure_->scaleY();
+  const double scale = artScale();
   const Rect box = Matrix::scaling(isMine() ? scale : -scale, scale).apply(pet_->getHitbox());
   hitbox_->graphics().fill(0xFFFFFF, VariableBook::battleHitboxVisible() ? 0.25 : 0);
   hitbox_->graphics().rect(0, 0, box.width, box.height);
@@ -274,7 +273,7 @@ void BattlePet::updateBuffIndicators() {
     if (const auto indicator = indicators_[i] = AssetLoader::getAsset(record.getAsset(), true)) {
       indicator->name = "buffIndicator";
       indicator->disable();
-      indicator->setScale(figure_->scaleY());
+      indicator->setScale(artScale());
       indicator->setPosition(box.center().x, box.y + box.height * record.position() / 2);
       insert(indicator, indexOf(hitbox_));
     }

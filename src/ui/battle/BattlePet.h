@@ -19,6 +19,8 @@ class SpeechBubble;
 // origin is between its feet. Changes raise a BattleEvent, every click `select`.
 class BattlePet : public GameSprite {
  public:
+  static constexpr double DEAD_SCALE = 0.5;
+
   BattlePet(int index, PetData& pet, int totalHealth, int health, int totalMana, int mana,
             bool defending);
   ~BattlePet() override;
@@ -80,6 +82,7 @@ class BattlePet : public GameSprite {
 
   // Its figure
   Asset* asset() const { return asset_; }
+  double artScale() const { return figure_->scaleY(); }  // at which all art on it shows
   void updateAsset();  // after it has fainted or come back
   // Once, and then it rests again.
   void playAnimation(std::string_view name, std::function<void()> done = {});

@@ -8,6 +8,8 @@
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/pet/PetTeam.h"
+#include "model/pet/PetTypeBook.h"
+#include "model/skill/SkillBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
@@ -16,6 +18,7 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Stage.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/assets/Rehearsal.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePetSelectWindow.h"
@@ -99,11 +102,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   initControls();
   removeAbilityTiles();
   if (current_) log_->addText(current_->coloredName() + "'s turn begins.");
-  if (kind().has(BattleKind::PRELOAD) && data_.battle) {
-    AssetPaths art;
-    data_.battle->loadAssets(art);
-    AssetLoader::preload(art);
-  }
+  rehearse();
   if (const auto* battle = data_.nodeBattle()) trackStart(*battle);
 
   Droskans::STAGE()->on(event::resize, this, &BattleScreen::layOut);
@@ -136,6 +135,38 @@ void BattleScreen::showBackground() {
   if (data_.scenery) background_ = AssetLoader::getAsset(data_.scenery->getBattleBGAsset(), true);
   if (background_) container_->addToLayer(background_, BattleContainer::LAYER_BG);
   layOut();
+}
+
+// Behind the wipe, what may show later is loaded and drawn for the first time.
+void BattleScreen::rehearse() {
+  const BattlePets pets = allPets();
+  if (pets.empty()) return;
+  const auto rehearsal = make<Rehearsal>();
+  rehearsal_ = rehearsal;
+  rehearsal->standAtCenter();
+  insert(rehearsal, 0);
+  const double scale = pets.front()->artScale();
+  const auto prepare = [&](const PetData& pet) {
+    if (const auto look = pet.getDisplay()) rehearsal->rehearse(pet.getAsset(), scale * look->scale());
+    if (const auto& type = pet.petRef()->petTypeRef())
+      rehearsal->rehearse(type->getDeathAsset(), scale * BattlePet::DEAD_SCALE);
+    for (const auto& skill : pet.getSkills()) {
+      if (!skill->skillRef()) continue;
+      for (const SkillActionRef& action : skill->skillRef()->actions())
+        if (const auto& fx = action.fx)
+          rehearsal->rehearse(fx->getAsset(), Droskans::SCREEN_SCALE() * fx->scale());
+    }
+  };
+  for (const auto& pet : pets) prepare(pet->petData());
+  for (const auto& indicator : SkillBook::indicators())
+    rehearsal->rehearse(indicator.getAsset(), scale);
+
+  if (!kind().has(BattleKind::PRELOAD) || !data_.battle) return;
+  AssetPaths art;
+  data_.battle->loadAssets(art);
+  AssetLoader::preload(art);
+  for (const ZoneNodePetRef& enemy : data_.battle->pets())
+    prepare(*make<PetData>(enemy.petRef, PetState{.skillSlots = enemy.skills}));
 }
 
 void BattleScreen::layOut() {
@@ -190,6 +221,7 @@ void BattleScreen::updateWaveText() {
 void BattleScreen::onStage() { rails().continueTutorialRail(this); }
 
 void BattleScreen::start() {
+  Util::removeObject(rehearsal_.get());
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);
   } else {

@@ -15,6 +15,7 @@ class BattlePlugin;
 class GameContainer;
 class PetSkillRef;
 class PlayerWaves;
+class Rehearsal;
 
 // The layers of the field.
 struct BattleContainer {
@@ -110,6 +111,7 @@ class BattleScreen : public GameSprite, public BattleType {
   void showSides();
   void showBackground();
   void showWaves();
+  void rehearse();
   void layOut();
   void onStage();
   bool markBosses();
@@ -148,6 +150,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   Ref<GameContainer> container_;
   Ref<Asset> background_;
+  Weak<Rehearsal> rehearsal_;
   Ref<BattleLog> log_;
   Ref<BattleNotification> banner_;
   Ref<PlayerWaves> playerWaves_;

@@ -1,0 +1,109 @@
+#include <GLES2/gl2.h>
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <chrono>
+#include <ctime>
+#include <fstream>
+#include <numeric>
+#include <unistd.h>
+
+#include "runtime/core/Census.h"
+#include "runtime/core/Loop.h"
+#include "tools/Driver.h"
+#include "ui/dialog/DialogManager.h"
+
+// Whole battles that play themselves against the local server, whose work is counted along.
+
+namespace {
+
+double threadMilliseconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
+}
+
+double residentMegabytes() {
+  double size = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> size >> resident;
+  return resident * sysconf(_SC_PAGESIZE) / (1 << 20);
+}
+
+void startBattle(Driver& game, const std::string& node) {
+  game.server().accounts.named("veteran@local.test")->state["cha21"] = 60;  // energy
+  if (const std::string answer = game.server().control("fight veteran " + node); answer != "ok")
+    throw std::runtime_error(answer);
+}
+
+// Every frame from the push to the victory, drawn at 1280 x 768. "own" is the time of the program's
+// thread; "slowest" waits for the graphics too. The argument is how often the speed is stepped up.
+void battleFrames(benchmark::State& state) {
+  for (auto _ : state) {
+    Driver game(1280, 768);
+    game.login("veteran");
+    startBattle(game, "3 1 9");
+    std::vector<double> own;
+    double slowest = 0, slowestOfWipe = 0;
+    bool started = false;
+    while (!game.has("RevampedVictoryWindow") && !game.has("BattleRevivePopup")) {
+      const bool wiping = game.has("TransitionScreen") || !game.has("BattleScreen");
+      if (!wiping && !std::exchange(started, true)) {
+        for (int i = 0; i < state.range(); ++i) game.click(game.find("battleSpeedBtn").toGlobal({}));
+        game.click(game.find("autoPlayBtn").toGlobal({}));
+      }
+      game.wait(0);
+      const auto start = std::chrono::steady_clock::now();
+      const double before = threadMilliseconds();
+      Loop::step(1000.0 / 30);
+      Window::current()->refresh();
+      if (!wiping) own.push_back(threadMilliseconds() - before);
+      glFinish();
+      const std::chrono::duration<double, std::milli> took =
+          std::chrono::steady_clock::now() - start;
+      double& worst = wiping ? slowestOfWipe : slowest;
+      worst = std::max(worst, took.count());
+    }
+    own.pop_back();  // the window at the end
+    std::ranges::sort(own);
+    state.counters["frames"] = own.size();
+    state.counters["own_median_ms"] = own[own.size() / 2];
+    state.counters["own_mean_ms"] = std::reduce(own.begin(), own.end()) / own.size();
+    state.counters["own_99_ms"] = own[own.size() * 99 / 100];
+    state.counters["own_max_ms"] = own.back();
+    state.counters["slowest_ms"] = slowest;
+    state.counters["slowest_wipe_ms"] = slowestOfWipe;
+  }
+}
+BENCHMARK(battleFrames)->Arg(0)->Arg(2)->Iterations(1)->Unit(benchmark::kSecond);
+
+void twoHundredBattles(benchmark::State& state) {
+  for (auto _ : state) {
+    Driver game(1280, 768);
+    game.login("veteran");
+    int afterTen = 0;
+    for (int battle = 1; battle <= 200; ++battle) {
+      startBattle(game, std::to_string(battle % 3 + 1) + " 0 " + std::to_string(battle % 5 + 1));
+      game.click("autoPlayBtn");
+      game.wait(3000);
+      Window::current()->refresh();
+      game.until("RevampedVictoryWindow");
+      game.wait(3000);
+      Window::current()->refresh();
+      DialogManager::clearDialogs(true, [&](DisplayObject* window) {
+        return window == &game.find("RevampedVictoryWindow");
+      });
+      game.click("nextBtn");
+      game.untilGone("BattleScreen");
+      game.wait(5000);
+      DialogManager::clearDialogs();
+      game.wait(1000);
+      if (battle == 10) afterTen = watchedObjects();
+    }
+    state.counters["objects_after_10"] = afterTen;
+    state.counters["objects_after_200"] = watchedObjects();
+    state.counters["errors"] = game.unseenFlaws().size();
+    state.counters["resident_MB"] = residentMegabytes();
+  }
+}
+BENCHMARK(twoHundredBattles)->Iterations(1)->Unit(benchmark::kSecond);
+
+}  // namespace

@@ -1,0 +1,268 @@
+#include <gmock/gmock.h>
+
+#include "dalcs/PetDALC.h"
+#include "model/character/Character.h"
+#include "model/pet/PetData.h"
+#include "model/zone/Zones.h"
+#include "runtime/core/Census.h"
+#include "tools/Driver.h"
+#include "tools/Script.h"
+#include "ui/dialog/DialogManager.h"
+
+// Battles against the real rules of the local server.
+
+namespace {
+
+using Json = localserver::Json;
+
+// All that a battle may change, as the client has it.
+Json record() {
+  const Character& player = *Character::current();
+  Json all = {{"gold", player.gold()},   {"credits", player.credits()},
+              {"bps", player.bps()},     {"level", player.level()},
+              {"bank", player.exp()},    {"pieces", player.equipment().size()},
+              {"stars", player.zones()->getStarCount()}};
+  for (const auto& pet : player.pets())
+    all["pets"][std::to_string(pet->uid())] = {pet->level(), pet->exp(), pet->skillSlots()};
+  for (const auto& item : player.inventory().items())
+    if (item->qty()) all["items"][item->itemRef()->name() + std::to_string(item->itemType())] = item->qty();
+  for (const auto& zone : player.zones()->zones()) {
+    Json& entry = all["zones"][std::to_string(zone->zoneID() * 10 + zone->difficulty())];
+    entry = {zone->completes(), zone->resetStamp()};
+    for (int node = 1; node <= 10; ++node) entry.push_back(zone->getNodeCompleteCount(node));
+  }
+  return all;
+}
+
+struct BattleRoad : testing::Test {
+  void SetUp() override {
+    // A young team that is about to rise, and a node that lacks stars.
+    run("server set veteran cha31/0/tea2 [1,2,4,8]");
+    run("server set veteran cha12/7/pet1 9");
+    run("server set veteran cha12/7/pet2 1690");
+    game.login("veteran");
+    Character::current()->zones()->getZoneData(1, 0)->setStarsForNode(2, 1);
+    (*progress())["zon7"][2] = 1;
+    game.server().accounts.save();
+  }
+
+  // The server's, in the story of the first zone.
+  Json* progress() {
+    for (Json& zone : game.server().accounts.named("veteran@local.test")->state["cha13"])
+      if (zone["zon0"] == 1 && zone["zon4"] == 0) return &zone;
+    return nullptr;
+  }
+  void run(const std::string& line) { Script(game).run(line); }
+  int wins() { return Character::current()->zones()->getZoneData(1, 0)->getNodeCompleteCount(2); }
+
+  void chooseTeam() {
+    game.click("storyBtn");
+    game.click("zone1/hitbox");
+    game.scroll("RevampedZoneWindow", "node2/battleBtn");
+    game.click("node2/battleBtn");
+    game.expect("fightIcon");
+  }
+  void leaveVictory() {
+    game.until("RevampedVictoryWindow");
+    game.wait(3000);
+    while (game.has("RevampedPetSkillUnlockWindow")) {
+      game.click("RevampedPetSkillUnlockWindow/closeBtn");
+      game.wait(1000);
+    }
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+    game.wait(2000);
+  }
+  // What the server has, by a new log-in.
+  Json serversRecord() {
+    game.restart();
+    game.login("veteran");
+    return record();
+  }
+
+  Driver game;
+};
+
+TEST_F(BattleRoad, WhatIsWonIsStillThereAfterANewLogIn) {
+  const Json before = record();
+  const int energy = Character::current()->energy();
+  chooseTeam();
+  game.click("fightIcon");
+  game.click("ability0");
+  EXPECT_EQ(Character::current()->energy(), energy - 3);
+  game.click("autoPlayBtn");
+  game.until("RevampedPetSkillUnlockWindow");
+  leaveVictory();
+  EXPECT_TRUE(game.has("node2"));
+  game.check();
+
+  const Json after = record();
+  EXPECT_EQ(after["stars"], before["stars"].get<int>() + 2);
+  EXPECT_EQ(after["pets"]["8"][0], 10);
+  for (const char* grown : {"gold", "bps", "items", "zones"}) EXPECT_NE(after[grown], before[grown]);
+  EXPECT_EQ(Json::diff(serversRecord(), after), Json::array());
+}
+
+TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
+  const std::vector<std::string> battles[] = {
+      {"server fight veteran 1 0 10", "click autoPlayBtn"},
+      {"server fight veteran 1 0 1", "click ability0", "wait 9000", "click quitBtn",
+       "click supportBtn", "click yesBtn"},
+      {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
+       "wait 3000", "click autoPlayBtn"}};
+  for (const auto& steps : battles) {
+    SCOPED_TRACE(steps[0]);
+    for (const std::string& step : steps) run(step);
+    game.until("nextBtn");
+    game.wait(1000);
+    const Json shown = record();
+    EXPECT_EQ(Json::diff(serversRecord(), shown), Json::array());
+  }
+}
+
+// The connection is cut, or the server falls silent, at some moment of the road.
+struct Mishap {
+  const char* name;
+  std::vector<const char*> before, after;  // around the moment
+  int wins;                                // that the server has counted by then
+};
+
+void PrintTo(const Mishap& mishap, std::ostream* out) { *out << mishap.name; }
+
+class BattleMishaps : public BattleRoad,
+                      public testing::WithParamInterface<std::tuple<Mishap, bool>> {};
+
+TEST_P(BattleMishaps, LeaveAWayOnAndCountAWinOnce) {
+  const auto& [mishap, cut] = GetParam();
+  const int before = wins();
+  chooseTeam();
+  for (const char* step : mishap.before) run(step);
+  // A win: the last move is made, and its replay has yet to come to the results.
+  for (int i = 0; i < 1000 && (*progress())["zon3"][2] < before + mishap.wins; ++i) game.wait(100);
+  run(cut ? "server drop" : "server silence on");
+  if (!cut)
+    for (const char* step : mishap.after) run(step);
+  game.until("RevampedDialogWindow", "disconnected");
+  game.wait(5000);
+  EXPECT_FALSE(game.has("BattleScreen") || game.has("nextBtn") || game.has("TransitionScreen"));
+
+  run("server silence off");
+  game.click("\"Reconnect\"");
+  game.until("storyBtn");
+  game.wait(3000);
+  DialogManager::clearDialogs();
+  EXPECT_EQ(wins(), before + mishap.wins);
+  run("server fight veteran 1 0 2");
+  game.click("autoPlayBtn");
+  leaveVictory();
+  EXPECT_EQ(wins(), before + mishap.wins + 1);
+  game.check();
+}
+
+constexpr const char *FIGHT = "click fightIcon", *TURN = "until BattleNotification Turn!",
+                     *ATTACK = "click ability0";
+
+const Mishap mishaps[] = {
+    {"Wipe", {FIGHT, "wait 300"}, {TURN, ATTACK}, 0},
+    {"Choice",
+     {FIGHT, TURN, "click own1/hitbox", ATTACK, "expect BattlePetSelectWindow"},
+     {"click foe0/hitbox"},
+     0},
+    {"Attack", {FIGHT, TURN, ATTACK, "wait 1100"}, {TURN, ATTACK}, 0},
+    {"Results", {FIGHT, "click autoPlayBtn"}, {}, 1}};
+
+INSTANTIATE_TEST_SUITE_P(, BattleMishaps,
+                         testing::Combine(testing::ValuesIn(mishaps), testing::Bool()),
+                         [](const auto& info) {
+                           return std::string(std::get<1>(info.param) ? "CutAt" : "SilentAt") +
+                                  std::get<0>(info.param).name;
+                         });
+
+TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
+  chooseTeam();
+  for (const char* request : {"2 22", "1 1"}) {
+    if (!game.has("fightIcon")) game.click("node2/battleBtn");
+    run(std::string("server refuse 29 ") + request);
+    game.click("fightIcon");
+    game.expect("RevampedDialogWindow", "restrictions");
+    game.click("RevampedDialogWindow/closeBtn");
+    game.gone("RevampedDialogWindow");
+    EXPECT_FALSE(game.has("BattleScreen") || game.has("LoadingWindow"));
+  }
+  if (!game.has("fightIcon")) game.click("node2/battleBtn");
+  game.click("fightIcon");
+  game.until("ability0");
+}
+
+TEST_F(BattleRoad, AnUnansweredFightCanBeAskedForAgainAndACutOneEndsTheSession) {
+  chooseTeam();
+  run("server silence on");
+  game.click("fightIcon");
+  game.wait(61'000);
+  run("server silence off");
+  game.click("fightIcon");
+  game.until("BattleScreen");
+
+  game.restart();
+  game.login("veteran");
+  chooseTeam();
+  run("server silence on");
+  game.click("fightIcon");
+  run("server drop");
+  game.expect("RevampedDialogWindow", "disconnected");
+  EXPECT_FALSE(game.has("fightIcon"));
+}
+
+TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {
+  const Json before = record();
+  run("server fight veteran 1 0 2");
+  run("server refuse 29 8 " + std::to_string(PetDALC::USE_EXP.code));
+  game.click("autoPlayBtn");
+  game.until("RevampedDialogWindow");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.expect("VictoryPetTile");
+  leaveVictory();
+  const Json after = record();
+  EXPECT_EQ(after["pets"], before["pets"]);
+  EXPECT_GT(after["bank"], before["bank"]);
+  EXPECT_EQ(Json::diff(serversRecord(), after), Json::array());
+}
+
+TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
+  run("server fight veteran 1 0 2");
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+  dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
+  game.untilGone("BattleScreen");
+  const Json shown = record();
+  EXPECT_EQ(shown["pets"]["8"][0], 10);
+  EXPECT_EQ(Json::diff(serversRecord(), shown), Json::array());
+}
+
+TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {
+  run("server fight veteran 1 0 2");
+  game.click("ability0");
+  game.key("F9");
+  game.until("CharacterLoginWindow");
+  game.login("veteran");
+  EXPECT_FALSE(game.has("BattleScreen"));
+  game.click("storyBtn");
+  game.check();
+}
+
+TEST_F(BattleRoad, BattlesLeaveNothingBehind) {
+  std::vector<int> objects;
+  for (int i = 0; i < 5; ++i) {
+    run("server fight veteran 1 0 2");
+    game.click("autoPlayBtn");
+    leaveVictory();
+    game.wait(5000);
+    DialogManager::clearDialogs();
+    game.wait(1000);
+    objects.push_back(watchedObjects());
+  }
+  // Loot that was not seen before brings its picture. A battle has some hundred objects.
+  EXPECT_LT(objects[4], objects[2] + 20) << testing::PrintToString(objects);
+}
+
+}  // namespace
