@@ -9,7 +9,7 @@
 #include "tools/Script.h"
 #include "ui/dialog/DialogManager.h"
 
-// Battles against the real rules of the local server.
+// Battles against the real rules of the local server, and what can go wrong on their way.
 
 namespace {
 
@@ -18,14 +18,18 @@ using Json = localserver::Json;
 // All that a battle may change, as the client has it.
 Json record() {
   const Character& player = *Character::current();
-  Json all = {{"gold", player.gold()},   {"credits", player.credits()},
-              {"bps", player.bps()},     {"level", player.level()},
-              {"bank", player.exp()},    {"pieces", player.equipment().size()},
+  Json all = {{"gold", player.gold()},
+              {"credits", player.credits()},
+              {"bps", player.bps()},
+              {"level", player.level()},
+              {"bank", player.exp()},
+              {"pieces", player.equipment().size()},
               {"stars", player.zones()->getStarCount()}};
   for (const auto& pet : player.pets())
     all["pets"][std::to_string(pet->uid())] = {pet->level(), pet->exp(), pet->skillSlots()};
   for (const auto& item : player.inventory().items())
-    if (item->qty()) all["items"][item->itemRef()->name() + std::to_string(item->itemType())] = item->qty();
+    if (item->qty())
+      all["items"][item->itemRef()->name() + std::to_string(item->itemType())] = item->qty();
   for (const auto& zone : player.zones()->zones()) {
     Json& entry = all["zones"][std::to_string(zone->zoneID() * 10 + zone->difficulty())];
     entry = {zone->completes(), zone->resetStamp()};
@@ -83,7 +87,7 @@ struct BattleRoad : testing::Test {
   Driver game;
 };
 
-TEST_F(BattleRoad, WhatIsWonIsStillThereAfterANewLogIn) {
+TEST_F(BattleRoad, BetterStarsAndANewSkillAreKept) {
   const Json before = record();
   const int energy = Character::current()->energy();
   chooseTeam();
@@ -99,7 +103,8 @@ TEST_F(BattleRoad, WhatIsWonIsStillThereAfterANewLogIn) {
   const Json after = record();
   EXPECT_EQ(after["stars"], before["stars"].get<int>() + 2);
   EXPECT_EQ(after["pets"]["8"][0], 10);
-  for (const char* grown : {"gold", "bps", "items", "zones"}) EXPECT_NE(after[grown], before[grown]);
+  for (const char* grown : {"gold", "bps", "items", "zones"})
+    EXPECT_NE(after[grown], before[grown]);
   EXPECT_EQ(Json::diff(serversRecord(), after), Json::array());
 }
 

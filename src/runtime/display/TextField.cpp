@@ -6,6 +6,7 @@
 
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/core/Tween.h"
 #include "runtime/display/Clipboard.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/TextPicture.h"
@@ -362,8 +363,12 @@ void TextField::draw(Painter& painter) const {
     painter.rectangle({box.width - 1, 0, 1, box.height}, *my.border, 1);
   }
   if (my.text.text.empty() && !my.focused) return;
-  const double scale = painter.drawingScale();
+  double scale = painter.drawingScale();
   if (!(scale > 0)) return;
+  // A text that zooms is large for a moment only, and is not drawn anew for each step of that.
+  const double largest = std::sqrt(2.0) * painter.stageScale();
+  for (const DisplayObject* at = this; at && scale > largest; at = at->parent())
+    if (at->scaleY() > 1 && Tween::running(at)) scale = largest;
 
   const int count = lineCount();
   int end = my.firstLine;

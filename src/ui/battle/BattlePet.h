@@ -83,7 +83,7 @@ class BattlePet : public GameSprite {
   // Its figure
   Asset* asset() const { return asset_; }
   double artScale() const { return figure_->scaleY(); }  // at which all art on it shows
-  void updateAsset();  // after it has fainted or come back
+  void updateAsset();                                    // after it has fainted or come back
   // Once, and then it rests again.
   void playAnimation(std::string_view name, std::function<void()> done = {});
   double getAnimationLength(std::string_view name) const;  // seconds; 0 for a still picture

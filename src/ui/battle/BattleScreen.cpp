@@ -147,7 +147,8 @@ void BattleScreen::rehearse() {
   insert(rehearsal, 0);
   const double scale = pets.front()->artScale();
   const auto prepare = [&](const PetData& pet) {
-    if (const auto look = pet.getDisplay()) rehearsal->rehearse(pet.getAsset(), scale * look->scale());
+    if (const auto look = pet.getDisplay())
+      rehearsal->rehearse(pet.getAsset(), scale * look->scale());
     if (const auto& type = pet.petRef()->petTypeRef())
       rehearsal->rehearse(type->getDeathAsset(), scale * BattlePet::DEAD_SCALE);
     for (const auto& skill : pet.getSkills()) {
