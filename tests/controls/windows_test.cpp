@@ -4,6 +4,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/utility/Panel.h"
+#include "ui/utility/Panel.h"
 
 namespace {
 
@@ -273,6 +274,9 @@ TEST_F(Dialogs, GrowWithTheirText) {
       open(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, "A long story", words));
   shoot("dialog-long");
   EXPECT_GT(large->background().height(), small->background().height() + 50);
+  EXPECT_GT(large->background().width(), small->background().width() + 50);
+  const auto& line = dynamic_cast<Panel&>(small->content()).contents().child<TextField>("descTxt");
+  EXPECT_LT(small->content().height(), 4 * line.textHeight());
   EXPECT_TRUE(holds(Droskans::BOUNDS(), box(large->background())));
 }
 

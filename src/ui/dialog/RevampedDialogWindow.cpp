@@ -9,6 +9,24 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrolledText.h"
 
+namespace {
+
+// Makes a field no larger than its text needs, with lines of like length. A text that is too long
+// for the screen gets smaller letters first.
+void fitBox(TextField& field, double minWidth) {
+  constexpr double maxHeight = 310, smallestText = 14, step = 10;
+  while (field.textHeight() > maxHeight && field.format().size > smallestText)
+    field.setTextSize(field.format().size - 1);
+  const double height = field.textHeight();
+  field.setHeight(std::min(height, maxHeight));
+  while (height <= maxHeight && field.width() - step >= minWidth) {
+    field.setWidth(field.width() - step);
+    if (field.textHeight() > height) return field.setWidth(field.width() + step);
+  }
+}
+
+}  // namespace
+
 RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
                                            const std::string& body, std::any data, bool closeApp,
                                            bool closeWindow)
@@ -33,18 +51,17 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   no_ = take("noBtn", "No", DialogEvent::DIALOG_NO, type == TYPE_YES_NO);
   ok_ = take("closeBtn", "Close", DialogEvent::DIALOG_CLOSE, type == TYPE_OK);
 
-  constexpr double margin = 18, maxHeight = 310, smallestText = 14;
+  constexpr double margin = 20, fittings = 20;  // the title needs more room than its letters
   const Ref<TextField> text = &parts->child<TextField>("descTxt");
-  const double height = text->height();
   text->setHtmlText(body);
-  while (text->textHeight() > maxHeight && text->format().size > smallestText)
-    text->setTextSize(text->format().size - 1);
-  text->setHeight(std::min(text->textHeight(), maxHeight));
+  fitBox(*text,
+         std::max(parts->child("narrowest").width(),
+                  child<TextField>("titleTxt").textWidth() + fittings));
   const auto panel = make<Panel>(false);
-  panel->setSize(text->width() + 2 * margin, std::max(text->height(), height) + 2 * margin);
+  panel->setSize(text->width() + 2 * margin, text->height() + 2 * margin);
   panel->addRevampedBackground();
-  panel->add(text).setPosition(margin, (panel->height() - text->height()) / 2);
-  if (text->textHeight() > maxHeight) ScrolledText::over(*text);
+  panel->add(text).setPosition(margin, margin);
+  if (text->textHeight() > text->height()) ScrolledText::over(*text);
 
   BasicWindow::closeBtn().setVisible(false);
   // close() dismisses a message; a question waits for its answer.
