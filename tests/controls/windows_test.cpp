@@ -4,7 +4,6 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/utility/Panel.h"
-#include "ui/utility/Panel.h"
 
 namespace {
 

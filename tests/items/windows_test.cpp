@@ -1,17 +1,24 @@
 #include <gmock/gmock.h>
+#include <sstream>
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EquipmentDALC.h"
+#include "localserver/Server.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
+#include "model/item/MaterialBook.h"
+#include "model/item/ShardBook.h"
 #include "model/utility/SaveState.h"
 #include "tools/Driver.h"
 #include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentSelectWindow.h"
 #include "ui/equipment/EquipmentUpgradeWindow.h"
+#include "ui/gem/GemWindow.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/item/ItemLootWindow.h"
 #include "ui/item/SortDropdown.h"
 #include "ui/shop/sharddust/ShardDustWindow.h"
 
@@ -225,6 +232,65 @@ TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   game.expect("dropdown", "Training");
   EXPECT_TRUE(game.has("ItemTileSmall#14") && !game.has("ItemTileSmall#15"));
+}
+
+TEST_F(ItemWindows, LongNamesAndHugeNumbersFit) {
+  constexpr int huge = 987654321;
+  for (const char* file : {"EquipmentBook.xml", "GemBook.xml", "MaterialBook.xml"}) {
+    pugi::xml_document book;
+    book.append_copy(game.server().data.root(file));
+    const auto set = [&](const char* attributes, const char* value) {
+      for (const pugi::xpath_node& each : book.select_nodes(attributes))
+        each.attribute().set_value(value);
+    };
+    set("//*[@id]/@name", "Woebegone Wanderer's Mammoth Warhammer");
+    set("//*[@id]/@desc",
+        "It was carried over every mountain of the isles, twice, by somebody who was looking for "
+        "something else, and it has ^never^ stopped telling the story to whoever picks it up.");
+    set("//*[@id]/@attackGain", "187654321");
+    std::ostringstream text;
+    book.save(text);
+    game.server().data.spoil(file, text.str());
+  }
+  logInAgain();
+  const Record<ItemRef> seed = MaterialBook::lookup(1);
+  for (const Record<ItemRef>& item :
+       std::vector<Record<ItemRef>>{seed, GemBook::lookup(3), ShardBook::lookup(WEARER),
+                                    CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)})
+    player().setItemQty(item, huge);
+
+  const auto look = [&] {
+    game.wait(700);
+    EXPECT_THAT(game.flaws(), testing::IsEmpty());
+  };
+  const ItemList items{make<ItemData>(seed, huge), piece(SPARE_SWORD), player().getPet(WEARER),
+                       make<ItemData>(GemBook::lookup(3), 2),
+                       make<ItemData>(ShardBook::lookup(WEARER), 7)};
+  for (const Ref<BasicWindow>& window : std::vector<Ref<BasicWindow>>{
+           make<RevampedItemListWindow>("Rewards", items),
+           make<RevampedItemListWindow>("Rewards", ItemList()),
+           make<RevampedItemSelectWindow>(items), make<RevampedItemLootWindow>(items[0]),
+           make<RevampedItemLootWindow>(items[4]), make<RevampedGemWindow>(GemBook::lookup(3)),
+           make<ShardDustWindow>()}) {
+    DialogManager::showDialog(window);
+    look();
+    window->remove();
+  }
+  inspect(SPARE_SWORD);
+  look();
+  game.click("socket0");
+  game.click("ItemTile#2");
+  look();
+  game.click("equipBtn");
+  look();
+  DialogManager::clearDialogs();
+  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece(SPARE_SWORD)));
+  game.click("ItemTile#9");
+  look();
+  DialogManager::clearDialogs();
+  choose(WEARER, EquipmentRef::TYPE_WEAPON);
+  game.click("ItemTile#3");
+  look();
 }
 
 }  // namespace

@@ -54,9 +54,8 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   constexpr double margin = 20, fittings = 20;  // the title needs more room than its letters
   const Ref<TextField> text = &parts->child<TextField>("descTxt");
   text->setHtmlText(body);
-  fitBox(*text,
-         std::max(parts->child("narrowest").width(),
-                  child<TextField>("titleTxt").textWidth() + fittings));
+  fitBox(*text, std::max(parts->child("narrowest").width(),
+                         child<TextField>("titleTxt").textWidth() + fittings));
   const auto panel = make<Panel>(false);
   panel->setSize(text->width() + 2 * margin, text->height() + 2 * margin);
   panel->addRevampedBackground();

@@ -39,6 +39,7 @@ void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   auto& nameTxt = child<TextField>("nameTxt");
   nameTxt.setHtmlText(record ? record->coloredName() : "");
   Util::resizeText(nameTxt, 0);
+  nameTxt.setShift({0, (nameTxt.height() - nameTxt.textHeight()) / 2});  // of one line or two
   if (piece) {
     piece->on(event::change, this, &EquipmentShowcase::update);
     bar_->setMaxValue(record->maxQuality());

@@ -31,7 +31,7 @@ EquipmentUpgradeWindow::EquipmentUpgradeWindow(const Ref<EquipmentData>& target)
   child<TextField>("qualityCurrentTxt").setText(target->qualityDisplay());
   strip_ = &RowList::in(child("placeholderExchangePanel"), {.pitch = 65, .horizontal = true});
   strip_->useArrows(child("leftBtn"), child("rightBtn"));
-  strip_->setEmptyText("Pick the pieces to give up from the list.");
+  strip_->setEmptyText("Pick the pieces to give up.");
   createBrowser();
   update();
 }
@@ -60,8 +60,11 @@ void EquipmentUpgradeWindow::createBrowser() {
        .emptyText = "An upgrade uses up spare equipment, and you have none that nobody wears.",
        .mark =
            [this](ItemTile& tile) {
-             isChosen(tile.itemData()) ? tile.disable() : tile.enable();
+             const bool chosen = isChosen(tile.itemData());
+             chosen ? tile.disable() : tile.enable();
              tile.setClickable();
+             // The red alone is lost on the warm cards of the best grades.
+             tile.child("placeholderThumbnail").setAlpha(chosen ? 0.3 : 1);
            }});
 }
 

@@ -8,7 +8,6 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Motion.h"
-#include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
@@ -75,8 +74,8 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
 GameNotification::GameNotification() : queue_(make<Queue>()) {
   Art::fill(*this, "GameNotification");
   Util::setInput(this, false);
-  setPosition(Droskans::CENTER().x, OFFSET_Y);
-  Droskans::STAGE()->on(event::resize, this, [this] { setX(Droskans::CENTER().x); });
+  setPosition(Droskans::DEFAULT_CENTER.x, OFFSET_Y);
+  Util::anchor(this, Util::POSITION_TOP_CENTER);
   setAlpha(0);
   setVisible(false);
   queue_->on(event::complete, this, &GameNotification::hide);

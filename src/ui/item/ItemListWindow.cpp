@@ -3,6 +3,7 @@
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/rarity/RarityStars.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -19,7 +20,9 @@ class ItemListTile : public ItemTileBase {
     Util::showPicture(child("placeholderIcon"),
                       record.thumbnail().empty() ? record.icon() : record.thumbnail());
     const std::string quantity = item->qty() > 1 ? Util::numberFormat(item->qty()) + " " : "";
-    Util::verticalAlignTextfield(child<TextField>("nameTxt"), quantity + record.name());
+    auto& nameTxt = child<TextField>("nameTxt");
+    Util::setFittedText(nameTxt, quantity + record.name());
+    Util::verticalAlignTextfield(nameTxt, quantity + record.name());
   }
 };
 
@@ -34,11 +37,18 @@ class ItemSelectWindow : public GameSprite {
              item->itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
     });
     DisplayObject& place = child("placeholderTiles");
-    RowList& grid = RowList::in(place, {.pitch = TILE_OFFSET_Y,
-                                        .columns = int(place.width() / TILE_OFFSET_X),
-                                        .columnPitch = TILE_OFFSET_X});
-    grid.setEmptyText("There are no items to show.");
-    grid.setRows(int(items.size()), [items, view](int index) {
+    const int columns = int(place.width() / TILE_OFFSET_X);
+    const int rows = std::max(1, (int(items.size()) + columns - 1) / columns);
+    const double spare = place.height() - rows * TILE_OFFSET_Y;
+    if (spare > 0) Art::stretch(*this, "ItemSelectWindow", width(), height() - spare);
+    const auto grid = make<RowList>(place.width(), place.height(),
+                                    RowList::Layout{.pitch = TILE_OFFSET_Y,
+                                                    .columns = columns,
+                                                    .columnPitch = TILE_OFFSET_X,
+                                                    .scrollBar = spare < 0});
+    Util::usePlaceHolder(&place, grid, false);
+    grid->setEmptyText("There are no items to show.");
+    grid->setRows(int(items.size()), [items, view](int index) {
       const auto tile = make<ItemTileSmall>(items[index]);
       tile->setClickable(view);
       tile->setViewable(view);
@@ -70,7 +80,10 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
 
 RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)
     : BasicWindow({.title = title}) {
-  setContent(make<RevampedItemListPanel>(std::move(items)));
+  if (items.empty())
+    setContent(make<ItemSelectWindow>(ItemList(), false));  // which says so
+  else
+    setContent(make<RevampedItemListPanel>(std::move(items)));
 }
 
 RevampedItemSelectWindow::RevampedItemSelectWindow(ItemList items, const std::string& title,

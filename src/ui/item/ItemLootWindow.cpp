@@ -40,8 +40,11 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowU
 
   DisplayObject &useBtn = child("useBtn"), &frame = child("itemDescTxtWindow");
   if (record->desc() != BaseRef::BLANK) {
-    Util::verticalAlignTextfield(child<TextField>("itemDescTxt"),
-                                 Util::parseString(record->desc()));
+    auto& descTxt = child<TextField>("itemDescTxt");
+    const std::string description = Util::parseString(record->desc());
+    descTxt.setHtmlText(description);
+    Util::resizeText(descTxt, 0);
+    Util::verticalAlignTextfield(descTxt, description);
   } else {
     useBtn.setY(useBtn.y() - frame.height());
     frame.detach();
