@@ -20,7 +20,9 @@ TEST(Markup, DescriptionsAreExpanded) {
       {"*ATTACK*1*ATTACK* [x]", "*ATTACK*1*ATTACK* [x]"},
       {"no [such type]", "no such type"},
       {"[^a^]", green("a")}};
-  for (const auto& [text, expanded] : cases) EXPECT_EQ(parseString(text), expanded);
+  for (const auto& [text, expanded] : cases)
+    EXPECT_EQ(parseString(text, nullptr, Ground::light), expanded);
+  EXPECT_EQ(parseString("^a^"), "<font color='#8DF07A'>a</font>");
   EXPECT_LT(parseString(std::string(5000, '^')).size(), 100000u);
 }
 

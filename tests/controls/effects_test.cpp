@@ -6,6 +6,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Glow.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Pictures.h"
 
 namespace {
 
@@ -69,6 +70,19 @@ TEST_F(Effects, AGlowEndsWithAPressOrWhenItIsTold) {
   EXPECT_EQ(glows(), 1);
   Util::removeGlow(box);
   EXPECT_EQ(glows(), 0);
+}
+
+TEST_F(Effects, LikeShapesShareTheirShadow) {
+  const auto shadow = [](double radius, Color color) {
+    const auto disc = make<Sprite>();
+    disc->graphics().radialGradient({{0, 1, 0}, {0, 1, 1}}, {0, 0}, radius);
+    disc->graphics().circle(0, 0, radius);
+    return Util::getBitmap(*disc, {.color = color})->pixels();
+  };
+  const Ref<Pixels> first = shadow(20, 0xFF0000);
+  EXPECT_EQ(shadow(20, 0xFF0000), first);
+  EXPECT_NE(shadow(21, 0xFF0000), first);
+  EXPECT_NE(shadow(20, 0x00FF00), first);
 }
 
 TEST_F(Effects, ScreenEffectsCleanUp) {

@@ -1,9 +1,12 @@
-
 #include "model/pet/PetRoster.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/starLevel/StarLevelBook.h"
+#include "model/xml/XMLBook.h"
 #include "model/zone/Zones.h"
 #include "tests/petscreens/Veteran.h"
+#include "ui/drosks/DroskTile.h"
+#include "ui/pet/PetInfoWindow.h"
+#include "ui/pet/PetShardLocatorWindow.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/utility/Layout.h"
@@ -172,6 +175,12 @@ TEST_F(Growth, NoticesThatWaitedFollowAChangeToAPet) {
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
+TEST_F(Growth, NoticesThatWaitedFollowTheFirstLookAtExperience) {
+  player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
+  open(pet(GLIMMOTH), PetWindow::TAB_INFO);
+  game.expect("StarLevelUpPopup", "increased to 60");
+}
+
 TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {
   const int claimed = player().lastStarLevelClaimed();
   DialogManager::showDialog(make<StarLevelWindow>());
@@ -183,6 +192,63 @@ TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {
   game.expect("RevampedItemListWindow", "Star Rewards");
   EXPECT_EQ(player().lastStarLevelClaimed(), player().starLevelData()->level());
   expectTheServerAgrees();
+}
+
+TEST_F(Growth, TheTopBarFollowsAClaimFromAnywhere) {
+  game.click("storyBtn");
+  game.expect("MenuStarLevelTile", "165");
+  DialogManager::showDialog(make<StarLevelWindow>());
+  game.click("claimBtn");
+  game.expect("MenuStarLevelTile", "200");
+}
+
+TEST_F(Growth, TheShardBarKeepsItsSize) {
+  open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+  const double height = game.find("PetWindow/progress").height();
+  game.click("infoTab");
+  game.click("fusionTab");
+  EXPECT_EQ(game.find("PetWindow/progress").height(), height);
+}
+
+TEST_F(Growth, TheRosterComesBackWhereItWasAndUpToDate) {
+  game.click("Heroes");
+  game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
+  game.click("DroskTile\"Orchidra\"");
+  setShards(ORCHIDRA, 40);
+  game.click("PetInfoWindow/closeBtn");
+  game.expect("DroskTile\"Orchidra\"/summonBtn");
+  EXPECT_FALSE(game.has("DroskTile\"Orchidra\"/progress"));
+}
+
+TEST_F(Growth, TheLongestNamesFit) {
+  pugi::xml_document book;
+  const pugi::xml_node kind = book.append_copy(game.server().data.root("PetBook.xml"))
+                                  .child("pets")
+                                  .find_child_by_attribute("id", "25");
+  kind.attribute("name") = "Worldmother Wormwood II";
+  for (const pugi::xml_node& skill : kind.child("skills"))
+    skill.attribute("name") = "Overwhelming Vines";
+  XMLBook::addXML("PetBook.xml", std::move(book));
+  PetBook::init();
+  const auto pet = make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1});
+  player().addPet(pet);
+  const auto tile = make<DroskTile>(pet->petRef());
+  tile->standAtCenter();
+  const Ref<DisplayObject> windows[] = {
+      make<PetWindow>(pet),
+      make<PetInfoWindow>(pet->petRef()),
+      make<PetSkillsWindow>(pet),
+      make<PetShardLocatorWindow>(pet->petRef().get()),
+      make<RevampedPetSkillUnlockWindow>(pet->petRef()->getSkillRef(1), pet),
+      tile};
+  for (const Ref<DisplayObject>& window : windows) {
+    DialogManager::showDialog(window);
+    game.wait(1000);
+    EXPECT_THAT(game.flaws(), testing::IsEmpty());
+    if (game.has("nameBanner"))
+      EXPECT_LT(game.find("nameBanner").width(), game.find("HeroPanel").width());
+    DialogManager::clearDialogs();
+  }
 }
 
 TEST_F(Growth, TheNoticeOfANewCapStaysUnlessItIsToldToGo) {

@@ -13,7 +13,10 @@
 namespace Util {
 namespace {
 
-constexpr const char *GREEN = "008D00", *YELLOW = "FFFF00";
+struct Inks {
+  const char *green, *yellow;
+};
+constexpr Inks onDark{"8DF07A", "FFFF00"}, onLight{"008D00", "9C6A00"};
 
 struct Markup {
   std::string open, close;
@@ -22,22 +25,24 @@ struct Markup {
 
 }  // namespace
 
-std::string parseString(std::string text, const PetData* pet) {
+std::string parseString(std::string text, const PetData* pet, Ground ground) {
+  const Inks ink = ground == Ground::dark ? onDark : onLight;
   const Character* player = Character::current();
   const auto stat = [=](int id) {
     return [=](const std::string& percent) {
       const int value = toInt(percent);
       const PetCollection* collection = player ? player->petCollection() : nullptr;
-      return colored(std::to_string(pet ? pet->getStatMult(id, value, collection) : value), GREEN);
+      return colored(std::to_string(pet ? pet->getStatMult(id, value, collection) : value),
+                     ink.green);
     };
   };
   const Markup kinds[] = {
-      {"^", "^", [](const std::string& content) { return colored(content, GREEN); }},
+      {"^", "^", [=](const std::string& content) { return colored(content, ink.green); }},
       {"*attack*", "*attack*", stat(PetStats::STAT_ATTACK)},
       {"*magic*", "*magic*", stat(PetStats::STAT_MAGIC)},
-      {"[", "]", [](const std::string& link) {
+      {"[", "]", [=](const std::string& link) {
          const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
-         return type ? colored(type->name(), YELLOW) : link;
+         return type ? colored(type->name(), ink.yellow) : link;
        }}};
 
   int budget = 500;  // a text that makes ever more markup must come to an end

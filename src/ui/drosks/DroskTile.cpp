@@ -66,6 +66,7 @@ void DroskTile::showPet(const Ref<PetData>& owned, bool enabled) {
 void DroskTile::showProgress(const PetData* owned, bool canSummon) {
   DisplayObject &button = child("summonBtn"), &place = child("placeholderBar");
   button.setVisible(canSummon);
+  place.setVisible(!canSummon);
   if (canSummon) return Util::addButtonSparkleTo(&button);
   Util::removeButtonSparkleFrom(&button);
   const int held = PetUpgrades::shardsHeld(*Character::current(), *petRef_);

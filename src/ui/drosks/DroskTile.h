@@ -17,8 +17,6 @@ class DroskTile : public ClickableGameSprite {
   const Record<PetRef>& petRef() const { return petRef_; }
   void onClick();
   void update() override;
-  // At the next frame: by then the answer that changed a pet has also taken the shards.
-  void updateSoon();
 
  protected:
   Rect contentBounds() const override { return {-WIDTH / 2, -HEIGHT / 2, WIDTH, HEIGHT}; }
@@ -26,6 +24,8 @@ class DroskTile : public ClickableGameSprite {
  private:
   void showPet(const Ref<PetData>& owned, bool enabled);
   void showProgress(const PetData* owned, bool canSummon);
+  // At the next frame: by then the answer that changed a pet has also taken the shards.
+  void updateSoon();
   void summon();
 
   const Record<PetRef> petRef_;

@@ -41,6 +41,7 @@ DroskansPopupPanel::DroskansPopupPanel() : roster_(*Character::current()) {
 }
 
 void DroskansPopupPanel::setTab(int tab) {
+  list_->setRows({});  // back to the top
   shown_.clear();
   const auto admit = [&](const Record<PetRef>& pet) {
     if (tab == 0 || (pet->petTypeRef() && pet->petTypeRef()->id() == tab)) shown_.push_back(pet);
@@ -49,9 +50,12 @@ void DroskansPopupPanel::setTab(int tab) {
   for (const Ref<PetData>& pet : roster_.owned) admit(pet->petRef());
   shown_.push_back(nullptr);
   for (const Record<PetRef>& pet : roster_.missing) admit(pet);
+  update();
+}
 
+void DroskansPopupPanel::update() {
   constexpr double labelHeight = 35;
-  list_->setRows(
+  list_->refill(
       int(shown_.size()),
       [this](int i) {
         return shown_[i] ? Ref<DisplayObject>(make<DroskTile>(shown_[i])) : createLabel();
@@ -63,11 +67,6 @@ DroskTile* DroskansPopupPanel::revealTile(int petID) {
   for (int i = 0; i < std::ssize(shown_); ++i)
     if (shown_[i] && shown_[i]->id() == petID) return static_cast<DroskTile*>(list_->reveal(i));
   return nullptr;
-}
-
-void DroskansPopupPanel::update() {
-  for (int i = 0; i < list_->count(); ++i)
-    if (auto* tile = dynamic_cast<DroskTile*>(list_->row(i))) tile->updateSoon();
 }
 
 DroskansPopup::DroskansPopup()

@@ -20,7 +20,7 @@ class DroskansPopupPanel : public GameSprite {
   const PetList& ownedPets() const { return roster_.owned; }
   // Scrolls to the tile of a pet and gives it; none when the tab does not show that pet.
   DroskTile* revealTile(int petID);
-  // Of the tiles that have been made so far.
+  // Makes the tiles in view anew; the list stays where it is.
   void update() override;
 
  private:

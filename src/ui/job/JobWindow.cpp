@@ -207,7 +207,8 @@ void JobWindow::showActive(const JobData& active) {
   std::string desc = job_->desc();
   if (questline_ && job_->count() > 1)
     desc += " (" + std::to_string(active.progress) + "/" + std::to_string(job_->count()) + ")";
-  showTexts(questline_ ? questline_->name() : job_->name(), desc, Util::parseString(job_->lore()));
+  showTexts(questline_ ? questline_->name() : job_->name(), desc,
+            Util::parseString(job_->lore(), nullptr, Util::Ground::light));
 }
 
 void JobWindow::showTexts(const std::string& name, const std::string& desc,

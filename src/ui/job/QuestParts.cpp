@@ -40,7 +40,8 @@ TextField& QuestParts::write(Sprite& owner, const char* field, std::string_view 
 
 void QuestParts::showBar(DisplayObject& placeholder, double progress) {
   constexpr Color green = 0x7FDC3C;
-  const auto bar = make<ProgressBar>(green, placeholder.width(), placeholder.height());
+  const Rect box = Util::vacate(placeholder);
+  const auto bar = make<ProgressBar>(green, box.width, box.height);
   bar->setProgress(progress);
   Util::showIn(placeholder, bar, Fit::none);
 }
@@ -48,9 +49,8 @@ void QuestParts::showBar(DisplayObject& placeholder, double progress) {
 void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
                              const RewardRow& look) {
   constexpr double gap = 8;
-  Util::showIn(placeholder, nullptr);
+  const Rect box = Util::vacate(placeholder);
   if (items.empty()) return;
-  const Rect box = placeholder.bounds();
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items) {
     const double x = row->empty() ? 0 : row->width() + gap;

@@ -1,7 +1,5 @@
 #include "ui/pet/PetInfoWindow.h"
 
-#include <limits>
-
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/item/SkinBook.h"
@@ -64,7 +62,7 @@ class PetInfoWindowContent : public GameSprite {
     tintScene(child<Sprite>("petBG"), kind->petTypeRef().get());
     showFigure(skin);
     showShards();
-    showSkillRow(child("placeholderSkills"), pet_, std::numeric_limits<int>::max(), false);
+    showSkillRow(child("placeholderSkills"), pet_, SkillRow::preview);
     child("skillsBtn").on(event::click, this, &PetInfoWindowContent::showSkills);
   }
 

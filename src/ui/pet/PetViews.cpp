@@ -2,6 +2,7 @@
 
 #include "model/item/ShardBook.h"
 #include "model/pet/PetData.h"
+#include "model/variable/VariableBook.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
@@ -21,8 +22,9 @@ void showShardPicture(DisplayObject& placeholder, const PetRef& pet) {
 }
 
 RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed) {
+  const Rect box = Util::vacate(placeholder);
   const auto bar = make<RevampedGuildRaidHealthBar>(
-      needed, held, placeholder.width(), placeholder.height(),
+      needed, held, box.width, box.height,
       HealthBarOptions{.showHealth = true,
                        .healthName = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD)});
   bar->name = "progress";
@@ -31,16 +33,17 @@ RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, i
   return *bar;
 }
 
-void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, int lastSkill,
-                  bool showLocks) {
-  constexpr double pitch = 96;
+void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow kind) {
+  const bool preview = kind == SkillRow::preview;
+  constexpr double pitch = 102;
   const auto row = make<Sprite>();
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills()) {
-    if (!skill || skill->id() > lastSkill) continue;
+    if (!skill || (!preview && skill->id() > VariableBook::skillSlots())) continue;
     auto& tile = row->add(make<SkillAbilityTile>(
         skill, pet,
         SkillTileOptions{.slot = skill->id(),
-                         .locked = showLocks && pet->skillIsLocked(skill->id()),
+                         .pressDescribes = preview,
+                         .locked = !preview && pet->skillIsLocked(skill->id()),
                          .levelReq = skill->levelReq(),
                          .trainingReq = skill->trainingReq()}));
     tile.setX(row->count() * pitch);

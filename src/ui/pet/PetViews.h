@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <string_view>
 
 #include "model/pet/PetStats.h"
 #include "runtime/core/Object.h"
@@ -27,7 +26,7 @@ inline constexpr std::array<ShownStat, 4> SHOWN_STATS{{{PetStats::STAT_ATTACK, "
 void showStarRow(DisplayObject& placeholder, const PetRef& pet, int fusion);
 void showShardPicture(DisplayObject& placeholder, const PetRef& pet);
 RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed);
-// The pet's skills up to a number, side by side; a click tells what one does. With `showLocks`
-// those that it has yet to learn say so.
-void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, int lastSkill,
-                  bool showLocks);
+// The pet's skills side by side; a click tells what one does. A preview shows them all as learnt;
+// a profile as many as a pet has slots, with a lock on those that it has yet to learn.
+enum class SkillRow { profile, preview };
+void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow kind);

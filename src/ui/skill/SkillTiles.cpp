@@ -26,7 +26,7 @@ SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, con
   Util::setInput(this, false);
   Util::verticalAlignTextfield(child<TextField>("descTxt"),
                                "<font color='#9C4A0C'>" + petSkill.name() + ": </font>" +
-                                   Util::parseString(skill.desc(), &pet));
+                                   Util::parseString(skill.desc(), &pet, Util::Ground::light));
   const bool passive = skill.hasBuffType(SkillBuffRef::TYPE_PASSIVE);
   Util::setFittedText(child<TextField>("cooldownTxt"),
                       passive ? "-" : std::to_string(skill.cooldown()));

@@ -15,6 +15,8 @@
 #include "runtime/display/Stage.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/item/ItemListWindow.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/menu/TopBarTiles.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/PurpleBanner.h"
 #include "ui/utility/RowList.h"
@@ -69,6 +71,11 @@ void creditRewards(DALCEvent& answer) {
   player.setLastStarLevelClaimed(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED));
   // As they come: each of two like pets or pieces has a number of its own.
   player.addItems(rewards);
+  // The top bar hears of the window only when it was the one that opened it.
+  if (MenuScreen* menu = MenuScreen::current()) {
+    menu->menuStarLevelTile().onCharacterStarsChange();
+    menu->menuStarLevelTile().checkGlow();
+  }
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "ui/utility/Pictures.h"
 
 #include <algorithm>
+#include <map>
+#include <string_view>
+#include <tuple>
 
 #include "Droskans.h"
 #include "runtime/core/Numbers.h"
@@ -9,8 +12,32 @@
 
 namespace Util {
 namespace {
+
 // As many pixels as the screen will show, so that a picture is as crisp as its object.
 double pictureScale() { return std::max(1.0, Droskans::STAGE_SCALE()); }
+
+// Tells shadows apart by all that they are drawn from.
+auto fingerprint(const Pixels& shape, const Shadow& look) {
+  const std::string_view bytes(reinterpret_cast<const char*>(shape.data()),
+                               sizeof(*shape.data()) * shape.width() * shape.height());
+  return std::tuple(std::hash<std::string_view>()(bytes), shape.width(), shape.height(),
+                    look.distance, look.angle, look.color, look.alpha, look.spread, look.blur,
+                    look.strength, look.inner, look.knockout);
+}
+
+// Blurring is slow and the tiles of a list are all alike: they share a picture while one shows it.
+Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
+  static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
+  std::erase_if(shown, [](const auto& each) { return !each.second; });
+  Weak<Pixels>& known = shown[fingerprint(shape, look)];
+  if (known) return known.get();
+  const Ref<Pixels> drawn =
+      shape.cut(-room, -room, shape.width() + 2 * room, shape.height() + 2 * room)
+          ->withShadow(look);
+  known = drawn.get();
+  return drawn;
+}
+
 }  // namespace
 
 Ref<Bitmap> getBitmap(const DisplayObject& object) {
@@ -29,9 +56,7 @@ Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow) {
   const int room = shadow.inner ? 0 : toInt((shadow.distance + shadow.blur) * scale);
   shadow.distance *= scale;
   shadow.blur *= scale;
-  bitmap->setPixels(shape->cut(-room, -room, shape->width() + 2 * room, shape->height() + 2 * room)
-                        ->withShadow(shadow),
-                    scale);
+  bitmap->setPixels(withShadow(*shape, shadow, room), scale);
   bitmap->setPosition(bitmap->x() - room / scale, bitmap->y() - room / scale);
   return bitmap;
 }

@@ -16,9 +16,5 @@ PurpleBanner::PurpleBanner(std::string_view text) {
 }
 
 void PurpleBanner::setBannerText(std::string_view text) {
-  auto& field = child<TextField>("bannerTxt");
-  field.setText(Util::upperCase(text));
-  field.setTextSize(21);
-  field.setAutoSize(TextField::AutoSize::center);
-  field.setPosition(-field.width() / 2, -field.height() / 2 - 2.5);
+  Util::setFittedText(child<TextField>("bannerTxt"), Util::upperCase(text));
 }

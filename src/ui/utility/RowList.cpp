@@ -47,8 +47,7 @@ RowList::RowList(double width, double height, const Layout& layout)
 }
 
 RowList& RowList::in(DisplayObject& placeholder, const Layout& layout) {
-  Util::showIn(placeholder, nullptr);
-  const Rect box = placeholder.bounds();
+  const Rect box = Util::vacate(placeholder);
   const auto list = make<RowList>(box.width, box.height, layout);
   Util::showIn(placeholder, list, Fit::none);
   return *list;

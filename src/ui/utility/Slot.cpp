@@ -29,6 +29,8 @@ void fitInto(DisplayObject& object, const Rect& box, Fit fit) {
                      box.center().y - middle.y * object.scaleY());
 }
 
+Rect vacate(DisplayObject& placeholder) { return emptied(placeholder).bounds(); }
+
 void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit) {
   if (object) object->detach();  // it may be the one that is shown already
   Sprite& holder = emptied(placeholder);

@@ -19,6 +19,10 @@ namespace Util {
 // Scales an object for a box of its parent's coordinates and puts it in the middle of that.
 void fitInto(DisplayObject& object, const Rect& box, Fit fit = Fit::box);
 
+// Takes away for good what the placeholder shows, and gives its own box. While it shows something,
+// its size includes whatever of that sticks out.
+Rect vacate(DisplayObject& placeholder);
+
 // Takes away for good what the placeholder showed before. No object leaves it empty.
 void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit = Fit::box);
 // The same for a new object that keeps its size.

@@ -12,7 +12,7 @@ class PetFigure;
 // the moment in which the old gives way to the new.
 class PetProfileUpgradeAnimation : public GameMovieClip {
  public:
-  // The symbol is EquipmentAnimation, FusionAnimation or TrainingAnimation.
+  // The symbol is EquipmentAnimation, FusionAnimation, TrainingAnimation or LevelUpAnimation.
   static void playOver(DisplayObject& place, std::string_view symbol, const Object* owner = nullptr,
                        std::function<void()> change = {});
 };

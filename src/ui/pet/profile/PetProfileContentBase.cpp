@@ -16,6 +16,10 @@ void PetProfileContentBase::updateReworkWindow() {
   celebrating_ = false;
   update();
   reworkWindow_.update();
+  showNoticesSoon();
+}
+
+void PetProfileContentBase::showNoticesSoon() {
   constexpr double noticeDelay = 1.7;
   if (MenuScreen* menu = MenuScreen::current())
     Loop::later(noticeDelay, menu, [menu] { menu->dispatch(MenuScreen::SHOW_POPUPS); });

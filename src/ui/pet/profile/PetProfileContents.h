@@ -14,13 +14,14 @@ class PetProfileContentBase : public GameSprite {
   void onShown() {
     if (!celebrating_) update();
   }
-  // After a change: brings the tab and its window up to date, and lets the main screen tell a
-  // little later what the change has completed.
+  // After a change: brings the tab and its window up to date, and the notices follow.
   void updateReworkWindow();
 
  protected:
   PetProfileContentBase(PetWindow& window, std::string_view symbol);
 
+  // Lets the main screen tell a little later of new level caps and finished jobs.
+  static void showNoticesSoon();
   // Writes the price on the button of a step, which sparkles or is greyed out.
   void offerStep(StateButton& button, int gold, PetUpgrades::Lack lack);
 
@@ -39,6 +40,7 @@ class PetProfileInfoContent : public PetProfileContentBase {
   void update() override;
 
  private:
+  void showBank();
   void showCap(bool capped);
   void giveExperience();
   void celebrateLevel();

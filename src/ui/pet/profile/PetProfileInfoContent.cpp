@@ -4,7 +4,6 @@
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
-#include "model/variable/VariableBook.h"
 #include "ui/pet/PetViews.h"
 #include "ui/pet/profile/HeroPanel.h"
 #include "ui/pet/profile/PetProfileContents.h"
@@ -37,6 +36,7 @@ PetProfileInfoContent::PetProfileInfoContent(PetWindow& window)
     Util::showPicture(child("placeholderExpIcon"), exp->icon());
   expBtn().on(event::click, this, &PetProfileInfoContent::giveExperience);
   child("maxStar").on(event::change, this, &PetProfileInfoContent::update);
+  showNoticesSoon();
 }
 
 StateButton& PetProfileInfoContent::expBtn() const { return child<StateButton>("expBtn"); }
@@ -47,16 +47,21 @@ void PetProfileInfoContent::update() {
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, cap);
   Util::setFittedText(child<Sprite>("level").child<TextField>("levelTxt"), decimal(pet_->level()));
   child<TextField>("maxLevelTxt").setText("/" + decimal(pet_->getMaxLevel()));
-  Util::setFittedText(child<TextField>("expBankTxt"), Util::numberFormat(player.exp()));
+  showBank();
   expBar_->setMaxValue(progress.span);
   expBar_->tweenToValue(std::min(progress.gained, progress.span));
-  showSkillRow(child("placeholderSkills"), pet_, VariableBook::skillSlots(), true);
+  showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
 
   // The tutorial has the button pressed, whatever the bank holds.
   const bool mayGive = player.exp() > 0 || !player.railManager()->tutorialComplete();
   Util::setButtonText(expBtn(), "+" + decimal(portion(progress)) + " XP");
   Util::enableButton(&expBtn(), mayGive && reworkWindow_.ownsPet());
   showCap(player.exp() > 0 && progress.level >= cap);
+}
+
+void PetProfileInfoContent::showBank() {
+  Util::setFittedText(child<TextField>("expBankTxt"),
+                      Util::numberFormat(Character::current()->exp()));
 }
 
 void PetProfileInfoContent::showCap(bool capped) {
@@ -89,6 +94,7 @@ void PetProfileInfoContent::giveExperience() {
 
 void PetProfileInfoContent::celebrateLevel() {
   celebrating_ = true;
+  showBank();
   AudioManager::playSound(SoundRef::LEVEL_UP);
   reworkWindow_.heroPanel().playLevelUp();
   Sprite* level = &child<Sprite>("level");
