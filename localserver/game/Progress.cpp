@@ -10,21 +10,22 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"
+#include "localserver/game/Shop.h"
 #include "plugins/ServerPlugin.h"
 
 namespace localserver {
 
 using namespace EsConstants;
 
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle, summon)
 
 namespace {
 
 constexpr int PROGRESS = 1, SLIDE_OUT = 9;                // pushes of JOB_DALC
 constexpr int REWARD = 1, ACHIEVEMENT_PROGRESS_PUSH = 2;  // and of ACHIEVEMENT_DALC
 
-// Keys of the player's state: deeds that have not been counted yet.
-constexpr const char *FOR_JOBS = "_jobDeeds", *FOR_ACHIEVEMENTS = "_achievementDeeds";
+// A key of the player's state: the deeds that have not been counted yet.
+constexpr const char* DEEDS = "_deeds";
 
 // What a deed counts for, in the words of the data files. An empty target stands for any.
 struct Goal {
@@ -60,7 +61,8 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// A record that names a place, a pet or a bundle counts only that one.
+// A record that names a place, a pet or a bundle counts only that one. Without a bundle it asks for
+// a summon: gems or energy will not do.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value, int any) {
     const int wanted = record.attribute(name).as_int();
@@ -68,7 +70,7 @@ bool fits(const pugi::xml_node& record, const Deed& deed) {
   };
   return is("zoneID", deed.zone, 0) && is("nodeID", deed.node, 0) &&
          is("difficulty", deed.difficulty, -1) && is("petID", deed.pet, 0) &&
-         is("bundleID", deed.bundle, 0);
+         is("bundleID", deed.bundle, deed.kind != Deed::BUY_BUNDLE || deed.summon ? 0 : -1);
 }
 
 int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> goals,
@@ -120,7 +122,7 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
     earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
     // Without the player's gold: a client that is still replaying a battle would add the battle's
     // gold to that a second time.
-    Json news = {{ITEM_LIST, give(server, player, rank.child("rewards"))}};
+    Json news = {{ITEM_LIST, giveRewards(server, player, rank.child("rewards"))}};
     news.update(earned);
     push(player, ServerPlugin::ACHIEVEMENT_DALC, REWARD, news);
   }
@@ -144,12 +146,6 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
   if (!changed.empty())
     push(player, ServerPlugin::ACHIEVEMENT_DALC, ACHIEVEMENT_PROGRESS_PUSH,
          {{ACHIEVEMENTS_UPDATED, changed}});
-}
-
-std::vector<Deed> takeDeeds(Player& player, const char* list) {
-  const std::vector<Deed> deeds = player.state.at(list);
-  player.state.erase(list);
-  return deeds;
 }
 
 bool isInBattle(const Server& server, const Player& player) {
@@ -178,15 +174,18 @@ const Switches switches{{"did", pretend}};
 
 // In the player's state, so that a refusal takes the deed back with all the rest.
 void countProgress(const Server&, Player& player, const Deed& deed) {
-  if (deed.count <= 0) return;
-  for (const char* list : {FOR_JOBS, FOR_ACHIEVEMENTS}) player.state[list].push_back(deed);
+  if (deed.count > 0) player.state[DEEDS].push_back(deed);
 }
 
-// Achievements wait for the end of a battle, which their popups would cover.
+// A battle is decided here before the player has seen its end, which notices would give away or
+// cover. What a rank pays is a deed again.
 void settleProgress(const Server& server, Player& player) {
-  while (player.state.contains(FOR_ACHIEVEMENTS) && !isInBattle(server, player))
-    advanceAchievements(server, player, takeDeeds(player, FOR_ACHIEVEMENTS));  // rewards count, too
-  if (player.state.contains(FOR_JOBS)) advanceJobs(server, player, takeDeeds(player, FOR_JOBS));
+  while (player.state.contains(DEEDS) && !isInBattle(server, player)) {
+    const std::vector<Deed> deeds = player.state.at(DEEDS);
+    player.state.erase(DEEDS);
+    advanceAchievements(server, player, deeds);
+    advanceJobs(server, player, deeds);
+  }
 }
 
 bool canBeDone(const pugi::xml_node& job) {

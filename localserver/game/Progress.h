@@ -15,7 +15,7 @@ struct Deed {
     TRAIN_PET,  // pet
     FUSE_PET,   // pet
     UPGRADE_EQUIPMENT,
-    BUY_BUNDLE,  // bundle; the free first summon as well
+    BUY_BUNDLE,  // bundle, summon; the free first summon is bundle 0
     CLAIM_STAR_REWARDS,
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
@@ -27,11 +27,13 @@ struct Deed {
   int count = 1;
   int zone = 0, node = 0, difficulty = 0;
   int pet = 0, bundle = 0;
+  bool summon = false;  // the bundle can hold a pet
 };
 
 // The one place that counts progress: moves the player's quests, daily tasks and achievements on
 // and pushes what has changed. Call it within an answer, a move in a room or Server::change(); the
-// deed counts when that is over, so a reward never changes the record under the caller's hands.
+// deed counts when that is over, so a reward never changes the record under the caller's hands,
+// and not before the player has left a battle.
 //
 //   countProgress(server, player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void countProgress(const Server& server, Player& player, const Deed& deed);

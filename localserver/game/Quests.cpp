@@ -7,6 +7,7 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
+#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -106,7 +107,7 @@ Json withJobs(const Player& player, Json message = Json::object()) {
 
 // Gives the items of an element, and returns them with the gold and gems that the player has then.
 Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
-  const Json given = give(server, player, items);
+  const Json given = giveRewards(server, player, items);
   return {{ITEM_LIST, given},
           {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
           {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};

@@ -4,6 +4,7 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
+#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -45,7 +46,7 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node reward = list.find_child_by_attribute("day", std::to_string(day).c_str());
     reply = {{DAILY_REWARD_CLAIMED, true},
-             {ITEM_LIST, give(session.server, *session.player, reward.child("items"))},
+             {ITEM_LIST, giveRewards(session.server, *session.player, reward.child("items"))},
              {CHARACTER_DAILY_TIME, now}};
   }
   reply[CHARACTER_DAILY] = state[CHARACTER_DAILY];
@@ -63,7 +64,7 @@ Json claimStars(Session& session, const ServerObject&) {
     const pugi::xml_node level =
         session.server.data.root("StarLevelBook.xml")
             .find_child_by_attribute("id", std::to_string(++claimed).c_str());
-    for (Json& item : give(session.server, player, level.child("rewards")))
+    for (Json& item : giveRewards(session.server, player, level.child("rewards")))
       items.push_back(std::move(item));
   }
   if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};

@@ -126,7 +126,19 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
 Item withoutTwins(const Server& server, Player& player, const Item& item) {
   if (item.type != PET || !findEntry(player.state.at(CHARACTER_PETS), PET_ID, item.id)) return item;
   const pugi::xml_node pet = findRecord(server, "PetBook.xml", "pets", item.id);
+  countProgress(server, player, {.kind = Deed::GET_PET});  // collected all the same
   return {SHARD, item.id, gradeOf(server, pet).attribute("shards").as_int()};
+}
+
+void giveOpened(const Server& server, Player& player, const Item& item, Json& given) {
+  if (item.type != GRABBAG)
+    return given.push_back(give(server, player, withoutTwins(server, player, item)));
+  const pugi::xml_node bag = server.data.root("GrabBagBook.xml")
+                                 .find_child_by_attribute("id", std::to_string(item.id).c_str());
+  const auto contents = bag.child("items").children("item");
+  if (contents.empty()) return;
+  for (int i = 0; i < item.count * bag.attribute("roll").as_int(); ++i)
+    giveOpened(server, player, Item(draw(player, {contents.begin(), contents.end()})), given);
 }
 
 Json addVipPoints(const Server& server, Player& player, int points) {
@@ -213,6 +225,13 @@ Json giveContents(const Server& server, Player& player, const Offer& offer) {
   return given;
 }
 
+Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items) {
+  Json given = Json::array();
+  for (const pugi::xml_node& item : items.children("item"))
+    giveOpened(server, player, Item(item), given);
+  return given;
+}
+
 Json deliver(const Server& server, Player& player, const Offer& offer, int count) {
   renewShop(server, player);
   Json items = Json::array();
@@ -224,7 +243,9 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
                 {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
   if (!offer.isPack()) {
     reply.update(countPurchase(player, offer, count));
-    countProgress(server, player, {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id});
+    const bool summon = offer.record.child("items").find_child_by_attribute("type", "pet");
+    countProgress(server, player,
+                  {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id, .summon = summon});
   } else if (Json* pack = packOf(player, offer.id - Offer::FIRST_PACK)) {
     (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;
     reply[STARTER_PACK_ID] = pack->at(STARTER_PACK_ID);

@@ -30,6 +30,10 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
 // The contents of one unit, drawn by chance for a grab bag, without counting as a purchase.
 Json giveContents(const Server& server, Player& player, const Offer& offer);
 
+// Gives the items of an element as a reward and lists what came. No screen opens a bag, so it is
+// opened here; a pet that the player has comes as its badges.
+Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items);
+
 // Begins the new periods of the player's purchase counters and closes the packs that have run out.
 void renewShop(const Server& server, Player& player);
 

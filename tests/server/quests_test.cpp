@@ -1,5 +1,7 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
+#include "localserver/game/Quests.h"
+#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Playground.h"
 
@@ -35,6 +37,10 @@ struct Quests : testing::Test {
     for (const Json& job : player().state.at(CHARACTER_JOBS_ACTIVE))
       all.push_back(job.at(JOB_ID).dump() + ":" + job.at(JOB_PROGRESS).dump());
     return all;
+  }
+  int achieved(int id) {
+    return findEntry(player().state.at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, id)
+        ->at(ACHIEVEMENT_PROGRESS);
   }
   void did(const Deed& deed) {
     server->change([&] { countProgress(*server, player(), deed); });
@@ -94,6 +100,61 @@ TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
   EXPECT_EQ(collectLine(1), 0);
   EXPECT_EQ(collectLine(1), ErrorCode::QUESTLINE_LOOTED);
   EXPECT_EQ(player().state.at(CHARACTER_CREDITS), 57);
+}
+
+TEST_F(Quests, CountWhatTheRequestsDo) {
+  server->data.put("JobBook.xml", R"(<x><jobs>
+    <job id="1" objective="fusion" count="9"/><job id="2" objective="train" count="9"/>
+    <job id="3" objective="equip" count="9"/><job id="4" objective="upgrade" count="9"/>
+    <job id="5" objective="equiporupgrade" count="9"/>
+    <job id="6" objective="spend" target="bundle" count="9"/>
+    <job id="7" objective="spend" target="bundle" bundleID="13" count="9"/></jobs></x>)");
+  std::vector<int> pieces;
+  server->change([&] {
+    player().state[CHARACTER_JOBS_ACTIVE] = Json::array();
+    handOutJobs(*server, player());
+    for (const Item& item : {Item(CURRENCY, GOLD, 900'000), {CURRENCY, CREDITS, 9000},
+                             {SHARD, 1, 500}, {SHARD, 9, 500}})
+      give(*server, player(), item);
+    for (const pugi::xml_node& tier : findRecord(*server, "PetBook.xml", "pets", 1).child("training"))
+      give(*server, player(), tier);
+    for (int i = 0; i < 2; ++i)
+      pieces.push_back(give(*server, player(), Item(EQUIPMENT, 1, 1)).at(EQUIPMENT_UID));
+  });
+  const auto pet = [] { return ServerObject().setInteger(PET_UID, 1); };
+  const auto bundle = [](int id) {
+    return ServerObject().setInteger(BUNDLE_ID, id).setInteger(ITEM_QTY, 1);
+  };
+  const struct {
+    int dalc, action;
+    ServerObject request;
+  } requests[] = {
+      {PETS, 13, pet()},
+      {PETS, 14, pet()},
+      {PETS, 12, ServerObject().setInteger(PET_ID, 9)},
+      {PETS, 11, pet().setInteger(EQUIPMENT_SLOT, 0).setInteger(EQUIPMENT_UID, pieces[0])},
+      {17, 2, ServerObject().setInteger(EQUIPMENT_UID, pieces[0]).setIntegers(EQUIPMENT_UIDS, {pieces[1]})},
+      {19, 5, bundle(13)},  // energy is no summon
+      {19, 5, bundle(2)},
+  };
+  for (const auto& [dalc, action, request] : requests)
+    ASSERT_EQ(errorOf(client->ask(dalc, action, request)), 0) << dalc << "/" << action;
+  EXPECT_THAT(jobs(), ElementsAre("1:1", "2:1", "3:1", "4:1", "5:2", "6:1", "7:1"));
+  EXPECT_EQ(achieved(2), player().state.at(CHARACTER_PETS).size());
+  EXPECT_EQ(achieved(6), 2);
+  EXPECT_EQ(achieved(7), 1);
+}
+
+TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
+  pugi::xml_document rewards;
+  rewards.load_string("<item type='pet' id='1'/><item type='grabbag' id='2' qty='2'/>");
+  const int pets = achieved(3);
+  Json given;
+  server->change([&] { given = giveRewards(*server, player(), rewards); });
+  ASSERT_EQ(given.size(), 5u);  // this bag has two draws
+  EXPECT_EQ(given[0].at(ITEM_TYPE), SHARD);
+  EXPECT_EQ(countOf(player(), GRABBAG, 2), 0);
+  EXPECT_EQ(achieved(3), pets + 1);
 }
 
 TEST_F(Quests, TasksBeginAnewAtMidnight) {
