@@ -32,7 +32,10 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   const std::string longPath = "d='M0 0" + repeated("h1v1", 250'000) + "'";
   const std::pair<std::string, const char*> cases[] = {
       {svg("<mask id='m'/><rect mask='uRL(#m)'/>"), "another file"},
-      {svg("<filter id='f'>" + repeated("<feGaussianBlur stdDeviation='9'/>", 300) + "</filter>"),
+      {svg("<filter id='f'>" + repeated("<feGaussianBlur stdDeviation='9'/>", 30) + "</filter>"),
+       "too much to draw"},
+      {svg("<g id='a'>" + repeated("<rect width='800' height='480'/>", 100) + "</g>" +
+           repeated("<use href='#a'/>", 100)),
        "too much to draw"},
       {svg("<defs><path id='p' " + longPath + "/></defs>" + repeated("<use href='#p'/>", 100)),
        "too much to draw"},

@@ -24,7 +24,7 @@ TEST(Conversations, AreFoundByTheirLink) {
     <dialog link="Intro"><frames><frame>Old</frame></frames></dialog>
     <dialog link="INTRO"><frames>
       <frame position="Center" stop="TRUE" name="Maple">First	one</frame>
-      <frame position="above" portrait="yes">Hello <b>you</b> there</frame></frames></dialog>
+      <frame position="above" portrait="yes">Hello <b>you</b> <i>two</i> there</frame></frames></dialog>
     <dialog><frames><frame>Without a link</frame></frames></dialog></dialogs></x>)");
   const Record<DialogRef> intro = DialogBook::lookup("iNtRo");
   ASSERT_TRUE(intro && intro->frames().size() == 2);
@@ -32,7 +32,7 @@ TEST(Conversations, AreFoundByTheirLink) {
   EXPECT_TRUE(intro->getFrame(0)->stop);
   EXPECT_EQ(intro->getFrame(0)->name, "Maple");
   EXPECT_EQ(intro->getFrame(0)->formattedText(), "Firstone");
-  EXPECT_EQ(intro->getFrame(1)->text, "Hello <b>you</b> there");
+  EXPECT_EQ(intro->getFrame(1)->text, "Hello <b>you</b> <i>two</i> there");
   EXPECT_EQ(intro->getFrame(1)->index, 1);
   EXPECT_EQ(intro->getFrame(1)->position, 0);
   EXPECT_FALSE(intro->getFrame(1)->portrait);

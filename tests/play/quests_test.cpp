@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "model/character/Character.h"
 #include "model/job/JobRef.h"
@@ -96,6 +97,7 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   game.gone("RevampedDialogWindow");
   expectGold(5'000'000);
 
+  game.click("JobWindow/JobNPCTile#1");
   const Point button = game.aim("lootButton");
   Stage& stage = *Droskans::STAGE();
   for (int i = 0; i < 2; ++i) {  // both before the answer
@@ -108,13 +110,39 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
+TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
+  game.login("veteran");
+  server("did veteran win 1 1 3");
+  game.wait(4000);
+  game.click("HomePageQuestButton/button");
+  server("silence on");
+  game.click("lootButton");
+  server(R"(push 9 2 {"cha37": [], "cha38": [1]})");
+  game.wait(500);
+  EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
+}
+
+TEST_F(Quests, NewsOfThemDoesNotKeepALoadingWindowUpForEver) {
+  game.login("veteran");
+  ask(CharacterDALC::doDailyReward(), MenuScreen::current(), [] {}, {.keepLoading = true});
+  game.wait(100);
+  server("did veteran win 1 1 2");
+  game.wait(100);
+  game.skip(59'000);
+  EXPECT_TRUE(DialogManager::isLoading());
+  game.skip(2000);
+  game.expect("\"Reconnect\"");
+}
+
 TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   server("set veteran cha44/3/ach1 24");
   server("set veteran cha44/3/ach2 0");
   game.login("veteran");
   server("fight veteran 1 0 3");
   game.click("autoPlayBtn");
-  game.until("RevampedAchievementCompletePopup", "Defeat 25 Pets.");
+  game.until("QuestCompleteSlideOut", "Flour Power");
+  // Neither comes before the player has seen the battle's end.
+  EXPECT_TRUE(game.has("RevampedAchievementCompletePopup\"Defeat 25 Pets.\""));
   game.click("achievementNameText");
   game.until("RevampedVictoryWindow");
   game.click("nextBtn");

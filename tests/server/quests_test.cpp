@@ -1,6 +1,7 @@
+#include "localserver/game/Quests.h"
+
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Quests.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Playground.h"
@@ -113,10 +114,13 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
   server->change([&] {
     player().state[CHARACTER_JOBS_ACTIVE] = Json::array();
     handOutJobs(*server, player());
-    for (const Item& item : {Item(CURRENCY, GOLD, 900'000), {CURRENCY, CREDITS, 9000},
-                             {SHARD, 1, 500}, {SHARD, 9, 500}})
+    for (const Item& item : {Item(CURRENCY, GOLD, 900'000),
+                             {CURRENCY, CREDITS, 9000},
+                             {SHARD, 1, 500},
+                             {SHARD, 9, 500}})
       give(*server, player(), item);
-    for (const pugi::xml_node& tier : findRecord(*server, "PetBook.xml", "pets", 1).child("training"))
+    for (const pugi::xml_node& tier :
+         findRecord(*server, "PetBook.xml", "pets", 1).child("training"))
       give(*server, player(), tier);
     for (int i = 0; i < 2; ++i)
       pieces.push_back(give(*server, player(), Item(EQUIPMENT, 1, 1)).at(EQUIPMENT_UID));
@@ -133,7 +137,10 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
       {PETS, 14, pet()},
       {PETS, 12, ServerObject().setInteger(PET_ID, 9)},
       {PETS, 11, pet().setInteger(EQUIPMENT_SLOT, 0).setInteger(EQUIPMENT_UID, pieces[0])},
-      {17, 2, ServerObject().setInteger(EQUIPMENT_UID, pieces[0]).setIntegers(EQUIPMENT_UIDS, {pieces[1]})},
+      {17, 2,
+       ServerObject()
+           .setInteger(EQUIPMENT_UID, pieces[0])
+           .setIntegers(EQUIPMENT_UIDS, {pieces[1]})},
       {19, 5, bundle(13)},  // energy is no summon
       {19, 5, bundle(2)},
   };

@@ -1,5 +1,6 @@
 #include "model/xml/XMLBook.h"
 
+#include <algorithm>
 #include <map>
 #include <stdexcept>
 
@@ -16,11 +17,38 @@ struct File {
 };
 std::map<std::string, File, std::less<>> files;
 
+// Blanks between elements only lay out the file, but for those behind a piece of marked text, as in
+// "<b>one</b> <i>two</i>".
+class Indentation : public pugi::xml_tree_walker {
+ public:
+  static void dropFrom(pugi::xml_document& document) {
+    Indentation found;
+    document.traverse(found);
+    for (pugi::xml_node blank : found.blanks_) blank.parent().remove_child(blank);
+  }
+
+ private:
+  bool for_each(pugi::xml_node& node) override {
+    constexpr std::string_view markup[] = {"a", "b", "font", "i", "span", "u"};
+    const bool blank =
+        node.type() == pugi::node_pcdata &&
+        std::string_view(node.value()).find_first_not_of(" \t\r\n") == std::string_view::npos;
+    if (blank && !(node.next_sibling() &&
+                   std::ranges::count(markup, std::string_view(node.previous_sibling().name()))))
+      blanks_.push_back(node);
+    return true;
+  }
+
+  std::vector<pugi::xml_node> blanks_;
+};
+
 void read(const std::string& name, std::string text) {
   files.erase(name);
   File& file = files[name];
   file.text = std::move(text);
-  if (file.document.load_buffer_inplace(file.text.data(), file.text.size())) return;
+  if (file.document.load_buffer_inplace(file.text.data(), file.text.size(),
+                                        pugi::parse_default | pugi::parse_ws_pcdata))
+    return Indentation::dropFrom(file.document);
   files.erase(name);
   throw std::runtime_error("It is no XML");
 }

@@ -20,8 +20,9 @@ constexpr int maxElements = 20000;
 constexpr int maxDepth = 40;
 // How many elements it may take to draw all, counted again wherever one is used again.
 constexpr int maxCost = 100000;
-// In foreign artwork a long element counts for many, and so does each pass over a whole picture.
-constexpr int bytesPerCost = 100, costOfPass = 1000;
+// In foreign artwork any element may fill the screen, a long one counts for more, and a pass over
+// a whole picture for far more: all of them together take about a second.
+constexpr int costOfElement = 20, bytesPerCost = 100, costOfPass = 4000;
 constexpr std::array passes{"mask",        "feGaussianBlur", "feOffset",
                             "feMerge",     "feFlood",        "feBlend",
                             "feComposite", "feColorMatrix",  "feComponentTransfer"};
@@ -210,7 +211,8 @@ int Svg::cost(const pugi::xml_node& element, int depth) {
   }
   int sum = 1;
   if (source_ == Source::foreign)
-    sum += int(ownBytes(element) / bytesPerCost) + contains(passes, element.name()) * costOfPass;
+    sum = costOfElement + int(ownBytes(element) / bytesPerCost) +
+          contains(passes, element.name()) * costOfPass;
   const auto add = [&](const pugi::xml_node& other) {
     sum += cost(other, depth + 1);
     if (sum > maxCost) refuse("it takes too much to draw");

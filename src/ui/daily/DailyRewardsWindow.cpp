@@ -8,6 +8,7 @@
 #include "model/daily/DailyBook.h"
 #include "model/pet/PetRef.h"
 #include "runtime/art/Art.h"
+#include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
@@ -44,6 +45,22 @@ void openOnClick(Sprite& tile, const Record<ItemRef>& item) {
   tile.on(event::click, &tile, [item] { DialogManager::showItem(item, {.forceLoot = true}); });
 }
 
+// Several items overlap from corner to corner. The last one, whose quantity is told, lies on top.
+void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
+  const Rect box = placeholder.bounds();
+  const double size = items.size() > 1 ? 0.7 * box.width : box.width;
+  const double step = (box.width - size) / std::max<double>(items.size() - 1, 1);
+  Point at{box.x + size / 2, box.y + size / 2};
+  for (const Ref<ItemData>& item : items) {
+    const ItemRef& ref = *item->itemRef();
+    placeholder
+        .add(make<ImageLoader>(asIcons ? ref.icon() : ref.thumbnail(), size, size,
+                               ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.keepRatio = true}))
+        .setPosition(at);
+    at = {at.x + step, at.y + step};
+  }
+}
+
 // Puts a tile into the next cell of a grid that begins at the corner of a placeholder.
 void addToGrid(Sprite& grid, const Ref<Sprite>& tile, int columns, Point pitch) {
   const int cell = grid.count();
@@ -60,7 +77,7 @@ class DailyRewardsWeekTile : public GameSprite {
     write(*this, "dayTxt", dayText(reward));
     TextField& qty = write(*this, "qtyTxt", qtyText(item));
     if (!reached) qty.setTextColor(accent);
-    Util::showPicture(child("placeholderItem"), item.itemRef()->thumbnail());
+    showItems(child<Sprite>("placeholderItem"), reward.items(), false);
     openOnClick(*this, item.itemRef());
   }
 };
@@ -103,7 +120,7 @@ class DailyRewardsMonthTile : public GameSprite {
     child("blue").setVisible(reached);
     write(*this, "dayTxt", std::to_string(reward.day()));
     write(*this, "qtyTxt", qtyText(item));
-    Util::showPicture(child("placeholderItem"), item.itemRef()->icon());
+    showItems(child<Sprite>("placeholderItem"), reward.items(), true);
     openOnClick(*this, item.itemRef());
   }
 };

@@ -23,11 +23,6 @@ Watcher& watcher() {
   return *watcher;
 }
 
-Ref<LoadingWindow>& loadingWindow() {
-  static auto* window = new Ref<LoadingWindow>;
-  return *window;
-}
-
 void stopWatching(DisplayObject* window) {
   window->off(event::removed, &watcher());
   window->off(BasicWindow::START_TWEEN, &watcher());
@@ -56,7 +51,7 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
   window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });
-  Util::bringToTop(loadingWindow());
+  Util::bringToTop(LoadingWindow::shared());
 }
 
 void DialogManager::onClosing(DisplayObject* window) {
@@ -103,21 +98,21 @@ void DialogManager::clearDialogs(bool includeLoading,
 }
 
 void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
-  if (loadingWindow()) {
-    if (armTimeout) loadingWindow()->setTimeout();
-    Util::bringToTop(loadingWindow());
+  if (LoadingWindow::shared()) {
+    if (armTimeout) LoadingWindow::shared()->setTimeout();
+    Util::bringToTop(LoadingWindow::shared());
     return;
   }
   // Refused while disconnected: it must not count as shown afterwards.
   if (Droskans::DISCONNECTED()) return;
   const auto window = make<LoadingWindow>(armTimeout);
   showDialog(window, nullptr, false, GameContainer::LAYER_LOADING);
-  loadingWindow() = window;
+  LoadingWindow::shared() = window;
   if (fadeIn) Util::tweenIn(window);
 }
 
 void DialogManager::hideLoading(bool fadeOut) {
-  const Ref<LoadingWindow> window = std::exchange(loadingWindow(), nullptr);
+  const Ref<LoadingWindow> window = std::exchange(LoadingWindow::shared(), nullptr);
   if (!window) return;
   ServerPlugin::stopTimeoutTimer();  // now: at the end of a fade it may be a newer window's
   if (fadeOut)
@@ -126,7 +121,7 @@ void DialogManager::hideLoading(bool fadeOut) {
     window->remove();
 }
 
-bool DialogManager::isLoading() { return static_cast<bool>(loadingWindow()); }
+bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
 // A message about what happens in the chat must not hide below it.
 int DialogManager::messageLayer() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/core/Loop.h"
 #include "ui/game/GameSprite.h"
 
 // Shades the screen and keeps the player's hands off it while the server is at work. A server that
@@ -10,4 +11,11 @@ class LoadingWindow : public GameSprite {
 
   // Grants the server its full time anew.
   void setTimeout();
+  // The one that DialogManager shows; none from the moment it is hidden.
+  static Ref<LoadingWindow>& shared();
+  // Shows the shared one with a time-out that only its hiding stops, and not any message.
+  static void showForRequest();
+
+ private:
+  Ref<Timer> patience_;
 };

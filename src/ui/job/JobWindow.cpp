@@ -100,6 +100,7 @@ void JobWindow::setup() {
 }
 
 void JobWindow::createTiles() {
+  selected_ = nullptr;
   for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
   for (const Record<JobRef>& job : listedJobs()) {
     JobNPCTile& tile = *tiles_.emplace_back(make<JobNPCTile>(job));
@@ -135,6 +136,7 @@ void JobWindow::select(JobNPCTile& tile) {
 }
 
 void JobWindow::hideInfo(bool anyJobs) {
+  if (selected_) selected_->setGlow(false);
   selected_ = nullptr;
   info_.setVisible(false);
   child("idle").setVisible(true);
@@ -220,9 +222,15 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
 
 // The main screen hears the answer first: it pays the reward, replaces the jobs or shows the error.
 void JobWindow::collect() {
+  // The server pays other jobs by itself under the same action.
+  const auto paysIt = [id = job_->id()](const ServerObject& message) {
+    return std::ranges::count(Jobs::completeJobsFromEsObject(message), id) > 0;
+  };
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
-      {.apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); },
-       .showError = false});
+      {.accepts = paysIt,
+       .apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); },
+       .showError = false,
+       .failed = [this] { hideInfo(true); }});
 }
 
 void JobWindow::onCollected(DALCEvent&) {

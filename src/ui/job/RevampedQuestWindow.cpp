@@ -45,16 +45,9 @@ bool isAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 // How many of today's tasks are done.
 class TaskBarProgress : public GameSprite {
  public:
-  TaskBarProgress() {
+  explicit TaskBarProgress(const std::string& progress) {
     Art::fill(*this, "TaskBarProgress");
-    Character::current()->on(CharacterEvent::JOB_CHANGE, this, &TaskBarProgress::update);
-    TaskBarProgress::update();
-  }
-
-  void update() override {
-    const std::string progress = Character::current()->jobs()->dailyProgress();
     child<TextField>("progressTxt").setText("PROGRESS: " + progress);
-    setVisible(!progress.empty());
   }
 };
 
@@ -67,6 +60,8 @@ RevampedQuestWindow::RevampedQuestWindow(int tab)
               {createTab("daily_tasks", "TaskIcon"), pages_[TAB_DAILY]},
               {createTab("achievements", "AchieveIcon"), pages_[TAB_ACHIEVEMENTS]}});
   setTab(tab);
+  Character::current()->on(CharacterEvent::JOB_CHANGE, this,
+                           &RevampedQuestWindow::generateBottomContent);
 }
 
 JobWindow& RevampedQuestWindow::jobWindow() const {
@@ -100,7 +95,8 @@ Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
   HomePageTaskBar* bar = HomePageTaskBar::current();
   if (!bar || !bar->enabled()) return nullptr;
   const auto strip = make<GameSprite>();
-  const double left = strip->add(make<TaskBarProgress>()).width();
+  const std::string progress = Character::current()->jobs()->dailyProgress();
+  const double left = progress.empty() ? 0 : strip->add(make<TaskBarProgress>(progress)).width();
   Sprite& reset = strip->add(Art::create("DailyResetText"));
   reset.setX(left);
   const auto copyTime = [bar, &reset] {

@@ -288,6 +288,7 @@ void MenuPushes::onJobComplete(Message news) {
   const std::vector<int> done = Jobs::completeJobsFromEsObject(news);
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(news);
+  readJobDate(news);
   for (std::size_t i = done.size(); i > known; --i) {
     const JobData job = finishedJob(done[i - 1]);
     const Record<JobRef> record = job.jobRef();
