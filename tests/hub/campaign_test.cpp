@@ -10,6 +10,7 @@
 #include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
 #include "ui/zone/ZoneNodeTile.h"
+#include "model/starLevel/StarLevelBook.h"
 #include "utility/Dates.h"
 
 namespace {
@@ -108,6 +109,31 @@ TEST_F(Campaign, ABattleIsPaidForOnce) {
   node.enterBattle();
   game.until("BattleScreen");
   EXPECT_EQ(player().energy(), 60 - node.nodeRef()->energy());
+}
+
+TEST_F(Campaign, NothingOpensOverABattleThatIsComingUp) {
+  game.login("veteran");
+  const Point roster = game.aim("Heroes");
+  server("fight veteran 1 0 3");
+  game.wait(70);
+  ASSERT_TRUE(menu().battleScreen());
+  game.click(roster);
+  game.until("BattleScreen");
+  EXPECT_FALSE(game.has("DroskansPopup"));
+}
+
+// The zone's window is gone after its last battle, and when the player goes home.
+TEST_F(Campaign, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
+  game.login("veteran");
+  const auto reached = player().starLevelData();
+  player().setStarLevelData(StarLevelBook::lookupByStars(0));
+  server("fight veteran 1 0 3");
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+  game.click("homeBtn");
+  game.untilGone("BattleScreen");
+  game.wait(1000);
+  EXPECT_EQ(player().starLevelData(), reached);
 }
 
 TEST_F(Campaign, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {

@@ -18,6 +18,8 @@
 #include "ui/page/PageButton.h"
 #include "ui/utility/Glow.h"
 #include "ui/utility/Layout.h"
+#include "ui/page/PageButtonRow.h"
+#include "ui/home/HomePage.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
 namespace {
@@ -234,21 +236,75 @@ TEST_F(Hub, AFreshLogInComesBackByItself) {
   EXPECT_FALSE(Droskans::DISCONNECTED());
 }
 
-TEST_F(Hub, PageButtonsAndPetTilesWorkWhereTheyArePlaced) {
+TEST_F(Pages, AWindowedOneStandsOverAPictureOfTheScreen) {
+  openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
+  loginOnPhone();
+  const Sprite& session = Droskans::PROJECT()->container();
+  menu().setPage(Page::PAGE_EVENTS);
+  const Weak<Page> page = menu().currentPage();
+  EXPECT_EQ(session.at(1), page.get());
+  EXPECT_FALSE(menu().stage());
+  game.key("F1");
+  game.click("storyBtn");
+  EXPECT_FALSE(page);
+  EXPECT_EQ(session.count(), 1);
+}
+
+TEST_F(Pages, ButtonsLeadToThemUnlessDisabledAndMakeWayForTheDoor) {
   game.login("veteran");
-  PageButton& button = menu().add(make<PageButton>(Page::PAGE_QUEST));
-  button.setPosition(200, 200);
-  menu().add(make<HomePetTile>(player().pets().front())).setPosition(500, 300);
+  PageButtonRow& row = menu().pageButtons();
+  PageButton& story = row.createPageButton(Page::PAGE_QUEST);
+  PageButton& shop = row.createPageButton(Page::PAGE_SHOP);
+  row.repositionPageButtons();
   game.wait(500);
-  game.click("HomePetTile");
-  button.disable();
-  game.click(button.position());
+  const double place = shop.x();
+  EXPECT_GT(place, 0);
+  EXPECT_EQ(story.x(), -place);
+  EXPECT_TRUE(game.has("PageButton#2/purse"));
+  EXPECT_TRUE(Util::getChildByClass<Glow>(&shop));  // the free bag
+  EXPECT_FALSE(Util::getChildByClass<Glow>(&story));
+
+  row.animateLeaveHome();
+  game.expect("OpeningDoor");
+  game.wait(1500);
+  EXPECT_FALSE(game.has("OpeningDoor"));
+  EXPECT_GT(shop.bounds(&menu()).x, 800);
+  row.animateEnterHome();
+  game.wait(1500);
+  EXPECT_EQ(shop.x(), place);
+
+  story.disable();
+  game.click(story.bounds(&menu()).center());
   game.expect("RevampedDialogWindow", "This page isn't open yet.");
   game.click("RevampedDialogWindow/closeBtn");
-  button.enable();
-  game.click("PageButton");
+  story.enable();
+  game.click("PageButton#1/hitbox");
   EXPECT_EQ(menu().pageID(), Page::PAGE_QUEST);
+  row.respawnPageButtons();
+  EXPECT_FALSE(row.getPageButton(Page::PAGE_QUEST));
   EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+}
+
+TEST_F(Hub, TheHomePageTakesASeasonsBackdropAndAPetTile) {
+  game.login("veteran");
+  static_cast<HomePage*>(menu().currentPage())->updateBackgroundForSeasons();
+  EXPECT_EQ(menu().alpha(), 0);
+  const Ref<PetData> pet = player().pets().front();
+  HomePetTile& tile = menu().add(make<HomePetTile>(pet));
+  tile.setPosition(500, 300);
+  game.wait(500);
+  EXPECT_EQ(menu().alpha(), 1);
+  game.click("HomePetTile");
+  EXPECT_EQ(tile.child<TextField>("nameTxt").text(), "");
+
+  tile.updateName();
+  tile.updateLevel();
+  tile.createTypeAsset();
+  tile.createStars();
+  tile.createStars();
+  EXPECT_EQ(text("HomePetTile/nameTxt"), pet->name());
+  EXPECT_FALSE(game.has("HomePetTile/RarityStars#2"));
+  game.check();
 }
 
 }  // namespace

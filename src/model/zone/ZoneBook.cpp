@@ -167,7 +167,7 @@ AssetPath ZoneWorldRef::getAsset() const { return AssetPath::in(mapFolders, asse
 
 void ZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
-  world_ = nullptr;
+  world_ = std::make_shared<const ZoneWorldRef>(pugi::xml_node());  // for a book without one
   records_.clear();
   for (const pugi::xml_node& world : elements(book, "world"))
     world_ = std::make_shared<const ZoneWorldRef>(world);

@@ -77,6 +77,7 @@ class BattleHandover : public Object {
             void (BattleHandover::*atEnd)()) {
     wipe->once(event::toggle, &screen(), [=, this] { (this->*atToggle)(); });
     wipe->once(event::complete, &screen(), [=, this] { (this->*atEnd)(); });
+    wipe->addBGCantCloseByClickingOutside();  // else a click could open a window over the battle
     Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
   }
 
@@ -145,6 +146,7 @@ class BattleHandover : public Object {
   }
 
   void onBattleCompleteTransitionComplete() {
+    player().setStarLevelData(StarLevelBook::lookupByCharacter(player()));
     if (const ZoneNodeBattleRef* battle = screen().data().nodeBattle()) {
       const auto& story =
           screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();

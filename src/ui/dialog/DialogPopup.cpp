@@ -19,6 +19,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "runtime/display/Stage.h"
 #include "utility/Markup.h"
 
 namespace {
@@ -94,6 +95,9 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   addBG();
   mouseChildren = false;
   on(event::click, this, &DialogPopup::onTap);
+  Droskans::STAGE()->on(event::resize, this, [this] {
+    if (background_) background_->setScale(Droskans::SCREEN_SCALE());
+  });
   listenForBack([this] { close(); });
   Util::tweenIn(this);
 

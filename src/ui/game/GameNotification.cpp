@@ -12,6 +12,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
+#include "runtime/display/Markup.h"
 #include "utility/Markup.h"
 
 namespace {
@@ -21,9 +22,7 @@ constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
 constexpr double OFFSET_Y = -15;
 constexpr double stripMargin = 200;
 
-std::string colored(const std::string& text, const char* color = "00FF00") {
-  return std::string("<font color='#") + color + "'>" + text + "</font>";
-}
+std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
 // "id,type"
 Record<ItemRef> itemOf(std::string_view data) {
@@ -35,7 +34,7 @@ Record<ItemRef> itemOf(std::string_view data) {
 // Empty where there is nothing to say.
 std::string textOf(int type, const std::string& name, const std::string& data) {
   using N = GameNotification;
-  const std::string who = colored(name) + " ";
+  const std::string who = green(name) + " ";
   const std::string points = std::to_string(toInt(data));
   switch (type) {
     case N::TYPE_FRIEND_LOGIN:
@@ -47,16 +46,16 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
     case N::TYPE_ITEM_OBTAIN:
       return itemOf(data) ? who + "has obtained " + itemOf(data)->coloredName() : "";
     case N::TYPE_PVP_AI_EVENT_WIN:
-      return who + "has lost to you in Orbenix Night Brawl. " + colored("+" + points) + " Points.";
+      return who + "has lost to you in Orbenix Night Brawl. " + green("+" + points) + " Points.";
     case N::TYPE_PVP_AI_EVENT_LOSE:
       return who + "has defeated you in Orbenix Night Brawl. " + colored("-" + points, "FF0000") +
              " Points.";
     case N::TYPE_GUILD_ADDED:
-      return "You are now a member of the League " + colored(name) + "!";
+      return "You are now a member of the League " + green(name) + "!";
     case N::TYPE_GUILD_REMOVED:
-      return "You are no longer a member of the League " + colored(name) + "!";
+      return "You are no longer a member of the League " + green(name) + "!";
     case N::TYPE_GUILD_INVITED:
-      return "You have been invited to the League " + colored(Util::stripHTML(data)) + "!";
+      return "You have been invited to the League " + green(Util::stripHTML(data)) + "!";
     case N::TYPE_GLOBAL_MESSAGE:
       return data;
     case N::TYPE_PVE_EVENT_HIGHEST:

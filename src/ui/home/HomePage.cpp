@@ -10,6 +10,14 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
+#include "model/character/Character.h"
+#include "model/seasonal/Seasonal.h"
+#include "model/variable/VariableBook.h"
+#include "ui/assets/ImageLoader.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/home/HomePetTile.h"
+#include "ui/utility/Slot.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/utility/Layout.h"
 
 namespace {
@@ -29,6 +37,11 @@ HomePage::HomePage() : Page(PAGE_HOME, true, false) {
   lead(shopBtn(), PAGE_SHOP);
   on(event::toStage, this, &HomePage::checkFreeBag);
   BundleChecker::internalDispatcher().on(event::change, this, &HomePage::checkFreeBag);
+  on(event::toStage, this, &HomePage::updateIndicators);
+  MenuScreen::current()->on(MenuScreen::NEW_JOB_FLAG, this, &HomePage::updateIndicators);
+  for (Name change :
+       {CharacterEvent::PET_CHANGE, CharacterEvent::TEAM_CHANGE, CharacterEvent::EQUIPMENT_CHANGE})
+    Character::current()->on(change, this, &HomePage::updateIndicators);
   Droskans::STAGE()->on(event::resize, this, &HomePage::fitScreen);
   fitScreen();
 }
@@ -61,6 +74,25 @@ void HomePage::fitScreen() {
   const Rect bounds = Droskans::BOUNDS();
   scene.setPosition(Droskans::CENTER());
   scene.setScale(std::max({1.0, bounds.width / extent.width(), bounds.height / extent.height()}));
+}
+
+void HomePage::updateIndicators() {
+  const Sprite& scene = child<Sprite>("scene");
+  for (int i = 0; i < scene.count(); ++i)
+    if (auto* tile = dynamic_cast<HomePetTile*>(scene.at(i))) tile->updateIndicator();
+}
+
+void HomePage::updateBackgroundForSeasons() {
+  Sprite& backdrop = place("placeholderBackground");
+  backdrop.setVisible(true);
+  const std::string url = Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_HOME_PAGE);
+  Asset* art = Util::showPicture(backdrop, url)->imageAsset();
+  MenuScreen* menu = MenuScreen::current();
+  menu->setAlpha(0);
+  whenLoaded(art, menu, [menu] {
+    DialogManager::hideLoading();
+    menu->setAlpha(1);
+  });
 }
 
 void HomePage::checkFreeBag() {

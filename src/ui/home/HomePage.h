@@ -12,6 +12,11 @@ class HomePage : public Page {
   Sprite& guildBtn() const { return place("guildBtn"); }
   Sprite& shopBtn() const { return place("shopBtn"); }
 
+  // Of the pet tiles that stand in the scene; it has none at present.
+  void updateIndicators();
+  // Puts the season's backdrop behind the isles. The main screen can't be seen while that loads.
+  void updateBackgroundForSeasons();
+
  private:
   Sprite& place(const char* name) const;
   void lead(Sprite& place, int page);

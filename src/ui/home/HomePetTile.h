@@ -13,10 +13,19 @@ class HomePetTile : public MenuTile {
   ~HomePetTile() override;
 
   const Ref<PetData>& petData() const { return pet_; }
-  void updateIndicator() { child("indicator").setVisible(false); }
   void onClick() override;
+  void updateIndicator() { setIndicator(false); }  // nothing about a pet calls for it yet
+
+  // It starts as the figure alone; these add the rest.
+  void updateName();
+  void updateLevel();
+  void createStars();
+  void createTypeAsset();
 
  private:
+  void createFigure();
+  void setIndicator(bool on);
+
   const Ref<PetData> pet_;
   Ref<PetFigure> figure_;
   bool playing_ = false;

@@ -15,6 +15,7 @@
 #include "ui/timedmodifier/TimedModifierTile.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "ui/page/PageButtonRow.h"
 #include "ui/zone/DifficultySelect.h"
 
 namespace {
@@ -79,6 +80,7 @@ MenuHud::MenuHud() {
   moreIcon = icon("placeholderMore", HomePageIcon::more);
   starLevelTile = put("placeholderStarLevel", POSITION_TOP_LEFT, make<MenuStarLevelTile>());
   difficultySelect = put("placeholderDifficulty", POSITION_BOTTOM_RIGHT, make<DifficultySelect>());
+  pageButtons = put("placeholderPageButtons", POSITION_CENTER, make<PageButtonRow>());
   modifiers_ = put("placeholderModifier", POSITION_TOP_LEFT, make<GameSprite>());
 
   topBar_ = put("placeholderCredits", POSITION_TOP_RIGHT, make<GameSprite>());
@@ -124,6 +126,7 @@ void MenuHud::showFor(int page) {
   for (const auto& [object, piece] : all)
     if (object) object->setVisible(pieces & piece);
   repositionMenuTiles();
+  if (page == Page::PAGE_HOME) pageButtons->checkBadges();
 }
 
 // From the right edge to the left; hidden tiles take no room.

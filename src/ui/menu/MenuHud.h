@@ -1,12 +1,11 @@
 #pragma once
 
-#include <vector>
-
 #include "ui/game/GameSprite.h"
 
 class DifficultySelect;
 class MenuStarLevelTile;
 class MenuTile;
+class PageButtonRow;
 class RevampedHomePageIcon;
 
 // All that frames the pages of the main screen. Each piece keeps to its corner of the screen.
@@ -25,6 +24,7 @@ class MenuHud : public GameSprite {
   Ref<RevampedHomePageIcon> chatIcon, heroesIcon, mailIcon, moreIcon;
   Ref<MenuStarLevelTile> starLevelTile;
   Ref<DifficultySelect> difficultySelect;
+  Ref<PageButtonRow> pageButtons;
   Ref<GameSprite> questButton, taskBar;  // none unless they are supplied
 
  private:

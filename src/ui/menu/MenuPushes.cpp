@@ -36,6 +36,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "utility/Dates.h"
+#include "runtime/display/Markup.h"
 #include "utility/Markup.h"
 
 using namespace EsConstants;
@@ -46,10 +47,6 @@ using Message = const ServerObject&;
 
 Character& player() { return *Character::current(); }
 int errorOf(Message news) { return news.getInteger(ACTION_ERROR, 0); }
-
-std::string colored(const std::string& text, const char* color) {
-  return std::string("<font color='#") + color + "'>" + text + "</font>";
-}
 
 void broadcast(int charID, const std::string& name, int type, const std::string& data = {}) {
   if (GameNotification* ticker = Droskans::PROJECT()->notification())

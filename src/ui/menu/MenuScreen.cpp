@@ -22,6 +22,7 @@
 #include "ui/utility/TransitionScreen.h"
 #include "ui/zone/DifficultySelect.h"
 #include "ui/zone/RevampedZoneWindow.h"
+#include "ui/utility/Pictures.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
 
 namespace {
@@ -116,7 +117,7 @@ void MenuScreen::setPage(int id) {
   if (row.hasPage && !openers.contains(id)) return MenuOpeners::showComingSoon();
 
   DialogManager::clearDialogs();
-  if (const Page* left = currentPage(); left && !left->persistant()) pages_.erase(pageID_);
+  leavePage();
   pageID_ = id;
   dispatch(PAGE_CHANGE);
   hud_->showFor(id);
@@ -135,7 +136,34 @@ void MenuScreen::setPage(int id) {
   if (row.snows) showSeasonalOverlay();
 }
 
+// One that fills the screen stays on display until the next is put up.
+void MenuScreen::leavePage() {
+  const Ref<Page> page = currentPage();
+  if (!page) return;
+  if (!page->persistant()) pages_.erase(pageID_);
+  if (!page->windowed()) return;
+  page->persistant() ? page->hide() : page->destroy();
+  show();
+}
+
+void MenuScreen::hide() {
+  snapshot_ = Util::getBitmap(*this);
+  Droskans::PROJECT()->container().insert(snapshot_, 0);
+  detach();
+}
+
+void MenuScreen::show() {
+  Util::removeObject(std::exchange(snapshot_, nullptr));
+  Droskans::PROJECT()->container().insert(this, 0);
+}
+
 void MenuScreen::putUp(const Ref<Page>& page) {
+  if (page->windowed()) {
+    hide();
+    page->show();
+    Droskans::PROJECT()->container().add(page);
+    return;
+  }
   if (const Ref<Page> old = std::exchange(shownPage_, page)) {
     if (!old->persistant()) old->destroy();
     old->hide();
@@ -164,6 +192,7 @@ void MenuScreen::clearPage(int id) {
   if (!page) return;
   pages_.erase(id);
   if (shownPage_ == page) shownPage_ = nullptr;
+  if (page->windowed() && id == pageID_) show();
   page->remove();
 }
 
@@ -235,6 +264,7 @@ void MenuScreen::updateStarterPack() {
 }
 
 DisplayObject& MenuScreen::backBtn() const { return *hud_->backBtn; }
+PageButtonRow& MenuScreen::pageButtons() const { return *hud_->pageButtons; }
 DifficultySelect& MenuScreen::zoneDifficultySelect() const { return *hud_->difficultySelect; }
 MenuStarLevelTile& MenuScreen::menuStarLevelTile() const { return *hud_->starLevelTile; }
 RevampedHomePageIcon& MenuScreen::chatButton() const { return *hud_->chatIcon; }

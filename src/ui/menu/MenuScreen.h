@@ -12,6 +12,7 @@ class DALCEvent;
 class DifficultySelect;
 class MenuHud;
 class MenuStarLevelTile;
+class PageButtonRow;
 class RevampedHomePageIcon;
 class RevampedZoneWindow;
 class ZoneRef;
@@ -61,6 +62,7 @@ class MenuScreen : public GameSprite {
 
   // HUD
   DisplayObject& backBtn() const;
+  PageButtonRow& pageButtons() const;
   DifficultySelect& zoneDifficultySelect() const;
   MenuStarLevelTile& menuStarLevelTile() const;
   RevampedHomePageIcon& chatButton() const;
@@ -96,6 +98,9 @@ class MenuScreen : public GameSprite {
 
  private:
   void created() override;
+  void hide();
+  void show();
+  void leavePage();
   void putUp(const Ref<Page>& page);
   void showSeasonalOverlay();
   void reportBackHome();
@@ -110,6 +115,7 @@ class MenuScreen : public GameSprite {
   int pageID_ = NO_PAGE;
   std::map<int, Ref<Page>> pages_;
   Ref<Page> shownPage_;  // stays under the ids that have no page of their own
+  Ref<DisplayObject> snapshot_;  // stands in for the screen behind a windowed page
   Ref<MenuHud> hud_;
   Ref<Object> pushes_;
   Weak<RevampedZoneWindow> zoneWindow_;

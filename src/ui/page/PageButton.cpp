@@ -1,11 +1,9 @@
 #include "ui/page/PageButton.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/character/Character.h"
 #include "model/guild/GuildData.h"
 #include "model/home/HomePageBook.h"
-#include "model/lang/LangBook.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -13,12 +11,14 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/assets/ImageLoader.h"
-#include "ui/dialog/DialogManager.h"
-#include "ui/menu/MenuScreen.h"
+#include "ui/game/Page.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Pictures.h"
+#include "runtime/display/Clip.h"
+#include "ui/utility/Layout.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -55,11 +55,23 @@ PageButton::PageButton(int page)
     : page_(page), holder_(fill(*this)), countdown_(make<CountDownTimer>()) {
   if (!Page::getPageName(page)) throw std::invalid_argument("That page has no button.");
   holder_.child<TextField>("nameTxt").setText(Util::upperCase(Page::getPageName(page)));
-  Util::showPicture(holder_.child("placeholderBackground"), pictureOf(page));
-  handCursor = true;
-  mouseChildren = false;
-  Util::addPressFeedback(this, {.over = lit, .scale = 0.98});
-  on(event::click, this, &PageButton::onClick);
+  mouseEnabled = false;
+  Util::setInput(&holder_, false);
+  const Rect area = holder_.bounds();
+  add(make<Sprite>()).name = "hitbox";
+  hitbox().handCursor = true;
+  hitbox().graphics().fill(0, 0);
+  hitbox().graphics().rect(area.x, area.y, area.width, area.height);
+  Util::addPressFeedback(&hitbox(), {.over = lit, .scale = 0.98}, this);
+  hitbox().on(event::out, this, [this] { setSelected(selected_); });
+  updateLabel();
+
+  const ImageLoader* picture =
+      Util::showPicture(holder_.child("placeholderBackground"), pictureOf(page));
+  whenLoaded(picture ? picture->imageAsset() : nullptr, this, [this] {
+    pictureShown_ = true;
+    checkBadge();
+  });
   on(event::toStage, this, &PageButton::checkBadge);
   countdown_->on(event::complete, this,
                  [this] { Loop::later(1, this, [this] { updateBackground(); }); });
@@ -67,17 +79,19 @@ PageButton::PageButton(int page)
 
 PageButton::~PageButton() { countdown_->stop(); }
 
-void PageButton::onClick() {
-  AudioManager::playClick();
-  if (disabled())
-    DialogManager::showError(LangBook::lookupString("error", "page_disabled"));
-  else
-    MenuScreen::current()->setPage(page_);
+void PageButton::updateLabel() {
+  Clip& emblem = holder_.child<Clip>("picture");
+  const char* label = Page::getPageLabel(page_);
+  if (!label || !emblem.goStop(label)) emblem.stop();
 }
 
-void PageButton::setSelected(bool on) { Util::offsetColorTransform(&holder_, on ? lit : 0); }
+void PageButton::setSelected(bool on) {
+  selected_ = on;
+  Util::offsetColorTransform(this, on ? lit : 0);
+}
 
 void PageButton::checkBadge() {
+  if (!onStage()) return;
   Util::setGlow(this, (page_ == Page::PAGE_GUILD && guildHasNews()) ||
                           (page_ == Page::PAGE_SHOP && BundleChecker::isFreeBagAvailable()));
 }
@@ -90,13 +104,7 @@ void PageButton::updateBackground() {
     ImageLoader* old = std::exchange(banner_, nullptr);
     animate(old, bannerFade, {.alpha = 0}, {.done = [old] { old->remove(); }});
   }
-  if (!banner_ && !url.empty()) {
-    const DisplayObject& box = holder_.child("placeholderBackground");
-    banner_ = make<ImageLoader>(url, box.width(), box.height());
-    banner_->setAlpha(0);
-    holder_.insert(banner_, holder_.indexOf(&box) + 1);
-    animate(banner_, bannerFade, {.alpha = 1});
-  }
+  if (!banner_ && !url.empty()) fadeInBanner(url);
   countdown_->stop();
   if (const PageButtonEventRef* now = banners->getCurrentEvent())
     countdown_->setCountDownTo(now->endDate());
@@ -104,13 +112,23 @@ void PageButton::updateBackground() {
     countdown_->setCountDownTo(next->startDate());
 }
 
+void PageButton::fadeInBanner(const std::string& url) {
+  const DisplayObject& box = holder_.child("placeholderBackground");
+  banner_ = make<ImageLoader>(url, box.width(), box.height());
+  banner_->setAlpha(0);
+  holder_.insert(banner_, holder_.indexOf(&box) + 1);
+  whenLoaded(banner_->imageAsset(), banner_,
+                   [banner = banner_.get()] { animate(banner, bannerFade, {.alpha = 1}); });
+}
+
 void PageButton::disable() {
   if (disabled()) return;
   GameSprite::disable();
-  mouseEnabled = true;
+  mouseChildren = true;
   const Ref<Bitmap> picture = Util::getBitmap(holder_);
   picture->pixels()->greyscale();
-  grey_ = &add(picture);
+  grey_ = picture;
+  insert(picture, indexOf(&hitbox()));
   holder_.setVisible(false);
   setAlpha(0.6);
 }
@@ -118,7 +136,7 @@ void PageButton::disable() {
 void PageButton::enable() {
   if (!disabled()) return;
   GameSprite::enable();
-  mouseChildren = false;
+  mouseEnabled = false;
   std::exchange(grey_, nullptr)->detach();
   holder_.setVisible(true);
   setAlpha(1);

@@ -6,28 +6,32 @@ class CountDownTimer;
 class ImageLoader;
 
 // A large banner that leads to a page, with the season's picture and a glow while something waits
-// there. The main screen places none at present: the isles of the home page do their work.
+// there.
 class PageButton : public GameSprite {
  public:
   explicit PageButton(int page);  // one that has a name
   ~PageButton() override;
 
   int page() const { return page_; }
-  void setSelected(bool on);
+  Sprite& hitbox() const { return child<Sprite>("hitbox"); }
+  bool onStage() const { return stage() && pictureShown_; }
+  void updateLabel();
+  void setSelected(bool on);  // it stays as bright as under the pointer
   void checkBadge();
   // Shows the banner that is due, and from then on each at its time.
   void updateBackground();
 
-  // A disabled one is grey, and a click on it says that the page is closed.
+  // A disabled one is grey, but still takes clicks.
   void disable() override;
   void enable() override;
 
  private:
-  void onClick();
+  void fadeInBanner(const std::string& url);
 
   const int page_;
   Sprite& holder_;
   Ref<DisplayObject> grey_;
   Ref<ImageLoader> banner_;
   Ref<CountDownTimer> countdown_;
+  bool selected_ = false, pictureShown_ = false;
 };

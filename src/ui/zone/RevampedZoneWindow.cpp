@@ -8,7 +8,6 @@
 #include "model/character/Character.h"
 #include "model/item/LootBook.h"
 #include "model/lang/LangBook.h"
-#include "model/starLevel/StarLevelBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
@@ -76,7 +75,7 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
   place();
   Droskans::STAGE()->on(event::resize, this, place);
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this,
-                            &RevampedZoneWindow::onBattleOver);
+                            &RevampedZoneWindow::update);
   Droskans::PROJECT()->on(BattleEvent::BATTLE_GO_HOME, this, [this] { remove(); });
 }
 
@@ -98,12 +97,6 @@ void RevampedZoneWindow::closeWindow() {
 void RevampedZoneWindow::update() {
   panel_->update();
   updateReset();
-}
-
-void RevampedZoneWindow::onBattleOver() {
-  Character& player = *Character::current();
-  player.setStarLevelData(StarLevelBook::lookupByCharacter(player));
-  update();
 }
 
 void RevampedZoneWindow::showDrops() {

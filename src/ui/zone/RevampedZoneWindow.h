@@ -3,7 +3,6 @@
 #include "model/book/BaseBook.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-class DALCEvent;
 class Timer;
 class ZoneData;
 class ZoneDifficultyPanel;
@@ -26,7 +25,6 @@ class RevampedZoneWindow : public BasicWindow {
   void closeWindow() override;
 
  private:
-  void onBattleOver();
   void showDrops();
   void updateReset();
   void askReset();

@@ -20,6 +20,7 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 #include "ui/zone/DifficultySelect.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/zone/ZoneTile.h"
 
 namespace {
@@ -51,12 +52,8 @@ ZonePage::ZonePage()
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
   menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
   GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
-  if (!asset_ || asset_->loaded()) {
-    build();
-    return;
-  }
-  DialogManager::showLoading();
-  asset_->once(event::complete, this, [this] {
+  if (asset_ && !asset_->loaded()) DialogManager::showLoading();
+  whenLoaded(asset_, this, [this] {
     build();
     DialogManager::hideLoading();
   });

@@ -19,6 +19,7 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/DifficultySelect.h"
+#include "ui/assets/WhenLoaded.h"
 #include "utility/Dates.h"
 
 namespace {
@@ -48,6 +49,7 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
     overlay_->setPosition(-x(), -y());  // it is drawn in the world's coordinates
     insert(overlay_, 0);
   }
+  whenLoaded(overlay_, this, [this] { child("loadingIcon").detach(); });
   for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
   mouseEnabled = false;
   addHitbox();
@@ -64,6 +66,13 @@ void ZoneTile::addHitbox() {
   hitbox.graphics().fill(0, 0);
   hitbox.graphics().rect(area.x, area.y, area.width, area.height);
   Util::addPressFeedback(&hitbox, {.over = 40, .down = -20, .scale = 0.9}, &child("marker"));
+  for (Name feedback : {event::over, event::press}) {
+    hitbox.on(feedback, this, [this] {
+      if (unlocked_) return;
+      Util::offsetColorTransform(&child("marker"), 0);
+      child("marker").setSqueeze(1);
+    });
+  }
   hitbox.on(event::click, this, &ZoneTile::onClick);
 }
 

@@ -1,0 +1,83 @@
+#include "ui/page/PageButtonRow.h"
+
+#include "Droskans.h"
+#include "model/audio/AudioManager.h"
+#include "model/bundles/BundleChecker.h"
+#include "model/character/Character.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/Motion.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/page/PageButton.h"
+
+namespace {
+
+// Opens once, and fades away.
+struct OpeningDoor : GameSprite {
+  OpeningDoor() {
+    auto& door = static_cast<Clip&>(add(Art::create("OpenDoor")));
+    door.onFrame(door.frames(), this, [&door] { door.stop(); });
+    setScale(Droskans::SCREEN_SCALE());
+    animate(this, 0.25, {.alpha = 0}, {.delay = 1.1, .done = [this] { remove(); }});
+  }
+};
+
+void onPageButtonSelect(const PageButton& button) {
+  AudioManager::playClick();
+  if (button.disabled())
+    DialogManager::showError(LangBook::lookupString("error", "page_disabled"));
+  else
+    MenuScreen::current()->setPage(button.page());
+}
+
+}  // namespace
+
+PageButtonRow::PageButtonRow() {
+  BundleChecker::internalDispatcher().on(event::change, this, &PageButtonRow::checkBadges);
+  Character::current()->on(CharacterEvent::GUILD_CHANGE, this, &PageButtonRow::checkBadges);
+}
+
+PageButtonRow::~PageButtonRow() = default;
+
+PageButton& PageButtonRow::createPageButton(int page) {
+  PageButton& button = add(buttons_.emplace_back(make<PageButton>(page)));
+  button.hitbox().on(event::click, &button, [&button] { onPageButtonSelect(button); });
+  return button;
+}
+
+PageButton* PageButtonRow::getPageButton(int page) const {
+  const auto found = std::ranges::find(buttons_, page, &PageButton::page);
+  return found == buttons_.end() ? nullptr : found->get();
+}
+
+// Hidden buttons take no room.
+double PageButtonRow::placeOf(const PageButton& button) const {
+  const auto own = std::ranges::find(buttons_, button.page(), &PageButton::page);
+  const auto before = std::count_if(buttons_.begin(), own, std::mem_fn(&PageButton::visible)),
+             all = std::ranges::count_if(buttons_, &PageButton::visible);
+  return (before - (all - 1) / 2.0) * button.hitbox().width();
+}
+
+void PageButtonRow::repositionPageButtons() {
+  for (const Ref<PageButton>& button : buttons_) button->setX(placeOf(*button));
+}
+
+void PageButtonRow::respawnPageButtons() {
+  for (const Ref<PageButton>& button : std::exchange(buttons_, {})) button->remove();
+}
+
+void PageButtonRow::checkBadges() {
+  for (const Ref<PageButton>& button : buttons_) button->checkBadge();
+}
+
+void PageButtonRow::slide(Way way) {
+  insert(make<OpeningDoor>(), 0);
+  const double away = way == Way::out ? Droskans::BOUNDS().width : 0;
+  for (const Ref<PageButton>& button : buttons_) {
+    const double place = placeOf(*button);
+    Tween::stop(button);
+    animate(button, 1, {.x = place + std::copysign(away, place)}, {.ease = ease::backInOut});
+  }
+}
