@@ -1,5 +1,6 @@
 #include "dalcs/GameDALC.h"
 #include "model/dialog/DialogBook.h"
+#include "model/starLevel/StarLevelBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
@@ -10,7 +11,6 @@
 #include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
 #include "ui/zone/ZoneNodeTile.h"
-#include "model/starLevel/StarLevelBook.h"
 #include "utility/Dates.h"
 
 namespace {

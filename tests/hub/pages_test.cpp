@@ -13,13 +13,13 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
+#include "ui/home/HomePage.h"
 #include "ui/home/HomePetTile.h"
 #include "ui/menu/TopBarTiles.h"
 #include "ui/page/PageButton.h"
+#include "ui/page/PageButtonRow.h"
 #include "ui/utility/Glow.h"
 #include "ui/utility/Layout.h"
-#include "ui/page/PageButtonRow.h"
-#include "ui/home/HomePage.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
 namespace {
@@ -302,6 +302,7 @@ TEST_F(Hub, TheHomePageTakesASeasonsBackdropAndAPetTile) {
   tile.createTypeAsset();
   tile.createStars();
   tile.createStars();
+  game.wait(200);
   EXPECT_EQ(text("HomePetTile/nameTxt"), pet->name());
   EXPECT_FALSE(game.has("HomePetTile/RarityStars#2"));
   game.check();

@@ -10,6 +10,7 @@
 #include "model/lang/Descriptions.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
+#include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
 #include "ui/assets/Asset.h"
 #include "ui/assets/AssetLoader.h"
@@ -19,7 +20,6 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "runtime/display/Stage.h"
 #include "utility/Markup.h"
 
 namespace {

@@ -7,12 +7,12 @@
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Markup.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
-#include "runtime/display/Markup.h"
 #include "utility/Markup.h"
 
 namespace {

@@ -12,10 +12,10 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/menu/TopBarTiles.h"
+#include "ui/page/PageButtonRow.h"
 #include "ui/timedmodifier/TimedModifierTile.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/page/PageButtonRow.h"
 #include "ui/zone/DifficultySelect.h"
 
 namespace {

@@ -28,6 +28,7 @@
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/starterPack/StarterPacks.h"
+#include "runtime/display/Markup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -36,7 +37,6 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "utility/Dates.h"
-#include "runtime/display/Markup.h"
 #include "utility/Markup.h"
 
 using namespace EsConstants;

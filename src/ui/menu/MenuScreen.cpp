@@ -19,10 +19,10 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
+#include "ui/utility/Pictures.h"
 #include "ui/utility/TransitionScreen.h"
 #include "ui/zone/DifficultySelect.h"
 #include "ui/zone/RevampedZoneWindow.h"
-#include "ui/utility/Pictures.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
 
 namespace {

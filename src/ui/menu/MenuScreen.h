@@ -114,7 +114,7 @@ class MenuScreen : public GameSprite {
 
   int pageID_ = NO_PAGE;
   std::map<int, Ref<Page>> pages_;
-  Ref<Page> shownPage_;  // stays under the ids that have no page of their own
+  Ref<Page> shownPage_;          // stays under the ids that have no page of their own
   Ref<DisplayObject> snapshot_;  // stands in for the screen behind a windowed page
   Ref<MenuHud> hud_;
   Ref<Object> pushes_;

@@ -127,7 +127,12 @@ void MenuStarLevelTile::onCharacterStarsChange() {
   if (max_ >= 0) player().dispatch(CharacterEvent::STAR_LEVEL_CHANGE);
 }
 
-void MenuStarLevelTile::checkGlow() { Util::setGlow(this, max_ >= 0 && starsEarned_ >= max_); }
+// On the bright map a glow alone is hard to see.
+void MenuStarLevelTile::checkGlow() {
+  const bool claimable = max_ >= 0 && starsEarned_ >= max_;
+  Util::setGlow(this, claimable);
+  Util::setBadge(this, claimable);
+}
 
 void MenuStarLevelTile::onClick() {
   levelStar_ ? Util::click(levelStar_) : MenuOpeners::showComingSoon();

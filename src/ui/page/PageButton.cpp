@@ -8,17 +8,17 @@
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Bitmap.h"
+#include "runtime/display/Clip.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/assets/ImageLoader.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/game/Page.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Pictures.h"
-#include "runtime/display/Clip.h"
 #include "ui/utility/Layout.h"
-#include "ui/assets/WhenLoaded.h"
+#include "ui/utility/Pictures.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -118,7 +118,7 @@ void PageButton::fadeInBanner(const std::string& url) {
   banner_->setAlpha(0);
   holder_.insert(banner_, holder_.indexOf(&box) + 1);
   whenLoaded(banner_->imageAsset(), banner_,
-                   [banner = banner_.get()] { animate(banner, bannerFade, {.alpha = 1}); });
+             [banner = banner_.get()] { animate(banner, bannerFade, {.alpha = 1}); });
 }
 
 void PageButton::disable() {

@@ -11,6 +11,7 @@
 #include "runtime/display/Stage.h"
 #include "ui/assets/Asset.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/menu/MenuOpeners.h"
@@ -20,7 +21,6 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 #include "ui/zone/DifficultySelect.h"
-#include "ui/assets/WhenLoaded.h"
 #include "ui/zone/ZoneTile.h"
 
 namespace {

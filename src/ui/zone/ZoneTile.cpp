@@ -12,6 +12,7 @@
 #include "runtime/display/TextField.h"
 #include "ui/assets/Asset.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
@@ -19,7 +20,6 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/DifficultySelect.h"
-#include "ui/assets/WhenLoaded.h"
 #include "utility/Dates.h"
 
 namespace {
