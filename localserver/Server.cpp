@@ -184,6 +184,11 @@ void Session::request(const ServerObject& request) {
   Json reply;
   if (const int error = server.attempt([&] { reply = answer(dalc, action, request); }))
     reply = {{ACTION_ERROR, error}};
+  if (server.cutAfter_ == std::pair(dalc, action)) {
+    server.cutAfter_ = {};
+    server.sendPushes();
+    return close();
+  }
   if (!reply.is_null()) {
     reply[DALC_ID] = dalc;
     reply.emplace(ACTION_TYPE, action);
@@ -325,6 +330,8 @@ std::string Server::control(const std::string& line) {
     Loop::setWallClock(time);
   } else if (command == "web" && std::getline(words, text)) {
     if (!web.control(text)) return "there is no such switch of a web service";
+  } else if (command == "cut") {
+    if (!(words >> cutAfter_.first >> cutAfter_.second)) return "cut needs a class and an action";
   } else if (command == "drop") {
     while (!sessions.empty()) Ref(sessions.back())->close();
   } else if (command == "spoil" && words >> text) {

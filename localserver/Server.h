@@ -106,6 +106,7 @@ class Server : public Object {
   //   refuse CODE [DALC ACTION] answer the next request (of that kind) with this error code
   //   clock DATE TIME | +SECONDS  move the clock: to 2027-01-31 23:59:50 (UTC), or onwards
   //   drop                      close every connection
+  //   cut DALC ACTION           do the next such request, then close in place of the answer
   //   web SERVICE STATUS [TEXT] what a web service answers from now on, until: web SERVICE ok
   //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out
   //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
@@ -144,6 +145,7 @@ class Server : public Object {
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
   bool silent_ = false;
   PlannedRefusal refusal_;
+  std::pair<int, int> cutAfter_;  // class and action
 };
 
 }  // namespace localserver

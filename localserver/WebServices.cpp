@@ -10,11 +10,9 @@
 namespace localserver {
 
 const std::map<std::string, WebServices::Service> WebServices::services = {
-    {"analytics", &WebServices::analytics},
-    {"social", &WebServices::social},
-    {"support", &WebServices::support},
-    {"braintree", &WebServices::braintree},
-    {"ping", &WebServices::ping}};
+    {"analytics", &WebServices::analytics}, {"social", &WebServices::social},
+    {"support", &WebServices::support},     {"braintree", &WebServices::braintree},
+    {"pages", &WebServices::pages},         {"ping", &WebServices::ping}};
 
 WebAnswer WebServices::answer(const WebCall& call) {
   const std::string name = call.path.substr(0, call.path.find('/'));

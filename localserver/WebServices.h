@@ -12,7 +12,8 @@ namespace localserver {
 class Server;
 
 // What the game asks of the web besides its content, below /web/ of the content host: analytics,
-// social (who a token belongs to), support, braintree (where payments are told) and ping.
+// social (who a token belongs to), support, braintree (where payments are told), pages (for
+// those that the game opens in a browser) and ping.
 class WebServices {
  public:
   explicit WebServices(Server& server) : server_(server) {}
@@ -29,6 +30,9 @@ class WebServices {
   WebAnswer social(const WebCall& call);
   WebAnswer support(const WebCall& call);
   WebAnswer braintree(const WebCall& call);
+  WebAnswer pages(const WebCall& call) {
+    return {200, "A live game has its own " + call.path + " here."};
+  }
   WebAnswer ping(const WebCall&) { return {200, "here"}; }
 
   using Service = WebAnswer (WebServices::*)(const WebCall&);

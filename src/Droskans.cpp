@@ -47,6 +47,7 @@
 namespace {
 
 constexpr double settleDelay = 1000;  // milliseconds without a resize before the game starts
+constexpr double pageDelay = 20'000;  // and that the web page gets for naming its player
 
 struct Root : Object {
   std::unique_ptr<SaveState> saveState;
@@ -55,7 +56,7 @@ struct Root : Object {
   Ref<Project> project;
   Ref<FPSCounter> fpsCounter;
   Ref<TextField> debugger;
-  Ref<Timer> settleTimer;
+  Ref<Timer> settleTimer, pagePatience;
   Weak<RevampedDialogWindow> exitQuestion;
   Rect bounds = Droskans::DEFAULT_BOUNDS;
   double stageScale = 1, screenScale = 1;
@@ -122,8 +123,12 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
 // The web page around the game has logged the player in to the social network.
 void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
-  if (!page) return;
+  if (!page) return refuseStart();
+  DialogManager::showLoading(false, false);
+  root()->pagePatience = Timer::once(pageDelay, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
+    root()->pagePatience->stop();
+    DialogManager::clearDialogs();  // a player who took long over the page's log-in is welcome too
     const ForeignJson session(argument);
     Launch launch = AppInfo::launch();
     launch.userID = session["userID"].text();
@@ -139,16 +144,19 @@ void Droskans::askPageForSession() {
 void Droskans::fetchAccount() {
   DialogManager::showLoading();
   SocialUtil::fetchBusinessToken(AppInfo::userToken(), root(), [](const std::string& id) {
-    if (id.empty()) {
-      DialogManager::hideLoading();
-      DialogManager::showError(LangBook::lookupString("error", "fb_error"));
-      return;
-    }
+    if (id.empty()) return refuseStart();
     Launch launch = AppInfo::launch();
     launch.userID = id;
     AppInfo::init(launch);
     create();
   });
+}
+
+// Without a player nothing can follow but the page's next load.
+void Droskans::refuseStart() {
+  DialogManager::hideLoading();
+  showWayOn(LangBook::lookupString("general", "error"), LangBook::lookupString("error", "fb_error"),
+            Device::current().page ? "Try Again" : "Close", close);
 }
 
 void Droskans::shutDown() {

@@ -63,6 +63,7 @@ class Droskans {
   static void updateBounds();
   static void askPageForSession();
   static void fetchAccount();
+  static void refuseStart();
   static void create();
   static void initNative();
   static void checkNetwork();

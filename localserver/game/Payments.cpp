@@ -16,7 +16,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* WEB_PAYMENTS = "_webPayments";
+constexpr const char *WEB_PAYMENTS = "_webPayments", *REDEEMED_ORDERS = "redeemedOrders";
 constexpr double HOUR = 3'600'000;
 
 // A client lets the store forget a purchase after each of these, but for SERVER_ERROR.
@@ -35,7 +35,7 @@ std::optional<Offer> findProduct(const Server& server, const Player& player,
   const auto look = [&](const char* file, const char* query, auto offerOf) {
     for (const pugi::xpath_node& each : server.data.root(file).select_nodes(query)) {
       const Offer offer = offerOf(each.node());
-      const bool theirs = each.node().attribute("abtype").value() ==
+      const bool theirs = each.node().attribute(offer.isPack() ? "id" : "abtype").value() ==
                           std::string_view(player.id % 2 == 0 ? "even" : "odd");
       if (!id.empty() && offer.productID() == id && (!found || theirs)) found = offer;
     }
@@ -52,7 +52,7 @@ std::optional<Offer> findProduct(const Server& server, const Player& player,
 // The receipt alone says what was bought. It is paid for, so no limit and no end of a sale counts.
 Json redeem(Server& server, Player& player, const Json& receipt) {
   const std::string order = receipt.at("orderId");
-  Json& redeemed = server.accounts.world["redeemedOrders"];
+  Json& redeemed = server.accounts.world[REDEEMED_ORDERS];
   if (redeemed.contains(order)) return verdict(REDEEMED);
   const std::optional<Offer> offer = findProduct(server, player, receipt.at("productId"));
   if (!offer) return verdict(SERVER_ERROR);
@@ -140,7 +140,10 @@ bool takeWebPayment(Server& server, const std::string& text, const std::string& 
   const Json receipt = Json::parse(text);
   Player* player = server.accounts.ownerOf(receipt.at("platform").dump() + "/" +
                                            receipt.at("user").get<std::string>());
-  if (player) player->state[WEB_PAYMENTS][receipt.at("orderId").get<std::string>()] = receipt;
+  // Told again after its credit, it would be found in place of the player's next payment.
+  const std::string order = receipt.at("orderId");
+  if (player && !server.accounts.world[REDEEMED_ORDERS].contains(order))
+    player->state[WEB_PAYMENTS][order] = receipt;
   return player;
 }
 

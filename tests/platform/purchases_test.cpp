@@ -1,5 +1,6 @@
 #include "Droskans.h"
 #include "dalcs/BundleDALC.h"
+#include "localserver/game/Payments.h"
 #include "model/bundles/BundleBook.h"
 #include "tests/platform/Playing.h"
 #include "ui/dialog/DialogManager.h"
@@ -13,7 +14,8 @@ using namespace testing;
 
 namespace {
 
-constexpr int HANDFUL = 41, BAG = 42;  // of gems, for 10 and 50 VIP points
+constexpr int HANDFUL = 41, BAG = 42;                       // of gems, for 10 and 50 VIP points
+constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;  // of the device's billing status
 
 class Buyer : public Playing {
  public:
@@ -46,6 +48,12 @@ class Buyer : public Playing {
   void restore() {
     DialogManager::showDialog(make<RestoreTransactions>());
     game.click("restoreBtn");
+  }
+
+  void storeSays(int action, const Json& payload) {
+    NativeLayer::Status status("purchase",
+                               Json{{"action", action}, {"payload", payload.dump()}}.dump());
+    Device::current().native->dispatch(status);
   }
 
   // Every payment has brought its goods once, and the client knows what the server knows.
@@ -123,6 +131,7 @@ const Cut cuts[] = {
      true,
      {}},
     {"ConnectionLostBeforeTheVerdict", 1, "server silence on", "wait 1000; server drop", true, {}},
+    {"VerdictLost", 1, "server cut 19 3", "expect \"Reconnect\"", true, {}},
     {"ConnectionLostAtTheThanks", 1, "", "expect descTxt Thank you; server drop", true, {}},
     {"ProgramEnded",
      1,
@@ -136,6 +145,7 @@ const Cut cuts[] = {
     {"Canvas", 5, "", "expect descTxt Thank you", true, {true}},
     {"WebCancelled", 6, "device store cancel", "wait 1000; gone descTxt", false, {false}},
     {"WebServerRefuses", 6, "server refuse 151 19 6", "until descTxt", true, {false}},
+    {"WebVerdictLost", 6, "server cut 19 6", "expect \"Reconnect\"", true, {}},
     {"WebPageNeverAnswers", 6, "device store silent", "wait 1000; skip 900000", true, {false}},
     {"WebConnectionLostWhilePaying",
      6,
@@ -232,6 +242,43 @@ TEST(Purchases, ALateReceiptIsNotTakenForTheNextPurchase) {
   buyer.restore();
   buyer.clearUp();
   buyer.expectEven(2, 60);
+}
+
+TEST(Purchases, WhatTheStoreSaysOfAnotherProductDoesNotEndThePurchase) {
+  Buyer buyer(1);
+  buyer.buy(BAG);
+  buyer.storeSays(PURCHASE_FAILED, {{"productId", "gems_80"}, {"errorID", 1}});
+  buyer.game.until("descTxt", "Thank you");
+  buyer.clearUp();
+  buyer.expectEven(1, 50);
+}
+
+TEST(Purchases, APaymentToldWithoutItsReceiptStaysInTheStore) {
+  Buyer buyer(1);
+  buyer.play("device store silent");
+  buyer.buy();
+  buyer.storeSays(PURCHASE_SUCCEEDED, {{"productId", "gems_80"}});
+  buyer.clearUp();
+  buyer.play("server cut 19 8");  // nor does a cut restore lose or double it
+  for (int i = 0; i < 2; ++i) {
+    buyer.restore();
+    buyer.clearUp();
+  }
+  buyer.expectEven(1, 10);
+}
+
+TEST(Purchases, AWebPaymentThatIsToldTwiceCountsOnce) {
+  Buyer buyer(6);
+  const Receipt receipt = charge({{"productId", "gems_80"}, {"platform", 6}, {"user", "rowan"}});
+  const auto tell = [&] {
+    ASSERT_TRUE(localserver::takeWebPayment(buyer.game.server(), receipt.text, receipt.signature));
+  };
+  tell();
+  buyer.play("server drop");
+  buyer.clearUp();
+  tell();
+  EXPECT_THAT(buyer.onServer().at("_webPayments"), IsEmpty());
+  buyer.expectEven(1, 10);
 }
 
 TEST(Purchases, RestoringGoesOnAfterEveryKindOfAnswer) {

@@ -1,3 +1,5 @@
+#include <asio/ip/tcp.hpp>
+
 #include "Droskans.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
@@ -9,6 +11,7 @@
 #include "model/supersonic/VideoOfferBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/TextField.h"
+#include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/platform/Playing.h"
 #include "ui/dialog/DialogManager.h"
@@ -104,7 +107,51 @@ TEST(Services, WithoutABusinessTokenThePageSaysSo) {
     Playing app(3);
     app.play(std::string("server web social ") + answer + "; expect descTxt try again");
     EXPECT_FALSE(DialogManager::isLoading());
+    app.play("server web social ok; click \"Try Again\"; device heard reload; login veteran");
   }
+}
+
+TEST(Services, APageThatDoesNotNameItsPlayerLeavesNoEmptyStage) {
+  Playing app(3, "social:slow");
+  app.play("wait 20000; expect descTxt try again; gone LoadingWindow");
+  app.play("wait 100000; until LandingScreen; gone descTxt; login veteran");
+  app.game.restart({{"platform", "3"}, {"device", ""}});
+  app.play("expect descTxt try again; gone LoadingWindow");
+}
+
+// The driver would wait for these requests, so the loop is turned by hand.
+TEST(Services, OneThatNeverAnswersHoldsUpNothing) {
+  asio::ip::tcp::acceptor mute(Network::context(), {asio::ip::address_v4::loopback(), 0});
+  const std::string address = "http://127.0.0.1:" + std::to_string(mute.local_endpoint().port());
+  Playing app(5);
+  app.game.login("veteran");
+  AppInfo::readSettings("<settings><analyticsUrl>" + address + "</analyticsUrl><fbGraphUrl>" +
+                        address + "/</fbGraphUrl></settings>");
+  for (int batch = 0; batch < 8; ++batch) {
+    GameAnalytics::instance().trackEvent(DESIGN, "again");
+    Loop::step(3000);
+  }
+  bool downloaded = false;
+  const auto download = WebRequest::get(AppInfo::getServerListURL(), nullptr,
+                                        [&](const WebReply& reply) { downloaded = reply.ok(); });
+  for (int i = 0; i < 5000 && !downloaded; ++i) {
+    Network::wait(1);
+    Loop::step(0);
+  }
+  EXPECT_TRUE(downloaded);
+  download->cancel();
+
+  app.game.restart(app.launch);
+  Loop::step(0);
+  Loop::step(30'000);
+  app.play("expect descTxt try again; gone LoadingWindow");
+}
+
+TEST(Services, WithOurSettingsNoPageLiesOffThisMachine) {
+  Playing app(1);
+  for (const std::string& page : {AppInfo::TOS_URL(), AppInfo::FB_URL(), AppInfo::FB_FAN_PAGE_URL(),
+                                  AppInfo::ANDROID_APP_URL(), AppInfo::IOS_APP_URL()})
+    EXPECT_THAT(page, StartsWith(AppInfo::contentUrl() + "web/pages/"));
 }
 
 TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {

@@ -58,6 +58,13 @@ struct WebTest : Test {
     web.Get("/never", [this](const httplib::Request&, httplib::Response&) {
       while (!over) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     });
+    web.Get("/drip", [this](const httplib::Request&, httplib::Response& response) {
+      response.set_chunked_content_provider(
+          "text/plain", [this](std::size_t, httplib::DataSink& sink) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            return sink.write("x", 1) && !over;
+          });
+    });
     web.set_keep_alive_max_count(1);
     address = "http://127.0.0.1:" + std::to_string(web.bind_to_any_port("127.0.0.1"));
     thread = std::thread([this] { web.listen_after_bind(); });
@@ -149,6 +156,27 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
   Loop::step(1);
   EXPECT_EQ(replies, 1);
   EXPECT_FALSE(reply.ok());
+}
+
+TEST_F(WebTest, AServiceGainsNoTimeByDripping) {
+  double loaded = 0;
+  WebRequest::get(
+      address + "/drip", nullptr, keep(),
+      {.timeout = 5, .progress = [&](double bytes, double) { loaded = bytes; }, .service = true});
+  for (int second = 0; second < 5; ++second) {
+    ASSERT_TRUE(until([&, before = loaded] { return loaded > before; }));
+    Loop::step(1000);
+  }
+  EXPECT_EQ(replies, 1);
+}
+
+TEST_F(WebTest, ThisMachineIsReachedWithoutAProxy) {
+  setenv("no_proxy", "", 1);
+  setenv("NO_PROXY", "", 1);
+  setenv("http_proxy", "http://127.0.0.1:1", 1);
+  WebRequest::get(address + "/large", nullptr, keep());
+  EXPECT_TRUE(answer().ok());
+  unsetenv("http_proxy");
 }
 
 TEST_F(WebTest, ProbesWhetherAServerAnswers) {

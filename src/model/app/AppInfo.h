@@ -108,19 +108,19 @@ class AppInfo {
   static std::string WEB_URL() { return setting("contentUrl"); }
   static std::string PHP_URL() { return address("phpUrl"); }
   static std::string LOCAL_URL();  // of the installed files; empty where their path is enough
-  static std::string FORUM_URL() { return setting("forumUrl"); }
+  static std::string FORUM_URL() { return address("forumUrl"); }
   static std::string TOS_URL() { return FORUM_URL() + "terms"; }
   static std::string SUPPORT_URL() { return FORUM_URL() + "contact-us"; }
   static std::string SUPPORT_EMAIL() { return setting("supportEmail"); }
-  static std::string ANDROID_APP_URL() { return setting("androidAppUrl"); }
-  static std::string IOS_APP_URL() { return setting("iosAppUrl"); }
+  static std::string ANDROID_APP_URL() { return address("androidAppUrl"); }
+  static std::string IOS_APP_URL() { return address("iosAppUrl"); }
   static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
   // Tells whether there is a network.
   static std::string PROBE_URL() { return address("probeUrl"); }
-  static std::string FB_URL() { return setting("fbUrl"); }
+  static std::string FB_URL() { return address("fbUrl"); }
   static std::string FB_APP_ID() { return setting("fbAppId"); }
   static std::string FB_APP_PAGE_ID() { return setting("fbAppPageId"); }
-  static std::string FB_FAN_PAGE_URL() { return setting("fbFanPageUrl"); }
+  static std::string FB_FAN_PAGE_URL() { return address("fbFanPageUrl"); }
   static std::string FB_REDIRECT_URL();
   static std::string FB_LOGIN_URL();
   static std::string FB_LOGOUT_URL(const std::string& accessToken);

@@ -149,5 +149,7 @@ void GameAnalytics::post(const char* request, const std::string& body,
           done(reply.body);
       },
       {.headers = {{"Authorization", sign(AppInfo::setting("analyticsSecretKey"), body)}},
-       .maxSize = 64 * 1024});
+       .maxSize = 64 * 1024,
+       .secure = true,
+       .service = true});
 }

@@ -88,6 +88,7 @@ void AndroidPurchase::onPurchased(PurchaseNativeEvent& event) {
 void AndroidPurchase::onPurchaseFailed(PurchaseNativeEvent& event) {
   const ForeignJson failure = ForeignJson::parse(event.params);
   Answer result(Answer::PURCHASE_RESULT, false);
+  result.data.productID = failure["productId"].text();
   switch (const int code = failure["errorID"].integer()) {
     case BILLING_RESPONSE_RESULT_USER_CANCELED:
     case BILLING_RESPONSE_RESULT_USER_CANCELED_WITH_NO_CREDIT_CARD_SET:
@@ -106,7 +107,7 @@ void AndroidPurchase::onPurchaseFailed(PurchaseNativeEvent& event) {
           "the More button on the Home screen.";
       break;
     default:
-      result.itemID = failure["productId"].text();
+      result.itemID = result.data.productID;
       result.error = "code: " + std::to_string(code) + " message: " + failure["error"].text();
   }
   answer(result);

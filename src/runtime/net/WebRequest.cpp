@@ -66,7 +66,9 @@ class WebClient {
 
   void poll() {
     if (requests.empty()) return;
-    for (std::size_t i = 0; i < requests.size() && i < MAX_AT_ONCE; ++i) begin(requests[i]);
+    std::size_t downloads = 0;
+    for (const Ref<WebRequest>& request : requests)
+      if (request->options_.service || ++downloads <= MAX_AT_ONCE) begin(request);
     // A request passes several states; as long as there is something to do, it need not wait for
     // the next turn.
     for (int ready = 1, i = 0; ready && i < 16; ++i) {
@@ -100,7 +102,7 @@ class WebClient {
   static void report(WebRequest& request) {
     const std::size_t loaded = request.reply_.body.size();
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
-    request.timeout_->restart();
+    if (!request.options_.service) request.timeout_->restart();
     if (!request.options_.progress) return;
     curl_off_t expected = 0;
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
@@ -129,7 +131,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_slist*& headers = request->transfer_->headers;
 
   const bool encrypted = url.starts_with("https://"), secure = request->options_.secure;
-  bool valid = isWebAddress(url) && (!secure || encrypted || isThisMachine(hostOf(url)));
+  const bool local = isThisMachine(hostOf(url));
+  bool valid = isWebAddress(url) && (!secure || encrypted || local);
   if (contentType) headers = curl_slist_append(headers, contentType);
   for (const auto& [name, value] : request->options_.headers) {
     valid = valid && (name + value).find_first_of("\r\n") == std::string::npos;
@@ -137,6 +140,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   }
 
   if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());  // without one it fails at once
+  if (local) curl_easy_setopt(handle, CURLOPT_PROXY, "");  // whatever proxy the environment names
   curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
   curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR,

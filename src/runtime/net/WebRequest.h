@@ -24,6 +24,9 @@ struct WebOptions {
   std::function<void(double loaded, double expected)> progress{};
   // Nobody on the way may read or alter it: https only, unless it stays on this machine.
   bool secure = false;
+  // It goes to a web service, which must hold up nothing however slow it is: it takes none of the
+  // few places of the downloads, and the time-out is for all of it.
+  bool service = false;
 };
 
 // A request to a web address, http and https only. `done` runs once, with a later turn of the loop,

@@ -301,7 +301,8 @@ void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, C
   const int code = returnCode(reply);
   if (const char* message = finalRefusal(code)) {
     DialogManager::showError(message);
-    if (!result.productID.empty()) purchase_->consume(result.productID);
+    // A verdict on no receipt at all says nothing about what the store holds.
+    if (!result.productID.empty() && !result.data.empty()) purchase_->consume(result.productID);
   } else if (code != RETURNCODE_PURCASE_SERVER_ERROR && code != RETURNCODE_PURCHASE_SUCCEEDED) {
     DialogManager::showError("An error occured in the purchase.");
   }

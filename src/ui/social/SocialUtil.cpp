@@ -18,6 +18,9 @@ namespace {
 
 constexpr double LOGIN_PATIENCE = 180;  // seconds for the player to log in on a device
 
+// For an address with a player's access token in it.
+WebOptions withToken() { return {.maxSize = 64 * 1024, .secure = true, .service = true}; }
+
 SharingLibrary* library() {
   return AppInfo::isMobile() ? Device::current().sharing.get() : nullptr;
 }
@@ -102,8 +105,9 @@ void SocialUtil::facebookLogin(const Object* owner, Handler done) {
 void SocialUtil::facebookLogout() {
   if (facebookAccessToken().empty()) return;
   if (library()) return library()->logOut();
-  WebRequest::get(AppInfo::FB_LOGOUT_URL(std::exchange(network().desktopToken, {})), nullptr,
-                  [](const WebReply&) {});
+  WebRequest::get(
+      AppInfo::FB_LOGOUT_URL(std::exchange(network().desktopToken, {})), nullptr,
+      [](const WebReply&) {}, withToken());
 }
 
 std::string SocialUtil::facebookAccessToken() {
@@ -117,7 +121,7 @@ void SocialUtil::fetchBusinessToken(const std::string& accessToken, const Object
       [done = std::move(done)](const WebReply& reply) {
         done(reply.ok() ? ForeignJson::parse(reply.body)["token_for_business"].text() : "");
       },
-      {.maxSize = 64 * 1024});
+      withToken());
 }
 
 void SocialUtil::postToFacebookFeedRequest(const Record<SocialReference>& post, int referenceID,
