@@ -38,6 +38,7 @@ void settle(Driver& game) {
 
 void show(benchmark::State& state, View view, bool firstTime) {
   Driver game(1280, 768);
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   game.login("veteran");
   MenuScreen& menu = *MenuScreen::current();
   const auto goBack = [&] {
@@ -63,6 +64,7 @@ void show(benchmark::State& state, View view, bool firstTime) {
 
 void atRest(benchmark::State& state, int page) {
   Driver game(1280, 768);
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   game.login("veteran");
   MenuScreen::current()->setPage(page);
   settle(game);

@@ -16,6 +16,7 @@ static void RevealOfTen(benchmark::State& state) {
   constexpr double frame = 1000.0 / 30;
   constexpr int frames = 27 * 30;
   Driver game(1280, 768);
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   game.login("veteran");
   Window::current()->refresh();
   ItemList items;

@@ -20,6 +20,7 @@ int main(int count, char** arguments) {
     const auto stage = make<Stage>(1200, 720);
     const auto window = make<Window>(stage, AppInfo::GAME_NAME());
     Preloader::show(*stage, [&] { Droskans::init(stage, parameters); });
+    Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
     window->run();
     return 0;
   } catch (const std::exception& error) {

@@ -3,6 +3,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
 #include "runtime/art/Picture.h"
+#include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/Stage.h"
@@ -217,6 +218,27 @@ TEST(Pictures, CopiesShareWhatIsDrawn) {
   const Ref<Pixels> small = raster->pixels;
   EXPECT_GT(drawing->raster(3)->pixels->width(), 1.8 * small->width());
   EXPECT_EQ(drawing->raster(1.5)->pixels, small);
+}
+
+TEST(Pictures, WhatTakesTooLongIsDrawnBesideTheLoop) {
+  const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle r='300'/></svg>";
+  auto drawing = Drawing::shared(svg);
+  const auto finish = [] {
+    while (Background::running()) Loop::step(0);
+  };
+  EXPECT_LT(drawing->raster(1, 5)->scale, 0.3);  // a sketch
+  drawing->raster(1, 5);
+  EXPECT_EQ(Background::running(), 1);
+  const unsigned changes = Pixels::changes();
+  finish();
+  EXPECT_NE(Pixels::changes(), changes);  // which tells a still stage to draw
+  EXPECT_EQ(drawing->raster(1, 5)->scale, 1);
+
+  EXPECT_EQ(drawing->raster(2, 5)->scale, 1);  // the nearest stands in
+  EXPECT_EQ(drawing->raster(2)->scale, 2);     // but not for who can wait
+  drawing->raster(3, 5);
+  drawing = nullptr;  // it may go before its raster comes
+  finish();
 }
 
 // A class stands for its symbol wherever others show it.

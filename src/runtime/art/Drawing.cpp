@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/storage/Files.h"
@@ -22,10 +23,18 @@ constexpr double maxSide = 4096, maxArea = 24e6;
 constexpr std::size_t budget = 64 << 20;
 constexpr double lately = 2000;
 
+constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
+
 struct Rasters {
   std::list<Drawing::Raster> list;  // the last used first
   std::size_t bytes = 0;
   double now = 0, before = 0;  // the last two times at which something was drawn
+
+  const Drawing::Raster* use(std::list<Drawing::Raster>::iterator raster) {
+    raster->used = now;
+    list.splice(list.begin(), list, raster);
+    return &*raster;
+  }
 };
 
 Rasters& rasters() {
@@ -84,6 +93,7 @@ RawPicture draw(std::string svg, const Rect& area, int width, int height) {
 struct Map {
   Rect area;
   int width, height;
+  RawPicture picture;
   std::vector<bool> drawn;
   Rect extent{};
 
@@ -91,7 +101,7 @@ struct Map {
     const double scale = mapSize / std::max(area.width, area.height);
     width = std::max(1, int(std::ceil(area.width * scale)));
     height = std::max(1, int(std::ceil(area.height * scale)));
-    const RawPicture picture = draw(svg, area, width, height);
+    picture = draw(svg, area, width, height);
     const double unitX = area.width / width, unitY = area.height / height;
     drawn.resize(std::size_t(width) * height);
     for (int y = 0; y < height; ++y) {
@@ -170,6 +180,7 @@ void Drawing::measure() const {
   mapWidth_ = map.width;
   mapHeight_ = map.height;
   map_ = std::move(map.drawn);
+  sketch_ = std::move(map.picture);
 
   area_ = box_;
   if (shape == svg_) return;
@@ -189,16 +200,13 @@ bool Drawing::covers(Point point) const {
   return map_[std::size_t(std::min(y, mapHeight_ - 1)) * mapWidth_ + std::min(x, mapWidth_ - 1)];
 }
 
-const Drawing::Raster* Drawing::raster(double wantedScale) const {
+const Drawing::Raster* Drawing::raster(double wantedScale, double patience) const {
   measure();
   if (svg_.empty() || area_.empty() || !(wantedScale > 0)) return nullptr;
-  auto& [list, total, now, before] = rasters();
-  if (Loop::now() != now) before = std::exchange(now, Loop::now());
+  Rasters& all = rasters();
+  if (Loop::now() != all.now) all.before = std::exchange(all.now, Loop::now());
   for (const auto& raster : rasters_) {
-    if (raster->wantedScale != wantedScale) continue;
-    raster->used = now;
-    list.splice(list.begin(), list, raster);
-    return &*raster;
+    if (raster->wantedScale == wantedScale) return all.use(raster);
   }
   const double scale = std::min({wantedScale, maxSide / area_.width, maxSide / area_.height,
                                  std::sqrt(maxArea / (area_.width * area_.height))});
@@ -208,8 +216,42 @@ const Drawing::Raster* Drawing::raster(double wantedScale) const {
   const int width = int(std::ceil(area_.right() * scale) - left) + 1;
   const int height = int(std::ceil(area_.bottom() * scale) - top) + 1;
   const Rect area{left / scale, top / scale, width / scale, height / scale};
-  list.push_front(
-      {this, wantedScale, make<Pixels>(draw(svg_, area, width, height)), area, scale, now});
+  const Raster wanted{this, wantedScale, nullptr, area, scale, 0};
+
+  const bool underWay = std::ranges::count(scalesUnderWay_, wantedScale) > 0;
+  const bool waits =
+      std::isinf(patience) || (!underWay && width * height / pixelsPerMillisecond < patience);
+  const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
+  if (!meanwhile) return keep(wanted, draw(svg_, area, width, height));
+  if (underWay) return meanwhile;
+  scalesUnderWay_.push_back(wantedScale);
+  Background::run(
+      nullptr, [=, svg = svg_] { return draw(svg, area, width, height); },
+      [wanted, self = weak_from_this()](RawPicture picture) {
+        const auto drawing = self.lock();
+        if (drawing && picture.width && std::erase(drawing->scalesUnderWay_, wanted.wantedScale))
+          drawing->keep(wanted, std::move(picture))->pixels->changed();  // the stage draws anew
+      });
+  return meanwhile;
+}
+
+const Drawing::Raster* Drawing::standIn(double scale) const {
+  if (rasters_.empty()) {
+    if (!sketch_.width) return nullptr;
+    const Raster sketch{this, 0, nullptr, box_, sketch_.width / box_.width, 0};
+    return keep(sketch, std::move(sketch_));
+  }
+  const auto distance = [=](auto raster) { return std::fabs(std::log(raster->scale / scale)); };
+  return rasters().use(std::ranges::min(rasters_, {}, distance));
+}
+
+const Drawing::Raster* Drawing::keep(Raster raster, RawPicture picture) const {
+  auto& [list, total, now, before] = rasters();
+  sketch_ = {};
+  std::erase(scalesUnderWay_, raster.wantedScale);
+  raster.pixels = make<Pixels>(std::move(picture));
+  raster.used = now;
+  list.push_front(std::move(raster));
   rasters_.push_back(list.begin());
   total += bytes(*list.front().pixels);
   // A screen that stands still is not drawn, and yet what it shows is needed.

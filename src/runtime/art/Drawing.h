@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <list>
 #include <memory>
 #include <string>
@@ -10,7 +11,7 @@
 
 // A drawn piece of artwork that all its pictures share. It is measured when somebody first asks,
 // and rasterised for each scale at which it is shown.
-class Drawing {
+class Drawing : public std::enable_shared_from_this<Drawing> {
  public:
   // Draws a whole SVG document. The same text gives the same drawing.
   static std::shared_ptr<const Drawing> shared(std::string svg);
@@ -35,17 +36,22 @@ class Drawing {
     double scale;  // pixels for each unit: less than wanted when it would grow too large
     double used;   // when it was last asked for
   };
-  // None when nothing is drawn.
-  const Raster* raster(double scale) const;
+  // None when nothing is drawn. What would take more milliseconds than the caller's patience is
+  // drawn beside the loop, and a raster of another scale stands in until then.
+  const Raster* raster(double scale, double patience = INFINITY) const;
 
  private:
   explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
   void measure() const;
+  const Raster* standIn(double scale) const;
+  const Raster* keep(Raster raster, RawPicture picture) const;
 
   std::string svg_;
   mutable Rect box_, area_;  // the area has room for shadows
   mutable bool measured_ = false;
   mutable int mapWidth_ = 0, mapHeight_ = 0;
   mutable std::vector<bool> map_;  // where the shape is drawn
+  mutable RawPicture sketch_;      // of the box, left from measuring, until there is a raster
   mutable std::vector<std::list<Raster>::iterator> rasters_;
+  mutable std::vector<double> scalesUnderWay_;
 };

@@ -64,7 +64,7 @@ void Picture::draw(Painter& painter) const {
     const Rect& box = drawing_->box();
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;
-    if (const Drawing::Raster* raster = drawing_->raster(scale)) {
+    if (const Drawing::Raster* raster = drawing_->raster(scale, painter.patience())) {
       if (stretch == Point{1, 1})
         painter.picture(*raster->pixels, raster->area);
       else

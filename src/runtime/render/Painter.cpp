@@ -2,6 +2,8 @@
 
 #include <GLES2/gl2.h>
 #include <array>
+#include <chrono>
+#include <cmath>
 #include <deque>
 #include <optional>
 #include <stdexcept>
@@ -225,6 +227,8 @@ int pixel(double value, int limit) {
 }  // namespace
 
 struct Painter::Impl {
+  double patience = INFINITY;
+  std::chrono::steady_clock::time_point screenBegan;
   std::deque<Frame> frames{1};  // the last is the one being drawn, the first is never drawn
   Frame* frame = &frames.front();
   std::vector<Frame> spare;
@@ -307,6 +311,7 @@ void Painter::Impl::end() {
 void Painter::beginScreen(int width, int height) {
   // An error may have ended the drawing before.
   impl_->frames.resize(1);
+  impl_->screenBegan = std::chrono::steady_clock::now();
   impl_->begin(width, height, false);
   impl_->screenWidth = width;
   impl_->screenHeight = height;
@@ -401,6 +406,15 @@ double Painter::drawingScale() const {
   if (impl_->frame->picture) return larger * impl_->stageScale;
   // Steps of half an octave. A drawing is stretched by less than a tenth before the next one.
   return impl_->stageScale * std::exp2(std::ceil(2 * std::log2(larger) - 0.25) / 2);
+}
+
+void Painter::setPatience(double milliseconds) { impl_->patience = milliseconds; }
+
+double Painter::patience() const {
+  if (impl_->frame->picture || std::isinf(impl_->patience)) return INFINITY;
+  const std::chrono::duration<double, std::milli> spent =
+      std::chrono::steady_clock::now() - impl_->screenBegan;
+  return impl_->patience - spent.count();
 }
 
 bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), area}); }

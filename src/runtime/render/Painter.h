@@ -50,6 +50,12 @@ class Painter {
   double stageScale() const;
   void setQuality(Quality quality);
 
+  // How many milliseconds first drawings may hold up a frame on the screen, and what is left of
+  // them now. Without a limit, as in every picture, there is no end to it.
+  void setPatience(double milliseconds);
+  double patience() const;
+  static constexpr double PLAYERS_PATIENCE = 5;
+
   // The place of the current coordinates on the device, for drawings that should meet its pixels.
   const Matrix& matrix() const;
   // False when nothing inside the rectangle can be seen now.
