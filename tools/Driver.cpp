@@ -103,7 +103,7 @@ void Driver::restart(const Parameters& launch) {
 }
 
 void Driver::login(const std::string& account, bool keepWindows) {
-  const std::string form = "CharacterLoginWindow";
+  const std::string form = "CharacterLoginWindow", nameWindow = "RevampedCharacterCustomizeWindow";
   account_ = account;
   if (!has(form)) {
     Droskans::SAVE_STATE().setEmail("");  // or the form would log in whoever played last
@@ -118,7 +118,9 @@ void Driver::login(const std::string& account, bool keepWindows) {
     type("pets");
     click(form + "/loginBtn");
   }
-  await(aWhile, "MenuScreen", "");
+  // A new player is asked for a name first.
+  waitFor(aWhile, [&] { return has("MenuScreen") || has(nameWindow); });
+  if (!has(nameWindow)) expect("MenuScreen");
   wait(1500);
   for (int i = 0; i < 5 && !keepWindows && DialogManager::hasPopup(); ++i) {
     DialogManager::clearDialogs();
@@ -233,6 +235,13 @@ void Driver::click(Point at) {
   press(at);
   Loop::step(50);
   release();
+}
+
+void Driver::clickUntil(const std::string& path, const std::string& goal) {
+  for (const double end = Loop::now() + aBattle; !has(goal); wait(600)) {
+    if (Loop::now() >= end) fail("clicks on " + path + " bring no " + goal);
+    if (const DisplayObject* object = withinReach(path)) click(*Sight::reach(*object));
+  }
 }
 
 void Driver::hold(Point at) {

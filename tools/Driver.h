@@ -52,6 +52,8 @@ class Driver {
 
   void click(const std::string& path) { click(aim(path)); }
   void click(Point at);
+  // Clicks it whenever it is within reach, until the other is there. That may take a battle.
+  void clickUntil(const std::string& path, const std::string& goal);
   // A long press, which lasts until release() or the next press.
   void hold(const std::string& path) { hold(aim(path)); }
   void hold(Point at);

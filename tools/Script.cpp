@@ -115,6 +115,11 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        const std::string list = words.word();
        game.scroll(list, words.word());
      }},
+    {"repeat",
+     [](Driver& game, Words& words) {
+       const std::string list = words.word();
+       game.clickUntil(list, words.word());
+     }},
     {"type", [](Driver& game, Words& words) { game.type(words.rest()); }},
     {"key", [](Driver& game, Words& words) { game.key(words.word()); }},
     {"size",

@@ -90,7 +90,9 @@ class Battle {
     if (ended_) return;
     switch (message.getInteger(ACTION_TYPE)) {
       case BattleAction::SKILL:
-        return useSkill(message) ? goOn() : refuse();
+        if (!useSkill(message)) return refuse();
+        if (terms_.afterSkill) terms_.afterSkill(session_);
+        return goOn();
       case BattleAction::DEFEND:
         return combat_.defend() ? goOn() : refuse();
       case BattleAction::AUTO_PLAY:

@@ -7,6 +7,7 @@
 #include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
+#include "localserver/game/Tutorial.h"
 #include "localserver/game/Record.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
@@ -200,7 +201,7 @@ Json fight(Session& session, int zone, int difficulty, int id) {
 
   player.state[CHARACTER_ZONE_ID] = zone;
   player.state[CHARACTER_ZONE_DIFFICULTY] = difficulty;
-  startBattle(session, {.type = BattleType::TYPE_NODE,
+  BattleTerms terms{.type = BattleType::TYPE_NODE,
                         .keys = {{ZONE_ID, zone},
                                  {ZONE_DIFFICULTY, difficulty},
                                  {ZONE_NODE_ID, id},
@@ -209,7 +210,9 @@ Json fight(Session& session, int zone, int difficulty, int id) {
                         .enemies = enemiesOf(server, battle),
                         .reward = [=](Session& session, const Combat& combat) {
                           return rewardVictory(session, combat, zone, difficulty, id);
-                        }});
+                        }};
+  if (difficulty == STORY) teachIn(terms, player, zone, id);
+  startBattle(session, std::move(terms));
   return energy;
 }
 

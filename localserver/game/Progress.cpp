@@ -105,7 +105,12 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
   push(player, ServerPlugin::JOB_DALC, PROGRESS,
        {{JOBS_UPDATED, changed},
         {CHARACTER_LAST_DAILY_JOB_UPDATE, player.state.at(CHARACTER_LAST_DAILY_JOB_UPDATE)}});
-  for (int id : finished) push(player, ServerPlugin::JOB_DALC, SLIDE_OUT, {{JOB_ID, id}});
+  for (int id : finished) {
+    if (findJob(server, id).attribute("paidAtOnce").as_bool())
+      payJob(server, player, id);
+    else
+      push(player, ServerPlugin::JOB_DALC, SLIDE_OUT, {{JOB_ID, id}});
+  }
 }
 
 int countKindsOfPets(const Player& player) {

@@ -18,7 +18,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int DAILY_RESET = 5;
+constexpr int GET_LOOT = 2, LOAD_START_JOBS = 3, DAILY_RESET = 5;
 constexpr double DAY = 86'400'000;
 
 pugi::xml_node book(const Server& server) { return server.data.root("JobBook.xml"); }
@@ -113,6 +113,14 @@ Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
           {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
 }
 
+Json closeJob(const Server& server, Player& player, int id) {
+  std::erase_if(player.state.at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
+                [&](const Json& job) { return job.at(JOB_ID) == id; });
+  player.state.at(CHARACTER_JOBS_COMPLETE).push_back(id);
+  handOutQuests(server, player);
+  return withJobs(player, reward(server, player, findJob(server, id).child("rewards")));
+}
+
 Json collectJob(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(JOB_ID);
@@ -120,11 +128,7 @@ Json collectJob(Session& session, const ServerObject& request) {
   const Json* job = findEntry(jobs, JOB_ID, id);
   if (!job) throw Refusal{isCollected(player, id) ? ErrorCode::JOB_LOOTED : ErrorCode::JOB_INVALID};
   if (!isFinished(session.server, *job)) throw Refusal{ErrorCode::JOB_INCOMPLETE};
-  jobs.erase(job - &jobs[0]);
-  player.state.at(CHARACTER_JOBS_COMPLETE).push_back(id);
-  handOutQuests(session.server, player);
-  return withJobs(player,
-                  reward(session.server, player, findJob(session.server, id).child("rewards")));
+  return closeJob(session.server, player, id);
 }
 
 Json collectQuestline(Session& session, const ServerObject& request) {
@@ -157,7 +161,7 @@ Json finishSocialJob(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::JOB_DALC, 2, collectJob},
+    {ServerPlugin::JOB_DALC, GET_LOOT, collectJob},
     {ServerPlugin::JOB_DALC, 6, seeJob},
     {ServerPlugin::JOB_DALC, 7, finishSocialJob},
     {ServerPlugin::JOB_DALC, 8, collectQuestline},
@@ -179,6 +183,16 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state.at(CHARACTER_JOBS_ACTIVE))
     done += isDaily(server, active.at(JOB_ID)) && isFinished(server, active);
   return done;
+}
+
+void payJob(const Server& server, Player& player, int id, Notice notice) {
+  if (!findEntry(player.state.at(CHARACTER_JOBS_ACTIVE), JOB_ID, id)) return;
+  const Json loot = closeJob(server, player, id);
+  if (!player.session) return;
+  // The client announces the jobs of a payment that it does not know as finished yet.
+  if (notice == Notice::none)
+    player.session->push(ServerPlugin::JOB_DALC, LOAD_START_JOBS, withJobs(player));
+  player.session->push(ServerPlugin::JOB_DALC, GET_LOOT, loot);
 }
 
 void handOutJobs(const Server& server, Player& player) {

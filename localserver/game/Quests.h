@@ -13,6 +13,10 @@ pugi::xml_node findJob(const Server& server, int id);
 std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job);
 
+// Pays an active job without being asked, finished or not, and tells the player.
+enum class Notice { shown, none };
+void payJob(const Server& server, Player& player, int id, Notice notice = Notice::shown);
+
 // Gives the player the quests that have become due and, from 00:00 UTC on, the new day's tasks.
 void handOutJobs(const Server& server, Player& player);
 // Does so for those who play across midnight, and tells them.

@@ -1,7 +1,9 @@
 #include "localserver/game/Tutorial.h"
 
 #include "es/EsConstants.h"
+#include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/Quests.h"
 #include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
@@ -14,11 +16,25 @@ namespace {
 
 constexpr int CONFIRMATION = 27;
 constexpr int GIFT = 14;  // the pet of the tutorial's summon
+constexpr int GIFT_JOB = 4;
+
+constexpr int FIRST_ZONE = 1;
+constexpr int MOVE_STEPS[] = {3, 4};           // the first two skills in the first battle
+constexpr int VICTORY_STEPS[] = {5, 10, 15};  // by node, from 1; the last ends the main rail
 
 Json& railOf(Player& player, int id) {
   Json* rail = findEntry(player.state.at(TUTORIAL_ALL_RAILS), RAIL_ID, id);
   if (!rail) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   return *rail;
+}
+
+bool isDone(Player& player, int step) {
+  return railOf(player, MAIN_RAIL).at(TUTORIAL_STEPS_COMPLETED).at(step);
+}
+
+void confirmNextMove(Session& session) {
+  for (int step : MOVE_STEPS)
+    if (!isDone(*session.player, step)) return confirmStep(session, MAIN_RAIL, step);
 }
 
 Json finishStep(Player& player, int rail, int step) {
@@ -39,11 +55,12 @@ Json reportRail(Session& session, const ServerObject& request) {
   return {{ACTION_TYPE, CONFIRMATION}, {RAIL_ID, id}, {TUTORIAL_IS_COMPLETED, true}};
 }
 
-// Once for each player.
+// Once for each player. The client tells of the finished quest itself, after the pet is out.
 Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
   if (player.state.value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
   player.state["_gift"] = true;
+  payJob(session.server, player, GIFT_JOB, Notice::none);
   countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};
 }
@@ -60,7 +77,21 @@ const Answers answers{
 }  // namespace
 
 bool inTutorial(Player& player) {
-  return railOf(player, MAIN_RAIL).at(TUTORIAL_IS_COMPLETED) == false;
+  return railOf(player, MAIN_RAIL).at(TUTORIAL_IS_COMPLETED) == false &&
+         !isDone(player, *std::rbegin(VICTORY_STEPS));
+}
+
+void teachIn(BattleTerms& terms, Player& player, int zone, int node) {
+  if (zone != FIRST_ZONE || node < 1 || node > std::ssize(VICTORY_STEPS) || !inTutorial(player))
+    return;
+  const int step = VICTORY_STEPS[node - 1];
+  if (isDone(player, step)) return;
+  terms.mayRevive = false;
+  if (node == 1) terms.afterSkill = confirmNextMove;
+  terms.reward = [step, reward = terms.reward](Session& session, const Combat& combat) {
+    confirmStep(session, MAIN_RAIL, step);
+    return reward(session, combat);
+  };
 }
 
 void confirmStep(Session& session, int rail, int step) {

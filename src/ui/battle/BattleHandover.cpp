@@ -155,8 +155,8 @@ class BattleHandover : public Object {
       menu_.menuStarLevelTile().checkGlow();
     }
     raise(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE);
+    clearBattleScreen();  // first: a battle of the tutorial that was lost is fought again
     player().railManager()->continueTutorialRail(menu_.getPage(Page::PAGE_QUEST));
-    clearBattleScreen();
     Util::runGarbageCollection();
     if (player().zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(
             VariableBook::rateGameZoneComplete(), ZoneDifficultyRef::TYPE_STORY)))

@@ -11,6 +11,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/tutorial/HomeSteps.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/starLevel/StarLevelWindow.h"
@@ -76,7 +77,10 @@ void toPet(Job job) {
 }
 
 void toBundle(Job job) {
-  if (job.bundleID() <= 0) return goTo(Page::PAGE_SHOP);
+  if (job.bundleID() <= 0) {
+    goTo(Page::PAGE_SHOP);
+    return showRavadazoPopup();
+  }
   DialogManager::clearDialogs();
   DialogManager::openShopPage(ShopBook::getBundleTab(job.bundleID()));
 }

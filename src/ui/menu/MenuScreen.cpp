@@ -101,12 +101,16 @@ void MenuScreen::remove() {
 void MenuScreen::loadScreen() {
   const Character& player = *Character::current();
   if (player.railManager()->loadNextStep(*player.zones())) return;
+  wipeIn();
+  setPage(Page::PAGE_HOME);
+}
+
+void MenuScreen::wipeIn() {
   Loop::nextFrame(this, [this] {
     const auto wipe = make<TransitionScreen>(nullptr, this);
     wipe->once(event::complete, this, &MenuScreen::onTransitionComplete);
     Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
   });
-  setPage(Page::PAGE_HOME);
 }
 
 void MenuScreen::setPage(int id) {

@@ -75,8 +75,9 @@ class MenuScreen : public GameSprite {
   void checkStarterPack();   // offers a pack that is new
   void updateStarterPack();  // after a purchase
 
-  // The entry. The tutorial's own wipes end with onTransitionComplete too.
+  // The entry. The tutorial chooses its own page, and then calls for the wipe.
   void loadScreen();
+  void wipeIn();
   void onTransitionComplete();
   void onDailyReward(DALCEvent& reply);
   void checkIfRatedGame();

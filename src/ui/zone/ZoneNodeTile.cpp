@@ -17,6 +17,7 @@
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
+#include "ui/tutorial/CampaignSteps.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -123,11 +124,15 @@ void ZoneNodeTile::onClick() {
   const bool fourth = node_->id() == TutorialRail::BATTLE_FOUR;
   if (node_->id() == TutorialRail::BATTLE_THREE) trackOnce("tutorial_start_battle_three");
   if (fourth) trackOnce("tutorial_select_node_four");
-  if (fourth || rails.isRailCompleted(TutorialRailManager::TUTORIAL_RAIL))
-    return DialogManager::showDialog(window);
+  auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(*window);
+  if (fourth || rails.isRailCompleted(TutorialRailManager::TUTORIAL_RAIL)) {
+    DialogManager::showDialog(window);
+    if (fourth) onClickPBSTutorial(editor);
+    return;
+  }
   // The first battles are fought with the team as it is; the window does its work unseen.
   unseenWindow_ = window;
-  Util::click(&dynamic_cast<RevampedPreBattleSelectWindow&>(*window).pbsContent().fightIcon());
+  Util::click(&editor.pbsContent().fightIcon());
 }
 
 void ZoneNodeTile::enterBattle() { enterNodeBattle(*node_); }

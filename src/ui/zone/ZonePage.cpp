@@ -80,8 +80,7 @@ void ZonePage::build() {
   scrollBar_->listenForSwipe(panel_, true);
   scrollBar_->on(event::change, this, &ZonePage::onScroll);
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
-  for (const Ref<ZoneTile>& tile : tiles_)
-    if (tile->zoneRef()->id() == Character::current()->zoneID()) scrollToZone(*tile, false);
+  if (const ZoneTile* last = getTile(Character::current()->zoneID())) scrollToZone(*last, false);
 }
 
 // On a screen that is wider than the world, that grows until it fills it.
@@ -117,6 +116,12 @@ void ZonePage::scrollToZone(const ZoneTile& tile, bool animated) {
   if (animated) return scrollBar_->tweenTo(position, 2);
   scrollBar_->setScrollPosition(position);
   onScroll();
+}
+
+ZoneTile* ZonePage::getTile(int zoneID) const {
+  for (const Ref<ZoneTile>& tile : tiles_)
+    if (tile->zoneRef()->id() == zoneID) return tile;
+  return nullptr;
 }
 
 void ZonePage::update() {

@@ -18,6 +18,7 @@ class ZonePage : public Page {
 
   void update() override;
   void updateVisibility();
+  ZoneTile* getTile(int zoneID) const;  // none until the map has loaded
 
  private:
   void onShown();

@@ -1,0 +1,291 @@
+// The tutorial's steps on the world map: from the first quest over the first level-up to the way
+// home, and the team for the fourth battle.
+
+#include "ui/tutorial/CampaignSteps.h"
+
+#include "dalcs/CharacterDALC.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalyticsEventIDs.h"
+#include "model/job/Jobs.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/StateButton.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/drosks/DroskTile.h"
+#include "ui/drosks/DroskansPopup.h"
+#include "ui/home/HomePageIcon.h"
+#include "ui/job/HomePageQuestButton.h"
+#include "ui/job/JobWindow.h"
+#include "ui/job/RevampedQuestWindow.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/pet/PetPortrait.h"
+#include "ui/pet/profile/PetProfileContents.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/tutorial/GuideTexts.h"
+#include "ui/tutorial/Steps.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/zone/RevampedZoneWindow.h"
+#include "ui/zone/ZoneDifficultyPanel.h"
+#include "ui/zone/ZoneNodeTile.h"
+#include "ui/zone/ZonePage.h"
+#include "ui/zone/ZoneTile.h"
+#include "model/audio/AudioManager.h"
+
+using namespace GameAnalyticsEventIDs;
+using namespace GuideTexts;
+using namespace Steps;
+
+namespace {
+
+using Rail = TutorialRail;
+
+constexpr int FIRST_JOB = 1;
+
+Character& player() { return *Character::current(); }
+
+// Quests
+
+// Opens the quests, at a job if one is named, and lets the player do nothing there but go on. That
+// closes the window, and however it closes, `then` follows.
+void showQuest(int job, bool pointAtClose, std::function<void()> then) {
+  HomePageQuestButton::openQuests(job);
+  auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
+  if (!window) return;
+  window->once(event::close, &menu(), [then] { Loop::nextFrame(&menu(), then); });
+  // By then it has chosen a quest itself.
+  Loop::nextFrame(window, [=] {
+    DisplayObject *goNow = &window->jobWindow().gotoButton(), *close = &window->closeBtn();
+    Lesson lesson{.cover = Lesson::CLEAR, .targets = {goNow}, .onTarget = [window] {
+                    AudioManager::playClick();
+                    window->remove();
+                  }};
+    if (pointAtClose || !goNow->visible() || !goNow->parent()->visible())
+      lesson.alsoLifted = std::exchange(lesson.targets, {close});
+    Oracle::showOracle(lesson);
+  });
+}
+
+void doQuestProfileClick(ZonePage*) {
+  Oracle::showOracle({.text = QUEST_PROFILE_CLICK_TEXT,
+                      .stance = OracleLarge::ORACLE_POINT_LEFT,
+                      .cover = Lesson::DARK,
+                      .targets = {menu().questButton()},
+                      .onTarget = [] {
+                        AudioManager::playClick();
+                        showQuest(FIRST_JOB, false,
+                                  [] { report(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
+                      }});
+}
+
+void doAfterZuvudaGoto(ZonePage*) {
+  showQuest(0, false, [] { report(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID); });
+}
+
+// Battles
+
+// The furthest node that is open, scrolled into view; none without a zone window.
+ZoneNodeTile* nextNode() {
+  const RevampedZoneWindow* window = menu().zoneWindow();
+  ZoneNodeTile* tile = window ? window->currentPanel().getLastNode() : nullptr;
+  if (tile) menu().scrollZoneWindow(tile->nodeRef()->id());
+  return tile;
+}
+
+void askForBattle(const char* text, void (*enter)(ZoneNodeTile&)) {
+  openStarterZone();
+  ZoneNodeTile* tile = nextNode();
+  if (!tile) return;
+  Oracle::showOracle({.text = text,
+                      .stance = OracleLarge::ORACLE_POINT_RIGHT,
+                      .targets = {&tile->battleBtn()},
+                      .onTarget = [=] {
+                        AudioManager::playClick();
+                        enter(*tile);
+                      }});
+}
+
+void doNodeSelection(ZonePage*) {
+  askForBattle(FIRST_PRE_BATTLE_SELECT_TEXT, [](ZoneNodeTile& tile) {
+    report(MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID);
+    tile.enterBattle();
+  });
+}
+
+void onTeamSet(DALCEvent& reply) {
+  const Ref<PetTeam> saved = PetTeam::fromEsObject(reply.esob);
+  player().getTeam(saved->id())->setPetUIDs(saved->petUIDs());
+}
+
+void onClickBattle3Node(ZoneNodeTile& tile) {
+  const Record<ZoneNodeBattleRef> battle = tile.nodeRef()->getCurrentBattleRef(0);
+  DialogPopup::play(battle ? battle->dialogEnter() : nullptr)->once(event::clear, &tile, [&tile] {
+    tile.enterBattle();
+    report(MAIN, Rail::CLICK_NODE_3_STEP_ID);
+  });
+}
+
+void doClickNode3Battle(ZonePage*) {
+  std::vector<int> everybody;
+  for (const Ref<PetData>& pet : player().pets()) everybody.push_back(pet->uid());
+  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody, 0, 0), &menu(),
+      [](DALCEvent& reply) { onTeamSet(reply); }, {.loading = false});
+  askForBattle(CLICK_NODE_3_TEXT1, onClickBattle3Node);
+}
+
+void doPBSNodeSelection(ZonePage*) {
+  openStarterZone();
+  pointAtNextBattle();
+}
+
+// The new pet
+
+void askAbout(const PetData& pet, const char* text, DisplayObject& target,
+              std::function<void()> onTarget) {
+  Oracle::showSmallOracle({.text = text,
+                           .mappings = {{"drosk_name", pet.petRef()->name()}},
+                           .cover = Lesson::CLEAR,
+                           .targets = {&target},
+                           .onTarget = std::move(onTarget)});
+}
+
+void askToClose(PetWindow& profile) {
+  DisplayObject& close = profile.child("closeBtn");
+  askAbout(*profile.petData(), DROSKAN_XP_TEXT4, close, [&close] {
+    Util::click(&close);
+    report(MAIN, Rail::DROSKAN_XP_STEP_ID);
+    trackOnce(TUTORIAL_ADD_XP);
+  });
+}
+
+void showProfile(const Ref<PetData>& pet) {
+  AudioManager::playClick();
+  DialogManager::clearDialogs();
+  const auto window = make<PetWindow>(pet);
+  DialogManager::showDialog(window);
+  trackOnce(TUTORIAL_OPEN_ZUVUDA);
+  PetWindow& profile = *window;
+  StateButton& give =
+      dynamic_cast<PetProfileInfoContent&>(*profile.getContent(PetWindow::TAB_INFO)).expBtn();
+  if (!give.visible()) return askToClose(profile);  // it can't grow any more
+  askAbout(*pet, DROSKAN_XP_TEXT3, give, [&profile, &give] {
+    Util::click(&give);
+    askToClose(profile);
+  });
+}
+
+void onDrosksBtnClickTutorial(const Ref<PetData>& pet) {
+  AudioManager::playClick();
+  const auto roster = make<DroskansPopup>();
+  DialogManager::showDialog(roster);
+  DroskTile* tile = roster->droskPanel().revealTile(pet->petID());
+  if (!tile) return showProfile(pet);
+  askAbout(*pet, DROSKAN_XP_TEXT2, *tile, [pet] { showProfile(pet); });
+}
+
+void doDroskanXP(ZonePage*) {
+  constexpr int slot = 2;
+  const Ref<PetData> pet = player().getPetByID(DroskansPopupPanel::TUTORIAL_PET_ID_IN_PETBOOK);
+  if (!pet) return report(MAIN, Rail::DROSKAN_XP_STEP_ID);
+  player().getTeam(PetTeam::TYPE_ATTACK)->addPetToSlot(pet->uid(), slot);
+  Oracle::showOracle({.text = DROSKAN_XP_TEXT1,
+                      .stance = OracleLarge::ORACLE_POINT_LEFT,
+                      .cover = Lesson::DARK,
+                      .targets = {&menu().drosksButton()},
+                      .onTarget = [pet] { onDrosksBtnClickTutorial(pet); }});
+}
+
+// The way home
+
+void askToGoHome() {
+  menu().backBtn().setVisible(true);
+  Oracle::showOracle({.text = BACK_HOME_TEXT1,
+                      .stance = OracleLarge::ORACLE_STAND_MIRRORED,
+                      .cover = Lesson::DARK,
+                      .targets = {&menu().backBtn()},
+                      .onTarget = [] {
+                        menu().onBack();  // which reports the step
+                        menu().backBtn().setVisible(false);
+                      }});
+}
+
+// The step before is confirmed while the player still reads its quest.
+void doBackHomeTutorial(ZonePage* page) {
+  player().off(TutorialEvent::TUTORIAL_GO_TO_HOME, page);
+  player().once(TutorialEvent::TUTORIAL_GO_TO_HOME, page, askToGoHome);
+  if (!DialogManager::getDialogByClass<RevampedQuestWindow>())
+    player().dispatch(TutorialEvent::TUTORIAL_GO_TO_HOME);
+}
+
+void setUpGoToShop() {
+  AudioManager::playClick();
+  if (const auto job = player().jobs()->getActiveJob(SUMMON_JOB)) job->beenSeen = false;
+  showQuest(SUMMON_JOB, true, [] { player().dispatch(TutorialEvent::TUTORIAL_GO_TO_HOME); });
+  report(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
+}
+
+void doCollectBattle3Quest(ZonePage*) {
+  Oracle::showOracle(
+      {.cover = Lesson::DARK, .targets = {menu().questButton()}, .onTarget = setUpGoToShop});
+}
+
+// The rails
+
+void loadMap(bool withZone) {
+  loadPage(Page::PAGE_QUEST);
+  if (withZone) openStarterZone();
+  rails().continueTutorialRail(menu().getPage(Page::PAGE_QUEST));
+}
+
+const bool entered = [] {
+  const struct {
+    int rail, step;
+    void (*run)(ZonePage*);
+    bool withZone = false;
+  } rows[] = {{MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID, doQuestProfileClick, true},
+              {MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID, doNodeSelection},
+              {MAIN, Rail::DROSKAN_XP_STEP_ID, doDroskanXP},
+              {MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, doAfterZuvudaGoto},
+              {MAIN, Rail::CLICK_NODE_3_STEP_ID, doClickNode3Battle},
+              {BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, doCollectBattle3Quest},
+              {BATTLE_THREE, Rail::BACK_HOME_STEP_ID, doBackHomeTutorial},
+              {BATTLE_THREE, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection}};
+  for (const auto& row : rows)
+    Rail::setAction(row.rail, row.step,
+                    TutorialAction::on<ZonePage>([row] { loadMap(row.withZone); }, row.run));
+  return true;
+}();
+
+}  // namespace
+
+void Steps::pointAtNextBattle() {
+  if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
+  const auto* map = dynamic_cast<ZonePage*>(menu().getPage(Page::PAGE_QUEST));
+  ZoneTile* zone = map ? map->getTile(Rail::ZONE_ONE) : nullptr;
+  if (!zone) return;
+  Oracle::pointAt(*zone);
+  zone->once(event::click, &menu(), [] {
+    if (menu().zoneWindow() && !rails().tutorialComplete()) pointAtNextBattle();
+  });
+}
+
+void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
+  const auto end = [] {
+    if (Oracle::removeOracle()) trackOnce(TUTORIAL_REMOVE_DROSK);
+  };
+  Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
+                .mappings = {{"drosk_name", "Ravadazo"}},
+                .stance = OracleLarge::ORACLE_STAND_MIRRORED,
+                .cover = Lesson::OPEN};
+  for (const auto& slot : window.pbsContent().mainPetTiles()) {
+    lesson.targets.push_back(slot);
+    slot->once(event::click, &window, end);
+  }
+  lesson.over = &window;
+  window.once(event::close, &window, end);
+  Oracle::showOracle(lesson);
+}

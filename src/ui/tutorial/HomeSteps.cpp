@@ -1,0 +1,220 @@
+// The tutorial's steps on the home page: into the shop for a free summon, and back to the story.
+
+#include "ui/tutorial/HomeSteps.h"
+
+#include <pugixml.hpp>
+
+#include "dalcs/CharacterDALC.h"
+#include "model/assets/AssetURL.h"
+#include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalyticsEventIDs.h"
+#include "model/job/Jobs.h"
+#include "model/pet/PetData.h"
+#include "model/bundles/BundleBook.h"
+#include "model/shop/ShopBook.h"
+#include "runtime/core/Lists.h"
+#include "runtime/display/Clip.h"
+#include "runtime/display/StateButton.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/home/HomePage.h"
+#include "ui/job/JobNotices.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/shop/Price.h"
+#include "ui/shop/RevampedGrabbagPopup.h"
+#include "ui/shop/RevampedShopItemsRecievedPage.h"
+#include "ui/shop/RevampedShopPage.h"
+#include "ui/shop/RevampedShopPopupPanel.h"
+#include "ui/shop/RevampedShopTile.h"
+#include "ui/tutorial/GuideTexts.h"
+#include "ui/tutorial/Steps.h"
+#include "ui/utility/Layout.h"
+#include "model/audio/AudioManager.h"
+#include "utility/Dates.h"
+
+using namespace GameAnalyticsEventIDs;
+using namespace GuideTexts;
+using namespace Steps;
+
+namespace {
+
+using Rail = TutorialRail;
+
+HomePage* homePage() { return dynamic_cast<HomePage*>(menu().getPage(Page::PAGE_HOME)); }
+
+void onCampaignPageButtonSelect() {
+  AudioManager::playClick();
+  report(BATTLE_THREE, Rail::CAMPAIGN_CLICK_STEP_ID);
+  menu().setPage(Page::PAGE_QUEST);
+  pointAtNextBattle();
+}
+
+void doCampaignClickTutorial(HomePage* home) {
+  Oracle::showOracle({.text = CAMPAIGN_CLICK_TEXT1,
+                      .stance = OracleLarge::ORACLE_POINT_LEFT,
+                      .targets = {&home->storyBtn()},
+                      .onAnywhere = onCampaignPageButtonSelect});
+}
+
+// The free summon, from its end to its beginning
+
+void pointAtWayBack() {
+  if (!rails().tutorialComplete()) Oracle::pointAt(menu().backBtn());
+}
+
+// The main screen hears the click first, and has turned to the home page by then.
+void awaitWayBack() {
+  menu().backBtn().once(event::click, &menu(), [] {
+    if (!rails().tutorialComplete() && homePage()) doCampaignClickTutorial(homePage());
+    trackOnce(TUTORIAL_LEAVE_SHOP);
+  });
+}
+
+void acceptPet(RevampedShopItemsRecievedPage& reveal) {
+  AudioManager::playClick();
+  reveal.remove();
+  const JobData job{.id = SUMMON_JOB,
+                    .progress = 1,
+                    .createDate = Util::dateToNumber(),
+                    .isLooted = true,
+                    .beenSeen = true};
+  if (job.jobRef()) DialogManager::showDialog(make<JobCompletePopup>(job));
+  trackOnce(TUTORIAL_ACCEPT_RAVADAZO);
+  pointAtWayBack();
+}
+
+// The guide speaks up once the pet is out and the button shows.
+void revealPet(const Ref<PetData>& pet) {
+  const auto page = make<RevampedShopItemsRecievedPage>(nullptr, ItemList{pet}, 1);
+  RevampedShopItemsRecievedPage& reveal = *page;
+  reveal.removeEventListeners(true);
+  reveal.once(event::click, &reveal, [&reveal] { Util::click(&reveal.crystal()); });
+  DialogManager::showDialog(page);
+  Oracle::showOracle({.text = SHOP_CLICK_TEXT5,
+                      .mappings = {{"drosk_name", pet->petRef()->name()}},
+                      .stance = OracleLarge::ORACLE_STAND_MIRRORED,
+                      .cover = Lesson::CLEAR,
+                      .targets = {&reveal.continueBtn()},
+                      .onTarget = [&reveal] { acceptPet(reveal); }});
+}
+
+// With its real prices again.
+void renewShop() {
+  menu().setPage(Page::PAGE_HOME);
+  menu().setPage(Page::PAGE_SHOP);
+  awaitWayBack();
+}
+
+void onSummoned(DALCEvent& reply) {
+  renewShop();
+  const Ref<PetData> pet =
+      PetData::fromEsObject(reply.esob.getObject(EsConstants::CHARACTER_INVENTORY_ITEMS));
+  if (!pet) return pointAtWayBack();
+  Character::current()->addPet(pet);
+  revealPet(pet);
+}
+
+void summon() {
+  AudioManager::playClick();
+  ask(CharacterDALC::doGetRavadazo(), &menu(), [](DALCEvent& reply) { onSummoned(reply); },
+      {.showError = false, .failed = [](DALCEvent& reply) {
+         renewShop();
+         if (reply.error()) DialogManager::showErrorCode(reply.error());
+         pointAtWayBack();
+       }});
+  report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
+  trackOnce(TUTORIAL_BUY_SELECT);
+}
+
+// It is only shown; the server knows nothing of it.
+Record<BundleRef> firstOffer() {
+  pugi::xml_document items;
+  for (int pet : {14, 22, 23, 24, 25, 27, 28, 29}) {
+    pugi::xml_node item = items.append_child("item");
+    item.append_attribute("id") = pet;
+    item.append_attribute("type") = "pet";
+    item.append_attribute("qty") = 1;
+    item.append_attribute("perc") = 100;
+    item.append_attribute("topPrize") = true;
+  }
+  return std::make_shared<BundleRef>(BundleRef{
+      .name = "Epic Recruitment",
+      .type = BundleType::GRABBAG,
+      .costRef = {.currencyRef = CurrencyBook::lookup(CurrencyRef::CURRENCY_CREDITS), .qty = 200},
+      .itemsRef = BundleItemsRef::fromXML(items),
+      .crystalType = "red",
+      .background = std::string(AssetURL::GRABBAG_BACKGROUND) + "tileroyalsummon.png",
+      .displayItemType = ItemRef::ITEM_TYPE_PET,
+      .iconOffset = {0, 30},
+      .iconScale = 1});
+}
+
+void showOffer() {
+  AudioManager::playClick();
+  const auto popup = make<RevampedGrabbagPopup>(make<RevampedShopTile>(firstOffer()));
+  popup->removeEventListeners();
+  Price::free().writeOn(popup->oneSummon());
+  DialogManager::showDialog(popup);
+  Oracle::showOracle({.text = SHOP_CLICK_TEXT4,
+                      .stance = OracleLarge::ORACLE_STAND_MIRRORED,
+                      .targets = {&popup->oneSummon()},
+                      .onTarget = summon});
+  trackOnce(TUTORIAL_BAG_SELECT);
+}
+
+void showSummons(RevampedShopPage& shop) {
+  AudioManager::playClick();
+  shop.showSection(ShopType::SUMMONS);
+  RevampedShopTile* tile = valueAt(shop.shopPanel()->shopTiles(), 0);
+  if (!tile) return showOffer();
+  tile->loadAssets();
+  tile->setPrice(Price::free());
+  Oracle::showOracle({.text = SHOP_CLICK_TEXT3,
+                      .stance = OracleLarge::ORACLE_POINT_LEFT,
+                      .targets = {tile},
+                      .onTarget = showOffer});
+}
+
+void onShopLoadedTutorial(RevampedShopPage& shop) {
+  Oracle::showOracle({.text = SHOP_CLICK_TEXT2,
+                      .targets = {&shop.summonsBtn()},
+                      .onTarget = [&shop] { showSummons(shop); }});
+}
+
+void onTutorialShopPageButtonClick() {
+  AudioManager::playClick();
+  menu().setPage(Page::PAGE_SHOP);
+  showRavadazoPopup();
+}
+
+void doShopClickTutorial(HomePage* home) {
+  Oracle::showOracle({.text = SHOP_CLICK_TEXT1,
+                      .targets = {&home->shopBtn()},
+                      .onAnywhere = onTutorialShopPageButtonClick});
+}
+
+void loadShopClickTutorial() {
+  loadPage(Page::PAGE_HOME);
+  rails().continueTutorialRail(homePage());
+}
+
+void loadCampaignClickTutorial() {
+  loadPage(Page::PAGE_HOME);
+  doCampaignClickTutorial(homePage());
+}
+
+const bool entered = [] {
+  Rail::setAction(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID,
+                  TutorialAction::on<HomePage>(loadShopClickTutorial, doShopClickTutorial));
+  Rail::setAction(BATTLE_THREE, Rail::CAMPAIGN_CLICK_STEP_ID,
+                  TutorialAction::on<HomePage>(loadCampaignClickTutorial, doCampaignClickTutorial));
+  return true;
+}();
+
+}  // namespace
+
+void showRavadazoPopup() {
+  auto* shop = dynamic_cast<RevampedShopPage*>(menu().getPage(Page::PAGE_SHOP));
+  if (!shop) return;
+  if (shop->ready()) return onShopLoadedTutorial(*shop);
+  shop->once(event::complete, shop, [shop] { onShopLoadedTutorial(*shop); });
+}

@@ -1,0 +1,87 @@
+#include "ui/tutorial/OracleFigures.h"
+
+#include "model/lang/Descriptions.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+
+OracleBase::OracleBase(const char* symbol) {
+  Art::fill(*this, symbol);
+  Util::setInput(this, false);
+}
+
+TextField& OracleBase::chatBubbleText() const { return chatBubble().child<TextField>("speechTxt"); }
+
+void OracleBase::setDialog(const std::string& link, const Mappings& mappings) {
+  const Record<DialogRef> dialog = DialogBook::lookup(link);
+  const DialogFrameRef* frame = dialog ? dialog->getFrame(0) : nullptr;
+  stuffToSay_ = frame ? frame->formattedText(mappings) : link;
+  const std::string text = Util::parseString(stuffToSay_);
+  if (stuffToSay_.find("<p>") == std::string::npos)
+    chatBubbleText().setText(text);
+  else
+    chatBubbleText().setHtmlText(text);
+  fitBubble();
+}
+
+void OracleBase::tweenOut() { Util::tweenOut(this); }
+
+OracleLarge::OracleLarge(Stance stance, const std::string& link, const Mappings& mappings)
+    : OracleBase("OracleLarge"), stance_(stance) {
+  Sprite& figure = child<Sprite>("figure");
+  const bool points = stance == ORACLE_POINT_LEFT || stance == ORACLE_POINT_RIGHT;
+  figure.child("pointing").setVisible(points);
+  figure.child("waving").setVisible(!points);
+  if (standsRight(stance)) {
+    figure.setScaleX(-figure.scaleX());
+    DisplayObject& tail = chatBubble().child("tail");
+    tail.setScaleX(-1);
+    for (DisplayObject* part : {static_cast<DisplayObject*>(&chatBubble()), &tail})
+      part->setX(-part->x());
+  }
+  setDialog(link, mappings);
+}
+
+// The bubble grows upwards, and takes her name along.
+void OracleLarge::fitBubble() {
+  TextField& text = chatBubbleText();
+  const double growth = text.textHeight() + 6 - text.height();
+  for (const char* name : {"speechTxt", "body", "plate"}) {
+    DisplayObject& part = chatBubble().child(name);
+    part.setY(part.y() - growth);
+  }
+  for (DisplayObject* part : {static_cast<DisplayObject*>(&text), &chatBubble().child("body")})
+    part->setHeight(part->height() + growth);
+}
+
+void OracleLarge::tweenIn() {
+  constexpr double way = 500;
+  Util::tweenIn(this, {.dx = standsRight(stance_) ? way : -way});
+}
+
+OracleSmall::OracleSmall(const std::string& link, const Mappings& mappings)
+    : OracleBase("OracleSmall") {
+  setDialog(link, mappings);
+}
+
+void OracleSmall::fitBubble() {
+  constexpr double narrowest = 140, widest = 680, step = 20;
+  TextField& text = chatBubbleText();
+  DisplayObject& body = chatBubble().child("body");
+  const double margins = body.width() - text.width();
+  text.setWidth(narrowest);
+  while (text.lineCount() > 2 && text.width() < widest) text.setWidth(text.width() + step);
+  body.setWidth(text.width() + margins);
+}
+
+void OracleSmall::tweenIn() { Util::tweenIn(this); }
+
+HelperArrow::HelperArrow(double bob, double rest) {
+  Art::fill(*this, "HelperArrow");
+  Util::setInput(this, false);
+  DisplayObject& arrow = child("arrow");
+  arrow.setY(rest - bob);
+  animate(&arrow, 1, {.y = rest}, {.reverse = true});
+}

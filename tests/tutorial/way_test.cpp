@@ -1,0 +1,175 @@
+#include <gmock/gmock.h>
+#include <random>
+
+#include "es/EsConstants.h"
+#include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
+#include "model/job/Jobs.h"
+#include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
+#include "model/tutorial/TutorialRailManager.h"
+#include "runtime/display/Stage.h"
+#include "tools/Driver.h"
+#include "tools/Sight.h"
+
+using namespace EsConstants;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+// The steps of both rails are counted in one line here.
+constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
+constexpr int PATIENCE = 240;  // seconds for each step
+
+// A new player who does what the guide asks, and in a battle what comes first.
+class Newcomer : public testing::Test {
+ protected:
+  Newcomer() { game.login("newcomer", true); }
+
+  // The furthest one that the server knows to be done.
+  int step() {
+    int furthest = 0;
+    for (int rail : {0, 1}) {
+      const auto& done = state_.at(TUTORIAL_ALL_RAILS)[rail].at(TUTORIAL_STEPS_COMPLETED);
+      for (int i = 1; i < std::ssize(done); ++i)
+        if (done[i]) furthest = rail * MAIN_STEPS + i;
+    }
+    return furthest;
+  }
+
+  bool press(const std::string& path) {
+    if (!game.has(path)) return false;
+    const auto at = Sight::reach(game.find(path));
+    if (at) game.click(*at);
+    return at.has_value();
+  }
+
+  void move() {
+    if (game.has("RevampedCharacterCustomizeWindow") && press("nameTxt")) {
+      game.type("Fern");
+      press("saveBtn");
+    } else if (game.has("RevampedPreBattleSelectWindow") && game.has("OracleLarge")) {
+      game.drag("roster/PetPortraitSmall", "slot1");
+    } else if (game.has("OracleHolder/target")) {
+      game.click(Sight::shownBox(game.find("OracleHolder/target")).center());
+    } else {
+      for (const char* way : {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn",
+                              "achievementNameText", "PetModifiersWindow/closeBtn", "SkillBubble",
+                              "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox"})
+        if (press(way)) return;
+      press("ability0");
+    }
+  }
+
+  // Until the server has that step or a later one. `meddle` runs before each move.
+  void playTo(int wanted, const std::function<void()>& meddle = {}) {
+    for (int looks = 0, last = step(); step() < wanted; ++looks) {
+      if (std::exchange(last, step()) != step()) looks = 0;
+      if (looks > PATIENCE) throw std::runtime_error(stuck());
+      game.wait(1000);
+      if (meddle) meddle();
+      if (step() < wanted) move();
+    }
+  }
+
+  std::string stuck() {
+    return "no way on after step " + std::to_string(step()) + "\n" + game.tree("stage");
+  }
+
+  void expectFinished() {
+    game.wait(1000);
+    const Character& player = *Character::current();
+    EXPECT_TRUE(player.railManager()->tutorialComplete());
+    std::vector<int> pets;
+    for (const auto& pet : player.pets()) pets.push_back(pet->petID());
+    EXPECT_THAT(pets, UnorderedElementsAre(1, 2, 3, 4, 14));
+    EXPECT_THAT(player.jobs()->completeJobs(), UnorderedElementsAre(1, 2, 3, 4));
+    EXPECT_EQ(player.gold(), state_.at(CHARACTER_GOLD));
+    EXPECT_FALSE(game.has("OracleHolder"));
+    EXPECT_THAT(game.unseenFlaws(), IsEmpty());
+  }
+
+  Driver game;
+  const localserver::Json& state_ = game.server().sessions.at(0)->player->state;
+};
+
+struct Break {
+  bool restart;     // else the connection is cut
+  int first, last;  // after each of these steps
+};
+
+class Interrupted : public Newcomer, public testing::WithParamInterface<Break> {};
+
+TEST_P(Interrupted, GoesOnAtTheNextLogIn) {
+  const auto [restart, first, last] = GetParam();
+  for (int wanted = first; wanted <= last; ++wanted) {
+    playTo(wanted);
+    if (restart) {
+      game.restart();
+      game.login("newcomer", true);
+    } else {
+      game.server().control("drop");
+      game.click("\"Reconnect\"");
+    }
+  }
+  playTo(ALL_STEPS);
+  expectFinished();
+}
+
+INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
+                         testing::Values(Break{true, 1, 7}, Break{true, 8, 14}, Break{true, 15, 20},
+                                         Break{false, 1, 7}, Break{false, 8, 14},
+                                         Break{false, 15, 20}));
+
+TEST_F(Newcomer, IsNotShutInByStrayClicksTheBackKeyOrAnotherSize) {
+  game.restart({{"platform", "7"}});  // which has a back key
+  game.login("newcomer", true);
+  std::mt19937 random(1);
+  playTo(ALL_STEPS, [&] {
+    game.key("F1");
+    if (!game.has("OracleHolder/GameSpriteBG")) return;  // the player is free anyway
+    const bool wide = random() % 2;
+    game.setSize(wide ? 1120 : 640, 480);
+    game.click(Point{double(random() % 640), double(random() % 480)});
+  });
+  expectFinished();
+}
+
+// The message would lie under the guide.
+TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
+  playTo(11);
+  game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 22");
+  playTo(12);
+  game.click("RevampedDialogWindow/closeBtn");
+  game.expect("OracleLarge", "windmill");
+  EXPECT_FALSE(Character::current()->getTeamList(PetTeam::TYPE_ATTACK).empty());
+}
+
+TEST_F(Newcomer, GetsASummonThatWasRefusedThroughItsQuest) {
+  playTo(17);
+  game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 31");
+  playTo(18);
+  game.click("RevampedDialogWindow/closeBtn");
+  playTo(19);
+  game.click("HomePageQuestButton/button");
+  game.click("gotoButton");
+  game.expect("OracleLarge", "Summons");
+  playTo(ALL_STEPS);
+  expectFinished();
+}
+
+TEST_F(Newcomer, FightsABattleAgainThatWasLost) {
+  playTo(4);
+  game.server().control("set newcomer cha31/0/tea2 [3]");
+  game.server().data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes><node id="1">
+      <battles><battle level="50"><pets><pet id="2" skillSlots="1"/></pets></battle></battles>
+      </node></nodes></difficulty></zone></data>)");
+  game.server().control("fight newcomer 1 0 1");
+  game.clickUntil("ability0", "RevampedDefeatWindow");  // and no revive is offered
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  game.until("ability0");
+}
+
+}  // namespace
