@@ -37,8 +37,7 @@ struct Account : testing::Test {
 }  // namespace
 
 TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
-  play({"login newcomer"});
-  MenuScreen::createNamePopup();
+  play({"login newcomer keep"});
   play({"check", "click saveBtn"});
   dismiss("Please enter a name.");
   for (const auto& [name, message] :

@@ -137,13 +137,10 @@ TEST_F(Campaign, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
 }
 
 TEST_F(Campaign, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {
-  game.login("newcomer");
-  game.click("storyBtn");
-  game.click("zone1/hitbox");
+  server("set newcomer rail1/0/tut2/5 true");
+  game.login("newcomer");  // which sends the guide away
   game.click("node1/battleBtn");
-  game.until("DialogPopup");
   EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));
-  for (int frame = 0; frame < 4; ++frame) game.click(Point{20, 20});
   game.until("BattleScreen");
 }
 

@@ -218,6 +218,7 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
   game.wait(1500);
   for (const Weak<Object>& object : old) EXPECT_FALSE(object) << &object - old;
 
+  server("copy veteran newcomer rail1");
   game.login("newcomer");
   for (const char* gone : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
     EXPECT_FALSE(game.has(gone)) << gone;

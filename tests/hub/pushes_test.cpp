@@ -277,9 +277,10 @@ TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
 }
 
 TEST_F(Entry, NewcomersAreLeftInPeace) {
+  server("set newcomer rail1/0/tut1 true");
   game.login("newcomer", true);
   game.wait(2000);
-  EXPECT_TRUE(game.has("HomePage"));
+  EXPECT_TRUE(game.has("ZonePage"));
   EXPECT_FALSE(game.has("signIn"));
   EXPECT_EQ(purchaseChecks, 0);
 }

@@ -103,7 +103,7 @@ TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
   }
   game.click("CharacterCreateWindow/createBtn");
   game.wait(1500);
-  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 }
 
 TEST(Road, AWrongPasswordIsToldAndTheFormStartsAnew) {
@@ -369,14 +369,14 @@ TEST(Road, APortalLogsItsPlayersIn) {
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(1000);
-  ASSERT_TRUE(game.has("MenuScreen")) << game.tree();
+  ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 
   // Changing the account logs in again at once, a log-out by the player does not.
   for (const bool relog : {true, false}) {
     Droskans::PROJECT()->relog = relog;
     MenuScreen::current()->doLogout();
     game.wait(1500);
-    EXPECT_EQ(game.has("MenuScreen"), relog) << game.tree();
+    EXPECT_EQ(game.has("RevampedCharacterCustomizeWindow"), relog) << game.tree();
     EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !relog);
     EXPECT_FALSE(Droskans::PROJECT()->relog);
   }

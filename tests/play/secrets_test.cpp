@@ -35,7 +35,7 @@ TEST(Secrets, AreNeverPrinted) {
          {"fern@local.test", "Tr0ubador", "Tr0ubador", settings.adminPassword});
     game.click("CharacterCreateWindow/createBtn");
     game.wait(1500);
-    EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+    EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
     game.server().control("drop");
     game.wait(500);
     game.click("RevampedDialogWindow/closeBtn");

@@ -25,13 +25,18 @@ constexpr int PATIENCE = 240;  // seconds for each step
 // A new player who does what the guide asks, and in a battle what comes first.
 class Newcomer : public testing::Test {
  protected:
-  Newcomer() { game.login("newcomer", true); }
+  Newcomer() { logIn(); }
+
+  void logIn() {
+    game.login("newcomer", true);
+    player_ = game.server().sessions.back()->player;
+  }
 
   // The furthest one that the server knows to be done.
   int step() {
     int furthest = 0;
     for (int rail : {0, 1}) {
-      const auto& done = state_.at(TUTORIAL_ALL_RAILS)[rail].at(TUTORIAL_STEPS_COMPLETED);
+      const auto& done = player_->state.at(TUTORIAL_ALL_RAILS)[rail].at(TUTORIAL_STEPS_COMPLETED);
       for (int i = 1; i < std::ssize(done); ++i)
         if (done[i]) furthest = rail * MAIN_STEPS + i;
     }
@@ -55,10 +60,10 @@ class Newcomer : public testing::Test {
       game.click(Sight::shownBox(game.find("OracleHolder/target")).center());
     } else {
       for (const char* way : {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn",
-                              "achievementNameText", "PetModifiersWindow/closeBtn", "SkillBubble",
+                              "achievementNameText", "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
                               "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox"})
         if (press(way)) return;
-      press("ability0");
+      press(step() == ALL_STEPS - 1 ? "zone1/hitbox" : "ability0");  // the map has its own arrow
     }
   }
 
@@ -74,7 +79,7 @@ class Newcomer : public testing::Test {
   }
 
   std::string stuck() {
-    return "no way on after step " + std::to_string(step()) + "\n" + game.tree("stage");
+    return "no way on after step " + std::to_string(step()) + "\n" + game.tree();
   }
 
   void expectFinished() {
@@ -85,19 +90,23 @@ class Newcomer : public testing::Test {
     for (const auto& pet : player.pets()) pets.push_back(pet->petID());
     EXPECT_THAT(pets, UnorderedElementsAre(1, 2, 3, 4, 14));
     EXPECT_THAT(player.jobs()->completeJobs(), UnorderedElementsAre(1, 2, 3, 4));
-    EXPECT_EQ(player.gold(), state_.at(CHARACTER_GOLD));
+    EXPECT_EQ(player.gold(), player_->state.at(CHARACTER_GOLD));
     EXPECT_FALSE(game.has("OracleHolder"));
     EXPECT_THAT(game.unseenFlaws(), IsEmpty());
   }
 
   Driver game;
-  const localserver::Json& state_ = game.server().sessions.at(0)->player->state;
+  const localserver::Player* player_;  // as the server has it
 };
 
 struct Break {
   bool restart;     // else the connection is cut
   int first, last;  // after each of these steps
 };
+
+void PrintTo(const Break& each, std::ostream* out) {
+  *out << (each.restart ? "restart" : "cut") << each.first << "to" << each.last;
+}
 
 class Interrupted : public Newcomer, public testing::WithParamInterface<Break> {};
 
@@ -107,7 +116,7 @@ TEST_P(Interrupted, GoesOnAtTheNextLogIn) {
     playTo(wanted);
     if (restart) {
       game.restart();
-      game.login("newcomer", true);
+      logIn();
     } else {
       game.server().control("drop");
       game.click("\"Reconnect\"");
@@ -123,8 +132,8 @@ INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
                                          Break{false, 15, 20}));
 
 TEST_F(Newcomer, IsNotShutInByStrayClicksTheBackKeyOrAnotherSize) {
-  game.restart({{"platform", "7"}});  // which has a back key
-  game.login("newcomer", true);
+  game.restart({{"platform", "7"}, {"userID", "fern"}});  // which has a back key
+  logIn();
   std::mt19937 random(1);
   playTo(ALL_STEPS, [&] {
     game.key("F1");
@@ -157,6 +166,15 @@ TEST_F(Newcomer, GetsASummonThatWasRefusedThroughItsQuest) {
   game.expect("OracleLarge", "Summons");
   playTo(ALL_STEPS);
   expectFinished();
+}
+
+TEST_F(Newcomer, SkipsTheLessonsForWhichTheTeamIsTooPoor) {
+  game.server().control("set newcomer cha31/0/tea2 [1]");
+  game.server().control("set newcomer cha12/0/pet5 [1]");
+  playTo(4);
+  game.until("ability0");
+  EXPECT_FALSE(game.has("OracleHolder"));
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 TEST_F(Newcomer, FightsABattleAgainThatWasLost) {

@@ -267,7 +267,7 @@ void Steps::pointAtNextBattle() {
   const auto* map = dynamic_cast<ZonePage*>(menu().getPage(Page::PAGE_QUEST));
   ZoneTile* zone = map ? map->getTile(Rail::ZONE_ONE) : nullptr;
   if (!zone) return;
-  Oracle::pointAt(*zone);
+  // The map marks the zone itself.
   zone->once(event::click, &menu(), [] {
     if (menu().zoneWindow() && !rails().tutorialComplete()) pointAtNextBattle();
   });

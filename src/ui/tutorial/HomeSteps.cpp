@@ -135,6 +135,8 @@ Record<BundleRef> firstOffer() {
     item.append_attribute("qty") = 1;
     item.append_attribute("perc") = 100;
     item.append_attribute("topPrize") = true;
+    item.append_attribute("offset") = "-6,40";  // where it stands on the tile
+    item.append_attribute("scale") = 0.58;
   }
   return std::make_shared<BundleRef>(BundleRef{
       .name = "Epic Recruitment",

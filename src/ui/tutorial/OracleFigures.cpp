@@ -18,7 +18,7 @@ void OracleBase::setDialog(const std::string& link, const Mappings& mappings) {
   const Record<DialogRef> dialog = DialogBook::lookup(link);
   const DialogFrameRef* frame = dialog ? dialog->getFrame(0) : nullptr;
   stuffToSay_ = frame ? frame->formattedText(mappings) : link;
-  const std::string text = Util::parseString(stuffToSay_);
+  const std::string text = Util::parseString(stuffToSay_, nullptr, Util::Ground::light);
   if (stuffToSay_.find("<p>") == std::string::npos)
     chatBubbleText().setText(text);
   else

@@ -168,16 +168,16 @@ bool OracleHolder::isInTheWay() {
   return front && front != windowOf(subject_.get());
 }
 
-// Beyond the arrow, or else at the top; never off the screen.
+// Under its target, or else over the arrow; without one, at the top. Never off the screen.
 void OracleHolder::placeSmallGuide() {
   constexpr double margin = 8;
   const Rect screen = Droskans::BOUNDS().grown(-margin), own = figure_->bounds();
   Point middle{screen.center().x, screen.y + own.height / 2};
   if (!lifted_.empty()) {
     const Rect box = lifted_.front().first->bounds(this);
-    const double distance = ARROW_REACH + own.height / 2;
-    const bool fitsAbove = box.y - distance >= middle.y;
-    middle = {box.center().x, fitsAbove ? box.y - distance : box.bottom() + distance};
+    const double under = box.bottom() + (box.y < ARROW_REACH ? ARROW_REACH : margin);
+    const bool fits = under + own.height <= screen.bottom();
+    middle = {box.center().x, fits ? under + own.height / 2 : box.y - ARROW_REACH - own.height / 2};
   }
   const double left = std::min(middle.x - own.width / 2, screen.right() - own.width);
   figure_->setPosition(std::max(left, screen.x) - own.x, middle.y - own.center().y);
