@@ -7,8 +7,8 @@
 #include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Tutorial.h"
 #include "localserver/game/Record.h"
+#include "localserver/game/Tutorial.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
@@ -202,15 +202,15 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   player.state[CHARACTER_ZONE_ID] = zone;
   player.state[CHARACTER_ZONE_DIFFICULTY] = difficulty;
   BattleTerms terms{.type = BattleType::TYPE_NODE,
-                        .keys = {{ZONE_ID, zone},
-                                 {ZONE_DIFFICULTY, difficulty},
-                                 {ZONE_NODE_ID, id},
-                                 {ZONE_NODE_BATTLE_INDEX, index}},
-                        .team = {team},
-                        .enemies = enemiesOf(server, battle),
-                        .reward = [=](Session& session, const Combat& combat) {
-                          return rewardVictory(session, combat, zone, difficulty, id);
-                        }};
+                    .keys = {{ZONE_ID, zone},
+                             {ZONE_DIFFICULTY, difficulty},
+                             {ZONE_NODE_ID, id},
+                             {ZONE_NODE_BATTLE_INDEX, index}},
+                    .team = {team},
+                    .enemies = enemiesOf(server, battle),
+                    .reward = [=](Session& session, const Combat& combat) {
+                      return rewardVictory(session, combat, zone, difficulty, id);
+                    }};
   if (difficulty == STORY) teachIn(terms, player, zone, id);
   startBattle(session, std::move(terms));
   return energy;

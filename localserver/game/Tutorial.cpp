@@ -3,8 +3,8 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
-#include "localserver/game/Quests.h"
 #include "localserver/game/Progress.h"
+#include "localserver/game/Quests.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 
@@ -19,7 +19,7 @@ constexpr int GIFT = 14;  // the pet of the tutorial's summon
 constexpr int GIFT_JOB = 4;
 
 constexpr int FIRST_ZONE = 1;
-constexpr int MOVE_STEPS[] = {3, 4};           // the first two skills in the first battle
+constexpr int MOVE_STEPS[] = {3, 4};          // the first two skills in the first battle
 constexpr int VICTORY_STEPS[] = {5, 10, 15};  // by node, from 1; the last ends the main rail
 
 Json& railOf(Player& player, int id) {

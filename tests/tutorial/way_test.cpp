@@ -59,9 +59,10 @@ class Newcomer : public testing::Test {
     } else if (game.has("OracleHolder/target")) {
       game.click(Sight::shownBox(game.find("OracleHolder/target")).center());
     } else {
-      for (const char* way : {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn",
-                              "achievementNameText", "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
-                              "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox"})
+      for (const char* way :
+           {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn", "achievementNameText",
+            "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
+            "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox"})
         if (press(way)) return;
       press(step() == ALL_STEPS - 1 ? "zone1/hitbox" : "ability0");  // the map has its own arrow
     }

@@ -116,15 +116,13 @@ BattleScreen::~BattleScreen() {
 void BattleScreen::anchorPieces() {
   using enum Util::Position;
   const std::pair<Util::Position, std::vector<const char*>> edges[] = {
-      {POSITION_TOP_LEFT,
-       {"containerUpperLeft", "autoPlayBtn", "battleSpeedBtn", "playerNameTxt"}},
+      {POSITION_TOP_LEFT, {"containerUpperLeft", "autoPlayBtn", "battleSpeedBtn", "playerNameTxt"}},
       {POSITION_TOP_CENTER, {"pointBG", "pointTxt"}},
       {POSITION_TOP_RIGHT, {"containerUpperRight", "quitBtn", "opponentNameTxt"}},
       {POSITION_BOTTOM_LEFT,
        {"containerBottomLeft", "logBtn", "modifiersBtn", "chatBtn", "playerWavePlaceholder"}},
       {POSITION_BOTTOM_CENTER, {"containerBottomCenter", "abilityContainer"}},
-      {POSITION_BOTTOM_RIGHT,
-       {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt"}}};
+      {POSITION_BOTTOM_RIGHT, {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt"}}};
   for (const auto& [edge, pieces] : edges)
     for (const char* piece : pieces) Util::anchor(&child(piece), edge);
 }

@@ -11,10 +11,10 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
-#include "ui/tutorial/HomeSteps.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/starLevel/StarLevelWindow.h"
+#include "ui/tutorial/HomeSteps.h"
 #include "ui/zone/DifficultySelect.h"
 
 // Where the button "GO NOW" of a job leads.

@@ -318,14 +318,15 @@ const bool entered = [] {
       {Rail::BATTLE_3_WAVES_STEP_ID, 3, &Scripts::readyBattle3WaveTutorial, true},
       {Rail::WELCOME_WARRIOR_FINISH_BATTLE_3_STEP_ID, 3, &Scripts::doFinishBattleTutorial, true}};
   for (const auto& row : rows) {
-    TutorialAction action = TutorialAction::on<BattleScreen>(
-        [row] { loadBattleScreen(row.node); },
-        [row](BattleScreen* screen) {
-          // The steps of the map have to wait until the battle has closed.
-          rails().getRail(MAIN)->setLastScreen(screen);
-          (Scripts::of(*screen).*row.run)();
-        },
-        row.cleansUp ? cleanUpBattleScreenTutorial : nullptr);
+    TutorialAction action =
+        TutorialAction::on<BattleScreen>([row] { loadBattleScreen(row.node); },
+                                         [row](BattleScreen* screen) {
+                                           // The steps of the map have to wait until the battle has
+                                           // closed.
+                                           rails().getRail(MAIN)->setLastScreen(screen);
+                                           (Scripts::of(*screen).*row.run)();
+                                         },
+                                         row.cleansUp ? cleanUpBattleScreenTutorial : nullptr);
     action.find = [] { return menu().battleScreen(); };
     Rail::setAction(MAIN, row.step, action);
   }

@@ -4,6 +4,7 @@
 #include "ui/tutorial/CampaignSteps.h"
 
 #include "dalcs/CharacterDALC.h"
+#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/Jobs.h"
@@ -34,7 +35,6 @@
 #include "ui/zone/ZoneNodeTile.h"
 #include "ui/zone/ZonePage.h"
 #include "ui/zone/ZoneTile.h"
-#include "model/audio/AudioManager.h"
 
 using namespace GameAnalyticsEventIDs;
 using namespace GuideTexts;

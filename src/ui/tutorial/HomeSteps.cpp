@@ -6,11 +6,12 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "model/assets/AssetURL.h"
+#include "model/audio/AudioManager.h"
+#include "model/bundles/BundleBook.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
-#include "model/bundles/BundleBook.h"
 #include "model/shop/ShopBook.h"
 #include "runtime/core/Lists.h"
 #include "runtime/display/Clip.h"
@@ -28,7 +29,6 @@
 #include "ui/tutorial/GuideTexts.h"
 #include "ui/tutorial/Steps.h"
 #include "ui/utility/Layout.h"
-#include "model/audio/AudioManager.h"
 #include "utility/Dates.h"
 
 using namespace GameAnalyticsEventIDs;

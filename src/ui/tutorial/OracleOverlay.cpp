@@ -186,8 +186,7 @@ void OracleHolder::placeSmallGuide() {
 DisplayObject* OracleHolder::pointerTarget(Point local, bool& solid) {
   if (probing_ || lesson_.cover == Lesson::OPEN) return nullptr;
   DisplayObject* target = GameSprite::pointerTarget(local, solid);
-  return dynamic_cast<Lifted*>(target) && lesson_.targetsWork ? nullptr
-                                                                                     : target;
+  return dynamic_cast<Lifted*>(target) && lesson_.targetsWork ? nullptr : target;
 }
 
 void OracleHolder::onClick(Event& click) {

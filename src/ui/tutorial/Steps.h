@@ -5,8 +5,8 @@
 
 class MenuScreen;
 
-// What the scripts of the opening tutorial share. They are in BattleSteps.cpp, CampaignSteps.cpp and
-// HomeSteps.cpp, and enter themselves with the rails when the program starts.
+// What the scripts of the opening tutorial share. They are in BattleSteps.cpp, CampaignSteps.cpp
+// and HomeSteps.cpp, and enter themselves with the rails when the program starts.
 namespace Steps {
 
 constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,
