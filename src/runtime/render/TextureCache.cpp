@@ -34,14 +34,14 @@ TexturePage::~TexturePage() {
   if (context_ == TextureCache::shared().context_) glDeleteTextures(1, &texture);
 }
 
-std::optional<TexturePage::Place> TexturePage::take(int width, int height) {
+std::optional<TexturePage::Place> TexturePage::take(int width, int height, bool anyShelf) {
   const auto gapFor = [&](Shelf& shelf) {
     return std::find_if(shelf.gaps.begin(), shelf.gaps.end(),
                         [&](const Gap& gap) { return gap.width >= width; });
   };
   auto best = shelves_.end();
   for (auto shelf = shelves_.begin(); shelf != shelves_.end(); ++shelf) {
-    const bool wasteful = !unused(*shelf) && shelf->height > height + height / 4 + 8;
+    const bool wasteful = !anyShelf && !unused(*shelf) && shelf->height > height + height / 4 + 8;
     if (shelf->height < height || wasteful || gapFor(*shelf) == shelf->gaps.end()) continue;
     if (best == shelves_.end() || shelf->height < best->height) best = shelf;
   }
@@ -128,11 +128,16 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
 
 Copy TextureCache::findRoom(int width, int height) {
   // The edge of a texture repeats by itself, so a picture alone needs no border.
-  if (std::max(width, height) > 1024 || width * height > 512 * 512)
+  const auto alone = [&]() -> Copy {
     return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
-  for (const auto& page : pages_) {
-    if (const auto place = page->take(width, height)) return {page, *place};
+  };
+  if (std::max(width, height) > 1024 || width * height > 512 * 512) return alone();
+  // A new page takes longer than a frame, so it comes last: a few tall pictures would fill it.
+  for (const bool anyShelf : {false, true}) {
+    for (const auto& page : pages_)
+      if (const auto place = page->take(width, height, anyShelf)) return {page, *place};
   }
+  if (!pages_.empty() && height > 128) return alone();
   const auto page = newSharedPage();
   return {page, *page->take(width, height)};
 }

@@ -19,8 +19,9 @@ class TexturePage {
 
   static int count() { return count_; }
 
-  // Room for a picture. Pictures stand side by side on shelves of about their height.
-  std::optional<Place> take(int width, int height);
+  // Room for a picture. Pictures stand side by side on shelves of about their height, or with
+  // `anyShelf` on a higher one.
+  std::optional<Place> take(int width, int height, bool anyShelf = false);
   void give(const Place& place);
 
   const int width, height;

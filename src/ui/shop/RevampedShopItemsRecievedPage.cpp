@@ -19,6 +19,7 @@
 #include "runtime/core/Text.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/Motion.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetFigure.h"
@@ -46,12 +47,35 @@ void fadeIn(DisplayObject& object, double seconds, TweenOptions options = {}) {
   animate(&object, seconds, {.alpha = 1}, std::move(options));
 }
 
+// Without growing, for which its texts would be drawn again and again.
+void riseIn(DisplayObject& object, double seconds, double delay) {
+  constexpr double way = 18;
+  const double y = object.y();
+  object.setY(y + way);
+  fadeIn(object, seconds, {.delay = delay});
+  animate(&object, seconds, {.y = y}, {.delay = delay, .ease = ease::backOut});
+}
+
 void popIn(DisplayObject& object, double seconds, double delay) {
   const double scale = object.scaleY();
   object.setScale(0);
   fadeIn(object, seconds, {.delay = delay});
   animate(&object, seconds, {.scaleX = scale, .scaleY = scale},
           {.delay = delay, .ease = ease::backOut});
+}
+
+std::string pictureOf(const ItemRef& item) {
+  return item.itemType() == ItemRef::ITEM_TYPE_MATERIAL ? item.icon() : item.thumbnail();
+}
+
+// So that no item makes its entrance as a spinner.
+void preload(const ItemList& items) {
+  AssetPaths art;
+  for (const Ref<ItemData>& item : items) {
+    const Record<PetDisplayRef> pet = Prizes::petLook(*item->itemRef());
+    art.push_back(pet ? pet->getAsset() : AssetPath{pictureOf(*item->itemRef())});
+  }
+  AssetLoader::preload(art);
 }
 
 // The two pets that the tutorial hands out.
@@ -211,6 +235,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
 
   part("show").setVisible(false);
   prepareItem();
+  preload(items_);
   if (items_.size() == 1)
     part("show").on(event::click, this, [this] { Prizes::inspect(items_[0]->itemRef()); });
 }
@@ -227,12 +252,19 @@ void RevampedShopItemsRecievedPage::open() {
   stopTimers();
   part("scene").child<TextField>("microText").setText("");
   chest_->handCursor = false;
-  chest_->onFrame(kind_.flashFrame, this, [this] { Util::flashScreenToWhite(&part("light")); });
+  chest_->onFrame(kind_.flashFrame, this, [this] { flash(); });
   chest_->onFrame(chest_->frames(), this, [this] { onOpened(); });
   chest_->goPlay(1);
   AudioManager::playSound(kind_.sound);
   trackFirstPets(items_);
   itemTimer_ = Timer::every(ITEM_MILLISECONDS, this, [this] { onTick(); });
+}
+
+void RevampedShopItemsRecievedPage::flash() {
+  constexpr double lasts = 1.1;  // seconds
+  Util::flashScreenToWhite(&part("light"));
+  // The rays would be drawn in vain behind it.
+  fadeIn(part("scene").child("rays"), FADE, {.delay = lasts});
 }
 
 void RevampedShopItemsRecievedPage::onOpened() {
@@ -259,13 +291,10 @@ void RevampedShopItemsRecievedPage::prepareItem() {
   const ItemRef& item = *items_[current_]->itemRef();
   Sprite& show = part("show");
   const Record<PetDisplayRef> pet = Prizes::petLook(item);
-  const bool material = item.itemType() == ItemRef::ITEM_TYPE_MATERIAL;
   Sprite& pedestal = show.child<Sprite>("placeholderPet");
   Util::showIn(pedestal, nullptr);
   if (pet) pedestal.add(make<PetFigure>(*pet)).setScale(PET_SCALE);
-  Util::showPicture(show.child("placeholderItem"), pet        ? ""
-                                                   : material ? item.icon()
-                                                              : item.thumbnail());
+  Util::showPicture(show.child("placeholderItem"), pet ? "" : pictureOf(item));
 
   Util::showIn(show.child("placeholderShards"), nullptr);
   if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
@@ -321,6 +350,7 @@ void RevampedShopItemsRecievedPage::createSummary() {
   stopTimers();
   chest_->off(event::click, this);
   for (const char* name : {"scene", "show", "skipBtn"}) child(name).setVisible(false);
+  Util::adjustColor(&child("bg"), 0.1);
 
   // Two in a row; more than fit are made smaller.
   const int count = static_cast<int>(items_.size());
@@ -331,7 +361,7 @@ void RevampedShopItemsRecievedPage::createSummary() {
     plate.setPosition(i % 2 * columnPitch, i / 2 * rowPitch);
   }
   Util::showIn(child("placeholderSummary"), grid, Fit::shrink);
-  for (int i = 0; i < count; ++i) popIn(*grid->at(i), 0.4, FADE + PLATE_STAGGER * i);
+  for (int i = 0; i < count; ++i) riseIn(*grid->at(i), 0.4, FADE + PLATE_STAGGER * i);
   showButtons(FADE + PLATE_STAGGER * count);
 }
 

@@ -57,6 +57,7 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   void createNonReduced();
   void bounce();
   void open();
+  void flash();
   void onOpened();
   void onTick();
   void prepareItem();
