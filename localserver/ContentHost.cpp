@@ -109,9 +109,14 @@ WebAnswer ContentHost::callOnLoop(WebCall call) {
   return answer.get();
 }
 
+void ContentHost::put(const std::string& path, std::string content) {
+  const std::lock_guard lock(filesMutex_);
+  files_[path] = std::move(content);
+}
+
 bool ContentHost::load(const std::string& path, std::string& content) {
-  if (const auto file = files_.find(path); file != files_.end()) {
-    content = file->second;
+  if (const std::lock_guard lock(filesMutex_); files_.contains(path)) {
+    content = files_.at(path);
     return true;
   }
   // Links and ".." are resolved before the check, so nothing outside the folder is ever read.

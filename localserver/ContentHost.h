@@ -43,6 +43,8 @@ class ContentHost {
   ~ContentHost();
 
   int port() const { return port_; }
+  // Serves this from now on, whatever the folder has under that path.
+  void put(const std::string& path, std::string content);
 
  private:
   WebAnswer callOnLoop(WebCall call);
@@ -51,7 +53,8 @@ class ContentHost {
   std::string drawing(const std::filesystem::path& svg, const std::string& format);
 
   const std::filesystem::path folder_, kept_;
-  const std::map<std::string, std::string> files_;
+  std::mutex filesMutex_;
+  std::map<std::string, std::string> files_;
   const Services services_;
   const std::shared_ptr<std::atomic<bool>> closed_ = std::make_shared<std::atomic<bool>>();
   std::unique_ptr<httplib::Server> server_;

@@ -99,6 +99,7 @@ class Server : public Object {
   ~Server() override;
 
   int gamePort() const { return acceptor_.local_endpoint().port(); }
+  ContentHost& content() { return content_; }
   int contentPort() const { return content_.port(); }
 
   // Makes something go wrong, or happen. Takes a line and gives one back, "ok" or what is wrong:

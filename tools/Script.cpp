@@ -8,6 +8,7 @@
 #include "Droskans.h"
 #include "localserver/simulation/Simulation.h"
 #include "runtime/render/Pixels.h"
+#include "ui/dialog/DialogManager.h"
 
 namespace {
 
@@ -137,6 +138,8 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"server", [](Driver& game, Words& words) { expectOk(game.server().control(words.rest())); }},
     {"device",
      [](Driver&, Words& words) { expectOk(localserver::Simulation::control(words.rest())); }},
+    {"profile",
+     [](Driver&, Words& words) { DialogManager::showPublicProfileByPlayerID(words.word()); }},
     {"leave", [](Driver&, Words&) { Droskans::STAGE()->setActive(false); }},
     {"return", [](Driver&, Words&) { Droskans::STAGE()->setActive(true); }},
 };

@@ -255,6 +255,16 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
   return reply;
 }
 
+double vipBonus(const Server& server, const Player& player, const char* type) {
+  return server.data.root("VIPBook.xml")
+      .child("levels")
+      .find_child_by_attribute("level", std::to_string(vipLevelOf(player)).c_str())
+      .child("bonuses")
+      .find_child_by_attribute("type", type)
+      .attribute("multiplier")
+      .as_double();
+}
+
 void renewShop(const Server& server, Player& player) {
   // A counter stays when its period is over: it tells that the bundle was bought before.
   for (Json& counter : player.state.at(BUNDLE_OBJ))

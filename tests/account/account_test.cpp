@@ -13,6 +13,8 @@
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
+#include "model/lang/LangBook.h"
+#include "ui/support/RevampedSupportFAQWindow.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 
 namespace {
@@ -157,4 +159,34 @@ TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
   dismiss("nothing has been linked");
   play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "wait 3000",
         "until MenuScreen", "click More", "expect gamesBtn LOGOUT", "check"});
+}
+
+TEST_F(Account, TwoAccountsOfOnePhoneAreChosenFromInTheMenu) {
+  localserver::Accounts& accounts = game.server().accounts;
+  play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
+  accounts.link("1/rowan", "", *accounts.named("newcomer@local.test"));
+  play({"device games fail", "restart platform=1", "login veteran", "click More"});
+  EXPECT_EQ(player().name(), "Rowan");
+  play({"device games ok", "click gamesBtn", "until CharacterSelectWindow", "wait 3000",
+        "expect CharacterSelectTile\"Rowan\"", "check", "click CharacterSelectTile\"Wren\"",
+        "click yesBtn", "until gone MoreInGameWindow", "wait 3000", "until MenuScreen"});
+  EXPECT_EQ(player().name(), "Wren");
+}
+
+TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
+  game.until("playBtn");
+  const auto open = [&](const std::string& file) {
+    DialogManager::clearDialogs();
+    game.server().content().put("/SupportFAQ.xml", file);
+    DialogManager::showDialog(make<RevampedSupportFAQWindow>());
+  };
+  for (const char* spoilt : {"", "<faqs><topic name='Cut'><faq><question>Why", "\xff\xfe{}"}) {
+    open(spoilt);
+    dismiss(LangBook::lookupString("error", "faq_error"));
+    play({"gone SupportFAQTopicTile", "click RevampedSupportFAQWindow/closeBtn"});
+  }
+  open("<x><topic name='Pets'><faq><question>Why?</question><answer>It is <b>their</b> way."
+       "</answer><form>7</form></faq></topic></x>");
+  play({"click \"Why?\"", "expect answerTxt It is their way.", "click linkTxt\"SUPPORT\""});
+  dismiss("Error opening support ticket for type: 7");
 }

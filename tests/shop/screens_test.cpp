@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
+#include "es/EsConstants.h"
+#include "localserver/game/Battles.h"
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/Character.h"
@@ -133,6 +135,35 @@ TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
   DialogManager::purchaseSummons();
   game.expect("bundle1", "Free in:");
   play({"wait 125000", "expect bundle1 1 FREE BAG", "expect bundle1/costTxt FREE"});
+}
+
+TEST_F(ShopScreens, AFreeBagThatCannotBeFetchedSaysSoOnceAndStaysUsedUp) {
+  play({"server clock 2026-12-10 23:58:00", "login veteran"});
+  DialogManager::purchaseSummons();
+  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
+        "click RevampedGrabbagPopup/closeBtn"});
+  DialogManager::purchaseSummons();
+  // The day's own counter asks a second before the tile does.
+  const auto refuseFor = [&](int seconds) {
+    for (int i = 0; i < 4 * seconds; ++i) play({"server refuse 124 19 1", "wait 250"});
+  };
+  refuseFor(125);
+  play({"click RevampedDialogWindow/closeBtn", "gone RevampedDialogWindow"});
+  refuseFor(60);
+  play({"gone RevampedDialogWindow", "expect bundle1 Free in: 0:00", "wait 125000",
+        "expect bundle1 1 FREE BAG"});
+}
+
+TEST_F(ShopScreens, AVipLevelPaysTheBonusesThatItsWindowPromises) {
+  game.login("veteran");
+  localserver::Player& account = *game.server().accounts.named("veteran@local.test");
+  const auto experienceAt = [&](int level) {
+    account.state["cha63"] = level;
+    return localserver::giveSpoils(game.server(), account, "", 0, 1000)
+        .at(EsConstants::BATTLE_EXP)
+        .get<int>();
+  };
+  EXPECT_EQ(experienceAt(3) - experienceAt(0), 100);
 }
 
 TEST_F(ShopScreens, TheRevealKeepsItsPace) {

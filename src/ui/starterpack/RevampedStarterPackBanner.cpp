@@ -50,6 +50,11 @@ void RevampedStarterPackBanner::showPopup() {
 }
 
 void RevampedStarterPackBanner::openWindow() {
-  if (const auto window = RevampedStarterPackWindow::open(pack_))
+  // Its own pack may be bought or over while another one keeps it on the screen.
+  StarterPacks& packs = *Character::current()->starterPacks();
+  const StarterPackData* own = packs.getPack(pack_->id());
+  const bool open = own && own->status == StarterPackData::PACK_OPEN;
+  const Record<StarterPackRef> pack = open ? pack_ : packs.getNewestStarterPackRef();
+  if (const auto window = pack ? RevampedStarterPackWindow::open(pack) : nullptr)
     window->on(event::close, this, &RevampedStarterPackBanner::follow);
 }

@@ -1,6 +1,7 @@
 #include "ui/support/RevampedSupportFAQWindow.h"
 
 #include <pugixml.hpp>
+#include <sstream>
 
 #include "model/app/AppInfo.h"
 #include "model/lang/LangBook.h"
@@ -22,6 +23,18 @@ double fitHeight(TextField& field) {
   const double before = field.height();
   field.setHeight(std::max(field.textHeight(), before));
   return field.height() - before;
+}
+
+// The marks of an answer may be escaped, or stand in the file as elements.
+std::string htmlOf(const pugi::xml_node& answer) {
+  std::ostringstream html;
+  for (const pugi::xml_node& piece : answer.children()) {
+    if (piece.type() == pugi::node_element)
+      piece.print(html, "", pugi::format_raw);
+    else
+      html << piece.value();
+  }
+  return html.str();
 }
 
 // A question, with its answer when it is selected. A click raises `select`.
@@ -48,7 +61,7 @@ class SupportFAQTile : public GameSprite {
  private:
   void showAnswer(Sprite& answer, const pugi::xml_node& faq) {
     auto& text = answer.child<TextField>("answerTxt");
-    text.setHtmlText(faq.child_value("answer"));
+    text.setHtmlText(htmlOf(faq.child("answer")));
     text.mouseEnabled = false;
     auto& link = answer.child<TextField>("linkTxt");
     link.setY(link.y() + fitHeight(text));
