@@ -7,10 +7,10 @@
 #include "es/BattleAction.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
-#include "localserver/game/Shop.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
+#include "localserver/game/Shop.h"
 #include "localserver/game/Tutorial.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
@@ -260,8 +260,10 @@ Json giveSpoils(const Server& server, Player& player, const std::string& tables,
     results[key] = std::lround(amount);
     give(server, player, Item(CURRENCY, currency, results[key]));
   };
-  grant(BATTLE_GOLD, GOLD, gold * (1 + boostOf(server, player, "goldmult") + vipBonus(server, player, "gold")));
-  grant(BATTLE_EXP, EXPERIENCE, experience * (1 + boostOf(server, player, "expmult") + vipBonus(server, player, "exp")));
+  grant(BATTLE_GOLD, GOLD,
+        gold * (1 + boostOf(server, player, "goldmult") + vipBonus(server, player, "gold")));
+  grant(BATTLE_EXP, EXPERIENCE,
+        experience * (1 + boostOf(server, player, "expmult") + vipBonus(server, player, "exp")));
   grant(BATTLE_BPS, BATTLE_POINTS, experience);
   return results;
 }

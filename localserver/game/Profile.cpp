@@ -97,11 +97,11 @@ Json buyService(Session& session, const ServerObject& request) {
 // With the pieces that they wear, which only their owner's client knows.
 std::vector<Json> strongestPets(const Server& server, Player& player) {
   std::vector<Json> pets = player.state.at(CHARACTER_PETS);
+  for (Json& pet : pets) pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &player));
   std::ranges::stable_sort(pets, std::greater(),
-                           [](const Json& pet) { return pet.at(PET_LEVEL).get<int>(); });
+                           [](const Json& pet) { return pet.at(PET_POWER_LEVEL).get<int>(); });
   pets.resize(std::min(pets.size(), SHOWN_PETS));
   for (Json& pet : pets) {
-    pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &player));
     pet[PET_EQUIPMENT] = Json::array();
     for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the place in the list is the slot
       const Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);

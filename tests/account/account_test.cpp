@@ -5,6 +5,7 @@
 #include "model/character/Character.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/TextField.h"
@@ -13,7 +14,6 @@
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
-#include "model/lang/LangBook.h"
 #include "ui/support/RevampedSupportFAQWindow.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 
@@ -185,8 +185,9 @@ TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
     dismiss(LangBook::lookupString("error", "faq_error"));
     play({"gone SupportFAQTopicTile", "click RevampedSupportFAQWindow/closeBtn"});
   }
-  open("<x><topic name='Pets'><faq><question>Why?</question><answer>It is <b>their</b> way."
-       "</answer><form>7</form></faq></topic></x>");
+  open(
+      "<x><topic name='Pets'><faq><question>Why?</question><answer>It is <b>their</b> way."
+      "</answer><form>7</form></faq></topic></x>");
   play({"click \"Why?\"", "expect answerTxt It is their way.", "click linkTxt\"SUPPORT\""});
   dismiss("Error opening support ticket for type: 7");
 }

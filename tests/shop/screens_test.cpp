@@ -143,7 +143,7 @@ TEST_F(ShopScreens, AFreeBagThatCannotBeFetchedSaysSoOnceAndStaysUsedUp) {
   play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
         "click RevampedGrabbagPopup/closeBtn"});
   DialogManager::purchaseSummons();
-  // The day's own counter asks a second before the tile does.
+  // The day's own counter asks too.
   const auto refuseFor = [&](int seconds) {
     for (int i = 0; i < 4 * seconds; ++i) play({"server refuse 124 19 1", "wait 250"});
   };

@@ -121,6 +121,7 @@ class MenuPushes : public Object {
   HomePageIcon& chat() const { return menu_.chatButton().homePageIcon(); }
 
   MenuScreen& menu_;
+  bool countersRefused_ = false;  // the last time that the purchase counters were asked for
   double lastJobUpdate_;
 };
 
@@ -355,9 +356,11 @@ void MenuPushes::onNewStarterPack(Message news) {
   player().starterPacks()->addPack(StarterPackData::fromEsObject(news), true);
 }
 
-// BundleChecker takes the counters over.
+// BundleChecker takes the counters over. A shop tile that is refused asks again and again; the
+// player is told once.
 void MenuPushes::onUpdateBundles(Message news) {
-  if (news.has(ACTION_ERROR)) DialogManager::showErrorCode(errorOf(news));
+  const bool told = std::exchange(countersRefused_, news.has(ACTION_ERROR));
+  if (countersRefused_ && !told) DialogManager::showErrorCode(errorOf(news));
 }
 
 }  // namespace

@@ -37,6 +37,8 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
     : BasicTabbedWindow(options(startTab)),
       panel_(&RevampedShopPopupPanel::in(content().child("placeholderTiles"))) {
   addButtons();
+  constexpr double belowBalances = 12;  // which its tabs would cover
+  setY(y() + belowBalances);
   // Once it is shown, so that a message about the prices comes to lie above it.
   Loop::nextFrame(this, [this, startTab] {
     RevampedShopPopupPanel::prepare(this, {}, [this, startTab](bool priced) {

@@ -57,8 +57,8 @@ void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> 
   };
   if (Character::current()->bundles())
     goOn();
-  else
-    ask(BundleDALC::doUpdateBundles(), owner, goOn, {.failed = goOn});
+  else  // the main screen tells of a refusal
+    ask(BundleDALC::doUpdateBundles(), owner, goOn, {.showError = false, .failed = goOn});
 }
 
 void RevampedShopPopupPanel::setTab(int shopType) {

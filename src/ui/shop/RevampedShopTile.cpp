@@ -189,19 +189,19 @@ void RevampedShopTile::countDownToFreeBag() {
   freeBagCountdown_ = make<CountDownTimer>(&text("specialTxt"), [](double seconds) {
     return "Free in: " + Util::prettyTimeFormat(seconds);
   });
-  freeBagCountdown_->on(event::complete, this, [this] { fetchCounters(true); });
+  freeBagCountdown_->on(event::complete, this, [this] { fetchCounters(); });
   freeBagCountdown_->setCountDownTo(
       std::max(bundle_->nextFreeDate(), ServerPlugin::getDate() + 1000));
 }
 
-// BundleChecker takes the counters over and tells of them.
-void RevampedShopTile::fetchCounters(bool showError) {
+// BundleChecker takes the counters over and tells of them; the main screen tells of a refusal.
+void RevampedShopTile::fetchCounters() {
   const auto retry = [this] {
     if (freeBagCountdown_)
-      Loop::later(RETRY_SECONDS, freeBagCountdown_, [this] { fetchCounters(false); });
+      Loop::later(RETRY_SECONDS, freeBagCountdown_, [this] { fetchCounters(); });
   };
   ask(BundleDALC::doUpdateBundles(), this, [] {},
-      {.loading = false, .showError = showError, .failed = retry});
+      {.loading = false, .showError = false, .failed = retry});
 }
 
 void RevampedShopTile::stopCountdown() {

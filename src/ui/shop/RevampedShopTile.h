@@ -59,7 +59,7 @@ class RevampedShopTile : public GameSprite {
   void showNextTopPrize();
   void showLimit();
   void countDownToFreeBag();
-  void fetchCounters(bool showError);
+  void fetchCounters();
   void stopCountdown();
 
   const Record<BundleRef> bundle_;
