@@ -9,7 +9,7 @@ import zipfile
 
 from draw import ASSETS, dark, light, num, save
 from parts import Creature, at
-from rig import SPANS, thin
+from rig import SPANS, pose_times, thin
 
 NAMES = {"idle": "Idle", "attack": "Attack", "crit": "Crit", "hit": "Hit"}
 DENSITY = 1.2  # pixels for each unit
@@ -103,7 +103,7 @@ def pack(figure):
 
     animations = {}
     for span, frames in SPANS:
-        times = [i / (frames - 1) for i in range(frames)]
+        times = pose_times(span, frames)
         duration = frames / 30
         moves = {"root": channels([tuple(figure.root(span, t)) + (1,) for t in times], duration, size)}
         for part in figure.parts:

@@ -8,7 +8,11 @@ import math
 from draw import Pen, dark, light, num, pair
 
 # Name of each span and its frames at 30 a second. Every span begins and ends in the same pose.
-SPANS = (("idle", 60), ("attack", 30), ("crit", 42), ("hit", 18))
+SPANS = (("idle", 60), ("attack", 21), ("crit", 33), ("hit", 18))
+
+# A battle shows what an attack does when its span is over, so the way back is hurried: the time of
+# the pose at which the blow has landed, and the share of the span that has passed by then.
+BLOW = {"attack": (0.55, 0.76), "crit": (0.68, 0.82)}
 
 # How parts sway while idle, by the beginning of their names: degrees, turns a span, phase.
 SWAY = {
@@ -80,6 +84,13 @@ FLARE = {"attack": (0.36, 0.46, 0.72), "crit": (0.47, 0.56, 0.86)}
 
 def ease(t):
     return t * t * (3 - 2 * t)
+
+
+def pose_times(span, frames):
+    """The time of the pose, from 0 to 1, for each frame of a span."""
+    blow, at = BLOW.get(span, (0.5, 0.5))
+    shares = (i / (frames - 1) for i in range(frames))
+    return [s * blow / at if s <= at else 1 - (1 - s) * (1 - blow) / (1 - at) for s in shares]
 
 
 def pose(keys, t):
@@ -242,8 +253,8 @@ class Figure(Pen):
         fixed, start = [], 1
         for span, length in SPANS:
             fixed += [start, start + length - 1]
-            for i in range(length):
-                for name, values in self.frame(span, i / (length - 1)).items():
+            for t in pose_times(span, length):
+                for name, values in self.frame(span, t).items():
                     tracks[name].append(values)
             start += length
         return {name: thin(track, fixed, SPANS[0][1]) for name, track in tracks.items()}
