@@ -173,7 +173,7 @@ const Mishap mishaps[] = {
      {FIGHT, TURN, "click own1/hitbox", ATTACK, "expect BattlePetSelectWindow"},
      {"click foe0/hitbox"},
      0},
-    {"Attack", {FIGHT, TURN, ATTACK, "wait 1100"}, {TURN, ATTACK}, 0},
+    {"Attack", {FIGHT, TURN, ATTACK, "wait 800"}, {TURN, ATTACK}, 0},
     {"Results", {FIGHT, "click autoPlayBtn"}, {}, 1}};
 
 INSTANTIATE_TEST_SUITE_P(, BattleMishaps,
@@ -242,6 +242,18 @@ TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
   const Json shown = record();
   EXPECT_EQ(shown["pets"]["8"][0], 10);
   EXPECT_EQ(Json::diff(serversRecord(), shown), Json::array());
+}
+
+TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
+  game.server().accounts.named("veteran@local.test")->state["cha9"] = 3;
+  Character::current()->setCredits(3);
+  for (const char* step : {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn",
+                           "click acceptBtn", "click yesBtn", "expect RevampedShopPopup",
+                           "click RevampedShopPopup/closeBtn", "click cancelBtn",
+                           "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"})
+    run(step);
+  EXPECT_EQ(Character::current()->credits(), 3);
+  game.check();
 }
 
 TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {

@@ -1,12 +1,16 @@
+#include <sstream>
+
 #include "Droskans.h"
 #include "dalcs/EventDALC.h"
 #include "dalcs/GuildRaidDALC.h"
 #include "events/battle/BattleEvent.h"
 #include "model/battle/BattleTarget.h"
 #include "model/battle/ExpSplit.h"
+#include "model/dialog/DialogBook.h"
 #include "model/event/EventInfoBook.h"
 #include "model/skill/SkillBook.h"
 #include "model/utility/SaveState.h"
+#include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "tests/battle/Stadium.h"
 #include "ui/assets/Asset.h"
@@ -14,6 +18,7 @@
 #include "ui/battle/BattlePetStatusBar.h"
 #include "ui/battle/BattleTypeFX.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
 #include "ui/skill/SkillTiles.h"
 
 using testing::ElementsAre;
@@ -217,7 +222,7 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
     while (!screen().plugin().isIdle()) game.wait(5);
     return Loop::now() - start;
   };
-  EXPECT_NEAR(timeOf(), 1000 + 750, 50);  // the attack takes a second
+  EXPECT_NEAR(timeOf(), 700 + 750, 50);  // as long as the figure attacks
   game.click("battleSpeedBtn");
   game.expect("battleSpeedBtn", "2X");
   EXPECT_NEAR(timeOf(), (500 + 750) / 2, 50);
@@ -235,6 +240,134 @@ TEST_F(Stadium, TheServerPlaysForAStunnedPetOnce) {
   play({buff(0, 0, 1, "stunned"), turn(0)});
   EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
   EXPECT_TRUE(game.has("ability0/disableIcon"));
+}
+
+// What the local game's skills make no use of. Cindercub's Strike is free, Heavy Strike costs mana
+// and Flurry health; Mossback's Guard is passive.
+struct OtherSkills : Stadium {
+  void SetUp() override {
+    pugi::xml_node book = game.server().data.root("SkillBook.xml"), skills = book.child("skills");
+    const auto skill = [&](const char* link) {
+      return skills.find_child_by_attribute("link", link);
+    };
+    skill("heavystrike").append_attribute("manaCost") = 3;
+    skill("flurry").append_attribute("healthCost") = 20;
+    pugi::xml_node action = skill("guard").child("action"), guarded = action.child("buff");
+    for (const char* effect : {"silence", "sleep", "untargetable"}) {
+      pugi::xml_node copy = action.append_copy(guarded);
+      copy.attribute("link") = effect;
+      copy.child("effect").attribute("type") = effect;
+    }
+    guarded.attribute("type") = "passive";
+    std::ostringstream text;
+    book.print(text);
+    game.server().data.put("SkillBook.xml", text.str());
+    game.restart();
+    Stadium::SetUp();
+
+    Json message = entry(T::TYPE_NODE, node());
+    message["bat0"][0]["bat2"][1].update({{"bat6", 20}, {"bat7", 12}});
+    push(message);
+  }
+
+  // Of each tile: + usable, x kept from it, $ can't be paid.
+  std::string tiles() {
+    std::string marks;
+    for (const auto& tile : screen().abilityTiles())
+      marks += tile->child("disableIcon").visible() ? 'x'
+               : tile->tile().alpha() < 1           ? '$'
+               : tile->tile().clickable()           ? '+'
+                                                    : '?';
+    return marks;
+  }
+  static Json mana(int left, int change) {
+    return action(A::MANA_CHANGE, 0, 1, {{"bat7", left}, {"bat11", change}, {"bat17", 0}});
+  }
+  static Json end(int side, int pet, int buff) {
+    return action(A::BUFF_REMOVE, side, pet, {{"bat23", buff}});
+  }
+};
+
+TEST_F(OtherSkills, CostsSilenceAndSleepDecideWhatCanBeUsed) {
+  EXPECT_FALSE(game.has("BattleManaCost"));
+  const struct {
+    std::vector<Json> actions;
+    const char *tiles, *mana;
+  } steps[] = {{{turn(0, 1)}, "+++", "12"},
+               {{buff(0, 1, 1, "silence")}, "+xx", "12"},
+               {{end(0, 1, 1), buff(0, 1, 2, "sleep")}, "xxx", "12"},
+               {{end(0, 1, 2), mana(3, -9), health(0, 1, 20, -80)}, "+++", "3 / 20"},
+               {{mana(99, 5), health(0, 1, 19, -1)}, "++$", "20"},
+               {{mana(2, -18)}, "+$$", "2 / 20"}};
+  for (const auto& step : steps) {
+    play(step.actions);
+    EXPECT_EQ(tiles(), step.tiles);
+    game.expect("BattleManaCost", step.mana);
+    game.check();
+  }
+  game.click(game.find("ability1").toGlobal({}));
+  EXPECT_THAT(heard, IsEmpty());
+  EXPECT_THAT(log(), HasSubstr("Cindercub loses 18 mana."));
+}
+
+TEST_F(OtherSkills, APassiveSkillOnlyTellsOfItselfAndLastsAsLongAsItsPet) {
+  game.click("ability1");
+  game.expect("SkillBubble/cooldownTxt", "-");
+  EXPECT_THAT(heard, IsEmpty());
+
+  Json aura = buff(0, 1, 1, "guarded");
+  aura["bat14"] = 0;
+  play({aura, end(0, 1, 1)});
+  EXPECT_TRUE(own(1).getBuff(1));
+  play({health(0, 0, 0, -100), end(0, 1, 1)});
+  EXPECT_FALSE(own(1).getBuff(1));
+}
+
+TEST_F(OtherSkills, AnUntargetablePetTakesNoMark) {
+  play({buff(1, 1, 1, "untargetable")});
+  game.click("foe1/hitbox");
+  EXPECT_EQ(screen().getCurrentTarget(), &foe(0));
+}
+
+TEST_F(Stadium, LockedButtonsTellWhichZoneOpensThem) {
+  Character::current()->setBattleSpeed(0.5);
+  enterNode();
+  screen().lockAutoplay();
+  for (const auto& [button, zone] : {std::pair("autoPlayBtn", 1), {"battleSpeedBtn", 2}}) {
+    game.click(game.find(button).toGlobal({}));
+    game.expect("RevampedDialogWindow", ZoneBook::lookup(zone)->name());
+    game.click("RevampedDialogWindow/closeBtn");
+    game.gone("RevampedDialogWindow");
+  }
+  EXPECT_THAT(heard, IsEmpty());
+  EXPECT_EQ(screen().currentBattleSpeed(), 1);
+  EXPECT_EQ(Character::current()->battleSpeed(), 0.5);
+}
+
+TEST_F(Stadium, BothLayoutsMirrorTheSides) {
+  enterNode();
+  const BattlePlayer &left = *screen().getBattlePlayer(0), &right = *screen().getBattlePlayer(1);
+  // The field is 310 x 132, from (12, 246).
+  const Point five[] = {{167, 246}, {322, 290}, {89, 334}, {244, 378}, {12, 422}},
+              three[] = {{167, 246}, {322, 312}, {12, 378}}, two[] = {{89, 279}, {244, 345}};
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(left.evalPetTargetPositionZembo(i, 5), five[i]);
+    EXPECT_NEAR(right.evalPetTargetPositionZembo(i, 5).x, 802 - five[i].x, 1);
+    EXPECT_EQ(right.evalPetTargetPositionZembo(i, 5).y, five[i].y + 7);
+  }
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 3), three[i]);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 2), two[i]);
+  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 480);
+}
+
+TEST_F(Stadium, OfManyQuickBlowsOnlyTheNewestNumberIsLarge) {
+  Character::current()->setBattleSpeed(0.33);
+  enterNode();
+  play(std::vector(8, health(1, 0, 90, -1)), 650);
+  std::vector<double> sizes;
+  const Sprite& layer = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
+  for (int i = 0; i < layer.count(); ++i) sizes.push_back(layer.at(i)->scaleX());
+  EXPECT_THAT(sizes, ElementsAre(0.75, 0.75, 0.75, 0.75, testing::Gt(2)));
 }
 
 TEST_F(Stadium, AutoPlayWaitsForTheReplayTheBannerAndTheOffer) {
@@ -383,6 +516,15 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
   EXPECT_THAT(room->sessions, IsEmpty());
 }
 
+TEST_F(Stadium, AReviveOfferIsAnsweredOnce) {
+  enterNode();
+  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});
+  const Point accept = game.aim("acceptBtn"), cancel = game.aim("cancelBtn");
+  for (const Point at : {cancel, accept, cancel}) game.click(at);
+  game.wait(1000);
+  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+}
+
 TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {
   const auto progress = Character::current()->zones()->getZoneData(1, 0);
   const int wins = progress->getNodeCompleteCount(10), zones = progress->completes();
@@ -405,6 +547,22 @@ TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {
   EXPECT_EQ(progress->completes(), zones + 1);
   EXPECT_EQ(progress->getStarsForNode(10), 2);
   EXPECT_EQ(Character::current()->gold(), gold + 50);
+}
+
+TEST_F(Stadium, TheStoryOfEachOutcomeIsToldOnce) {
+  const auto battle = ZoneBook::lookupDifficulty(1, 0)->getNode(10)->getBattleRef(0);
+  const Record<DialogRef> stories[] = {battle->dialogVictory(), battle->dialogDefeat()};
+  for (const auto& story : stories) story->setShown(false);
+  for (const auto& [winner, told] : {std::pair(1, true), {1, false}, {0, true}}) {
+    enterNode(10);
+    play({complete(winner), results()}, 6000);
+    game.click("nextBtn");
+    game.untilGone("BattleScreen");
+    game.wait(2000);
+    EXPECT_EQ(game.has("DialogPopup"), told);
+    EXPECT_EQ(stories[0]->shown(), winner == 0);
+    DialogManager::clearDialogs();
+  }
 }
 
 TEST_F(Stadium, RefusedResultsBringNothingAndTheBattleCanBeLeft) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Record.h"
 #include "model/character/Character.h"
 #include "model/item/ItemBook.h"
 #include "model/job/JobBook.h"
@@ -47,6 +48,8 @@ struct MainRoad : testing::Test {
     Character& player = *Character::current();
     EXPECT_EQ(player.gold(), state().at(CHARACTER_GOLD));
     EXPECT_EQ(player.credits(), state().at(CHARACTER_CREDITS));
+    localserver::Player stored = *game.server().accounts.named("veteran@local.test");
+    EXPECT_EQ(player.energy(), refill(game.server(), stored, localserver::ENERGY, 0).at(CHARACTER_ENERGY));
     EXPECT_EQ(player.exp(), state().at(CHARACTER_EXP));
     EXPECT_EQ(player.bps(), state().at(CHARACTER_BPS));
     EXPECT_EQ(player.level(), state().at(CHARACTER_LEVEL));

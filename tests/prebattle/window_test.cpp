@@ -9,6 +9,7 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/Numbers.h"
 #include "tools/Script.h"
 #include "tools/Sight.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
@@ -249,6 +250,28 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
               ElementsAre("{eve1: 11, tea0: 6, tea2: [0, 32, 29, 36], act0: 7, dal0: 21}"));
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(6, {0, 32, 29, 36}));
   game.gone("RevampedPreBattleSelectWindow");
+}
+
+TEST_F(PreBattle, TheFarthestPetsOfTheStripCanBeDraggedStraightToTheirSlots) {
+  openNode(0, 1);
+  for (const auto& [tile, slot] : {std::pair(12, 0), {0, 3}}) {
+    const Ref<PetData> pet = window->pbsContent().getNonTeamPets()[tile];
+    game.drag("roster/\"" + decimal(pet->powerlevel()) + "\"", "slot" + std::to_string(slot + 1));
+    EXPECT_EQ(slots()[slot], pet->uid());
+  }
+}
+
+TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
+  openNode(0, 1);
+  Editor& editor = window->pbsContent();
+  for (int slot = 0; slot < 4; ++slot) editor.onLargePetClick(slot);
+  play({"greyed fightIcon"});
+  editor.onTinyPetClick(player().getPet(41));
+  editor.onTinyPetClick(player().getPet(2));  // of the same kind
+  dismiss("");
+  EXPECT_THAT(slots(), ElementsAre(41, -1, -1, -1));
+  game.click("fightIcon");
+  EXPECT_THAT(taken(), ElementsAre(testing::HasSubstr("tea2: [41]")));
 }
 
 TEST_F(PreBattle, ArenaPetsMustHaveRested) {

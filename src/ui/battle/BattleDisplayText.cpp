@@ -8,6 +8,13 @@
 #include "ui/utility/Slot.h"
 #include "utility/Random.h"
 
+namespace {
+
+constexpr double POP_SCALE = 5, REST_SCALE = 1.5;
+constexpr double MOST_ROOM = 125;  // for three blows with their words
+
+}  // namespace
+
 std::string BattleDisplayText::colored(const std::string& text, const std::string& color) {
   return "<font color='#" + color + "'>" + text + "</font>";
 }
@@ -34,18 +41,21 @@ BattleDisplayText::BattleDisplayText(const std::string& text, const std::string&
 }
 
 void BattleDisplayText::display() {
-  const double seconds = look_.duration, size = 1.5 * look_.scale, reach = look_.spread / 2;
+  const double seconds = look_.duration, reach = look_.spread / 2;
   setVisible(true);
-  setScale(5 * look_.scale);
+  setScale(POP_SCALE * look_.scale);
   setPosition(Util::randomNumber(x() - reach, x() + reach),
               Util::randomNumber(y() - reach, y() + reach));
   Util::flash(this);
   animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
-  animate(this, 0.5, {.scaleX = size, .scaleY = size}, {.ease = ease::backInOut});
+  Tween::value(this, POP_SCALE, REST_SCALE, 0.5,
+               [this](double size) { setScale((room_ > 0 ? REST_SCALE : size) * look_.scale); },
+               {.ease = ease::backInOut});
   animate(this, seconds, {.y = y() + look_.rise}, {.done = [this] { remove(); }});
 }
 
 void BattleDisplayText::makeRoom(double height) {
   room_ += height;
+  if (room_ > MOST_ROOM) return remove();
   Tween::value(this, -shift().y, room_, 0.2, [this](double room) { setShift({0, -room}); });
 }

@@ -26,7 +26,8 @@ class BattleDisplayText : public GameSprite {
 
   BattleDisplayText(const std::string& text, const std::string& color, FloatingText look = {});
 
-  // Moves up by so much more, out of the way of a newer text.
+  // Moves up by so much more, out of the way of a newer text, and is done popping up. It goes when
+  // it is too far from where it belongs.
   void makeRoom(double height);
 
  private:

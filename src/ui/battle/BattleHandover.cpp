@@ -187,7 +187,7 @@ class BattleHandover : public Object {
                                                       ZoneDifficultyRef::TYPE_STORY);
     if (before && before->completes() >= 1)
       Loop::later(3.75, this, [this, zone] {
-        if (menu_.pageID() == Page::PAGE_QUEST) menu_.openZoneWindow(zone);
+        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen()) menu_.openZoneWindow(zone);
       });
   }
 

@@ -360,7 +360,7 @@ double BattlePet::getAnimationLength(std::string_view name) const {
 
 void BattlePet::hit() {
   setPosition(start_);
-  Util::flash(this);
+  Util::flash(figure_);
   Util::shake(this, 1, 2);
 }
 
@@ -368,7 +368,7 @@ void BattlePet::say(const std::string& text) { bubble_->showText(text + "!", 1, 
 
 void BattlePet::makeRoomForTexts(double height) {
   std::erase_if(texts_, [](const auto& text) { return !text; });
-  for (const auto& text : texts_) text->makeRoom(height);
+  for (const auto& text : texts_) Ref(text.get())->makeRoom(height);
 }
 
 void BattlePet::keepText(BattleDisplayText& text) { texts_.emplace_back(&text); }

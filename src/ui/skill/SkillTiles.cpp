@@ -14,9 +14,10 @@
 namespace {
 
 // A cost of nothing is not shown.
-void showCost(TextField& field, int cost) {
+void showCost(TextField& field, DisplayObject& badge, int cost) {
   Util::setFittedText(field, std::to_string(cost));
   field.setVisible(cost > 0);
+  badge.setVisible(cost > 0);
 }
 
 }  // namespace
@@ -118,11 +119,9 @@ BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
     for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
 
   const SkillRef& skill = skillRef();
-  showCost(child<TextField>("healthTxt"), skill.healthCost());
-  showCost(child<TextField>("manaTxt"), skill.manaCost());
-  child("manaBG").setVisible(skill.healthCost() > 0 || skill.manaCost() > 0);
-  showCost(child<TextField>("cdTxt"), skill.cooldown());
-  child("cooldownBG").setVisible(skill.cooldown() > 0);
+  showCost(child<TextField>("healthTxt"), child("healthBG"), skill.healthCost());
+  showCost(child<TextField>("manaTxt"), child("manaBG"), skill.manaCost());
+  showCost(child<TextField>("cdTxt"), child("cooldownBG"), skill.cooldown());
   setDisabled(false);
   setCooldown(0);
 

@@ -20,6 +20,7 @@
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/pet/profile/PetWindow.h"
@@ -40,15 +41,21 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
  public:
   explicit RevampedPreBattleSelectEnemies(const std::vector<Record<PetRef>>& enemies) {
     Art::fill(*this, "RevampedPreBattleSelectEnemies");
-    const auto row = make<Sprite>();
+    const auto tiles = make<Sprite>();
     std::set<int> shown;
     for (const Record<PetRef>& pet : enemies) {
       if (!pet || !shown.insert(pet->id()).second) continue;
-      auto& tile = row->add(make<ZoneNodePetTypeTile>(pet, pet->petTypeRef()));
-      tile.setX(row->count() * (tile.width() + BUFFER_BETWEEN_PET_TEAM_TILES));
-      tile.setScaleX(-1);
+      tiles->add(make<ZoneNodePetTypeTile>(pet, pet->petTypeRef())).setScaleX(-1);
     }
-    Util::showIn(child("placeholderEnemies"), row);
+    // More than a team stand in two rows, the shorter one in the middle.
+    const int count = tiles->count();
+    const int first = count > VariableBook::petTeamSize() ? (count + 1) / 2 : count;
+    for (int i = 0; i < count; ++i) {
+      DisplayObject& tile = *tiles->at(i);
+      const double pitch = tile.width() + BUFFER_BETWEEN_PET_TEAM_TILES;
+      tile.setPosition(pitch * (i < first ? i : i - count / 2.0), i < first ? 0 : pitch);
+    }
+    Util::showIn(child(first < count ? "placeholderCrowd" : "placeholderEnemies"), tiles);
   }
 };
 
@@ -114,7 +121,9 @@ void RevampedPreBattleSelectContent::showScene() {
   if (!source) source = node_ ? static_cast<const IBattleAsset*>(node_.get()) : event.get();
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
-  if (source) Util::showPicture(scene.child("placeholderPicture"), source->getBattleBGAsset().path);
+  // As large as in the battle, and by its origin: what it draws beyond the screen differs.
+  if (const auto picture = source ? AssetLoader::getAsset(source->getBattleBGAsset(), true) : nullptr)
+    scene.child<Sprite>("placeholderPicture").add(picture);
   if (node_) Util::setFittedText(child<TextField>("enemiesTxt"), Util::upperCase(node_->name()));
 }
 
@@ -150,7 +159,7 @@ void RevampedPreBattleSelectContent::makeSlots(int count) {
     slot->setX(row->count() * (slot->width() + BUFFER_BETWEEN_PET_TEAM_TILES));
     row->add(slot);
   }
-  Util::showIn(child("placeholderTeam"), row, Fit::shrink);
+  Util::showIn(child("placeholderTeam"), row);
 }
 
 // A large team fights in groups of the usual size, and is shown so.
@@ -235,6 +244,7 @@ void RevampedPreBattleSelectContent::updateTiles(bool keepPlace) {
   const auto create = [this](int index) { return makeTile(offered_[index]); };
   const int count = std::ssize(offered_);
   keepPlace ? roster_->refill(count, create) : roster_->setRows(count, create);
+  child("sockets").setVisible(count > 0 && roster_->atStart() && roster_->atEnd());
 }
 
 void RevampedPreBattleSelectContent::startScrollTimer() {
