@@ -247,10 +247,10 @@ TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
 TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
   game.server().accounts.named("veteran@local.test")->state["cha9"] = 3;
   Character::current()->setCredits(3);
-  for (const char* step : {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn",
-                           "click acceptBtn", "click yesBtn", "expect RevampedShopPopup",
-                           "click RevampedShopPopup/closeBtn", "click cancelBtn",
-                           "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"})
+  for (const char* step :
+       {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
+        "click yesBtn", "expect RevampedShopPopup", "click RevampedShopPopup/closeBtn",
+        "click cancelBtn", "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"})
     run(step);
   EXPECT_EQ(Character::current()->credits(), 3);
   game.check();

@@ -49,7 +49,8 @@ struct MainRoad : testing::Test {
     EXPECT_EQ(player.gold(), state().at(CHARACTER_GOLD));
     EXPECT_EQ(player.credits(), state().at(CHARACTER_CREDITS));
     localserver::Player stored = *game.server().accounts.named("veteran@local.test");
-    EXPECT_EQ(player.energy(), refill(game.server(), stored, localserver::ENERGY, 0).at(CHARACTER_ENERGY));
+    EXPECT_EQ(player.energy(),
+              refill(game.server(), stored, localserver::ENERGY, 0).at(CHARACTER_ENERGY));
     EXPECT_EQ(player.exp(), state().at(CHARACTER_EXP));
     EXPECT_EQ(player.bps(), state().at(CHARACTER_BPS));
     EXPECT_EQ(player.level(), state().at(CHARACTER_LEVEL));

@@ -159,11 +159,11 @@ TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
   dismiss("isn't open");
   openNode(0, 2);
   fight("click RevampedPreBattleSelectWindow/closeBtn");
-  openNode(0, 1);
+  openNode(0, 3);
   fight("wait 0");
   for (int i = 0; i < 30 && sent.empty(); ++i)
     play({"expect DialogPopup", "click 400 240", "wait 600"});
-  EXPECT_THAT(taken(), ElementsAre("{zon0: 1, zon4: 0, zon2: 1, act0: 1, dal0: 1}"));
+  EXPECT_THAT(taken(), ElementsAre("{zon0: 1, zon4: 0, zon2: 3, act0: 1, dal0: 1}"));
 }
 
 TEST_F(PreBattle, ALockedPetCannotBeSwappedIn) {

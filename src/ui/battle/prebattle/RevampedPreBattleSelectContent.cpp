@@ -122,7 +122,8 @@ void RevampedPreBattleSelectContent::showScene() {
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
   // As large as in the battle, and by its origin: what it draws beyond the screen differs.
-  if (const auto picture = source ? AssetLoader::getAsset(source->getBattleBGAsset(), true) : nullptr)
+  if (const auto picture =
+          source ? AssetLoader::getAsset(source->getBattleBGAsset(), true) : nullptr)
     scene.child<Sprite>("placeholderPicture").add(picture);
   if (node_) Util::setFittedText(child<TextField>("enemiesTxt"), Util::upperCase(node_->name()));
 }
