@@ -239,7 +239,7 @@ const Drawing::Raster* Drawing::standIn(double scale) const {
   if (rasters_.empty()) {
     if (!sketch_.width) return nullptr;
     const Raster sketch{this, 0, nullptr, box_, sketch_.width / box_.width, 0};
-    return keep(sketch, std::move(sketch_));
+    return keep(sketch, sketch_);
   }
   const auto distance = [=](auto raster) { return std::fabs(std::log(raster->scale / scale)); };
   return rasters().use(std::ranges::min(rasters_, {}, distance));
@@ -247,7 +247,8 @@ const Drawing::Raster* Drawing::standIn(double scale) const {
 
 const Drawing::Raster* Drawing::keep(Raster raster, RawPicture picture) const {
   auto& [list, total, now, before] = rasters();
-  sketch_ = {};
+  // What is quickly drawn again needs no sketch for the time when its raster was forgotten.
+  if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond) sketch_ = {};
   std::erase(scalesUnderWay_, raster.wantedScale);
   raster.pixels = make<Pixels>(std::move(picture));
   raster.used = now;

@@ -51,7 +51,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   mutable bool measured_ = false;
   mutable int mapWidth_ = 0, mapHeight_ = 0;
   mutable std::vector<bool> map_;  // where the shape is drawn
-  mutable RawPicture sketch_;      // of the box, left from measuring, until there is a raster
+  mutable RawPicture sketch_;      // of the box, left from measuring
   mutable std::vector<std::list<Raster>::iterator> rasters_;
   mutable std::vector<double> scalesUnderWay_;
 };

@@ -516,6 +516,8 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bo
     ++level;
   }
   const Copy& copy = cache.find(pixels, level);
+  // Too faint to change a pixel, but from now on ready to be shown.
+  if (impl_->state().alpha < 1.0 / 1024 && impl_->frame->masks.empty()) return;
   const double smaller = 1.0 / (1 << level);
   impl_->add(quad, copy.page.get(), filter,
              {copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,

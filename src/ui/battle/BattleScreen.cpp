@@ -138,8 +138,6 @@ void BattleScreen::rehearse() {
   const BattlePets pets = allPets();
   if (pets.empty()) return;
   const auto rehearsal = make<Rehearsal>();
-  rehearsal_ = rehearsal;
-  rehearsal->standAtCenter();
   insert(rehearsal, 0);
   const double scale = pets.front()->artScale();
   const auto prepare = [&](const PetData& pet) {
@@ -218,7 +216,6 @@ void BattleScreen::updateWaveText() {
 void BattleScreen::onStage() { rails().continueTutorialRail(this); }
 
 void BattleScreen::start() {
-  Util::removeObject(rehearsal_.get());
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);
   } else {

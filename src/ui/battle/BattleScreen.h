@@ -15,7 +15,6 @@ class BattlePlugin;
 class GameContainer;
 class PetSkillRef;
 class PlayerWaves;
-class Rehearsal;
 
 // The layers of the field.
 struct BattleContainer {
@@ -150,7 +149,6 @@ class BattleScreen : public GameSprite, public BattleType {
 
   Ref<GameContainer> container_;
   Ref<Asset> background_;
-  Weak<Rehearsal> rehearsal_;
   Ref<BattleLog> log_;
   Ref<BattleNotification> banner_;
   Ref<PlayerWaves> playerWaves_;

@@ -19,7 +19,7 @@
 #include "runtime/core/Text.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/Motion.h"
-#include "ui/assets/AssetLoader.h"
+#include "ui/assets/Rehearsal.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetFigure.h"
@@ -68,14 +68,17 @@ std::string pictureOf(const ItemRef& item) {
   return item.itemType() == ItemRef::ITEM_TYPE_MATERIAL ? item.icon() : item.thumbnail();
 }
 
-// So that no item makes its entrance as a spinner.
-void preload(const ItemList& items) {
-  AssetPaths art;
+// So that no item makes its entrance as a spinner, or blurred.
+Ref<Rehearsal> rehearse(const ItemList& items) {
+  const auto rehearsal = make<Rehearsal>();
   for (const Ref<ItemData>& item : items) {
     const Record<PetDisplayRef> pet = Prizes::petLook(*item->itemRef());
-    art.push_back(pet ? pet->getAsset() : AssetPath{pictureOf(*item->itemRef())});
+    if (pet)
+      rehearsal->rehearse(pet->getAsset(), PET_SCALE * pet->scale());
+    else
+      rehearsal->rehearse({pictureOf(*item->itemRef())}, 1);
   }
-  AssetLoader::preload(art);
+  return rehearsal;
 }
 
 // The two pets that the tutorial hands out.
@@ -235,7 +238,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
 
   part("show").setVisible(false);
   prepareItem();
-  preload(items_);
+  add(rehearse(items_));
   if (items_.size() == 1)
     part("show").on(event::click, this, [this] { Prizes::inspect(items_[0]->itemRef()); });
 }
