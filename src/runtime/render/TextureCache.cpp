@@ -96,7 +96,7 @@ void TextureCache::begin(unsigned context) {
     context_ = context;
     pages_.clear();
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
-    sharedSize_ = std::min(largest_, 1024);  // making a larger one can cost a frame
+    sharedSize_ = std::min(largest_, 2048);
   }
   for (Copy& copy : forgotten_)
     if (!copy.alone()) copy.page->give(copy.place);
@@ -131,8 +131,7 @@ Copy TextureCache::findRoom(int width, int height) {
   const auto alone = [&]() -> Copy {
     return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
   };
-  if (std::max(width, height) > sharedSize_ - whiteSize || width * height > 512 * 512)
-    return alone();
+  if (std::max(width, height) > 1024 || width * height > 512 * 512) return alone();
   // A new page takes longer than a frame, so it comes last: a few tall pictures would fill it.
   for (const bool anyShelf : {false, true}) {
     for (const auto& page : pages_)
