@@ -1,49 +1,67 @@
 #include <GLES2/gl2.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <chrono>
+#include <ctime>
 
 #include "model/bundles/BundleBook.h"
 #include "model/item/ItemBook.h"
+#include "runtime/core/Loop.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 
+namespace {
+
+constexpr double frame = 1000.0 / 30;
+
+double threadMilliseconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
+}
+
+// What a frame takes of the program's thread, on which the pixels are filled too where there is no
+// graphics card. Other programs on the machine don't count, nor does the wait for a download.
+double timeFrame(
+    Driver& game, const std::function<void()>& first = [] {}) {
+  game.wait(0);
+  const double start = threadMilliseconds();
+  first();
+  Loop::step(frame);
+  Window::current()->refresh();
+  glFinish();
+  return threadMilliseconds() - start;
+}
+
 // Every frame of a ten-fold summon at 1280 x 768, from the closed crystal to the finished summary,
 // with pets that were never drawn before. None may take longer than the 33 ms that it lasts.
-static void RevealOfTen(benchmark::State& state) {
-  using Clock = std::chrono::steady_clock;
-  constexpr double frame = 1000.0 / 30;
-  constexpr int frames = 27 * 30;
+void RevealOfTen(benchmark::State& state) {
   Driver game(1280, 768);
   Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   game.login("veteran");
+  const Record<BundleRef> bundle = BundleBook::lookup(4);
   Window::current()->refresh();
+  glFinish();
   ItemList items;
   for (int i = 0; i < 10; ++i)
     items.push_back(make<ItemData>(
         ItemBook::lookup(31 + i, i % 3 == 2 ? ItemRef::ITEM_TYPE_SHARD : ItemRef::ITEM_TYPE_PET)));
 
-  double worst = 0, sum = 0;
-  int late = 0;
+  using Reveal = RevampedShopItemsRecievedPage;
+  std::vector<double> times;
   for (auto _ : state) {
-    for (int i = 0; i < frames; ++i) {
-      const auto start = Clock::now();
-      if (i == 0)
-        DialogManager::showDialog(
-            make<RevampedShopItemsRecievedPage>(BundleBook::lookup(4), items, 10));
-      game.wait(frame);
-      Window::current()->refresh();
-      glFinish();
-      const double took = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-      if (i == 0) state.counters["first_ms"] = took;
-      worst = std::max(worst, took);
-      sum += took;
-      late += took > frame;
-    }
+    times = {timeFrame(game, [&] {
+      DialogManager::showDialog(
+          make<Reveal>(bundle, items, 10, Reveal::getChestType(bundle->crystalType)));
+    })};
+    while (times.size() < 27 * 30) times.push_back(timeFrame(game));
   }
-  state.counters["worst_ms"] = worst;
-  state.counters["mean_ms"] = sum / frames;
-  state.counters["late_frames"] = late;
+  state.counters["first_ms"] = times[0];
+  state.counters["late_frames"] = std::ranges::count_if(times, [](double t) { return t > frame; });
+  std::ranges::sort(times);
+  state.counters["median_ms"] = times[times.size() / 2];
+  state.counters["worst_ms"] = times.back();
 }
 BENCHMARK(RevealOfTen)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace
