@@ -34,6 +34,8 @@ std::string numberAbbreviation(double value, double threshold) {
   return decimal(value) + letters[letter];
 }
 
+int wholePercent(double share) { return toInt(share * 100 + 1e-9); }
+
 std::string numberSuffix(int number) {
   constexpr std::array suffixes{"st", "nd", "rd", "th"};
   return number >= 1 && number <= 4 ? std::to_string(number) + suffixes[number - 1] : "";

@@ -11,6 +11,7 @@ namespace Util {
 std::string numberFormat(double value);  // 12,345
 // 12K; a value below the threshold stays as it is.
 std::string numberAbbreviation(double value, double threshold = 1000);
+int wholePercent(double share);             // cut, but 0.29 is 29 although it is a hair less
 std::string numberSuffix(int number);       // 1st to 4th, else empty
 std::string intToNumberString(int number);  // "one" to "ten", else empty
 std::string intToRoman(int number);         // up to 3999; larger ones stay in digits

@@ -2,6 +2,12 @@
 
 #include "model/item/ItemData.h"
 
+// The items that a message lists, if any.
+ItemList itemsOf(const ServerObject& message);
+
+// Takes over the amounts of gold and gems, as far as the message names them.
+void creditTotals(const ServerObject& message);
+
 // Gives the player the items of a message and returns them. Its amounts of gold and gems are those
 // after the items, which may be gold themselves.
 ItemList creditReward(const ServerObject& message);

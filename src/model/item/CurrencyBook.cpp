@@ -16,6 +16,11 @@ std::string CurrencyRef::getCurrencyName(int id) {
   return currency ? currency->name() : BLANK;
 }
 
+std::string CurrencyRef::getCurrencyIcon(int id) {
+  const Record<CurrencyRef> currency = CurrencyBook::lookup(id);
+  return currency ? currency->icon() : "";
+}
+
 void CurrencyBook::init() {
   build(elements(XMLBook::needXML("CurrencyBook.xml"), "currencies", "currency"));
 }

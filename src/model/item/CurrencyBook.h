@@ -21,6 +21,7 @@ class CurrencyRef : public ItemRef {
   explicit CurrencyRef(const pugi::xml_node& currency);
 
   static std::string getCurrencyName(int id);
+  static std::string getCurrencyIcon(int id);  // empty for one that the catalogue lacks
 };
 
 class CurrencyBook : public Catalogue<CurrencyRef> {

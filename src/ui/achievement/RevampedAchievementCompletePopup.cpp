@@ -3,13 +3,12 @@
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
-#include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
 #include "ui/job/QuestParts.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/social/SocialUtil.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
@@ -22,10 +21,8 @@ static const bool entered = (
 
 RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const AchievementData& record,
                                                                    const ItemList& rewards,
-                                                                   bool autoClose) {
-  Art::fill(*this, "RevampedAchievementCompletePopup");
-  standAtCenter();
-  addBG({.alpha = 0.6});
+                                                                   bool autoClose)
+    : Celebration("RevampedAchievementCompletePopup") {
   const Record<AchievementRef> achievement = record.achievementRef();
   const AchieveRankData* rank = achievement->getRankByID(record.rank());
   Util::showPicture(child("placeholderAchievementThumbnail"), achievement->thumbnail());
@@ -35,15 +32,11 @@ RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const Achieve
   Util::setInput(&child("placeholderReward"), false);
 
   child("facebookShareBtn").setVisible(AppInfo::canFacebookShare());
-  child("facebookShareBtn").on(event::click, this, [id = record.id()](Event& click) {
+  Util::onClick(child("facebookShareBtn"), this, [id = record.id()](Event& click) {
     click.stop();
-    AudioManager::playClick();
     SocialUtil::postToFacebookFeedRequest(SocialBook::lookupByEvent("achievementcomplete"), id);
   });
-  on(event::click, this, [this] { remove(); });
   listenForBack([this] { remove(); });
 
-  setAlpha(0);
-  animate(this, 0.5, {.alpha = 1}, {.delay = 0.5});
-  if (autoClose) animate(this, 0.7, {.alpha = 0}, {.delay = 2, .done = [this] { remove(); }});
+  fadeIn(autoClose);
 }

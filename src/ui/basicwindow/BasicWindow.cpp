@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -48,10 +48,7 @@ BasicWindow::BasicWindow(const BasicWindowOptions& options)
 
   setBottomContent(options.bottomContents);
   setTitle(options.title);
-  closeBtn_->on(event::click, this, [this] {
-    AudioManager::playClick();
-    closeWindow();
-  });
+  Util::onClick(*closeBtn_, this, [this] { closeWindow(); });
   if (!options.canClickOutsideToClose)
     addBGCantCloseByClickingOutside();
   else if (options.showResources)

@@ -2,6 +2,7 @@
 
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -24,9 +25,7 @@ RevampedTab::RevampedTab(const std::string& text, const char* artwork)
       off_(child("tabOff")),
       label_(child<TextField>("tabTxt")) {
   static_cast<void>(defined);
-  mouseChildren = false;
-  handCursor = true;
-  Util::addPressFeedback(this, {.over = 20, .down = -15, .scale = 0.97});
+  Util::makeClickable(*this, {.over = 20, .down = -15, .scale = 0.97});
   setDisplayText(text);
   setSelected(false);
 }

@@ -2,7 +2,6 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
@@ -10,6 +9,7 @@
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 
 bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string& linkID,
@@ -50,16 +50,10 @@ void CharacterSelectWindow::created() {
 void CharacterSelectWindow::addTile(const CharData& account, const char* place) {
   const Ref<Sprite> tile = Art::create("CharacterSelectTile");
   auto& name = tile->child<TextField>("nameTxt");
-  name.setText(account.name);
-  Util::resizeText(name, 0);
+  Util::setFittedText(name, account.name);
   tile->child<TextField>("platformTxt").setText(AppInfo::getPlatformName(account.platform));
-  tile->mouseChildren = false;
-  tile->handCursor = true;
-  Util::addPressFeedback(tile, {.over = 60, .down = 60, .scale = 1});
-  tile->on(event::click, this, [this, &account] {
-    AudioManager::playClick();
-    confirm(account);
-  });
+  Util::makeClickable(*tile, {.over = 60, .down = 60, .scale = 1});
+  Util::onClick(*tile, this, [this, &account] { confirm(account); });
   Util::usePlaceHolder(&child(place), tile, false);
 }
 

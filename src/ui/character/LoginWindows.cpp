@@ -5,7 +5,6 @@
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
@@ -14,6 +13,7 @@
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "utility/Markup.h"
 
@@ -46,10 +46,7 @@ void addLoginBackground(BasicWindow& window) {
 AccountForm::AccountForm(const char* symbol, const char* button,
                          const std::vector<const char*>& fields) {
   Art::fill(*this, symbol);
-  child<StateButton>(button).on(event::click, this, [this] {
-    AudioManager::playClick();
-    submit();
-  });
+  Util::onClick(child<StateButton>(button), this, [this] { submit(); });
   for (const char* name : fields) {
     field(name).on(event::keyUp, this, [this](KeyEvent& event) {
       if (event.code == enterKey || event.code == lineFeed) submit();
@@ -68,10 +65,7 @@ CharacterLoginWindow::CharacterLoginWindow()
   restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
   field("passwordTxt").setText(Droskans::SAVE_STATE().password());
-  child<StateButton>("createBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    showCreation();
-  });
+  Util::onClick(child<StateButton>("createBtn"), this, [this] { showCreation(); });
 }
 
 void CharacterLoginWindow::created() {

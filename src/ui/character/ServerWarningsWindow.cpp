@@ -2,11 +2,11 @@
 
 #include "Droskans.h"
 #include "Project.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/ScrolledText.h"
 
 namespace {
@@ -37,8 +37,5 @@ ServerWarningsWindow::ServerWarningsWindow() {
   ScrolledText::over(child<TextField>("contentTxt")).setText(text);
 
   listenForBack([this] { remove(); });
-  child<StateButton>("closeBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    remove();
-  });
+  Util::onClick(child<StateButton>("closeBtn"), this, [this] { remove(); });
 }

@@ -24,10 +24,6 @@
 
 namespace {
 
-void trackOnce(const std::string& event) {
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
-}
-
 std::string withPlayerName(std::string text) {
   constexpr std::string_view mark = "%character_name%";
   const std::string name = Util::stripHTML(Character::current()->name());
@@ -65,8 +61,7 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame)
 
   TextField& content = shown.child<TextField>("contentTxt");
   const std::string text = Util::parseString(withPlayerName(frame.text));
-  content.setHtmlText(text);
-  Util::resizeText(content, 0);
+  Util::setFittedHtml(content, text);
   if (&layout_ == &center) {
     Util::verticalAlignTextfield(content, text);
     return;
@@ -149,7 +144,7 @@ void DialogPopup::onTap() {
   if (!frame_ || ended_) return;
   AudioManager::stopSound();
   AudioManager::playClick();
-  if (!frame_->gameAnalyticsEvent.empty()) trackOnce(frame_->gameAnalyticsEvent);
+  GameAnalytics::trackOnce(frame_->gameAnalyticsEvent);
   showFrame(dialog_->getFrame(frame_->index + 1));
 }
 
@@ -162,7 +157,7 @@ void DialogPopup::close() {
   loadTutorialDialogPopup();
 }
 
-void DialogPopup::doStoryStep(DialogPopup*) { trackOnce("tutorial_intro_video"); }
+void DialogPopup::doStoryStep(DialogPopup*) { GameAnalytics::trackOnce("tutorial_intro_video"); }
 
 // Reports the step; it has no conversation of its own.
 void DialogPopup::loadTutorialDialogPopup() {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Droskans.h"
-#include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrolledText.h"
 
@@ -40,10 +40,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   const auto take = [&](const char* name, const char* caption, Name event, bool shown) {
     const Ref<StateButton> button = &parts->child<StateButton>(name);
     Util::setButtonText(*button, caption);
-    button->on(event::click, this, [this, event] {
-      AudioManager::playClick();
-      answer(event);
-    });
+    Util::onClick(*button, this, [this, event] { answer(event); });
     if (shown) buttons->add(button);
     return button;
   };

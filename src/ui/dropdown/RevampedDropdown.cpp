@@ -9,6 +9,7 @@
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -20,9 +21,7 @@ Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected
   const Ref<Sprite> tile = Art::create("DropdownTile");
   Art::stretch(*tile, "DropdownTile", width, tile->height());
   Util::setIconText(tile->child<TextField>("labelTxt"), object.label, object.asset);
-  tile->mouseChildren = false;
-  tile->handCursor = true;
-  Util::addPressFeedback(tile, {.over = 50, .down = 20, .scale = 1});
+  Util::makeClickable(*tile, {.over = 50, .down = 20, .scale = 1});
   if (selected) Util::disableButton(tile);
   return tile;
 }
@@ -92,10 +91,7 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
   rows->setRows(count, [=, this](int index) {
     const Ref<Sprite> tile =
         createTile(objects_[index], tileWidth, !isOldStyle_ && index == selected_);
-    tile->on(event::click, tile, [=] {
-      AudioManager::playClick();
-      choose(index);
-    });
+    Util::onClick(*tile, tile, [=] { choose(index); });
     return Ref<DisplayObject>(tile);
   });
 

@@ -1,6 +1,5 @@
 #include "ui/drosks/DroskansPopup.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
@@ -13,6 +12,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/pet/PetCollectionWindow.h"
 #include "ui/pet/PetTypeIconTabs.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -85,10 +85,8 @@ void DroskansPopup::createButtons() {
   const auto bind = [&](const char* name, const std::string& caption, auto createWindow) {
     auto& button = buttons->child<StateButton>(name);
     Util::setButtonText(button, caption);
-    button.on(event::click, this, [this, createWindow] {
-      AudioManager::playClick();
-      DialogManager::showDialog(createWindow(), this);
-    });
+    Util::onClick(button, this,
+                  [this, createWindow] { DialogManager::showDialog(createWindow(), this); });
   };
   bind("inventoryBtn", LangBook::lookupString("title", "inventory"),
        [] { return make<RevampedCharacterInventoryWindow>(); });
@@ -107,8 +105,7 @@ void DroskansPopup::setVisible(bool shown) {
 }
 
 void DroskansPopup::remove() {
-  GameAnalytics& analytics = GameAnalytics::instance();
-  if (analytics.eventTriggered("tutorial_close_zuvuda"))
-    analytics.trackEventOnce(GameAnalyticsCategory::DESIGN, "tutorial_close_drosks");
+  if (GameAnalytics::instance().eventTriggered("tutorial_close_zuvuda"))
+    GameAnalytics::trackOnce("tutorial_close_drosks");
   BasicTabbedWindow::remove();
 }

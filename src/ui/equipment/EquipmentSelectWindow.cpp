@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/error/ErrorCode.h"
@@ -15,6 +14,7 @@
 #include "ui/item/ItemBrowser.h"
 #include "ui/item/SortDropdown.h"
 #include "ui/item/StatLines.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -34,18 +34,11 @@ EquipmentSelectWindow::EquipmentSelectWindow(int slot, Subtypes subtypes, const 
       &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"), EquipmentShowcase::Parts{});
   stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::equipment);
   createBrowser();
-  bind("equipBtn", &EquipmentSelectWindow::askToBind);
-  bind("replaceBtn", &EquipmentSelectWindow::askToReplace);
-  bind("upgradeBtn", &EquipmentSelectWindow::onUpgrade);
-  bind("bonusesBtn", &EquipmentSelectWindow::onBonuses);
+  Util::onClick(child("equipBtn"), this, &EquipmentSelectWindow::askToBind);
+  Util::onClick(child("replaceBtn"), this, &EquipmentSelectWindow::askToReplace);
+  Util::onClick(child("upgradeBtn"), this, &EquipmentSelectWindow::onUpgrade);
+  Util::onClick(child("bonusesBtn"), this, &EquipmentSelectWindow::onBonuses);
   setSelection(worn_);
-}
-
-void EquipmentSelectWindow::bind(const char* button, void (EquipmentSelectWindow::*act)()) {
-  child(button).on(event::click, this, [this, act] {
-    AudioManager::playClick();
-    (this->*act)();
-  });
 }
 
 ItemList EquipmentSelectWindow::pieces() const {

@@ -29,7 +29,6 @@ class EquipmentSelectWindow : public GameSprite {
   ItemList pieces() const;
   void createBrowser();
   void onPieceChange();
-  void bind(const char* button, void (EquipmentSelectWindow::*act)());
   void onUpgrade();
   void onBonuses();
   void askToBind();

@@ -12,10 +12,8 @@
 EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
   Art::fill(*this, "EquipmentShowcase");
   DisplayObject& place = child("placeholderQuality");
-  const auto bar = make<RevampedGuildRaidHealthBar>(1, 0, place.width(), place.height());
-  bar->setCustomColors(0xFFD56B, 0xF57C18);
-  Util::showIn(place, bar, Fit::none);
-  bar_ = bar;
+  bar_ = &RevampedGuildRaidHealthBar::in(place, 1, 0);
+  bar_->setCustomColors(0xFFD56B, 0xF57C18);
   if (!parts.quality) {
     // Name and sockets close up over the gap.
     const double gap = place.y() + place.height() - child("qualityTxt").y();
@@ -37,8 +35,7 @@ void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   child("hintTxt").setVisible(!piece);
   child("placeholderQuality").setVisible(piece && parts_.quality);
   auto& nameTxt = child<TextField>("nameTxt");
-  nameTxt.setHtmlText(record ? record->coloredName() : "");
-  Util::resizeText(nameTxt, 0);
+  Util::setFittedHtml(nameTxt, record ? record->coloredName() : "");
   nameTxt.setShift({0, (nameTxt.height() - nameTxt.textHeight()) / 2});  // of one line or two
   if (piece) {
     piece->on(event::change, this, &EquipmentShowcase::update);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dalcs/EquipmentDALC.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/item/ItemReplies.h"
@@ -16,12 +15,13 @@
 #include "ui/item/GoldCost.h"
 #include "ui/item/ItemBrowser.h"
 #include "ui/item/SortDropdown.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 EquipmentUpgradeWindow::EquipmentUpgradeWindow(const Ref<EquipmentData>& target) : target_(target) {
   Art::fill(*this, "EquipmentUpgradeWindow");
   auto& button = child<StateButton>("upgradeBtn");
-  button.on(event::click, this, &EquipmentUpgradeWindow::onUpgrade);
+  Util::onClick(button, this, &EquipmentUpgradeWindow::onUpgrade);
   showcase_ = &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"),
                                                 EquipmentShowcase::Parts{.sockets = false});
   showcase_->show(target);
@@ -108,7 +108,6 @@ void EquipmentUpgradeWindow::update() {
 }
 
 void EquipmentUpgradeWindow::onUpgrade() {
-  AudioManager::playClick();
   if (!cost_->check(LangBook::lookupString("equipment", "upgrade_insufficient_gold_msg"))) return;
   DialogManager::ask(
       LangBook::lookupString("equipment", "upgrade_title"),

@@ -9,6 +9,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentUpgradeWindow.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -37,10 +38,7 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverr
   upgradeBtn_ = &child<StateButton>("upgradeBtn");
   if (shopOverride) Util::setButtonText(*upgradeBtn_, "Claim");
   upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
-  child("bonusesBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    showBonuses(*piece_);
-  });
+  Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
   placeButtons(!forceLoot && !shopOverride && hasBonuses(*piece), !forceLoot);
 
   piece->on(event::change, this, &EquipmentWindow::update);

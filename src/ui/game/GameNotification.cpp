@@ -96,8 +96,7 @@ void GameNotification::addToQueue(int, const std::string& name, int type, const 
 
 void GameNotification::showNotification(const std::string& text) {
   TextField& field = child<TextField>("messageTxt");
-  field.setHtmlText(text);
-  Util::resizeText(field, 0);
+  Util::setFittedHtml(field, text);
   field.setAlpha(0);
   animate(&field, 0.5, {.alpha = 1});
   animate(&child("strip"), 0.5, {.width = field.textWidth() + stripMargin});

@@ -3,15 +3,14 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
 GameTimeTile::GameTimeTile(bool clickable) {
   Art::fill(*this, "GameTimeTile");
   if (!clickable) return;
-  handCursor = true;
-  mouseChildren = false;
-  Util::addPressFeedback(this, {.over = 30});
+  Util::makeClickable(*this, {.over = 30});
   on(event::click, this, &GameTimeTile::onClick);
 }
 

@@ -79,9 +79,8 @@ void GemSelectWindow::setSelection(const Ref<ItemData>& item) {
   cost_->setCost(fee());
 
   auto& heading = content().child<TextField>("nameTxt");
-  heading.setHtmlText((piece_ ? piece_->itemRef()->coloredName() + " - " : "") + kind() +
-                      (item ? ": " + item->itemRef()->coloredName() : ""));
-  Util::resizeText(heading, 0);
+  Util::setFittedHtml(heading, (piece_ ? piece_->itemRef()->coloredName() + " - " : "") + kind() +
+                                   (item ? ": " + item->itemRef()->coloredName() : ""));
   auto& button = content().child<StateButton>("equipBtn");
   Util::setButtonText(button, item ? "Socket " + stone() : "");
   Util::enableButton(&button, item != nullptr);

@@ -5,6 +5,7 @@
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -36,9 +37,7 @@ RevampedGemWindow::RevampedGemWindow(const Record<GemRef>& gem, const EquipmentD
     : BasicWindow({.title = gem->name()}) {
   setContent(make<GemWindow>(gem, piece));
   if (!shopOverride) return;
-  const Ref<Sprite> button = Art::create("StandardGreenButton");
-  button->name = "claimBtn";
-  Util::setButtonText(dynamic_cast<StateButton&>(*button), "Claim");
+  const auto button = Util::standardButton("StandardGreenButton", "claimBtn", "Claim");
   button->on(event::click, this, &BasicWindow::close);
   setBottomContent(button);
 }

@@ -1,7 +1,6 @@
 #include "ui/home/HomePage.h"
 
 #include "Droskans.h"
-#include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/character/Character.h"
 #include "model/seasonal/Seasonal.h"
@@ -16,6 +15,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
@@ -42,8 +42,7 @@ HomePage::HomePage() : Page(PAGE_HOME, true, false) {
   for (Name change :
        {CharacterEvent::PET_CHANGE, CharacterEvent::TEAM_CHANGE, CharacterEvent::EQUIPMENT_CHANGE})
     Character::current()->on(change, this, &HomePage::updateIndicators);
-  Droskans::STAGE()->on(event::resize, this, &HomePage::fitScreen);
-  fitScreen();
+  Util::followScreen(this, [this] { fitScreen(); });
 }
 
 Sprite& HomePage::place(const char* name) const {
@@ -61,10 +60,7 @@ void HomePage::lead(Sprite& place, int page) {
       animate(sign, 0.3, {.scaleX = scale, .scaleY = scale}, {.ease = ease::backOut});
     });
   }
-  place.on(event::click, this, [page] {
-    AudioManager::playClick();
-    MenuScreen::current()->setPage(page);
-  });
+  Util::onClick(place, this, [page] { MenuScreen::current()->setPage(page); });
 }
 
 // The scene reaches beyond the design area on all sides, and grows only where that is not enough.

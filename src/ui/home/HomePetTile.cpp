@@ -50,8 +50,7 @@ void HomePetTile::setIndicator(bool on) {
 void HomePetTile::updateName() {
   const std::string name = Util::stripHTML(pet_->name());
   const Record<RarityRef>& rarity = pet_->petRef()->rarityRef();
-  child<TextField>("nameTxt").setHtmlText(rarity ? rarity->convertString(name) : name);
-  Util::resizeText(child<TextField>("nameTxt"), 0);
+  Util::setFittedHtml(child<TextField>("nameTxt"), rarity ? rarity->convertString(name) : name);
 }
 
 void HomePetTile::updateLevel() {

@@ -11,8 +11,7 @@
 
 GoldCost::GoldCost(StateButton& button) : button_(&button) {
   Art::fill(*this, "GoldCost");
-  if (const auto gold = CurrencyBook::lookup(CurrencyRef::CURRENCY_GOLD))
-    Util::showPicture(child("goldIcon"), gold->icon());
+  Util::showPicture(child("goldIcon"), CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
   Character::current()->on(event::change, this, &GoldCost::update);
   update();
 }

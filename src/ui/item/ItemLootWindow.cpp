@@ -1,6 +1,5 @@
 #include "ui/item/ItemLootWindow.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/lang/Descriptions.h"
 #include "model/pet/PetBook.h"
@@ -8,6 +7,7 @@
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/rarity/RarityStars.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -28,8 +28,7 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowU
   Art::fill(*this, "ItemLootWindow");
   const Record<ItemRef>& record = item->itemRef();
   auto& nameTxt = child<TextField>("itemNameTxt");
-  nameTxt.setHtmlText(record->coloredName());
-  Util::resizeText(nameTxt, 0);
+  Util::setFittedHtml(nameTxt, record->coloredName());
   tintByRarity(child("sunburst"), record.get());
 
   const auto tile = make<ItemTile>(item);
@@ -42,18 +41,14 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowU
   if (record->desc() != BaseRef::BLANK) {
     auto& descTxt = child<TextField>("itemDescTxt");
     const std::string description = Util::parseString(record->desc());
-    descTxt.setHtmlText(description);
-    Util::resizeText(descTxt, 0);
+    Util::setFittedHtml(descTxt, description);
     Util::verticalAlignTextfield(descTxt, description);
   } else {
     useBtn.setY(useBtn.y() - frame.height());
     frame.detach();
     child("itemDescTxt").detach();
   }
-  useBtn.on(event::click, this, [record] {
-    AudioManager::playClick();
-    DialogManager::doUseItem(record);
-  });
+  Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
   if (!allowUse || !record->usable()) useBtn.detach();
   // Once the frame has taken its measure.
   if (zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
@@ -64,9 +59,7 @@ RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item, bool z
   setContent(make<ItemLootWindow>(item, zoom, allowUse));
   on(DialogManager::ITEM_USED, this, [this] { closeWindow(); });
   if (item->itemType() != ItemRef::ITEM_TYPE_SHARD) return;
-  const Ref<Sprite> button = Art::create("StandardBlueButton");
-  button->name = "viewHeroBtn";
-  Util::setButtonText(dynamic_cast<StateButton&>(*button), "View Hero");
+  const auto button = Util::standardButton("StandardBlueButton", "viewHeroBtn", "View Hero");
   button->on(event::click, this, [this, petID = item->itemID()] { viewHero(petID); });
   setBottomContent(button);
 }

@@ -100,8 +100,7 @@ void ItemTile::setText(std::string_view html, Color color) {
   if (!field) return;
   field->setVisible(!html.empty());
   field->setTextColor(color);
-  field->setHtmlText(html);
-  Util::resizeText(*field, 0);
+  Util::setFittedHtml(*field, html);
 }
 
 void ItemTile::removeValueText() {

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "dalcs/JobDALC.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "runtime/art/Art.h"
 #include "ui/job/QuestParts.h"
 #include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 
@@ -35,15 +35,11 @@ class DailyTaskTile : public GameSprite {
     child("claimBtn").setVisible(complete);
     child("goBtn").setVisible(!complete && task.id != JobRef::getCompleteAllTasksJobID());
     if (complete) Util::addButtonSparkleTo(&child("claimBtn"));
-    child("claimBtn").on(event::click, this, [this, job] {
-      AudioManager::playClick();
+    Util::onClick(child("claimBtn"), this, [this, job] {
       // The main screen takes the answer, whatever it is.
       ask(JobDALC::getLoot(job->id()), this, [] {}, {.showError = false});
     });
-    child("goBtn").on(event::click, this, [job] {
-      AudioManager::playClick();
-      job->gotoObjective();
-    });
+    Util::onClick(child("goBtn"), this, [job] { job->gotoObjective(); });
   }
 };
 

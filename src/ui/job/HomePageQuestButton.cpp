@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
@@ -15,6 +14,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -29,10 +29,7 @@ HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Util::setButtonText(button, LangBook::lookupString("title", "quests"));
   Util::setInput(&child("icon"), false);
   child("placeholderNPC").setVisible(false);
-  button.on(event::click, this, [] {
-    AudioManager::playClick();
-    openQuests();
-  });
+  Util::onClick(button, this, [] { openQuests(); });
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
   menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
   Character::current()->on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);

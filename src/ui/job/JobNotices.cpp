@@ -41,10 +41,8 @@ int takeLine(GameSprite* banner) {
 
 }  // namespace
 
-JobCompletePopup::JobCompletePopup(const JobData& job) : job_(job.jobRef()) {
-  Art::fill(*this, "JobCompletePopup");
-  standAtCenter();
-  addBG({.alpha = 0.6});
+JobCompletePopup::JobCompletePopup(const JobData& job)
+    : Celebration("JobCompletePopup"), job_(job.jobRef()) {
   write(*this, "titleTxt", JobBook::isDaily(job.id) ? "TASK COMPLETE" : "QUEST COMPLETE");
   write(*this, "jobNameText", job_->name());
   write(*this, "jobDescText", job_->desc());
@@ -56,7 +54,6 @@ JobCompletePopup::JobCompletePopup(const JobData& job) : job_(job.jobRef()) {
   };
   QuestParts::showRewards(child("placeholderReward"), job_->getRewards(),
                           {.centered = true, .onClick = look});
-  on(event::click, this, &JobCompletePopup::remove);
   listenForBack([this] { remove(); });
   setAlpha(0);
   animate(this, 1, {.alpha = 1});
@@ -107,6 +104,5 @@ RevampedJobCompleteWindow::RevampedJobCompleteWindow(const JobRef& job)
 
 void RevampedJobCompleteWindow::remove() {
   BasicWindow::remove();
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
-                                           GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT);
+  GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT);
 }

@@ -2,12 +2,13 @@
 
 #include "model/book/BaseBook.h"
 #include "ui/basicwindow/BasicWindow.h"
+#include "ui/dialog/Celebration.h"
 
 class JobRef;
 struct JobData;
 
 // Tells over the whole screen that a job was paid. A click closes it, and the job's story follows.
-class JobCompletePopup : public GameSprite {
+class JobCompletePopup : public Celebration {
  public:
   explicit JobCompletePopup(const JobData& job);
   void remove() override;

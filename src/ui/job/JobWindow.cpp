@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "dalcs/JobDALC.h"
-#include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
@@ -23,6 +22,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/ButtonSparkle.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
@@ -34,7 +34,6 @@ namespace {
 
 constexpr double tileScale = 1.15;
 
-Character& player() { return *Character::current(); }
 const Jobs& jobs() { return *player().jobs(); }
 
 // A step of each questline that is not over, then the single quests, the finished ones first.
@@ -72,16 +71,10 @@ JobWindow::JobWindow()
     : QuestWindowContent("JobWindow", JobNPCTile::SIZE * tileScale + TILE_SPACING, false),
       info_(child<Sprite>("info")),
       descY_(info_.child("descTxt").y()) {
-  const auto onClick = [this](const char* button, std::function<void()> action) {
-    info_.child(button).on(event::click, this, [action] {
-      AudioManager::playClick();
-      action();
-    });
-  };
-  onClick("lootButton", [this] { collect(); });
-  onClick("gotoButton", [this] { Record<JobRef>(job_)->gotoObjective(); });
-  onClick("questlineChest", [this] { collectQuestline(); });
-  onClick("previewChest", [this] {
+  Util::onClick(info_.child("lootButton"), this, [this] { collect(); });
+  Util::onClick(info_.child("gotoButton"), this, [this] { Record<JobRef>(job_)->gotoObjective(); });
+  Util::onClick(info_.child("questlineChest"), this, [this] { collectQuestline(); });
+  Util::onClick(info_.child("previewChest"), this, [this] {
     DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", questline_->getRewards()));
   });
   Util::addButtonSparkleTo(&lootButton());

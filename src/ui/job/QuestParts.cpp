@@ -3,6 +3,7 @@
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -18,9 +19,7 @@ class QuestReward : public GameSprite {
     tile->showPictureOnly();
     Util::showIn(child("placeholderItem"), tile, Fit::none);
     QuestParts::write(*this, "qtyTxt", Util::numberFormat(item->qty()));
-    mouseChildren = false;
-    handCursor = true;
-    Util::addPressFeedback(this);
+    Util::makeClickable(*this);
     on(event::click, this, [item, onClick](Event& click) {
       click.stop();
       if (onClick) return onClick(*item);
@@ -33,17 +32,13 @@ class QuestReward : public GameSprite {
 
 TextField& QuestParts::write(Sprite& owner, const char* field, std::string_view html) {
   TextField& text = owner.child<TextField>(field);
-  text.setHtmlText(html);
-  Util::resizeText(text, 0);
+  Util::setFittedHtml(text, html);
   return text;
 }
 
 void QuestParts::showBar(DisplayObject& placeholder, double progress) {
   constexpr Color green = 0x7FDC3C;
-  const Rect box = Util::vacate(placeholder);
-  const auto bar = make<ProgressBar>(green, box.width, box.height);
-  bar->setProgress(progress);
-  Util::showIn(placeholder, bar, Fit::none);
+  ProgressBar::in(placeholder, green, progress);
 }
 
 void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,

@@ -144,8 +144,6 @@ void RevampedQuestWindow::remove() {
   if (isRemoved()) return;
   BasicTabbedWindow::remove();
   if (MenuScreen* menu = MenuScreen::current()) menu->displayNewJobFlag();
-  GameAnalytics& analytics = GameAnalytics::instance();
-  if (analytics.eventTriggered(GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT))
-    analytics.trackEventOnce(GameAnalyticsCategory::DESIGN,
-                             GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUESTS);
+  if (GameAnalytics::instance().eventTriggered(GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT))
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUESTS);
 }

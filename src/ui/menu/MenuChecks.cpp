@@ -7,7 +7,8 @@
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/daily/DailyBook.h"
 #include "model/item/ElementalBoostBook.h"
 #include "model/lang/LangBook.h"
@@ -28,8 +29,6 @@ namespace {
 
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
-
-Character& player() { return *Character::current(); }
 
 // Sends an invitation of some kind, and says on the layer how it went.
 void invite(MenuScreen& menu, const Request& request, const std::string& thanks, int layer) {
@@ -72,7 +71,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
   player().setDailyOneWeek(esob.getInteger(CHARACTER_DAILY_ONE_WEEK));
   if (!esob.getBoolean(DAILY_REWARD_CLAIMED, false)) return checkPendingPurchases();
 
-  const ItemList items = ItemData::listFromEsObject(esob).value_or(ItemList{});
+  const ItemList items = itemsOf(esob);
   player().addItems(items);
   player().setDailyTime(Util::parseDate(esob.getString(CHARACTER_DAILY_TIME)));
   const auto reward =

@@ -1,6 +1,6 @@
 #include "ui/menu/TopBarTiles.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "model/variable/VariableBook.h"
@@ -18,8 +18,6 @@
 
 namespace {
 
-Character& player() { return *Character::current(); }
-
 std::string outOf(int amount, int max) {
   return Util::numberFormat(amount) + " / " + Util::numberFormat(max);
 }
@@ -28,8 +26,8 @@ std::string outOf(int amount, int max) {
 
 MenuCurrencyTile::MenuCurrencyTile(const Kind& kind) : kind_(kind) {
   Art::fill(*this, "MenuCurrencyTile");
-  if (const auto currency = CurrencyBook::lookup(kind.currency))
-    Util::showPicture(child<Sprite>("icon").child("placeholderIcon"), currency->icon());
+  Util::showPicture(child<Sprite>("icon").child("placeholderIcon"),
+                    CurrencyRef::getCurrencyIcon(kind.currency));
   player().on(kind.change, this, &MenuCurrencyTile::update);
   if (kind.secondsChange)
     player().on(*kind.secondsChange, this, &MenuCurrencyTile::updateCountdown);

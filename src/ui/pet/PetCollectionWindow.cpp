@@ -21,8 +21,7 @@ std::string attackBonus(const PetCollectionRankRef* rank) {
   if (rank)
     for (const PetCollectionBonusRef& bonus : rank->bonuses())
       sum += bonus.getStatPerc(PetStats::STAT_ATTACK);
-  // 0.29 is a hair less than 29 hundredths.
-  return sum > 0 ? Util::numberFormat(toInt(sum * 100 + 1e-9)) + "%" : "-";
+  return sum > 0 ? Util::numberFormat(Util::wholePercent(sum)) + "%" : "-";
 }
 
 class PetCollectionTile : public GameSprite {
@@ -47,11 +46,9 @@ class PetCollectionTile : public GameSprite {
 
  private:
   void showProgress(int count, int needed) {
-    DisplayObject& place = child("placeholderBar");
-    const auto bar = make<RevampedGuildRaidHealthBar>(needed, count, place.width(), place.height());
-    bar->setCustomColors(0xB6F06A, 0x46A822);
-    bar->setText("Next Rank: " + Util::numberFormat(count) + " / " + Util::numberFormat(needed));
-    Util::showIn(place, bar, Fit::none);
+    auto& bar = RevampedGuildRaidHealthBar::in(child("placeholderBar"), needed, count);
+    bar.setCustomColors(0xB6F06A, 0x46A822);
+    bar.setText("Next Rank: " + Util::numberFormat(count) + " / " + Util::numberFormat(needed));
   }
 };
 

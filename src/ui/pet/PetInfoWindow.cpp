@@ -1,6 +1,5 @@
 #include "ui/pet/PetInfoWindow.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/item/SkinBook.h"
 #include "model/lang/Descriptions.h"
@@ -14,6 +13,7 @@
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/pet/PetViews.h"
 #include "ui/skill/SkillTiles.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -63,7 +63,7 @@ class PetInfoWindowContent : public GameSprite {
     showFigure(skin);
     showShards();
     showSkillRow(child("placeholderSkills"), pet_, SkillRow::preview);
-    child("skillsBtn").on(event::click, this, &PetInfoWindowContent::showSkills);
+    Util::onClick(child("skillsBtn"), this, &PetInfoWindowContent::showSkills);
   }
 
  private:
@@ -95,7 +95,6 @@ class PetInfoWindowContent : public GameSprite {
   }
 
   void showSkills() {
-    AudioManager::playClick();
     DialogManager::showDialog(make<PetSkillsWindow>(pet_), getParentClass<PetInfoWindow>());
   }
 

@@ -1,12 +1,12 @@
 #include "ui/pet/PetShardLocatorWindow.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/pet/PetRef.h"
 #include "model/pet/PetShardLocatorRef.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetViews.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -18,10 +18,7 @@ class PetShardLocatorTilePanel : public GameSprite {
     Art::fill(*this, "PetShardLocatorTilePanel");
     showShardPicture(child("placeholderIcon"), pet);
     Util::setFittedText(child<TextField>("locationTxt"), place->desc());
-    child("goNowBtn").on(event::click, this, [place] {
-      AudioManager::playClick();
-      place->gotoObjective();
-    });
+    Util::onClick(child("goNowBtn"), this, [place] { place->gotoObjective(); });
   }
 };
 
@@ -53,8 +50,6 @@ PetShardLocatorWindow::PetShardLocatorWindow(const PetRef* pet)
 }
 
 void PetShardLocatorWindow::openFrom(DisplayObject& button, const Record<PetRef>& pet) {
-  button.on(event::click, &button, [pet] {
-    AudioManager::playClick();
-    DialogManager::showDialog(make<PetShardLocatorWindow>(pet.get()));
-  });
+  Util::onClick(button, &button,
+                [pet] { DialogManager::showDialog(make<PetShardLocatorWindow>(pet.get())); });
 }

@@ -1,6 +1,5 @@
 // The staff's viewer of the art of every pet in the catalogue.
 
-#include "model/audio/AudioManager.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetBook.h"
 #include "runtime/art/Art.h"
@@ -8,17 +7,11 @@
 #include "ui/pet/PetFigure.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
 namespace {
-
-void onClick(DisplayObject& button, std::function<void()> act) {
-  button.on(event::click, &button, [act] {
-    AudioManager::playClick();
-    act();
-  });
-}
 
 // One look of a pet: its figure and both its pictures.
 class PetViewTile : public GameSprite {
@@ -38,15 +31,12 @@ class PetViewPanel : public GameSprite {
  public:
   PetViewPanel(const Record<PetRef>& pet, DisplayObject* window) {
     Art::fill(*this, "PetViewPanel");
-    child<TextField>("nameTxt").setHtmlText(pet->coloredName());
-    Util::resizeText(child<TextField>("nameTxt"), 0);
+    Util::setFittedHtml(child<TextField>("nameTxt"), pet->coloredName());
     child<TextField>("idTxt").setText(Util::numberFormat(pet->id()));
 
     const auto icon = make<PetTypeIcon>(pet->petTypeRef().get());
-    icon->handCursor = true;
-    icon->mouseChildren = false;
-    Util::addPressFeedback(icon, {.over = 60});
-    onClick(*icon, [pet, window] { DialogManager::showItem(pet, {.parent = window}); });
+    Util::makeClickable(*icon, {.over = 60});
+    Util::onClick(*icon, this, [pet, window] { DialogManager::showItem(pet, {.parent = window}); });
     Util::showIn(child("placeholderType"), icon);
 
     const auto row = make<Sprite>();
@@ -56,9 +46,9 @@ class PetViewPanel : public GameSprite {
       figures_.push_back(tile.figure);
     }
     Util::showIn(child("placeholderTiles"), row, Fit::shrink);
-    onClick(child("attackBtn"), [this] { play(PetRef::ANIMATION_ATTACK); });
-    onClick(child("attackTwoBtn"), [this] { play(PetRef::ANIMATION_ATTACK_TWO); });
-    onClick(child("hitBtn"), [this] { play(PetRef::ANIMATION_HIT); });
+    Util::onClick(child("attackBtn"), this, [this] { play(PetRef::ANIMATION_ATTACK); });
+    Util::onClick(child("attackTwoBtn"), this, [this] { play(PetRef::ANIMATION_ATTACK_TWO); });
+    Util::onClick(child("hitBtn"), this, [this] { play(PetRef::ANIMATION_HIT); });
   }
 
  private:
@@ -78,10 +68,10 @@ class PetViewWindow : public GameSprite {
     listenForBack([this] { remove(); });
     idField().setAllowed(Util::NUMBER_RESTRICTIONS);
     idField().setMaxLength(4);
-    onClick(child("closeBtn"), [this] { remove(); });
-    onClick(child("leftBtn"), [this] { step(-1); });
-    onClick(child("rightBtn"), [this] { step(1); });
-    onClick(child("searchBtn"), [this] {
+    Util::onClick(child("closeBtn"), this, [this] { remove(); });
+    Util::onClick(child("leftBtn"), this, [this] { step(-1); });
+    Util::onClick(child("rightBtn"), this, [this] { step(1); });
+    Util::onClick(child("searchBtn"), this, [this] {
       const int id = toInt(idField().text());
       setPet(id > 0 ? PetBook::lookup(id) : nullptr);
     });

@@ -10,10 +10,7 @@
 
 void showStarRow(DisplayObject& placeholder, const PetRef& pet, int fusion) {
   const int all = pet.rarityID() + std::max(pet.getFusionCount(), 1);
-  const auto row = make<Sprite>();
-  for (int i = 0; i < all; ++i)
-    row->add(make<RarityStar>(i <= pet.rarityID() + fusion)).setX(i * RarityStars::OFFSET_X);
-  Util::showIn(placeholder, row);
+  Util::showIn(placeholder, RarityStars::createRow(all, pet.rarityID() + fusion));
 }
 
 void showShardPicture(DisplayObject& placeholder, const PetRef& pet) {
@@ -22,15 +19,12 @@ void showShardPicture(DisplayObject& placeholder, const PetRef& pet) {
 }
 
 RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed) {
-  const Rect box = Util::vacate(placeholder);
-  const auto bar = make<RevampedGuildRaidHealthBar>(
-      needed, held, box.width, box.height,
-      HealthBarOptions{.showHealth = true,
-                       .healthName = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD)});
-  bar->name = "progress";
-  bar->setCustomColors(0xFFD56B, 0xE8740F);
-  Util::showIn(placeholder, bar, Fit::none);
-  return *bar;
+  auto& bar = RevampedGuildRaidHealthBar::in(
+      placeholder, needed, held,
+      {.showHealth = true, .healthName = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD)});
+  bar.name = "progress";
+  bar.setCustomColors(0xFFD56B, 0xE8740F);
+  return bar;
 }
 
 void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow kind) {

@@ -60,6 +60,12 @@ void RarityStars::standAt(DisplayObject& placeholder) {
   placeholder.parent()->insert(this, placeholder.parent()->indexOf(&placeholder));
 }
 
+Ref<GameSprite> RarityStars::createRow(int count, int filledUpTo) {
+  const auto row = make<GameSprite>();
+  for (int i = 0; i < count; ++i) row->add(make<RarityStar>(i <= filledUpTo)).setX(i * OFFSET_X);
+  return row;
+}
+
 Ref<GameSprite> RarityStars::createStarsToCount(int filledUpTo, int more, double scale,
                                                 double width) {
   constexpr int firstRow = 5;

@@ -30,6 +30,8 @@ class RarityStars : public GameSprite {
   // In their order, with the hidden ones that fill up a short row.
   const std::vector<RarityStar*>& stars() const { return stars_; }
 
+  // So many stars in one row from the origin on, of which those up to the index are filled.
+  static Ref<GameSprite> createRow(int count, int filledUpTo);
   // `filledUpTo` + `more` stars, of which those up to that index are filled. Five stand in a row
   // that begins one star from the origin, the others below. With a width a star takes a sixth of
   // it.

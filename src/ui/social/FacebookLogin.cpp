@@ -2,11 +2,11 @@
 
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -30,10 +30,7 @@ FacebookLogin::FacebookLogin() : view_(Device::current().openWebView()) {
   standAtCenter();
   Art::fill(*this, "FacebookLogin");
   addBG();
-  child("closeBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    remove();
-  });
+  Util::onClick(child("closeBtn"), this, [this] { remove(); });
   listenForBack([this] { remove(); });
   Droskans::STAGE()->on(event::resize, this, &FacebookLogin::place);
   place();

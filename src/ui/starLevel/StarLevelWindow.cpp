@@ -1,10 +1,9 @@
 #include "ui/starLevel/StarLevelWindow.h"
 
-#include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/assets/AssetURL.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
+#include "model/character/Reward.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "model/starLevel/StarLevelBook.h"
@@ -17,6 +16,7 @@
 #include "ui/item/ItemListWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/menu/TopBarTiles.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/PurpleBanner.h"
 #include "ui/utility/RowList.h"
@@ -60,12 +60,8 @@ bool hasUnclaimedLevel(const Character& player) {
   return player.lastStarLevelClaimed() < player.starLevelData()->level();
 }
 
-ItemList rewardsOf(const DALCEvent& answer) {
-  return ItemData::listFromEsObject(answer.esob).value_or(ItemList());
-}
-
 void creditRewards(DALCEvent& answer) {
-  const ItemList rewards = rewardsOf(answer);
+  const ItemList rewards = itemsOf(answer.esob);
   if (rewards.empty()) return;
   Character& player = *Character::current();
   player.setLastStarLevelClaimed(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED));
@@ -85,23 +81,13 @@ StarLevelWindow::StarLevelWindow() {
   standAtCenter();
   addBG({.alpha = 0.9});
   listenForBack([this] { remove(); });
-  child("closeBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    remove();
-  });
-  const auto keepInCorner = [this, drawnAt = child("closeBtn").position()] {
-    const Point center = Droskans::CENTER();
-    child("closeBtn")
-        .setPosition(drawnAt.x + center.x - Droskans::DEFAULT_CENTER.x,
-                     drawnAt.y - center.y + Droskans::DEFAULT_CENTER.y);
-  };
-  keepInCorner();
-  Droskans::STAGE()->on(event::resize, this, keepInCorner);
-  child("claimBtn").on(event::click, this, &StarLevelWindow::claim);
+  Util::onClick(child("closeBtn"), this, [this] { remove(); });
+  Util::anchor(&child("closeBtn"), Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER);
+  Util::onClick(child("claimBtn"), this, &StarLevelWindow::claim);
   Util::setInput(&child("levelStar"), false);
   instruction_ = child<TextField>("instructionTxt").text();
   const auto chest = make<RevampedSimpleButtonWithSkin>(Art::create("StarChest"));
-  chest->on(event::click, this, &StarLevelWindow::onChestClick);
+  Util::onClick(*chest, this, &StarLevelWindow::onChestClick);
   Util::showIn(child("chest"), chest);
   chestBtn_ = chest;
 
@@ -155,7 +141,6 @@ void StarLevelWindow::refreshBottomBar() {
 }
 
 void StarLevelWindow::onChestClick() {
-  AudioManager::playClick();
   const Character& player = *Character::current();
   const int first = player.lastStarLevelClaimed() + 1;
   ItemList rewards;
@@ -172,7 +157,6 @@ void StarLevelWindow::onChestClick() {
 }
 
 void StarLevelWindow::claim() {
-  AudioManager::playClick();
   ask(CharacterDALC::doClaimStarRewards(), this, &StarLevelWindow::onClaimed,
       {.apply = [](DALCEvent& answer) { creditRewards(answer); },
        .showError = false,
@@ -181,7 +165,7 @@ void StarLevelWindow::claim() {
 
 void StarLevelWindow::onClaimed(DALCEvent& answer) {
   Util::setGlow(&child("claimBtn"), false);
-  const ItemList rewards = ItemData::condenseItems(rewardsOf(answer));
+  const ItemList rewards = ItemData::condenseItems(itemsOf(answer.esob));
   if (rewards.empty()) {
     DialogManager::showErrorCode(ErrorCode::ERROR_IN_CLAIMING_ITEM);
     return;
@@ -191,16 +175,8 @@ void StarLevelWindow::onClaimed(DALCEvent& answer) {
   Util::disableButton(&child("claimBtn"));
 }
 
-StarLevelUpPopup::StarLevelUpPopup(int cap, bool autoClose) {
-  Art::fill(*this, "StarLevelUpPopup");
-  standAtCenter();
-  addBG({.alpha = 0.6});
+StarLevelUpPopup::StarLevelUpPopup(int cap, bool autoClose) : Celebration("StarLevelUpPopup") {
   mouseChildren = false;
   Util::setFittedText(child<TextField>("levelText"), "Hero level cap increased to " + decimal(cap));
-  on(event::click, this, [this] { remove(); });
-  setAlpha(0);
-  animate(this, 0.5, {.alpha = 1}, {.delay = 0.5});
-  if (!autoClose) return;
-  animate(this, 0.7, {.alpha = 0}, {.delay = 2});
-  Loop::later(2.7, this, [this] { remove(); });
+  fadeIn(autoClose);
 }

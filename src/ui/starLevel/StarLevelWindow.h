@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "ui/dialog/Celebration.h"
 #include "ui/game/GameSprite.h"
 
 class DALCEvent;
@@ -23,7 +24,7 @@ class StarLevelWindow : public GameSprite {
 };
 
 // Tells that the pets' level cap has risen, until a click or, with `autoClose`, for a moment.
-class StarLevelUpPopup : public GameSprite {
+class StarLevelUpPopup : public Celebration {
  public:
   explicit StarLevelUpPopup(int cap, bool autoClose = true);
 };

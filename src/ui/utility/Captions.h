@@ -85,9 +85,13 @@ void setTab(DisplayObject* tab, bool current = true);
 // still be read. A text that was shrunk before grows back as far as there is room. One that breaks
 // lines shrinks until they all show; a field that sizes itself is left alone.
 void resizeText(TextField& field, double margin = 21);
-// Sets a plain text and shrinks it to the width of the field.
+// Sets a plain text, or one with markup, and shrinks it until it fits the field.
 inline void setFittedText(TextField& field, std::string_view text) {
   field.setText(text);
+  resizeText(field, 0);
+}
+inline void setFittedHtml(TextField& field, std::string_view html) {
+  field.setHtmlText(html);
   resizeText(field, 0);
 }
 // Sets the text with its lines around the middle of the field, which becomes as high as they are.

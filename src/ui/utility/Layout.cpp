@@ -24,28 +24,29 @@ Point shiftOf(int position) {
   return position < 0 || position > POSITION_CENTER ? Point{} : shifts[position];
 }
 
-void nowAndOnResize(DisplayObject* owner, std::function<void()> call) {
-  call();
-  Droskans::STAGE()->on(event::resize, owner, [call = std::move(call)] { call(); });
-}
-
 }  // namespace
+
+void followScreen(DisplayObject* owner, std::function<void()> layOut) {
+  layOut();
+  Droskans::STAGE()->on(event::resize, owner, [layOut = std::move(layOut)] { layOut(); });
+}
 
 void reposition(DisplayObject* element, int position) {
   const Point shift = shiftOf(position);
   element->setPosition(element->x() + shift.x, element->y() + shift.y);
 }
 
-void anchor(DisplayObject* element, int position) {
-  nowAndOnResize(element, [element, position, moved = Point{}]() mutable {
-    element->setPosition(element->x() - moved.x, element->y() - moved.y);
-    reposition(element, position);
-    moved = shiftOf(position);
+void anchor(DisplayObject* element, int position, int parentPosition) {
+  followScreen(element, [=, moved = Point{}]() mutable {
+    const Point own = shiftOf(position), parents = shiftOf(parentPosition);
+    const Point shift{own.x - parents.x, own.y - parents.y};
+    element->setPosition(element->x() - moved.x + shift.x, element->y() - moved.y + shift.y);
+    moved = shift;
   });
 }
 
 void coverScreen(DisplayObject* picture, double leastScale) {
-  nowAndOnResize(picture, [picture, leastScale] {
+  followScreen(picture, [picture, leastScale] {
     const Rect own = picture->bounds(), screen = Droskans::BOUNDS();
     picture->setScale(std::max({leastScale, screen.width / own.width, screen.height / own.height}));
   });

@@ -25,8 +25,10 @@ enum Position {
 // moves it again.
 void reposition(DisplayObject* element, int position);
 // The same, now and whenever the screen changes its size. Once for each element, which may be moved
-// in between.
-void anchor(DisplayObject* element, int position);
+// in between. One whose parent is anchored too names where that is.
+void anchor(DisplayObject* element, int position, int parentPosition = POSITION_TOP_LEFT);
+// For a layout that no anchor gives: calls now and whenever the screen changes its size.
+void followScreen(DisplayObject* owner, std::function<void()> layOut);
 // Scales a picture whose middle stands at that of the screen so that it covers it, in every size.
 // Scenery that is drawn to reach beyond the design area has a least scale of 1.
 void coverScreen(DisplayObject* picture, double leastScale = 0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
 
 namespace {
 constexpr double border = 2.5;
@@ -18,6 +19,13 @@ ProgressBar::ProgressBar(Color color, double width, double height)
   graphics().roundRect(1.5 - width / 2, 1.5 - height / 2, width - 3, height - 3, radius - 1);
   fill_.setPosition(border - width / 2, border - height / 2);
   setColors(color, Util::interpolateColor(color, 0, 0.35));
+}
+
+ProgressBar& ProgressBar::in(DisplayObject& placeholder, Color color, double progress) {
+  const Rect box = Util::vacate(placeholder);
+  auto& bar = Util::showNew<ProgressBar>(placeholder, color, box.width, box.height);
+  bar.setProgress(progress);
+  return bar;
 }
 
 void ProgressBar::setProgress(double progress) {

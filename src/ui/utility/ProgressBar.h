@@ -6,6 +6,8 @@
 class ProgressBar : public Sprite {
  public:
   explicit ProgressBar(Color color, double width = 140, double height = 20);
+  // One that fills a placeholder.
+  static ProgressBar& in(DisplayObject& placeholder, Color color, double progress);
 
   double progress() const { return progress_; }
   void setProgress(double progress);  // from 0 to 1

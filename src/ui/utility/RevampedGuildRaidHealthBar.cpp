@@ -7,6 +7,7 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Tween.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
 RevampedGuildRaidHealthBar::RevampedGuildRaidHealthBar(double max, double current, double width,
@@ -25,6 +26,14 @@ RevampedGuildRaidHealthBar::RevampedGuildRaidHealthBar(double max, double curren
   text_.setEffect(TextEffect::shadow());
   text_.setY((height - text_.format().lineHeight()) / 2);
   setHealth(current);
+}
+
+RevampedGuildRaidHealthBar& RevampedGuildRaidHealthBar::in(DisplayObject& placeholder, double max,
+                                                           double current,
+                                                           const HealthBarOptions& options) {
+  const Rect box = Util::vacate(placeholder);
+  return Util::showNew<RevampedGuildRaidHealthBar>(placeholder, max, current, box.width, box.height,
+                                                   options);
 }
 
 double RevampedGuildRaidHealthBar::ratio() const {
@@ -46,8 +55,7 @@ void RevampedGuildRaidHealthBar::showFill(double ratio) {
 }
 
 std::string RevampedGuildRaidHealthBar::caption() const {
-  // 29 of 100 are a hair less than 0.29.
-  if (options_.usePercent) return decimal(std::floor(ratio() * 100 + 1e-9)) + "%";
+  if (options_.usePercent) return decimal(Util::wholePercent(ratio())) + "%";
   if (!options_.showHealth) return "";
   return Util::numberFormat(current_) + "/" + Util::numberFormat(max_) + " " + options_.healthName;
 }

@@ -21,6 +21,9 @@ class RevampedGuildRaidHealthBar : public GameSprite {
  public:
   RevampedGuildRaidHealthBar(double max, double current, double width, double height,
                              const HealthBarOptions& options = {});
+  // One that fills a placeholder.
+  static RevampedGuildRaidHealthBar& in(DisplayObject& placeholder, double max, double current,
+                                        const HealthBarOptions& options = {});
 
   void setHealth(double value);
   void setMaxValue(double max);

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <utility>
 
-#include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -154,10 +154,8 @@ bool RowList::atEnd() const {
 void RowList::useArrows(DisplayObject& back, DisplayObject& forth, int rows) {
   const double page = std::max(1.0, std::floor(visibleLength() / layout_.pitch + hair));
   for (const auto& [button, direction] : {std::pair{&back, -1}, {&forth, 1}}) {
-    button->on(event::click, this, [this, by = direction * (rows > 0 ? rows : page)] {
-      AudioManager::playClick();
-      scrollBy(by);
-    });
+    Util::onClick(*button, this,
+                  [this, by = direction * (rows > 0 ? rows : page)] { scrollBy(by); });
     const auto update = [this, arrow = button, onwards = direction > 0] {
       arrow->setVisible(!atStart() || !atEnd());
       Util::enableButton(arrow, onwards ? !atEnd() : !atStart());

@@ -1,10 +1,10 @@
 #include "ui/zone/DifficultySelect.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -16,13 +16,8 @@ DifficultySelect::DifficultySelect() {
   Art::fill(*this, "DifficultySelect");
   for (int type = 0; type < std::ssize(buttons); ++type) {
     Sprite& button = child<Sprite>(buttons[type]);
-    button.handCursor = true;
-    button.mouseChildren = false;
-    Util::addPressFeedback(&button, {.scale = 0.9});
-    button.on(event::click, this, [this, type] {
-      AudioManager::playClick();
-      setSelect(type);
-    });
+    Util::makeClickable(button, {.scale = 0.9});
+    Util::onClick(button, this, [this, type] { setSelect(type); });
   }
   setSelect(ZoneDifficultyRef::TYPE_STORY);
 }

@@ -4,7 +4,6 @@
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
 #include "events/battle/BattleEvent.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/item/LootBook.h"
 #include "model/lang/LangBook.h"
@@ -20,6 +19,7 @@
 #include "ui/item/ItemListWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
@@ -60,20 +60,18 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
       .setText("DIFFICULTY: " + Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty)) +
                " MODE");
   view_->child("dropsBtn").setVisible(!lootOf(*difficulty_).empty());
-  view_->child("dropsBtn").on(event::click, this, &RevampedZoneWindow::showDrops);
+  Util::onClick(view_->child("dropsBtn"), this, &RevampedZoneWindow::showDrops);
   view_->child("resetBtn").setVisible(difficulty_->canReset());
-  view_->child("resetBtn").on(event::click, this, &RevampedZoneWindow::askReset);
+  Util::onClick(view_->child("resetBtn"), this, &RevampedZoneWindow::askReset);
   updateReset();
   setContent(view_);
   addBG().detach();  // the map and the HUD beside it stay in reach
   Util::setInput(shade_, false);
   insert(shade_, 0);
 
-  const auto place = [this] {
+  Util::followScreen(this, [this] {
     setPosition(Droskans::BOUNDS().width - fromRightEdge, Droskans::CENTER().y + belowCenter);
-  };
-  place();
-  Droskans::STAGE()->on(event::resize, this, place);
+  });
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this,
                             &RevampedZoneWindow::update);
   Droskans::PROJECT()->on(BattleEvent::BATTLE_GO_HOME, this, [this] { remove(); });
@@ -100,7 +98,6 @@ void RevampedZoneWindow::update() {
 }
 
 void RevampedZoneWindow::showDrops() {
-  AudioManager::playClick();
   ItemList drops;
   for (const std::string& name : lootOf(*difficulty_)) {
     const Record<LootRef> table = LootBook::getLootByName(name);
@@ -119,7 +116,6 @@ void RevampedZoneWindow::updateReset() {
 }
 
 void RevampedZoneWindow::askReset() {
-  AudioManager::playClick();
   DialogManager::ask(LangBook::lookupString("zone", "reset_title"),
                      LangBook::lookupString("zone", "reset_msg", zone_->name()), this,
                      [this] { reset(); });

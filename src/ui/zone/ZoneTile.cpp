@@ -37,8 +37,7 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
   Art::fill(*this, "ZoneTile");
   setPosition(zone_->xPos(), zone_->yPos());
   Sprite& marker = child<Sprite>("marker");
-  marker.child<TextField>("nameTxt").setText(Util::upperCase(zone_->name()));
-  Util::resizeText(marker.child<TextField>("nameTxt"), 0);
+  Util::setFittedText(marker.child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
   countdown_ = make<CountDownTimer>(&marker.child<Sprite>("reset").child<TextField>("timerTxt"),
                                     Util::prettyTimeFormat);
   countdown_->on(event::complete, this, [&marker] {
@@ -114,7 +113,7 @@ void ZoneTile::onClick() {
     MenuScreen::current()->openZoneWindow(zone_);
   else
     DialogManager::showMessage(LangBook::lookupString("zone", "locked_title"), whyLocked());
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, "tutorial_select_zone");
+  GameAnalytics::trackOnce("tutorial_select_zone");
 }
 
 std::string ZoneTile::whyLocked() const {

@@ -26,8 +26,7 @@ void PetProfileContentBase::showNoticesSoon() {
 }
 
 void PetProfileContentBase::offerStep(StateButton& button, int gold, PetUpgrades::Lack lack) {
-  const Record<CurrencyRef> coin = CurrencyBook::lookup(CurrencyRef::CURRENCY_GOLD);
-  Util::setButtonCost(button, gold, coin ? coin->icon() : "");
+  Util::setButtonCost(button, gold, CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
   const bool possible = lack == PetUpgrades::Lack::nothing && reworkWindow_.ownsPet();
   Util::enableButton(&button, possible);
   if (possible)

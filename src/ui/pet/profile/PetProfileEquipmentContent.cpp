@@ -10,6 +10,7 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 namespace {
 
@@ -45,8 +46,7 @@ class PetEquipmentTile : public ClickableGameSprite {
  private:
   void showQuality() {
     const Ref<EquipmentData> piece = pet_->getEquipmentSlot(slot_);
-    // 0.29 is a hair less than 29 hundredths.
-    const int percent = piece ? toInt(piece->qualityPerc() * 100 + 1e-9) : 0;
+    const int percent = piece ? Util::wholePercent(piece->qualityPerc()) : 0;
     child<Clip>("qualityBG").goStop(percent >= 100 ? 2 : 1);
     child<TextField>("qualityTxt").setText(piece ? decimal(percent) + "%" : "");
   }

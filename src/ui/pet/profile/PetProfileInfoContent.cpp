@@ -25,15 +25,11 @@ int portion(const PetUpgrades::ExpProgress& progress) {
 
 PetProfileInfoContent::PetProfileInfoContent(PetWindow& window)
     : PetProfileContentBase(window, "PetProfileInfoContent") {
-  DisplayObject& place = child("placeholderXPBar");
-  const auto bar =
-      make<RevampedGuildRaidHealthBar>(1, 0, place.width(), place.height(),
-                                       HealthBarOptions{.showHealth = true, .healthName = "XP"});
-  bar->setCustomColors(0x7FD0FF, 0x2479DC);
-  Util::showIn(place, bar, Fit::none);
-  expBar_ = bar;
-  if (const Record<CurrencyRef> exp = CurrencyBook::lookup(CurrencyRef::CURRENCY_EXP))
-    Util::showPicture(child("placeholderExpIcon"), exp->icon());
+  expBar_ = &RevampedGuildRaidHealthBar::in(child("placeholderXPBar"), 1, 0,
+                                            {.showHealth = true, .healthName = "XP"});
+  expBar_->setCustomColors(0x7FD0FF, 0x2479DC);
+  Util::showPicture(child("placeholderExpIcon"),
+                    CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_EXP));
   expBtn().on(event::click, this, &PetProfileInfoContent::giveExperience);
   child("maxStar").on(event::change, this, &PetProfileInfoContent::update);
   showNoticesSoon();

@@ -9,6 +9,7 @@
 #include "ui/pet/profile/PetProfileContents.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/skill/SkillTiles.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -44,7 +45,7 @@ PetProfileTrainingContent::PetProfileTrainingContent(PetWindow& window)
     : PetProfileContentBase(window, "PetProfileTrainingContent"),
       nextTier_(child<Sprite>("nextTier")),
       maxTraining_(child<Sprite>("maxTraining")) {
-  nextTier_.child("trainBtn").on(event::click, this, &PetProfileTrainingContent::train);
+  Util::onClick(nextTier_.child("trainBtn"), this, &PetProfileTrainingContent::train);
 }
 
 void PetProfileTrainingContent::update() {
@@ -89,7 +90,6 @@ void PetProfileTrainingContent::showRequirements(const ItemList& items) {
 }
 
 void PetProfileTrainingContent::train() {
-  AudioManager::playClick();
   switch (PetUpgrades::lackForTraining(*Character::current(), *pet_)) {
     case PetUpgrades::Lack::items:
       return DialogManager::showError(LangBook::lookupString("error", "train_no_require"));

@@ -1,6 +1,5 @@
 #include "ui/pet/profile/PetWindow.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetUpgrades.h"
@@ -11,6 +10,7 @@
 #include "ui/pet/PetViews.h"
 #include "ui/pet/profile/HeroPanel.h"
 #include "ui/pet/profile/PetProfileContents.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -89,19 +89,13 @@ PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenI
   child<Sprite>("frame").child("shelf").setVisible(false);
   standAtCenter();
   addBG();
-  const auto onClick = [this](std::string_view name, std::function<void()> act) {
-    child(name).on(event::click, this, [act] {
-      AudioManager::playClick();
-      act();
-    });
-  };
   for (int i = 0; i < TAB_COUNT; ++i) {
     Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
-    onClick(tabs[i].place, [this, i] { gotoTab(i); });
+    Util::onClick(child(tabs[i].place), this, [this, i] { gotoTab(i); });
   }
-  onClick("closeBtn", [this] { close(); });
-  onClick("leftArrow", [this] { step(-1); });
-  onClick("rightArrow", [this] { step(1); });
+  Util::onClick(child("closeBtn"), this, [this] { close(); });
+  Util::onClick(child("leftArrow"), this, [this] { step(-1); });
+  Util::onClick(child("rightArrow"), this, [this] { step(1); });
 
   if (const auto found = std::ranges::find(list_, pet); found != list_.end())
     listIndex_ = int(found - list_.begin());
