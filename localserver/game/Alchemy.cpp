@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
@@ -14,8 +15,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr double DAY = 86'400'000;
-constexpr int FUSION_SHOP = 1, DUST = 10;
+constexpr int FUSION_SHOP = 1;
 constexpr int SHELVES = 6, BADGES = 5;  // offers, and badges in each
 constexpr int REFRESH_FEE = 10;         // and as much more with each refresh of the day
 
@@ -33,7 +33,7 @@ Json newStock(const Server& server, Player& player) {
                        {REFRESH_STORE_ITEM_TYPE, SHARD},
                        {REFRESH_STORE_ITEM_QTY, BADGES},
                        {REFRESH_STORE_ITEM_COST, price},
-                       {REFRESH_STORE_ITEM_COST_TYPE, DUST},
+                       {REFRESH_STORE_ITEM_COST_TYPE, FUSION_DUST},
                        {REFRESH_STORE_ITEM_IS_SOLD, false}}}});
     pets.erase(pet);
   }
@@ -50,13 +50,13 @@ Json& storeOf(Session& session, const ServerObject& request) {
     store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
              {REFRESH_STORE_EXPIRATION, (std::floor(now / DAY) + 1) * DAY},
              {REFRESH_STORE_REFRESH_COST, REFRESH_FEE},
-             {REFRESH_STORE_REFRESH_COST_TYPE, DUST},
+             {REFRESH_STORE_REFRESH_COST_TYPE, FUSION_DUST},
              {REFRESH_STORE_ITEMS, newStock(session.server, *session.player)}};
   return store;
 }
 
 Json withBalance(Session& session, Json reply) {
-  reply[REFRESH_STORE_REFRESH_COST_ITEM] = countOf(*session.player, CURRENCY, DUST);
+  reply[REFRESH_STORE_REFRESH_COST_ITEM] = countOf(*session.player, CURRENCY, FUSION_DUST);
   return reply;
 }
 
@@ -67,7 +67,7 @@ Json getStore(Session& session, const ServerObject& request) {
 Json refresh(Session& session, const ServerObject& request) {
   Json& store = storeOf(session, request);
   const int fee = store.at(REFRESH_STORE_REFRESH_COST);
-  pay(*session.player, {CURRENCY, DUST, fee}, ErrorCode::INSUFFICIENT_REFRESH_SHOP);
+  pay(*session.player, {CURRENCY, FUSION_DUST, fee}, ErrorCode::INSUFFICIENT_REFRESH_SHOP);
   store[REFRESH_STORE_REFRESH_COST] = fee + REFRESH_FEE;
   store[REFRESH_STORE_ITEMS] = newStock(session.server, *session.player);
   return withBalance(session, store);
@@ -81,7 +81,7 @@ Json buy(Session& session, const ServerObject& request) {
     if (offer.at(REFRESH_STORE_ITEM_ID) != id || offer.at(REFRESH_STORE_ITEM_TYPE) != type)
       continue;
     if (offer.at(REFRESH_STORE_ITEM_IS_SOLD)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
-    pay(*session.player, {CURRENCY, DUST, offer.at(REFRESH_STORE_ITEM_COST)},
+    pay(*session.player, {CURRENCY, FUSION_DUST, offer.at(REFRESH_STORE_ITEM_COST)},
         ErrorCode::INSUFFICIENT_REFRESH_SHOP);
     offer[REFRESH_STORE_ITEM_IS_SOLD] = true;
     Json reply =

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 
 #include "es/BattleAction.h"
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
@@ -35,8 +35,7 @@ Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
   Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
   for (int id : std::exchange(pet.at(PET_SKILL_SLOTS), Json::array())) {
-    const pugi::xml_node skill =
-        definition.child("skills").find_child_by_attribute("id", std::to_string(id).c_str());
+    const pugi::xml_node skill = withId(definition.child("skills"), id);
     const bool learnt = !owner || (skill.attribute("levelReq").as_int() <= pet.at(PET_LEVEL) &&
                                    skill.attribute("trainingReq").as_int() <= pet.at(PET_TRAINING));
     if (!skill || !learnt) continue;
@@ -51,8 +50,7 @@ Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
 double boostOf(const Server& server, const Player& player, const char* kind) {
   double sum = 0;
   for (const Json& boost : runningBoosts(player)) {
-    sum += server.data.root("TimedModifierBook.xml")
-               .find_child_by_attribute("id", boost.at(ITEM_ID).dump().c_str())
+    sum += withId(server.data.root("TimedModifierBook.xml"), boost.at(ITEM_ID))
                .child("modifiers")
                .find_child_by_attribute("type", kind)
                .attribute("value")
@@ -189,13 +187,6 @@ class Battle {
 };
 
 }  // namespace
-
-std::vector<std::string> splitAtCommas(const std::string& list) {
-  std::vector<std::string> words;
-  std::istringstream stream(list);
-  for (std::string word; std::getline(stream, word, ',');) words.push_back(word);
-  return words;
-}
 
 CombatRules combatRules(const Server& server) {
   return {server.data.root("SkillBook.xml"), server.data.root("PetTypeBook.xml")};

@@ -32,7 +32,4 @@ void startBattle(Session& session, BattleTerms terms);
 Json giveSpoils(const Server& server, Player& player, const std::string& tables, int draws,
                 int experience);
 
-// The words of a list in a data file.
-std::vector<std::string> splitAtCommas(const std::string& list);
-
 }  // namespace localserver

@@ -5,6 +5,7 @@
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -230,7 +231,7 @@ Json resetZone(Session& session, const ServerObject& request) {
       progress.at(ZONE_RESET_STAMP) > Loop::wallClock())
     throw Refusal{ErrorCode::SERVICE_COOLDOWN};
   progress[ZONE_NODE_COMPLETES].clear();
-  progress[ZONE_RESET_STAMP] = std::llround(Loop::wallClock() + trail.resetHours() * 3'600'000.0);
+  progress[ZONE_RESET_STAMP] = std::llround(Loop::wallClock() + trail.resetHours() * HOUR);
   return {{ZONE_RESET_STAMP, progress[ZONE_RESET_STAMP]}};
 }
 

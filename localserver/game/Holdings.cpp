@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
@@ -156,23 +157,16 @@ Json give(const Server& server, Player& player, const pugi::xml_node& items) {
   return given;
 }
 
+Json withTotals(const Player& player, const Json& given) {
+  return {{ITEM_LIST, given},
+          {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
+          {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+}
+
 Json* findEntry(Json& list, std::string_view key, int number) {
   const auto entry =
       std::ranges::find_if(list, [&](const Json& entry) { return entry.at(key) == number; });
   return entry == list.end() ? nullptr : &*entry;
-}
-
-pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id) {
-  return server.data.root(file).child(list).find_child_by_attribute("id",
-                                                                    std::to_string(id).c_str());
-}
-
-pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above) {
-  pugi::xml_node grade = server.data.root("RarityBook.xml")
-                             .child("raritys")
-                             .find_child_by_attribute("link", record.attribute("rarity").value());
-  for (; above > 0; --above) grade = grade.next_sibling("rarity");
-  return grade;
 }
 
 }  // namespace localserver

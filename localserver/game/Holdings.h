@@ -23,7 +23,7 @@ enum ItemType {
 };
 
 // The numbers of some currencies.
-enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE };
+enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, FUSION_DUST = 10 };
 
 struct Item {
   int type = 0, id, count;
@@ -43,6 +43,9 @@ Json give(const Server& server, Player& player, const pugi::xml_node& items);
 // The same for one item; a pet or piece of equipment comes with its own keys.
 Json give(const Server& server, Player& player, const Item& item);
 
+// A reply that lists what was given, with the gold and gems that the player has after it.
+Json withTotals(const Player& player, const Json& given);
+
 // A pet of the catalogue at level 1 that nobody owns.
 Json petRecord(const Server& server, int id);
 
@@ -51,9 +54,5 @@ void keepBest(Player& player, const Json& pet);
 
 // The entry of a list whose key holds this number, or none.
 Json* findEntry(Json& list, std::string_view key, int number);
-// The record of a data file with this number, such as ("PetBook.xml", "pets", 3).
-pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id);
-// The grade that a record names, or the one so many above it.
-pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
 
 }  // namespace localserver

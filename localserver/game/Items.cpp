@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -16,7 +16,6 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int FUSION_DUST = 10;            // the currency
 constexpr const char* FEES = "_feesPaid";  // gold that the client has handed in for setting gems
 
 Json& pieceOf(Player& player, int uid) {
@@ -30,13 +29,6 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 }
 
 // Sockets
-
-std::vector<std::string> linksOf(const pugi::xml_attribute& list) {
-  std::vector<std::string> links;
-  std::istringstream text(list.value());
-  for (std::string link; std::getline(text, link, ',');) links.push_back(link);
-  return links;
-}
 
 // The client pays for a gem before it asks for it to be set.
 Json removeGold(Session& session, const ServerObject& request) {
@@ -54,7 +46,8 @@ Json setGem(Session& session, const ServerObject& request) {
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));
   const int slot = request.getInteger(EQUIPMENT_GEM_SLOT),
             id = request.getInteger(EQUIPMENT_GEM_ID);
-  const auto sockets = linksOf(definitionOf(session.server, piece).attribute("slots"));
+  const auto sockets =
+      splitAtCommas(definitionOf(session.server, piece).attribute("slots").value());
   if (slot < 0 || slot >= std::ssize(sockets)) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
   Json& gems = piece.at(EQUIPMENT_GEMS);
   while (gems.size() < sockets.size()) gems.push_back(-1);
@@ -62,7 +55,7 @@ Json setGem(Session& session, const ServerObject& request) {
   Json reply = Json::object();
   if (id != -1 && gems[slot] != id) {
     const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
-    if (std::ranges::count(linksOf(gem.attribute("subtypes")), sockets[slot]) == 0)
+    if (std::ranges::count(splitAtCommas(gem.attribute("subtypes").value()), sockets[slot]) == 0)
       throw Refusal{ErrorCode::INVALID_GEM_SLOT};
     if (player.state.value(FEES, 0) < gradeOf(session.server, gem).attribute("stoneGold").as_int())
       throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
@@ -133,9 +126,8 @@ Json grind(Session& session, const ServerObject&) {
   for (const Json& pet : Json(player.state.at(CHARACTER_PETS))) {
     const int id = pet.at(PET_ID), shards = countOf(player, SHARD, id);
     const pugi::xml_node definition = findRecord(session.server, "PetBook.xml", "pets", id);
-    const std::string next = std::to_string(pet.at(PET_FUSION).get<int>() + 1);
-    if (shards == 0 || definition.child("fusions").find_child_by_attribute("id", next.c_str()))
-      continue;
+    const int next = pet.at(PET_FUSION).get<int>() + 1;
+    if (shards == 0 || withId(definition.child("fusions"), next)) continue;
     pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);
     const double dust =
         shards * gradeOf(session.server, definition).attribute("fusionDust").as_double();

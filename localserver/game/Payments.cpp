@@ -1,6 +1,7 @@
 #include "localserver/game/Payments.h"
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
@@ -17,7 +18,6 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char *WEB_PAYMENTS = "_webPayments", *REDEEMED_ORDERS = "redeemedOrders";
-constexpr double HOUR = 3'600'000;
 
 // A client lets the store forget a purchase after each of these, but for SERVER_ERROR.
 enum Verdict { SERVER_ERROR = -1, CREDITED = 0, NO_RECEIPT = 2, FORGED = 3, REDEEMED = 7 };
@@ -91,9 +91,9 @@ Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 // Videos
 
 pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request) {
-  const std::string id = std::to_string(request.getInteger(VIDEO_OFFER_ID));
+  const int id = request.getInteger(VIDEO_OFFER_ID);
   for (const pugi::xml_node& group : server.data.root("VideoOfferBook.xml").children("group"))
-    if (const pugi::xml_node offer = group.find_child_by_attribute("id", id.c_str())) return offer;
+    if (const pugi::xml_node offer = withId(group, id)) return offer;
   throw Refusal{ErrorCode::INVALID_BUNDLE};
 }
 

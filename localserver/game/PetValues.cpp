@@ -5,6 +5,7 @@
 #include <set>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 
 namespace localserver {
@@ -39,16 +40,11 @@ struct Bonuses {
   }
 };
 
-pugi::xml_node withId(const pugi::xml_node& list, int id) {
-  return list.find_child_by_attribute("id", std::to_string(id).c_str());
-}
-
 // A gem may do something else in some kinds of equipment.
 pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
-  const std::string kind = std::string(",") + piece.attribute("type").value() + ",";
+  const std::string kind = piece.attribute("type").value();
   for (const pugi::xml_node& other : gem.children("equipment"))
-    if ((std::string(",") + other.attribute("types").value() + ",").find(kind) != kind.npos)
-      return other;
+    if (std::ranges::count(splitAtCommas(other.attribute("types").value()), kind)) return other;
   return gem;
 }
 

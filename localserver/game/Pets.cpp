@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -37,11 +38,6 @@ void report(Session& session, Deed::Kind kind, const Json& pet, int count = 1) {
                 {.kind = kind, .count = count, .pet = pet.at(PET_ID)});
 }
 
-// One of a pet's fusion steps, training tiers or skills.
-pugi::xml_node partOf(const pugi::xml_node& definition, const char* list, int id) {
-  return definition.child(list).find_child_by_attribute("id", std::to_string(id).c_str());
-}
-
 // Experience
 
 int experienceFor(int level) {
@@ -50,7 +46,7 @@ int experienceFor(int level) {
 }
 
 int highestLevel(const Server& server, const Player& player, const Json& pet) {
-  const int own = partOf(definitionOf(server, pet), "fusions", pet.at(PET_FUSION))
+  const int own = withId(definitionOf(server, pet).child("fusions"), pet.at(PET_FUSION))
                       .attribute("maxLevel")
                       .as_int();
   return std::min(own, starLevelOf(server, player).attribute("maxPetLevel").as_int());
@@ -102,7 +98,7 @@ Json fuse(Session& session, const ServerObject& request) {
   const pugi::xml_node definition = definitionOf(session.server, pet);
   const int next = pet.at(PET_FUSION).get<int>() + 1;
   const pugi::xml_node grade = gradeOf(session.server, definition, next);
-  if (!partOf(definition, "fusions", next) || !grade) throw Refusal{ErrorCode::INVALID_PET};
+  if (!withId(definition.child("fusions"), next) || !grade) throw Refusal{ErrorCode::INVALID_PET};
   const Item shards(SHARD, pet.at(PET_ID), grade.attribute("shards").as_int());
   pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
   pay(player, {CURRENCY, GOLD, grade.attribute("fusionGold").as_int()}, ErrorCode::NOT_ENOUGH_GOLD);
@@ -120,7 +116,7 @@ Json train(Session& session, const ServerObject& request) {
   Json& pet = petOf(session, request);
   const pugi::xml_node definition = definitionOf(session.server, pet);
   const int next = pet.at(PET_TRAINING).get<int>() + 1;
-  const pugi::xml_node tier = partOf(definition, "training", next);
+  const pugi::xml_node tier = withId(definition.child("training"), next);
   if (!tier) throw Refusal{ErrorCode::INVALID_PET};
   Json left = Json::array();
   for (const pugi::xml_node& element : tier.children("item")) {
@@ -145,7 +141,7 @@ Json raiseRank(Session& session, const ServerObject& request) {
   Json& pet = petOf(session, request);
   const pugi::xml_node book = session.server.data.root("PetRankBook.xml");
   const int next = pet.at(PET_RANK).get<int>() + 1;
-  const pugi::xml_node rank = partOf(book, "ranks", next);
+  const pugi::xml_node rank = withId(book.child("ranks"), next);
   const pugi::xml_node item = book.child("items").find_child_by_attribute(
       "type", definitionOf(session.server, pet).attribute("type").value());
   if (!rank || !item) throw Refusal{ErrorCode::INVALID_PET};
@@ -172,7 +168,7 @@ Json setSkills(Session& session, const ServerObject& request) {
   const std::vector<int> skills = request.getIntegers(PET_SKILL_SLOTS);
   bool valid = std::ssize(skills) <= variable(session.server, "skillSlots");
   for (int skill : skills)
-    valid = valid && (skill == 0 || (partOf(definition, "skills", skill) &&
+    valid = valid && (skill == 0 || (withId(definition.child("skills"), skill) &&
                                      std::ranges::count(skills, skill) == 1));
   if (!valid) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   pet[PET_SKILL_SLOTS] = skills;

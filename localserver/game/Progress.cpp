@@ -7,6 +7,7 @@
 
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"

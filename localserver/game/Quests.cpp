@@ -1,9 +1,9 @@
 #include "localserver/game/Quests.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -19,7 +19,6 @@ using namespace EsConstants;
 namespace {
 
 constexpr int GET_LOOT = 2, LOAD_START_JOBS = 3, DAILY_RESET = 5;
-constexpr double DAY = 86'400'000;
 
 pugi::xml_node book(const Server& server) { return server.data.root("JobBook.xml"); }
 int idOf(const pugi::xml_node& record) { return record.attribute("id").as_int(); }
@@ -62,10 +61,9 @@ bool isDue(const Server& server, Player& player, const pugi::xml_node& job) {
   if (isDaily(server, id) || !canBeDone(job) || isCollected(player, id) ||
       findEntry(player.state.at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
     return false;
-  std::istringstream required(job.attribute("jobsReq").value());
-  for (int before; required >> before; required.ignore())
-    if (!isCollected(player, before)) return false;
-  return true;
+  return std::ranges::all_of(
+      splitAtCommas(job.attribute("jobsReq").value()),
+      [&](const std::string& before) { return isCollected(player, std::stoi(before)); });
 }
 
 bool dayIsOver(const Player& player) {
@@ -107,10 +105,7 @@ Json withJobs(const Player& player, Json message = Json::object()) {
 
 // Gives the items of an element, and returns them with the gold and gems that the player has then.
 Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
-  const Json given = giveRewards(server, player, items);
-  return {{ITEM_LIST, given},
-          {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
-          {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+  return withTotals(player, giveRewards(server, player, items));
 }
 
 Json closeJob(const Server& server, Player& player, int id) {

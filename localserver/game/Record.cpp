@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
@@ -57,10 +58,6 @@ Json runningBoosts(const Player& player) {
     if (left > 0) running.push_back({{ITEM_ID, boost.at(ITEM_ID)}, {ITEM_MILLISECONDS, left}});
   }
   return running;
-}
-
-int variable(const Server& server, const char* name) {
-  return server.data.root("VariableBook.xml").child("variables").child(name).text().as_int();
 }
 
 bool isName(const std::string& text) {

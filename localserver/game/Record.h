@@ -12,9 +12,6 @@ Json newPlayer(const Server& server, int id, const Json& changes = Json::object(
 // The reply to a log-in: everything about the player.
 Json playerRecord(const Server& server, Player& player);
 
-// A value of VariableBook.xml.
-int variable(const Server& server, const char* name);
-
 // Whether it has the characters and the length of a name.
 bool isName(const std::string& text);
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -61,9 +62,7 @@ Json claimStars(Session& session, const ServerObject&) {
   int claimed = player.state.at(STAR_LAST_LEVEL_CLAIMED);
   Json items = Json::array();
   while (claimed < reached) {
-    const pugi::xml_node level =
-        session.server.data.root("StarLevelBook.xml")
-            .find_child_by_attribute("id", std::to_string(++claimed).c_str());
+    const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
     for (Json& item : giveRewards(session.server, player, level.child("rewards")))
       items.push_back(std::move(item));
   }
@@ -83,16 +82,13 @@ bool changeTheSame(const pugi::xml_node& boost, const pugi::xml_node& other) {
 Json usePotion(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const pugi::xml_node book = session.server.data.root("TimedModifierBook.xml");
-  const auto find = [&](int id) {
-    return book.find_child_by_attribute("id", std::to_string(id).c_str());
-  };
   const Item potion(TIMED_MODIFIER, request.getInteger(ITEM_ID), 1);
-  const pugi::xml_node effect = find(potion.id);
+  const pugi::xml_node effect = withId(book, potion.id);
   pay(player, potion, ErrorCode::DONT_OWN_ITEM);
 
   Json running = Json::array();
   for (const Json& boost : player.state.value("_boosts", Json::array()))
-    if (!changeTheSame(effect, find(boost.at(ITEM_ID)))) running.push_back(boost);
+    if (!changeTheSame(effect, withId(book, boost.at(ITEM_ID)))) running.push_back(boost);
   running.push_back({{ITEM_ID, potion.id},
                      {"end", Loop::wallClock() + effect.attribute("milliseconds").as_double()}});
   player.state["_boosts"] = running;

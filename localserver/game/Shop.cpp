@@ -4,6 +4,7 @@
 #include <random>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
@@ -16,7 +17,6 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;
 constexpr int MOST_AT_ONCE = 999;
 constexpr int NEW_STARTERPACK = 32;
 enum { PACK_OPEN, PACK_REDEEMED, PACK_CLOSED };
@@ -133,8 +133,7 @@ Item withoutTwins(const Server& server, Player& player, const Item& item) {
 void giveOpened(const Server& server, Player& player, const Item& item, Json& given) {
   if (item.type != GRABBAG)
     return given.push_back(give(server, player, withoutTwins(server, player, item)));
-  const pugi::xml_node bag = server.data.root("GrabBagBook.xml")
-                                 .find_child_by_attribute("id", std::to_string(item.id).c_str());
+  const pugi::xml_node bag = withId(server.data.root("GrabBagBook.xml"), item.id);
   const auto contents = bag.child("items").children("item");
   if (contents.empty()) return;
   for (int i = 0; i < item.count * bag.attribute("roll").as_int(); ++i)
@@ -196,10 +195,8 @@ const Answers answers{
 Offer findOffer(const Server& server, const Player& player, int id) {
   Offer offer{id, {}};
   if (offer.isPack()) {
-    const std::string pack = std::to_string(id - Offer::FIRST_PACK);
     offer.record =
-        poolOf(server.data.root("StarterPackBook.xml").find_child_by_attribute("id", pack.c_str()),
-               player);
+        poolOf(withId(server.data.root("StarterPackBook.xml"), id - Offer::FIRST_PACK), player);
   } else {
     offer.record = findBundle(server, player, id);
   }
@@ -238,9 +235,7 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
   for (int i = 0; i < count; ++i)
     for (Json& item : giveContents(server, player, offer)) items.push_back(std::move(item));
 
-  Json reply = {{ITEM_LIST, items},
-                {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
-                {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+  Json reply = withTotals(player, items);
   if (!offer.isPack()) {
     reply.update(countPurchase(player, offer, count));
     const bool summon = offer.record.child("items").find_child_by_attribute("type", "pet");

@@ -3,19 +3,17 @@
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
-#include "model/character/Character.h"
 #include "runtime/display/TextField.h"
-#include "tools/Driver.h"
+#include "tests/PlayTest.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 
 // The whole game. A test may supply its own pages and windows.
-class Hub : public testing::Test {
+class Hub : public PlayTest {
  protected:
   ~Hub() override { MenuOpeners::get() = openers_; }
 
   static MenuScreen& menu() { return *MenuScreen::current(); }
-  static Character& player() { return *Character::current(); }
   static MenuOpeners& openers() { return MenuOpeners::get(); }
 
   // Something to find on the stage by its name.
@@ -32,7 +30,6 @@ class Hub : public testing::Test {
     game.restart({{"platform", "1"}});
     game.login("veteran");
   }
-  void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
   void push(const std::string& line) {
     server("push " + line);
     game.wait(100);
@@ -40,8 +37,6 @@ class Hub : public testing::Test {
   std::string text(const std::string& path) {
     return dynamic_cast<TextField&>(game.find(path)).text();
   }
-
-  Driver game;
 
  private:
   const MenuOpeners openers_ = MenuOpeners::get();

@@ -25,8 +25,6 @@ using localserver::Json;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-Character& player() { return *Character::current(); }
-
 const std::string guild = R"({"gui8": {"gui0": 7, "gui2": "Owls", "gui3": "OWL", "gui41": 0,
     "gui16": 20, "gui18": 2, "gui55": 0, "gui19": "Fern", "gui20": [], "gui21": [], "gui22": [],
     "gui30": "Hoot", "gui32": 5000}, "gui28": {"gui0": 7, "gui1": 4, "gui27": 0, "gui31": 0, "gui54": 0}})";

@@ -5,13 +5,12 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EquipmentDALC.h"
 #include "localserver/Server.h"
-#include "model/character/Character.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/item/MaterialBook.h"
 #include "model/item/ShardBook.h"
 #include "model/utility/SaveState.h"
-#include "tools/Driver.h"
+#include "tests/PlayTest.h"
 #include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentSelectWindow.h"
@@ -29,11 +28,10 @@ using testing::ElementsAre;
 // Of the veteran's pieces and pets.
 constexpr int SPARE_SWORD = 127, WORN_CHARM = 107, WEARER = 37, BARE_PET = 1;
 
-struct ItemWindows : testing::Test {
+struct ItemWindows : PlayTest {
   ItemWindows() { game.login("veteran"); }
   void TearDown() override { game.check(); }
 
-  static Character& player() { return *Character::current(); }
   static Ref<EquipmentData> piece(int uid) { return player().getEquipment(uid); }
   static void inspect(int uid) { DialogManager::showItemData(piece(uid), {.allowUse = true}); }
   static int held(const Record<ItemRef>& item) { return player().getItemQty(item); }
@@ -62,7 +60,6 @@ struct ItemWindows : testing::Test {
     return code;
   }
 
-  Driver game;
   std::vector<std::string> heard;
 };
 

@@ -2,16 +2,15 @@
 
 #include <gmock/gmock.h>
 
-#include "model/character/Character.h"
 #include "model/item/ItemBook.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetData.h"
 #include "runtime/display/TextField.h"
-#include "tools/Driver.h"
+#include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 
 // The game with the veteran logged in. Nothing may go wrong unseen.
-class Veteran : public testing::Test {
+class Veteran : public PlayTest {
  protected:
   enum { GLIMMOTH = 4, FERNFOX = 20, GLOOMGILL = 21, ORCHIDRA = 25, WARHOOF = 35, AURORIX = 36 };
 
@@ -21,7 +20,6 @@ class Veteran : public testing::Test {
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
 
-  static Character& player() { return *Character::current(); }
   static Ref<PetData> pet(int id) { return player().getPetByID(id); }
   static Ref<ItemData> item(int type, int id, int qty = 1) {
     return make<ItemData>(ItemBook::lookup(id, type), qty);
@@ -36,6 +34,4 @@ class Veteran : public testing::Test {
     DialogManager::showDialog(holder);
     return holder->add(object);
   }
-
-  Driver game;
 };

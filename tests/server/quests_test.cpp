@@ -1,5 +1,6 @@
 #include "localserver/game/Quests.h"
 
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Shop.h"

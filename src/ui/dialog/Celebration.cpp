@@ -1,7 +1,7 @@
 #include "ui/dialog/Celebration.h"
 
 #include "runtime/art/Art.h"
-#include "runtime/core/Tween.h"
+#include "runtime/display/Motion.h"
 
 Celebration::Celebration(std::string_view symbol) {
   Art::fill(*this, symbol);

@@ -1,6 +1,6 @@
 #include "dalcs/JobDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "model/job/JobRef.h"
 #include "model/lang/LangBook.h"
@@ -22,7 +22,6 @@ namespace {
 
 using Job = const JobRef&;
 
-Character& player() { return *Character::current(); }
 MenuScreen& menu() { return *MenuScreen::current(); }
 void refuse(const char* why) { DialogManager::showError(LangBook::lookupString("error", why)); }
 

@@ -14,7 +14,7 @@
 #include "dalcs/MailDALC.h"
 #include "model/achievements/Achievements.h"
 #include "model/adjust/AdjustController.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
@@ -45,7 +45,6 @@ namespace {
 
 using Message = const ServerObject&;
 
-Character& player() { return *Character::current(); }
 int errorOf(Message news) { return news.getInteger(ACTION_ERROR, 0); }
 
 void broadcast(int charID, const std::string& name, int type, const std::string& data = {}) {

@@ -39,10 +39,6 @@ Ref<ZoneData> progressOf(const ZoneNodeRef& node) {
   return Character::current()->zones()->getZoneData(node.zoneID(), node.difficulty());
 }
 
-void trackOnce(const char* event) {
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
-}
-
 }  // namespace
 
 ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
@@ -52,8 +48,8 @@ ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
                       Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name()));
   Util::setFittedText(container_.child<TextField>("energyTxt"),
                       Util::numberFormat(node_->energy()));
-  if (const auto energy = CurrencyBook::lookup(CurrencyRef::CURRENCY_ENERGY))
-    Util::showPicture(container_.child("energyIcon"), energy->icon());
+  Util::showPicture(container_.child("energyIcon"),
+                    CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_ENERGY));
 
   Sprite& description = container_.child<Sprite>("description");
   if (node_->desc().empty() || node_->desc() == BaseRef::BLANK)
@@ -122,8 +118,9 @@ void ZoneNodeTile::onClick() {
   if (rails.tutorialComplete()) return DialogManager::showDialog(window);
 
   const bool fourth = node_->id() == TutorialRail::BATTLE_FOUR;
-  if (node_->id() == TutorialRail::BATTLE_THREE) trackOnce("tutorial_start_battle_three");
-  if (fourth) trackOnce("tutorial_select_node_four");
+  if (node_->id() == TutorialRail::BATTLE_THREE)
+    GameAnalytics::trackOnce("tutorial_start_battle_three");
+  if (fourth) GameAnalytics::trackOnce("tutorial_select_node_four");
   auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(*window);
   if (fourth || rails.isRailCompleted(TutorialRailManager::TUTORIAL_RAIL)) {
     DialogManager::showDialog(window);

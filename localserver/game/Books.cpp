@@ -1,0 +1,34 @@
+#include "localserver/game/Books.h"
+
+#include <sstream>
+
+namespace localserver {
+
+pugi::xml_node withId(const pugi::xml_node& list, int id) {
+  return list.find_child_by_attribute("id", std::to_string(id).c_str());
+}
+
+pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id) {
+  return withId(server.data.root(file).child(list), id);
+}
+
+pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above) {
+  pugi::xml_node grade = server.data.root("RarityBook.xml")
+                             .child("raritys")
+                             .find_child_by_attribute("link", record.attribute("rarity").value());
+  for (; above > 0; --above) grade = grade.next_sibling("rarity");
+  return grade;
+}
+
+int variable(const Server& server, const char* name) {
+  return server.data.root("VariableBook.xml").child("variables").child(name).text().as_int();
+}
+
+std::vector<std::string> splitAtCommas(const std::string& list) {
+  std::vector<std::string> words;
+  std::istringstream stream(list);
+  for (std::string word; std::getline(stream, word, ',');) words.push_back(word);
+  return words;
+}
+
+}  // namespace localserver

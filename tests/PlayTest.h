@@ -1,0 +1,25 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "model/character/CurrentPlayer.h"
+#include "tools/Driver.h"
+#include "tools/Script.h"
+
+// The whole game at its title screen, with a server of its own.
+struct PlayTest : testing::Test {
+  // As the lines of a tour.
+  void play(const std::vector<std::string>& lines) {
+    for (const std::string& line : lines) Script(game).run(line);
+  }
+  // One of the server's switches.
+  void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
+  // Closes the dialog that says this.
+  void dismiss(const std::string& message) {
+    game.expect("RevampedDialogWindow", message);
+    game.click("RevampedDialogWindow/closeBtn");
+    game.gone("RevampedDialogWindow");
+  }
+
+  Driver game;
+};
