@@ -424,19 +424,15 @@ def place(s, figure, x, y, size, flip=False, prefix="a"):
 
 
 def loading():
-    """An old print: friends on a clearing."""
+    """Friends on a clearing in warm light, to both sides of the window that stands before them."""
     s = field("forest")
     crowd = (
-        (pets_epic.bramblord, 300, 500, 0.62, False), (pets_rare.hushowl, 820, 500, 0.6, True),
-        (pets_legendary.aurorix, 560, 420, 0.62, False), (pets_common.mossback, 400, 560, 0.66, False),
-        (pets_uncommon.staticat, 700, 560, 0.62, True), (pets_common.cindercub, 540, 590, 0.66, False),
+        (pets_legendary.aurorix, 215, 340, 0.62, False), (pets_rare.hushowl, 900, 400, 0.66, True),
+        (pets_common.mossback, 205, 570, 0.85, False), (pets_common.cindercub, 895, 585, 0.85, True),
     )
     for i, (pet, x, y, size, flip) in enumerate(crowd):
-        place(s, pet(), x, y, size, flip, "abcdef"[i])
-    sepia = ('<filter id="sepia" x="0" y="0" width="1" height="1"><feColorMatrix values="'
-             '.33 .52 .14 0 .05 .27 .44 .12 0 .03 .19 .31 .09 0 .01 0 0 0 1 0"/></filter><g filter="url(#sepia)">%s</g>')
-    s.out = [sepia % "".join(s.out)]
-    s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#3a2008/0"), (0.6, "#3a2008/0.1"), (1, "#2a1404/0.85")), ""))
+        place(s, pet(), x, y, size, flip, "abcd"[i])
+    s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#fff3c4/0.6"), (0.6, "#ffe0a0/0.1"), (1, "#ffc27a/0.1")), ""))
     s.write("tutorial/loadingsepia", view="90 60 920 586")
 
 

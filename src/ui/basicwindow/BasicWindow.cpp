@@ -9,23 +9,25 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
-// Lengths between the edges of the content and those of the frame. The artwork has a band for the
-// title and, with the strip, a shelf for it.
+namespace {
+// Every window has the same artwork, with a band for the title and a shelf for the strip.
+constexpr const char* artwork = "StonePanelPlain";
+constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // from its upper and its lower edge
+}  // namespace
+
+// Lengths between the edges of the content and those of the frame.
 struct BasicWindow::Frame {
-  const char *type, *artwork;
+  const char* type;
   double sides, top, bottom;
-  double shelf;               // the part of the bottom that only the strip needs
-  double title, shelfMiddle;  // from the upper and the lower edge
+  double shelf;  // the part of the bottom that only the strip needs
 };
 
 const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
   using namespace BasicWindowConstants;
   static const Frame frames[] = {
-      {panelPlain, "StonePanelPlain", 16, 49.5, 49.5, 26, 15.5, 22},
-      {panelBlue, "StonePanelBlue", 20, 47.5, 47.5, 24, 13, 17},
-      {panelEmerald, "StonePanelPlain", 10, 49.5, 49.5, 26, 15.5, 22},
-      {panelSlanted, "StonePanelPlain", 10, 49.5, 49.5, 26, 15.5, 22},
-      {panelSmall, "StonePanelSmall", 20, 50.5, 34.5, 0, 11.5, 0},
+      {panelPlain, 16, 49.5, 49.5, 26},   {panelBlue, 20, 47.5, 47.5, 24},
+      {panelEmerald, 10, 49.5, 49.5, 26}, {panelSlanted, 10, 49.5, 49.5, 26},
+      {panelSmall, 20, 50.5, 34.5, 0},
   };
   const auto found = std::find_if(std::begin(frames), std::end(frames),
                                   [&](const Frame& each) { return each.type == type; });
@@ -35,7 +37,7 @@ const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
 BasicWindow::BasicWindow(const BasicWindowOptions& options)
     : frame_(frame(options.backgroundPanelType)),
       tweening_(options.tweenOut),
-      background_(Art::create(frame_.artwork)) {
+      background_(Art::create(artwork)) {
   setVisible(false);
   standAtCenter();
   Art::fill(*this, "BasicWindow");
@@ -91,15 +93,15 @@ void BasicWindow::resize() {
   const double height = std::max(content.height, minHeight) + above + below;
   content_->setPosition(content_->x() - content.center().x,
                         content_->y() - content.center().y + (above - below) / 2);
-  Art::stretch(*background_, frame_.artwork, width, height);
-  if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
+  Art::stretch(*background_, artwork, width, height);
+  background_->child("shelf").setVisible(hasStrip_);
   closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
 
   constexpr double corner = 50;  // taken by the frame's fittings and the close button
   titleTxt_->setWidth(width - 2 * corner);
   Util::resizeText(*titleTxt_, 0);
   titleTxt_->setPosition(-titleTxt_->width() / 2,
-                         frame_.title - height / 2 - titleTxt_->textHeight() / 2);
+                         titleMiddle - height / 2 - titleTxt_->textHeight() / 2);
 
   constexpr double stripHeight = 34;
   const Rect strip = bottom_->bounds();
@@ -109,7 +111,7 @@ void BasicWindow::resize() {
       std::min({1.0, stripHeight / strip.height, (width - 2 * corner) / strip.width});
   bottom_->setScale(scale);
   bottom_->setPosition(-strip.center().x * scale,
-                       height / 2 - frame_.shelfMiddle - strip.center().y * scale);
+                       height / 2 - shelfMiddle - strip.center().y * scale);
 }
 
 void BasicWindow::close() { Util::click(closeBtn_); }

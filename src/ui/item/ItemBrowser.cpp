@@ -17,9 +17,6 @@ ItemBrowser::ItemBrowser(double width, double height, Options options)
                       .columns = static_cast<int>((place.width() - ScrollBar::WIDTH) / pitch.x)});
   Util::usePlaceHolder(&place, list, false);
   list_ = list;
-  constexpr double aboveText = 85;
-  DisplayObject& emptyMC = child("emptyMC");
-  emptyMC.setPosition(list->x() + list->width() / 2, list->y() + list->height() / 2 - aboveText);
 
   DisplayObject& corner = child("placeholderDropdown");
   options_.dropdown->name = "dropdown";
@@ -59,7 +56,6 @@ void ItemBrowser::layOut() {
       return Util::upperCase(item->itemRef()->name()).find(search) == std::string::npos;
     });
   }
-  child("emptyMC").setVisible(items.empty());
   const int count = static_cast<int>(items.size());
   list_->setRows(count, [this, items = std::move(items)](int i) { return tileOf(items[i]); });
 }

@@ -28,7 +28,7 @@ BasicTabbedWindowOptions options() {
   BasicTabbedWindowOptions options;
   options.backgroundPanelType = BasicWindowConstants::panelBlue;
   options.title = LangBook::lookupString("title", "quests");
-  options.bottomContents = make<Sprite>();  // the window is as high on every tab
+  options.bottomContents = Art::create("QuestHint");
   return options;
 }
 
@@ -86,9 +86,10 @@ void RevampedQuestWindow::onTabSelected() {
 }
 
 void RevampedQuestWindow::generateBottomContent() {
-  setBottomContent(selectedTabIndex() == TAB_DAILY          ? createDailyStrip()
-                   : selectedTabIndex() == TAB_ACHIEVEMENTS ? createGamesServiceStrip()
-                                                            : nullptr);
+  const Ref<Sprite> strip = selectedTabIndex() == TAB_DAILY          ? createDailyStrip()
+                            : selectedTabIndex() == TAB_ACHIEVEMENTS ? createGamesServiceStrip()
+                                                                     : nullptr;
+  setBottomContent(strip ? strip : Art::create("QuestHint"));
 }
 
 Ref<Sprite> RevampedQuestWindow::createDailyStrip() {

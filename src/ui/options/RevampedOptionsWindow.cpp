@@ -123,7 +123,7 @@ void OptionsWindow::addButtons(Type type) {
 RevampedOptionsWindow::RevampedOptionsWindow(OptionsWindow::Type type)
     : BasicWindow({.title = "More"}), options_(make<OptionsWindow>(type)) {
   const auto panel = make<Panel>(false);
-  constexpr double margin = 20;
+  constexpr double margin = 10;
   const Rect box = options_->bounds().grown(margin);
   panel->setSize(box.width, box.height);
   panel->addRevampedBackground();

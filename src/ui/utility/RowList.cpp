@@ -73,7 +73,7 @@ void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   create_ = std::move(create);
   first_ = last_ = 0;
   layOut(count, ownRow);
-  if (emptyText_) emptyText_->setVisible(cells_.empty());
+  if (empty_) empty_->setVisible(cells_.empty());
   scrollBar_->setVisible(!cells_.empty());
   jumpTo(scrolled());
 }
@@ -108,14 +108,16 @@ void RowList::layOut(int count, const OwnRow& ownRow) {
 }
 
 void RowList::setEmptyText(std::string_view text) {
-  if (!emptyText_) {
-    emptyText_ = &add(Ref<TextField>(&Art::create("RowList")->child<TextField>("emptyTxt")));
-    emptyText_->mouseEnabled = false;
-    emptyText_->setWidth(std::min(emptyText_->width(), panel_->width()));
-  }
-  Util::verticalAlignTextfield(*emptyText_, text);
-  Util::fitInto(*emptyText_, box_, Fit::none);
-  emptyText_->setVisible(cells_.empty());
+  if (empty_) empty_->detach();
+  empty_ = &add(Art::create("RowList"));
+  empty_->mouseEnabled = empty_->mouseChildren = false;
+  auto& field = empty_->child<TextField>("emptyTxt");
+  field.setWidth(std::min(field.width(), panel_->width()));
+  field.setX(-field.width() / 2);
+  Util::verticalAlignTextfield(field, text);
+  if (empty_->height() > box_.height) empty_->child("emptyMC").detach();
+  Util::fitInto(*empty_, box_, Fit::none);
+  empty_->setVisible(cells_.empty());
 }
 
 DisplayObject* RowList::row(int index) const {

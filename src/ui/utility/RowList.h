@@ -7,8 +7,6 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 
-class TextField;
-
 // A scrolling list or grid. Tiles are made when they first come into view, so a long list opens at
 // once and its pictures load as the player scrolls. Each stands in the middle of its cell, wherever
 // its origin lies. `scroll` tells of every move and of new tiles.
@@ -38,7 +36,7 @@ class RowList : public Sprite {
   // The same, but the list stays where it is scrolled to.
   void refill(int count, Create create, const OwnRow& ownRow = {});
   void refill(std::vector<Ref<DisplayObject>> rows);
-  // Stands in the middle while there are no tiles.
+  // Stands in the middle while there are no tiles, below a picture if there is room for one.
   void setEmptyText(std::string_view text);
 
   int count() const { return static_cast<int>(cells_.size()); }
@@ -82,7 +80,7 @@ class RowList : public Sprite {
   const Layout layout_;
   const Ref<Panel> panel_;
   const Ref<ScrollBar> scrollBar_;
-  TextField* emptyText_ = nullptr;
+  Sprite* empty_ = nullptr;
   Create create_;
   std::vector<Cell> cells_;
   int first_ = 0, last_ = 0;  // the cells in view, without the last

@@ -16,6 +16,7 @@ Slider::Slider(double low, double high, const std::string& name, double start, b
   valueTxt_ = &child<TextField>("valueTxt");
   length_ = track_->width();
   if (vertical_) track_->setRotation(-90);
+  child("level").setVisible(!vertical_ && !flip_);
   child<TextField>("nameTxt").setText(name);
   setValueText();
   mouseChildren = false;
@@ -41,7 +42,7 @@ void Slider::setPlace(double place) {
   place_ = std::clamp(place, 0.0, 1.0);
   const double along = place_ * length_;
   knob_->setPosition(track_->x() + (vertical_ ? 0 : along), track_->y() - (vertical_ ? along : 0));
-  valueTxt_->setX(knob_->x() - valueTxt_->width() / 2);
+  child("level").setWidth(std::max(along, knob_->width() / 2));  // its end lies under the knob
   dispatch(event::change);
 }
 

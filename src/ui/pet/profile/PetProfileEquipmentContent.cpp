@@ -22,6 +22,7 @@ class PetEquipmentTile : public ClickableGameSprite {
     Art::fill(*this, "PetEquipmentTile");
     name = EquipmentRef::getTypeName(slot);
     child<TextField>("slotTxt").setText(name);
+    child<Clip>("emptyMark").goStop(EquipmentRef::getTypeName(slot));
     mouseChildren = false;
     mouseEnabled = window.ownsPet();
     on(event::click, this, &PetEquipmentTile::openChooser);
