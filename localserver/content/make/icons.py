@@ -32,10 +32,14 @@ class Icon(Pen):
     def rays(self, color, strength=0.7, r=62):
         self.oval(0, 0, r, None, self.halo(color, strength), rim=0)
 
+    # What the shop reveals and the item windows show off.
+    SHOWN_LARGE = ["materials/icon"] + [folder + "/thumbnail" for folder in (
+        "consumables", "currency", "equipment", "gems", "grabbag", "materials", "services", "shard")]
+
     def write(self, folder, name):
-        text = self.picture(128, 128, "-64 -64 128 128")
         for size in ("thumbnail", "icon"):
-            save("images/%s/%s/%s.svg" % (folder, size, name), text)
+            side = 256 if "%s/%s" % (folder, size) in self.SHOWN_LARGE else 128
+            save("images/%s/%s/%s.svg" % (folder, size, name), self.picture(side, side, "-64 -64 128 128"))
 
 
 # -- emblems ----------------------------------------------------------------------------------------
