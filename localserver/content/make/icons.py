@@ -34,7 +34,7 @@ class Icon(Pen):
 
     # What the shop reveals and the item windows show off.
     SHOWN_LARGE = ["materials/icon"] + [folder + "/thumbnail" for folder in (
-        "consumables", "currency", "equipment", "gems", "grabbag", "materials", "services", "shard")]
+        "consumables", "currency", "equipment", "gems", "grabbag", "materials", "services")]
 
     def write(self, folder, name):
         for size in ("thumbnail", "icon"):

@@ -36,7 +36,7 @@ def make():
     for color, pet in everybody():
         draw(pet)
         for size in ("thumbnail", "icon"):
-            save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(128, color))
+            save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(256 if size == "thumbnail" else 128, color))
     for pet in skins():
         draw(pet)
 
