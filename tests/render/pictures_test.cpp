@@ -137,7 +137,8 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
     }
     const auto shown = show();
     for (int x = 0; x < 100; ++x) EXPECT_EQ(shown->at(x, 0), 0xFF000000 + 900 + x);
-    EXPECT_LE(Painter::shared().counters().textures, before + 5);
+    // One round fills fourteen of the low pages; two that were not freed would be too many.
+    EXPECT_LE(Painter::shared().counters().textures, before + 20);
     root->removeChildren();
   }
   show();

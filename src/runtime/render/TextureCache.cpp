@@ -118,7 +118,9 @@ const Copy& TextureCache::find(const Pixels& pixels, int level) {
 }
 
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
-  auto page = std::make_shared<TexturePage>(sharedSize_, sharedSize_, true);
+  // Those that are added in the midst of play are low: a whole one would take several frames.
+  const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
+  auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
   page->take(whiteSize, whiteSize);
   const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, GL_RGBA, GL_UNSIGNED_BYTE,
@@ -132,12 +134,12 @@ Copy TextureCache::findRoom(int width, int height) {
     return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
   };
   if (std::max(width, height) > 1024 || width * height > 512 * 512) return alone();
-  // A new page takes longer than a frame, so it comes last: a few tall pictures would fill it.
+  // A new page comes last: a few tall pictures would fill it.
   for (const bool anyShelf : {false, true}) {
     for (const auto& page : pages_)
       if (const auto place = page->take(width, height, anyShelf)) return {page, *place};
   }
-  if (!pages_.empty() && height > 128) return alone();
+  if (!pages_.empty() && height > lowPage / 2) return alone();
   const auto page = newSharedPage();
   return {page, *page->take(width, height)};
 }

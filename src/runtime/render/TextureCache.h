@@ -74,6 +74,8 @@ class TextureCache {
   friend struct Texture;
   friend class TexturePage;
 
+  static constexpr int lowPage = 256;
+
   void upload(Copy& copy, const Pixels& pixels, int level);
   Copy findRoom(int width, int height);
   std::shared_ptr<TexturePage> newSharedPage();
