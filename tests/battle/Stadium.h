@@ -4,9 +4,8 @@
 
 #include "es/BattleAction.h"
 #include "localserver/Wire.h"
-#include "model/character/Character.h"
 #include "runtime/display/TextField.h"
-#include "tools/Driver.h"
+#include "tests/PlayTest.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePlugin.h"
@@ -17,7 +16,7 @@ using Json = localserver::Json;
 using A = BattleAction;
 
 // The veteran in a room whose every message the test writes itself.
-struct Stadium : testing::Test {
+struct Stadium : PlayTest {
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };
 
   void SetUp() override { game.login("veteran"); }
@@ -104,7 +103,6 @@ struct Stadium : testing::Test {
     return codes;
   }
 
-  Driver game;
   Ref<localserver::GameRoom> room;
   std::vector<ServerObject> heard;
 };

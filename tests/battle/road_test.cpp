@@ -2,12 +2,11 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Record.h"
-#include "model/character/Character.h"
 #include "model/item/ItemBook.h"
 #include "model/job/JobBook.h"
 #include "model/pet/PetData.h"
 #include "model/zone/Zones.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 
 using namespace EsConstants;
@@ -16,15 +15,12 @@ using localserver::Json;
 namespace {
 
 // A young team on its way through the first zone, against the local server's own battles.
-struct MainRoad : testing::Test {
+struct MainRoad : PlayTest {
   MainRoad() {
     play({"server set veteran cha31/0/tea2 [2,4,8,10]", "server set veteran cha13/0/zon3 [0,1,1,1]",
           "server set veteran cha13/0/zon7 [-1,3,3,3]", "login veteran"});
   }
 
-  void play(const std::vector<std::string>& lines) {
-    for (const std::string& line : lines) Script(game).run(line);
-  }
   void openZone() { play({"click storyBtn", "click zone1/hitbox"}); }
   void enter(int node) {
     const std::string button = "node" + std::to_string(node) + "/battleBtn";
@@ -70,8 +66,6 @@ struct MainRoad : testing::Test {
       EXPECT_EQ(zone->getStarsForNode(node), progress.at(ZONE_STARS)[node]) << node;
     EXPECT_THAT(game.flaws(), testing::IsEmpty());
   }
-
-  Driver game;
 };
 
 TEST_F(MainRoad, WhatIsWonIsThereAfterANewLogIn) {

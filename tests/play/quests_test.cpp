@@ -3,11 +3,10 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
-#include "model/character/Character.h"
 #include "model/job/JobRef.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
-#include "tools/Driver.h"
+#include "tests/PlayTest.h"
 #include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/job/HomePageQuestButton.h"
@@ -18,7 +17,7 @@ using namespace EsConstants;
 
 namespace {
 
-struct Quests : testing::Test {
+struct Quests : PlayTest {
   ~Quests() override {
     Loop::setWallClock(start);
     setZone(zone.empty() ? nullptr : zone.c_str());
@@ -28,7 +27,6 @@ struct Quests : testing::Test {
     name ? setenv("TZ", name, 1) : unsetenv("TZ");
     tzset();
   }
-  void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
   // The client has what the server has.
   void expectGold(int gold) {
     game.wait(500);
@@ -38,7 +36,6 @@ struct Quests : testing::Test {
 
   const double start = Loop::wallClock();
   const std::string zone = getenv("TZ") ? getenv("TZ") : "";
-  Driver game;
 };
 
 TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {

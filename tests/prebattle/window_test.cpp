@@ -3,14 +3,13 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"
-#include "model/character/Character.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Numbers.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "tools/Sight.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
@@ -28,7 +27,7 @@ using Editor = RevampedPreBattleSelectContent;
 std::vector<std::string> sent;
 
 // The requests on the way into a battle are kept here, and each test plays the server.
-struct PreBattle : testing::Test {
+struct PreBattle : PlayTest {
   PreBattle() {
     game.login("veteran");
     sent.clear();
@@ -76,9 +75,6 @@ struct PreBattle : testing::Test {
     return std::make_shared<DailyDungeonBattleRef>(1, *event->challenges().lookup(1), teamSize);
   }
 
-  void play(std::initializer_list<const char*> lines) {
-    for (const char* line : lines) Script(game).run(line);
-  }
   template <class DALC>
   void answer(const DALCAction& action, ServerObject reply = {}) {
     DALC::parse(reply.setInteger(ACTION_TYPE, action.code));
@@ -98,14 +94,7 @@ struct PreBattle : testing::Test {
       uids.push_back(slot->petData() ? slot->petData()->uid() : -1);
     return uids;
   }
-  void dismiss(const char* text) {
-    game.expect("RevampedDialogWindow", text);
-    game.click("RevampedDialogWindow/closeBtn");
-    game.gone("RevampedDialogWindow");
-  }
-  Character& player() { return *Character::current(); }
 
-  Driver game;
   Ref<Choice> window;
 };
 

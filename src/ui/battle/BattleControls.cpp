@@ -1,7 +1,6 @@
 // The buttons around the field: auto-play, speed, log, chat and pause; and the offer of a revive.
 
 #include "Droskans.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorTracker.h"
 #include "model/lang/LangBook.h"
@@ -23,6 +22,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/options/RevampedOptionsWindow.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -48,17 +48,11 @@ void showLock(const char* text, int zoneID) {
 }  // namespace
 
 void BattleScreen::initControls() {
-  const std::pair<const char*, void (BattleScreen::*)()> buttons[] = {
-      {"quitBtn", &BattleScreen::doQuit},
-      {"battleSpeedBtn", &BattleScreen::toggleBattleSpeed},
-      {"logBtn", &BattleScreen::toggleLog},
-      {"autoPlayBtn", &BattleScreen::toggleAutoPlay},
-      {"chatBtn", &BattleScreen::openChat}};
-  for (const auto& [button, act] : buttons)
-    child(button).on(event::click, this, [this, act = act] {
-      AudioManager::playClick();
-      (this->*act)();
-    });
+  Util::onClick(child("quitBtn"), this, &BattleScreen::doQuit);
+  Util::onClick(child("battleSpeedBtn"), this, &BattleScreen::toggleBattleSpeed);
+  Util::onClick(child("logBtn"), this, &BattleScreen::toggleLog);
+  Util::onClick(child("autoPlayBtn"), this, &BattleScreen::toggleAutoPlay);
+  Util::onClick(child("chatBtn"), this, &BattleScreen::openChat);
   listenForBack([this] { onBack(); });
   initAutoplay();
   updateChat();

@@ -7,7 +7,7 @@
 #include "dalcs/GameDALC.h"
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/dialog/DialogBook.h"
 #include "model/event/EventRef.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -33,8 +33,6 @@
 #include "ui/utility/TransitionScreen.h"
 
 namespace {
-
-Character& player() { return *Character::current(); }
 
 void trackParticipation(const BattleScreen& screen) {
   const char* id = screen.kind().participation;

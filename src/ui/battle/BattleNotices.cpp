@@ -1,21 +1,18 @@
 #include "ui/battle/BattleNotices.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/ScrolledText.h"
 
 BattleLog::BattleLog() {
   Art::fill(*this, "BattleLog");
   text_ = &ScrolledText::over(child<TextField>("logTxt"));
-  child("closeBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    setVisible(false);
-  });
+  Util::onClick(child("closeBtn"), this, [this] { setVisible(false); });
   setVisible(false);
 }
 

@@ -9,6 +9,7 @@
 #include "model/arena/ArenaVictoryData.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
+#include "model/character/Reward.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -67,7 +68,7 @@ Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
 
 // A list of its own each time: the record keeps some items as they are, the window changes them.
 BattleRewards rewardsOf(const ServerObject& results) {
-  return {.items = ItemData::listFromEsObject(results).value_or(ItemList{}),
+  return {.items = itemsOf(results),
           .gold = results.getInteger(BATTLE_GOLD),
           .exp = results.getInteger(BATTLE_EXP),
           .points = results.getInteger(BATTLE_POINTS, 0)};
@@ -91,7 +92,7 @@ void credit(const ServerObject& results) {
 
 void BattleOutcome::onComplete(const BattlePlayer* winner) {
   if (std::exchange(complete_, true)) return;
-  GameAnalytics::instance().trackEventOnce(DESIGN, FIRST_NODE_COMPLETE);
+  GameAnalytics::trackOnce(FIRST_NODE_COMPLETE);
   AudioManager::stopMusic();
   screen_.endTurns();
   if (!winner) return;

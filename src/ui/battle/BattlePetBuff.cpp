@@ -6,6 +6,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 
 using namespace EsConstants;
@@ -19,9 +20,7 @@ BattlePetBuff::BattlePetBuff(int index, Record<SkillBuffRef> buff, int duration,
   Util::showPicture(child("placeholderIcon"), buff_->icon());
   setDuration(duration);
 
-  handCursor = true;
-  mouseChildren = false;
-  Util::addPressFeedback(this, {.over = 60});
+  Util::makeClickable(*this, {.over = 60});
   on(event::click, this,
      [this] { DialogManager::showMessage(buff_->name(), Util::parseString(buff_->desc())); });
 }

@@ -48,8 +48,7 @@ void BattlePetSelectWindow::onPetSelected(BattlePet& pet) {
   selected_ = &pet;
   if (isLearning()) {
     for (const auto& each : pets_) Util::removeGlow(each);
-    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
-                                             GameAnalyticsEventIDs::TUTORIAL_TARGET_SELECT);
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_TARGET_SELECT);
   }
   dispatch(event::select);
 }

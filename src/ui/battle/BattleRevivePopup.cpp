@@ -7,9 +7,8 @@
 
 BattleRevivePopup::BattleRevivePopup() : BasicWindow({.title = "Revive?"}) {
   const auto content = Art::create("BattleReviveContent");
-  const auto credits = CurrencyBook::lookup(CurrencyRef::CURRENCY_CREDITS);
   Util::setButtonCost(content->child<StateButton>("acceptBtn"), VariableBook::battleReviveCost(),
-                      credits ? credits->icon() : "");
+                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
   for (const auto& [button, answer] :
        {std::pair{"acceptBtn", event::select}, std::pair{"cancelBtn", CANCEL}})
     content->child(button).on(event::click, this, [this, answer = answer] {

@@ -1,10 +1,10 @@
 #include "ui/battle/PetModifiersWindow.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 
 namespace {
@@ -14,10 +14,7 @@ const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"),
 PetModifiersWindow::PetModifiersWindow() {
   Art::fill(*this, "PetModifiersWindow");
   standAtCenter();
-  child("closeBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    remove();
-  });
+  Util::onClick(child("closeBtn"), this, [this] { remove(); });
   // The tutorial shades the screen itself.
   const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
   if (rail && rail->isNextStep(TutorialRail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID))

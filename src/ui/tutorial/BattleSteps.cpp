@@ -2,6 +2,7 @@
 // steer the player's hand. A lesson for which the pets lack an ability is left out.
 
 #include "events/battle/BattleEvent.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
@@ -61,7 +62,9 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void welcome();
   void doForcedEnemyClick();
   void doTutorialOnAbilityPetSelected();
-  void onFirstAttack() { trackOnce(GameAnalyticsEventIDs::TUTORIAL_TARGET_ATTACKED); }
+  void onFirstAttack() {
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_TARGET_ATTACKED);
+  }
 
   void teachLongPress();
   void teachCooldown();
@@ -247,7 +250,7 @@ void Scripts::pointAtChart() {
                             .cover = Lesson::DARK,
                             .targets = {&button},
                             .onTarget = open}));
-  trackOnce(GameAnalyticsEventIDs::TUTORIAL_OPEN_WHEEL);
+  GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_OPEN_WHEEL);
 }
 
 void Scripts::onChartClosed() {

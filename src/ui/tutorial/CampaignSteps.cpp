@@ -5,7 +5,8 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
@@ -45,8 +46,6 @@ namespace {
 using Rail = TutorialRail;
 
 constexpr int FIRST_JOB = 1;
-
-Character& player() { return *Character::current(); }
 
 // Quests
 
@@ -158,7 +157,7 @@ void askToClose(PetWindow& profile) {
   askAbout(*profile.petData(), DROSKAN_XP_TEXT4, close, [&close] {
     Util::click(&close);
     report(MAIN, Rail::DROSKAN_XP_STEP_ID);
-    trackOnce(TUTORIAL_ADD_XP);
+    GameAnalytics::trackOnce(TUTORIAL_ADD_XP);
   });
 }
 
@@ -167,7 +166,7 @@ void showProfile(const Ref<PetData>& pet) {
   DialogManager::clearDialogs();
   const auto window = make<PetWindow>(pet);
   DialogManager::showDialog(window);
-  trackOnce(TUTORIAL_OPEN_ZUVUDA);
+  GameAnalytics::trackOnce(TUTORIAL_OPEN_ZUVUDA);
   PetWindow& profile = *window;
   StateButton& give =
       dynamic_cast<PetProfileInfoContent&>(*profile.getContent(PetWindow::TAB_INFO)).expBtn();
@@ -275,7 +274,7 @@ void Steps::pointAtNextBattle() {
 
 void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
   const auto end = [] {
-    if (Oracle::removeOracle()) trackOnce(TUTORIAL_REMOVE_DROSK);
+    if (Oracle::removeOracle()) GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
   };
   Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
                 .mappings = {{"drosk_name", "Ravadazo"}},

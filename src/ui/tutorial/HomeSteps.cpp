@@ -9,6 +9,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
 #include "model/character/Character.h"
+#include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
@@ -65,7 +66,7 @@ void pointAtWayBack() {
 void awaitWayBack() {
   menu().backBtn().once(event::click, &menu(), [] {
     if (!rails().tutorialComplete() && homePage()) doCampaignClickTutorial(homePage());
-    trackOnce(TUTORIAL_LEAVE_SHOP);
+    GameAnalytics::trackOnce(TUTORIAL_LEAVE_SHOP);
   });
 }
 
@@ -78,7 +79,7 @@ void acceptPet(RevampedShopItemsRecievedPage& reveal) {
                     .isLooted = true,
                     .beenSeen = true};
   if (job.jobRef()) DialogManager::showDialog(make<JobCompletePopup>(job));
-  trackOnce(TUTORIAL_ACCEPT_RAVADAZO);
+  GameAnalytics::trackOnce(TUTORIAL_ACCEPT_RAVADAZO);
   pointAtWayBack();
 }
 
@@ -122,7 +123,7 @@ void summon() {
          pointAtWayBack();
        }});
   report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
-  trackOnce(TUTORIAL_BUY_SELECT);
+  GameAnalytics::trackOnce(TUTORIAL_BUY_SELECT);
 }
 
 // It is only shown; the server knows nothing of it.
@@ -160,7 +161,7 @@ void showOffer() {
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                       .targets = {&popup->oneSummon()},
                       .onTarget = summon});
-  trackOnce(TUTORIAL_BAG_SELECT);
+  GameAnalytics::trackOnce(TUTORIAL_BAG_SELECT);
 }
 
 void showSummons(RevampedShopPage& shop) {

@@ -10,6 +10,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Glow.h"
 #include "ui/utility/Layout.h"
@@ -39,9 +40,7 @@ const DisplayObject* windowOf(const DisplayObject* object) {
 class Lifted : public GameSprite {
  public:
   Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {
-    mouseChildren = false;
-    handCursor = true;
-    Util::addPressFeedback(this);
+    Util::makeClickable(*this);
   }
 
   void follow() {

@@ -17,10 +17,6 @@ void report(int rail, int step) {
     rails().getRail(rail)->sendTutorialStepCompleteMessage(step);
 }
 
-void trackOnce(std::string_view event) {
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
-}
-
 void loadPage(int page) {
   if (!menu().visible()) menu().wipeIn();
   menu().setPage(page);
@@ -33,7 +29,7 @@ void openStarterZone() {
 static const bool entered = [] {
   TutorialRail::services = {.showQuestPage = [] { loadPage(Page::PAGE_QUEST); },
                             .removeOracle = Oracle::removeOracle,
-                            .trackEventOnce = trackOnce};
+                            .trackEventOnce = GameAnalytics::trackOnce};
   TutorialRail::setAction(MAIN, TutorialRail::STORY_PANEL_STEP_ID,
                           TutorialAction::on<DialogPopup>(DialogPopup::loadTutorialDialogPopup,
                                                           DialogPopup::doStoryStep));

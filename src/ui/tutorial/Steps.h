@@ -16,7 +16,6 @@ constexpr int SUMMON_JOB = 4;  // the quest that the free summon finishes
 MenuScreen& menu();
 TutorialRailManager& rails();
 void report(int rail, int step);
-void trackOnce(std::string_view event);
 
 // Turns to a page. Right after the log-in, a wipe brings the main screen in.
 void loadPage(int page);

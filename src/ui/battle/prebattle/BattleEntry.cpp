@@ -40,11 +40,6 @@ void storeTeam(DALCEvent& reply) {
     player->getTeam(saved->id())->setPetUIDs(saved->petUIDs());
 }
 
-void trackOnce(std::string_view event) {
-  if (!event.empty())
-    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
-}
-
 }  // namespace
 
 const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::placeAt(
@@ -132,8 +127,9 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
   const Character& player = *Character::current();
   if (!nodeBattle_ || !player.zones()->nodeIsUnlocked(node_))
     return DialogManager::showError(LangBook::lookupString("battle", "hero_eligible"));
-  trackOnce(node_->deltadnaSelectEvent());
-  if (player.energy() <= VariableBook::lowEnergy()) trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
+  GameAnalytics::trackOnce(node_->deltadnaSelectEvent());
+  if (player.energy() <= VariableBook::lowEnergy())
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
 
   const Record<DialogRef>& story = nodeBattle_->dialogEnter();
   if (player.energy() < node_->energy()) {
@@ -142,7 +138,7 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
     DialogPopup::play(story)->once(event::clear, this,
                                    &RevampedPreBattleSelectContent::enterBattle);
   } else {
-    trackOnce(nodeBattle_->deltadnaEnterEvent());
+    GameAnalytics::trackOnce(nodeBattle_->deltadnaEnterEvent());
     enterBattle();
   }
 }

@@ -323,8 +323,7 @@ void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {
   *free = pet;
   Util::enableButton(&fightIcon());
   onTeamChanged();
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
-                                           GameAnalyticsEventIDs::TUTORIAL_ADD_DROSK);
+  GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_ADD_DROSK);
 }
 
 void RevampedPreBattleSelectContent::onLargePetClick(int slot) {

@@ -12,6 +12,7 @@
 #include "ui/battle/victory/VictoryPetsTile.h"
 #include "ui/battle/victory/VictoryTween.h"
 #include "ui/item/ItemTile.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -36,11 +37,8 @@ Ref<Sprite> lootTile(const Ref<ItemData>& item) {
   picture->showPictureOnly();
   Util::showIn(tile->child("placeholderItem"), picture);
   Util::setFittedText(tile->child<TextField>("qtyTxt"), "x" + Util::numberFormat(item->qty()));
-  tile->mouseChildren = false;
-  tile->handCursor = true;
-  Util::addPressFeedback(tile);
-  tile->on(event::click, tile, [record = item->itemRef()] {
-    AudioManager::playClick();
+  Util::makeClickable(*tile);
+  Util::onClick(*tile, tile, [record = item->itemRef()] {
     DialogManager::showItem(record, {.forceLoot = true});
   });
   return tile;
