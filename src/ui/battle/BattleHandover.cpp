@@ -201,11 +201,11 @@ class BattleHandover : public Object {
     for (; !newCaps_.empty(); newCaps_.pop_back())
       DialogManager::showDialog(make<StarLevelUpPopup>(newCaps_.back(), false), nullptr, false,
                                 GameContainer::LAYER_OVERLAY);
-    const auto& open = MenuOpeners::get().jobComplete;
-    for (auto jobs = std::exchange(menu_.justCompletedJobs(), {}); open && !jobs.empty();) {
+    for (auto jobs = std::exchange(menu_.justCompletedJobs(), {}); !jobs.empty();) {
       const auto job = jobs.back();
       std::erase(jobs, job);
-      DialogManager::showDialog(open(*job), nullptr, false, GameContainer::LAYER_WARNINGS);
+      DialogManager::showDialog(MenuOpeners::get().jobComplete(*job), nullptr, false,
+                                GameContainer::LAYER_WARNINGS);
     }
   }
 

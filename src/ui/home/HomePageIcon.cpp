@@ -56,10 +56,7 @@ void HomePageIcon::watchMail() {
 }
 
 void HomePageIcon::watchRoster() {
-  const auto check = [this] {
-    const auto& hasNews = MenuOpeners::get().rosterHasNews;
-    makeIndicatorVisible(hasNews && hasNews());
-  };
+  const auto check = [this] { makeIndicatorVisible(MenuOpeners::get().rosterHasNews()); };
   Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, check);
   check();
 }

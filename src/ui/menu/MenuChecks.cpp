@@ -76,7 +76,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
   player().setDailyTime(Util::parseDate(esob.getString(CHARACTER_DAILY_TIME)));
   const auto reward =
       player().dailyOneWeek() == 0 ? DailyBook::firstWeekLookup(day) : DailyBook::lookup(day);
-  if (!reward || !MenuOpeners::get().dailyRewards) return checkPendingPurchases();
+  if (!reward) return checkPendingPurchases();
   const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
   // A turn later: the window may be going because all windows do.
   window->once(event::close, this,
@@ -85,8 +85,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
 }
 
 void MenuScreen::checkPendingPurchases() {
-  if (const auto& restore = MenuOpeners::get().restorePurchases)
-    DialogManager::showDialog(restore());
+  DialogManager::showDialog(MenuOpeners::get().restorePurchases());
 }
 
 void MenuScreen::checkIfRatedGameOnDate() {
@@ -139,7 +138,6 @@ void MenuScreen::removeFriendByCharID(int charID) {
 }
 
 void MenuScreen::createNamePopup() {
-  if (!MenuOpeners::get().nameWindow) return;
   const Ref<GameSprite> window = MenuOpeners::get().nameWindow();
   DialogManager::showDialog(window);
   if (TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL))

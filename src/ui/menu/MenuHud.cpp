@@ -99,10 +99,8 @@ MenuHud::MenuHud() {
 
 void MenuHud::addSuppliedPieces() {
   const MenuOpeners& openers = MenuOpeners::get();
-  if (openers.taskBar)
-    taskBar = put("placeholderTasks", Util::POSITION_BOTTOM_LEFT, openers.taskBar());
-  if (openers.questButton)
-    questButton = put("placeholderQuests", Util::POSITION_BOTTOM_LEFT, openers.questButton());
+  taskBar = put("placeholderTasks", Util::POSITION_BOTTOM_LEFT, openers.taskBar());
+  questButton = put("placeholderQuests", Util::POSITION_BOTTOM_LEFT, openers.questButton());
   createStarterPack();
   showFor(page_);
 }
@@ -143,10 +141,10 @@ void MenuHud::repositionMenuTiles() {
 }
 
 void MenuHud::createStarterPack() {
-  const auto& banner = MenuOpeners::get().starterPackBanner;
   const auto pack = Character::current()->starterPacks()->getNewestStarterPackRef();
-  if (!pack || !banner) return;
-  starterPack_ = put("placeholderStarterPack", Util::POSITION_TOP_RIGHT, banner(pack));
+  if (!pack) return;
+  starterPack_ = put("placeholderStarterPack", Util::POSITION_TOP_RIGHT,
+                     MenuOpeners::get().starterPackBanner(pack));
   starterPack_->setVisible(piecesOf(page_) & STARTER_PACK);
 }
 

@@ -25,7 +25,7 @@ class MenuHud : public GameSprite {
   Ref<MenuStarLevelTile> starLevelTile;
   Ref<DifficultySelect> difficultySelect;
   Ref<PageButtonRow> pageButtons;
-  Ref<GameSprite> questButton, taskBar;  // none unless they are supplied
+  Ref<GameSprite> questButton, taskBar;  // none before addSuppliedPieces
 
  private:
   template <class T>

@@ -17,8 +17,8 @@ struct JobData;
 //
 //   static const bool entered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
 //
-// Where a page or window is missing, the player who asks for it reads "Coming Soon!"; what would
-// show by itself does not.
+// Only the pages and windows of guilds, events, chat and mail may be missing: the player who asks
+// for one reads "Coming Soon!".
 struct MenuOpeners {
   using View = Ref<GameSprite>;
   static MenuOpeners& get();

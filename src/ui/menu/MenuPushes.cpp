@@ -52,10 +52,8 @@ void broadcast(int charID, const std::string& name, int type, const std::string&
     ticker->addToQueue(charID, name, type, data);
 }
 
-template <class Opener, class... A>
-void showOverlay(const Opener& opener, const A&... what) {
-  if (opener)
-    DialogManager::showDialog(opener(what...), nullptr, false, GameContainer::LAYER_OVERLAY);
+void showOverlay(const Ref<GameSprite>& notice) {
+  DialogManager::showDialog(notice, nullptr, false, GameContainer::LAYER_OVERLAY);
 }
 
 JobData finishedJob(int id) {
@@ -293,7 +291,7 @@ void MenuPushes::onJobComplete(Message news) {
     if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record))
       menu_.justCompletedJobs().push_back(std::make_shared<JobData>(job));
     else
-      showOverlay(MenuOpeners::get().jobComplete, job);
+      showOverlay(MenuOpeners::get().jobComplete(job));
   }
 }
 
@@ -334,7 +332,7 @@ void MenuPushes::onDailyReset(Message news) {
 
 void MenuPushes::onJobSlideOut(Message news) {
   const JobData job = finishedJob(news.getInteger(JOB_ID));
-  if (job.jobRef()) showOverlay(MenuOpeners::get().questSlideOut, job);
+  if (job.jobRef()) showOverlay(MenuOpeners::get().questSlideOut(job));
 }
 
 void MenuPushes::onAchieveReward(Message news) {
@@ -344,7 +342,7 @@ void MenuPushes::onAchieveReward(Message news) {
   if (!achievement->achievementRef()) return;
   GameCenter::submitAchievement(*achievement);
   RevampedShopItemsRecievedPage::afterReveal(
-      this, [=] { showOverlay(MenuOpeners::get().achievementComplete, achievement, items); });
+      this, [=] { showOverlay(MenuOpeners::get().achievementComplete(achievement, items)); });
 }
 
 void MenuPushes::onNewMailMessage(Message) {

@@ -101,16 +101,14 @@ void MenuVIPTile::onClick() {
 
 MenuStarLevelTile::MenuStarLevelTile() {
   Art::fill(*this, "MenuStarLevelTile");
-  if (MenuOpeners::get().levelStar) {
-    levelStar_ = MenuOpeners::get().levelStar();
-    Util::showIn(child("starLevelPlaceholder"), levelStar_);
-    // The click that is passed on to the badge must not come back.
-    levelStar_->on(event::click, this, [](Event& click) { click.stop(); });
-    levelStar_->on(event::change, this, [this] {
-      onCharacterStarsChange();
-      checkGlow();
-    });
-  }
+  levelStar_ = MenuOpeners::get().levelStar();
+  Util::showIn(child("starLevelPlaceholder"), levelStar_);
+  // The click that is passed on to the badge must not come back.
+  levelStar_->on(event::click, this, [](Event& click) { click.stop(); });
+  levelStar_->on(event::change, this, [this] {
+    onCharacterStarsChange();
+    checkGlow();
+  });
   ZoneData::starsChanged = [tile = Weak<MenuStarLevelTile>(this)] {
     if (tile && !tile->isRemoved()) tile->onCharacterStarsChange();
   };
@@ -132,6 +130,4 @@ void MenuStarLevelTile::checkGlow() {
   Util::setBadge(this, claimable);
 }
 
-void MenuStarLevelTile::onClick() {
-  levelStar_ ? Util::click(levelStar_) : MenuOpeners::showComingSoon();
-}
+void MenuStarLevelTile::onClick() { Util::click(levelStar_); }
