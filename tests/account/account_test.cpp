@@ -2,15 +2,13 @@
 
 #include "Droskans.h"
 #include "dalcs/FriendDALC.h"
-#include "model/character/Character.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/TextField.h"
-#include "tools/Driver.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
@@ -19,21 +17,11 @@
 
 namespace {
 
-struct Account : testing::Test {
-  void play(std::initializer_list<std::string> lines) {
-    for (const std::string& line : lines) Script(game).run(line);
-  }
+struct Account : PlayTest {
   void fill(const std::string& field, const std::string& text) {
     game.aim(field);
     dynamic_cast<TextField&>(game.find(field)).setText(text);
   }
-  void dismiss(const std::string& message) {
-    game.expect("RevampedDialogWindow", message);
-    game.click("RevampedDialogWindow/closeBtn");
-  }
-  Character& player() { return *Character::current(); }
-
-  Driver game;
 };
 
 }  // namespace

@@ -5,12 +5,10 @@
 #include "localserver/game/Battles.h"
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/Bundles.h"
-#include "model/character/Character.h"
 #include "model/item/ItemBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/core/Loop.h"
-#include "tools/Driver.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
@@ -23,13 +21,8 @@ namespace {
 
 using Reveal = RevampedShopItemsRecievedPage;
 
-struct ShopScreens : testing::Test {
+struct ShopScreens : PlayTest {
   ShopScreens() { play({"server clock 2026-12-10 12:00:00"}); }
-
-  void play(std::initializer_list<std::string> lines) {
-    for (const std::string& line : lines) Script(game).run(line);
-  }
-  Character& player() { return *Character::current(); }
 
   // The tile of a bundle that the server does not know, at 10 gems, bought so often.
   Ref<RevampedShopTile> tileOf(const std::string& limit, int allowed, int bought,
@@ -55,8 +48,6 @@ struct ShopScreens : testing::Test {
       items.push_back(make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_CURRENCY), 1200));
     return items;
   }
-
-  Driver game;
 };
 
 }  // namespace

@@ -3,7 +3,8 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/MerchantDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/filter/Filter.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
@@ -13,13 +14,12 @@
 #include "runtime/core/Text.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 
 using namespace EsConstants;
 
 namespace {
-
-Character& player() { return *Character::current(); }
 
 // Shows the error of the first row that is true, and says whether there was one.
 bool refused(std::initializer_list<std::pair<bool, std::string>> checks) {
@@ -35,12 +35,6 @@ bool unfit(const std::string& text) {
   return !Filter::allow(text) || std::ssize(text) > RevampedCharacterWindow::INPUT_MAX_CHARS;
 }
 
-// They come with a refusal too.
-void takeBalances(const DALCEvent& reply) {
-  player().setGold(reply.esob.getInteger(CHARACTER_GOLD, player().gold()));
-  player().setCredits(reply.esob.getInteger(CHARACTER_CREDITS, player().credits()));
-}
-
 }  // namespace
 
 RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAYER INFO"}) {
@@ -52,8 +46,8 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
     field(name).setText(text);
   }
   DisplayObject& saveName = content().child("saveNameBtn");
-  saveName.on(event::click, this, &RevampedCharacterWindow::askToRename);
-  content().child("saveIdBtn").on(event::click, this, &RevampedCharacterWindow::changeID);
+  Util::onClick(saveName, this, &RevampedCharacterWindow::askToRename);
+  Util::onClick(content().child("saveIdBtn"), this, &RevampedCharacterWindow::changeID);
 
   // Without the earlier names there is no telling the price.
   Util::disableButton(&saveName);
@@ -65,7 +59,6 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
 }
 
 void RevampedCharacterWindow::askToRename() {
-  AudioManager::playClick();
   const std::string name = field("nameTxt").text();
   const Record<ServiceRef> service = ServiceBook::getNameChange(earlierNames_);
   if (refused({{name.empty(), LangBook::lookupString("error", "player_name1")},
@@ -88,19 +81,19 @@ void RevampedCharacterWindow::rename(const ServiceRef& service, const std::strin
     GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
                                          GameAnalyticsEventIDs::CHARACTER_NAME_CHANGED);
     player().setName(name);
-    takeBalances(reply);
+    creditTotals(reply.esob);
   };
   const auto renamed = [this] {
     ++earlierNames_;
     AudioManager::playSound(SoundRef::PURCHASE);
     Util::flash(&field("nameTxt"));
   };
+  // The totals come with a refusal too.
   ask(MerchantDALC::doBuyService(service.id(), CurrencyRef::CURRENCY_CREDITS, 1, name), this,
-      renamed, {.apply = apply, .failed = [](DALCEvent& reply) { takeBalances(reply); }});
+      renamed, {.apply = apply, .failed = [](DALCEvent& reply) { creditTotals(reply.esob); }});
 }
 
 void RevampedCharacterWindow::changeID() {
-  AudioManager::playClick();
   const std::string id = field("idTxt").text();
   if (refused({{id.empty(), LangBook::lookupString("error", "player_id1")},
                {sameIgnoringCase(id, player().playerID()),

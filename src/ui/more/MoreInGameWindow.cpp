@@ -20,6 +20,7 @@
 #include "ui/support/RevampedSupportFAQWindow.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 
 namespace {
@@ -75,10 +76,7 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
     // A picture on a button lets the pointer through.
     for (int i = 0; i < button.count(); ++i)
       if (!dynamic_cast<StateButton*>(button.at(i))) Util::setInput(button.at(i), false);
-    button.on(event::click, this, [action = entry.action] {
-      AudioManager::playClick();
-      action();
-    });
+    Util::onClick(button, this, entry.action);
     if (!entry.present) button.detach();
   }
   closeGaps(*menu, menu->at(0)->position(), menu->at(1)->y() - menu->at(0)->y());

@@ -12,6 +12,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/payment/Purchase.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -36,10 +37,7 @@ RestoreTransactions::RestoreTransactions() : BasicWindow({.title = "Restore Tran
   const Ref<Sprite> panel = Art::create("RestoreTransactions");
   panel->child<TextField>("descTxt").setText(
       "Restore any previous uncompleted\nin-app transactions");
-  panel->child("restoreBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    start();
-  });
+  Util::onClick(panel->child("restoreBtn"), this, [this] { start(); });
   setContent(panel);
 }
 

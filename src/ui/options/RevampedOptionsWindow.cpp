@@ -13,6 +13,7 @@
 #include "ui/support/RevampedSupportFAQWindow.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/CheckBox.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Panel.h"
 #include "ui/utility/Slider.h"
@@ -109,13 +110,11 @@ void OptionsWindow::addButtons(Type type) {
     red->name = "supportBtn";
     Util::usePlaceHolder(&supportBtn(), red);
   }
-  supportBtn().on(event::click, this, [this, type] {
-    AudioManager::playClick();
+  Util::onClick(supportBtn(), this, [this, type] {
     if (type != TYPE_BATTLE)
       DialogManager::showDialog(make<RevampedSupportTicketWindow>(), getParentClass<BasicWindow>());
   });
-  child("faqBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
+  Util::onClick(child("faqBtn"), this, [this] {
     DialogManager::showDialog(make<RevampedSupportFAQWindow>(), getParentClass<BasicWindow>());
   });
 }

@@ -6,6 +6,5 @@
 
 GuildStoreRefreshButtonWrapper::GuildStoreRefreshButtonWrapper(int currencyID) {
   Art::fill(*this, "GuildStoreRefreshButtonWrapper");
-  if (const Record<CurrencyRef> currency = CurrencyBook::lookup(currencyID))
-    Util::showPicture(child("placeholderIcon"), currency->icon());
+  Util::showPicture(child("placeholderIcon"), CurrencyRef::getCurrencyIcon(currencyID));
 }

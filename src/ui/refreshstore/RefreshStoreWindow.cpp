@@ -59,8 +59,8 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
   setContent(Art::create("RefreshStoreWindow"));
   setBottomContent(balance_);
   row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
-  if (const Record<CurrencyRef> currency = CurrencyBook::lookup(store_.refreshCostType))
-    Util::showPicture(balance_->child("placeholderIcon"), currency->icon());
+  Util::showPicture(balance_->child("placeholderIcon"),
+                    CurrencyRef::getCurrencyIcon(store_.refreshCostType));
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   refreshBtn_->on(event::click, this, [this] {

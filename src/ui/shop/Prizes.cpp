@@ -6,6 +6,7 @@
 #include "ui/pet/PetPortrait.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -32,9 +33,7 @@ bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOption
   int count = options.anyKind ? grade : 0;
   if (const auto* pet = dynamic_cast<const PetRef*>(&item)) count = grade + pet->getFusionCount();
   if (item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) count = grade + 1;
-  const auto row = make<GameSprite>();
-  for (int i = 0; i < count; ++i)
-    row->add(make<RarityStar>(i <= grade)).setX(i * RarityStars::OFFSET_X);
+  const auto row = RarityStars::createRow(count, grade);
   Util::showIn(placeholder, row);
   if (options.left) row->setX(0);
   return count > 0;
@@ -51,9 +50,7 @@ void fillTile(Sprite& tile, const ItemData& item) {
   if (!showStars(tile.child("placeholderStars"), *item.itemRef(),
                  {.left = name.format().align == TextAlign::left}))
     tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
-  tile.mouseChildren = false;
-  tile.handCursor = true;
-  Util::addPressFeedback(&tile);
+  Util::makeClickable(tile);
   tile.on(event::click, &tile, [record = item.itemRef()] { inspect(record); });
 }
 

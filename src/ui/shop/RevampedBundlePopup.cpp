@@ -50,8 +50,7 @@ void RevampedBundlePopup::describe() {
   })->setCountDown(tile_->timeRemaining());
 
   auto& description = content().child<TextField>("descTxt");
-  description.setText(bundleRef()->purchaseDesc);
-  Util::resizeText(description, 0);
+  Util::setFittedText(description, bundleRef()->purchaseDesc);
   Util::verticalAlignTextfield(description, bundleRef()->purchaseDesc);
   if (specialText().empty() && tile_->timeRemaining() == 0)
     description.setY(description.y() - limit.height());

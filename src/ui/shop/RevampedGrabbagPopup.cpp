@@ -1,6 +1,5 @@
 #include "ui/shop/RevampedGrabbagPopup.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "runtime/art/Art.h"
@@ -9,6 +8,7 @@
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedShopTile.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -40,20 +40,12 @@ RevampedGrabbagPopup::RevampedGrabbagPopup(const Ref<RevampedShopTile>& tile)
       prizes_(RowList::in(content().child("placeholderPrizes"),
                           {.pitch = RevampedGrabbagPopupTile::TILE_HEIGHT, .scrollBar = false})),
       allFreeBtn_(&content().child<StateButton>("allFreeBtn")) {
-  oneSummon().on(event::click, this, [this] {
-    AudioManager::playClick();
+  Util::onClick(oneSummon(), this, [this] {
     buyItem(1);
-    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
-                                             GameAnalyticsEventIDs::TUTORIAL_BUY_SELECT);
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BUY_SELECT);
   });
-  tenSummon().on(event::click, this, [this] {
-    AudioManager::playClick();
-    buyItem(many());
-  });
-  allFreeBtn_->on(event::click, this, [this] {
-    AudioManager::playClick();
-    buyItem(bundleRef()->freeBuys());
-  });
+  Util::onClick(tenSummon(), this, [this] { buyItem(many()); });
+  Util::onClick(*allFreeBtn_, this, [this] { buyItem(bundleRef()->freeBuys()); });
   if (!severalFree(bundleRef()->freeBuys())) std::exchange(allFreeBtn_, nullptr)->detach();
   addWatchButton();
   resize();

@@ -87,8 +87,7 @@ void trackFirstPets(const ItemList& items) {
   if (items.size() != 1 || items[0]->itemType() != ItemRef::ITEM_TYPE_PET) return;
   for (const auto& [pet, event] :
        {std::pair(3, TUTORIAL_BREAK_CRYSTAL_ZUVUDA), {14, TUTORIAL_BREAK_CRYSTAL_RAVADAZO}})
-    if (items[0]->itemID() == pet)
-      GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, event);
+    if (items[0]->itemID() == pet) GameAnalytics::trackOnce(event);
 }
 
 // One item of the summary.
@@ -194,8 +193,7 @@ void RevampedShopItemsRecievedPage::createButtons() {
   skipBtn().setVisible(items_.size() > 1);
   skipBtn().on(event::click, this, &RevampedShopItemsRecievedPage::createSummary);
   continueBtn().on(event::click, this, [this] {
-    GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN,
-                                             GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
     remove();
   });
   const auto counters = Character::current()->bundles();
@@ -319,10 +317,8 @@ void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const int have = PetUpgrades::shardsHeld(player, *pet);
   const int needed = fusion ? fusion->shards : PetUpgrades::summonCost(*pet);
   const Ref<Sprite> progress = Art::create("ShardProgress");
-  const Rect box = progress->child("placeholderBar").bounds();
-  const auto bar = make<ProgressBar>(0x5A23F5, box.width, box.height);
-  bar->setProgress(have < needed ? static_cast<double>(have) / needed : 1);
-  Util::showIn(progress->child("placeholderBar"), bar);
+  ProgressBar::in(progress->child("placeholderBar"), 0x5A23F5,
+                  have < needed ? static_cast<double>(have) / needed : 1);
   progress->child<TextField>("shardsTxt")
       .setText(std::to_string(have) + "/" + std::to_string(needed));
   Util::showIn(part("show").child("placeholderShards"), progress);

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "events/shop/ShopEvent.h"
-#include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/Character.h"
@@ -20,6 +19,7 @@
 #include "ui/shop/StopWatchCounter.h"
 #include "ui/starterpack/RevampedStarterPackWindow.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
@@ -64,9 +64,7 @@ class SaleBanner : public GameSprite {
           sale.secondsLeft > 0 ? sale.secondsLeft : toInt(sale.getMillisecondsUntilEnd() / 1000);
       Util::showIn(child("placeholderTime"), make<StopWatchCounter>(seconds));
     }
-    mouseChildren = false;
-    handCursor = true;
-    Util::addPressFeedback(this);
+    Util::makeClickable(*this);
     on(event::click, this, &SaleBanner::open);
   }
 
@@ -93,15 +91,10 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
               &child<Clip>("rubiesBtn")};
   for (int type = 0; type < std::ssize(buttons_); ++type) {
     Clip& button = *buttons_[type];
-    button.mouseChildren = false;
-    button.handCursor = true;
-    Util::addPressFeedback(&button, {.over = 20, .down = -20, .scale = 0.9});
+    Util::makeClickable(button, {.over = 20, .down = -20, .scale = 0.9});
     button.on(event::over, this, [&button] { button.goStop(2); });
     button.on(event::out, this, [this, type] { buttons_[type]->goStop(type == section_ ? 2 : 1); });
-    button.on(event::click, this, [this, type] {
-      AudioManager::playClick();
-      showSection(type);
-    });
+    Util::onClick(button, this, [this, type] { showSection(type); });
   }
   showSection(ShopType::SPECIALS);
 

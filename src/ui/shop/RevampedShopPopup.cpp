@@ -1,7 +1,6 @@
 #include "ui/shop/RevampedShopPopup.h"
 
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "model/shop/ShopBook.h"
@@ -11,6 +10,7 @@
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/supersonic/Supersonic.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/vip/RevampedVIPWindow.h"
 
 namespace {
@@ -50,20 +50,15 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
 
 void RevampedShopPopup::addButtons() {
   const Ref<Sprite> buttons = Art::create("ShopPopupButtons");
-  buttons->child("vipBtn").on(event::click, this, [] {
-    AudioManager::playClick();
-    DialogManager::showDialog(make<RevampedVIPWindow>());
-  });
+  Util::onClick(buttons->child("vipBtn"), this,
+                [] { DialogManager::showDialog(make<RevampedVIPWindow>()); });
   auto& offerWall = buttons->child<StateButton>("offerWallBtn");
   if (AppInfo::isMobile()) {
     offerWallBtn_ = &offerWall;
     offerWall.setVisible(false);
     Util::setButtonText(offerWall,
                         "Free " + CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS));
-    offerWall.on(event::click, this, [] {
-      AudioManager::playClick();
-      Supersonic::showOfferwall();
-    });
+    Util::onClick(offerWall, this, [] { Supersonic::showOfferwall(); });
   } else {
     offerWall.detach();
   }

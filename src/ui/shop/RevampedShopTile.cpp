@@ -25,6 +25,7 @@
 #include "ui/shop/RevampedShopPopup.h"
 #include "ui/shop/StopWatchCounter.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -73,9 +74,7 @@ RevampedShopTile::RevampedShopTile(Record<BundleRef> bundle)
   box_ = child("frame").bounds(this);
   itemArea_ = child("placeholderItem").bounds();
   name = "bundle" + std::to_string(id);
-  mouseChildren = false;
-  handCursor = true;
-  Util::addPressFeedback(this);
+  Util::makeClickable(*this);
   on(event::click, this, &RevampedShopTile::onClick);
   vip();
 }
@@ -89,8 +88,7 @@ const std::string& RevampedShopTile::specialText() const { return text("specialT
 void RevampedShopTile::loadAssets() {
   if (std::exchange(loaded_, true)) return;
   Util::setFittedText(text("titleTxt"), bundle_->name);
-  text("itemDesc").setText(bundle_->desc);
-  Util::resizeText(text("itemDesc"), 0);
+  Util::setFittedText(text("itemDesc"), bundle_->desc);
   Util::verticalAlignTextfield(text("itemDesc"), bundle_->desc);
   child("newBanner")
       .setVisible(bundle_->canBeNew &&

@@ -1,7 +1,6 @@
 #include "ui/shop/ShopRewardSingleWindow.h"
 
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/item/SkinBook.h"
 #include "model/lang/Descriptions.h"
 #include "model/pet/PetData.h"
@@ -15,6 +14,7 @@
 #include "ui/shop/Prizes.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
@@ -33,11 +33,8 @@ ShopTabPanelTile::ShopTabPanelTile(ItemLoot loot, bool showFusion)
   child<TextField>("charMaxLevelTxt")
       .setText(last ? "Max Lvl: " + std::to_string(last->maxLevel()) : "");
 
-  mouseChildren = false;
-  handCursor = true;
-  Util::addPressFeedback(this, {.over = 60});
-  on(event::click, this, [this] {
-    AudioManager::playClick();
+  Util::makeClickable(*this, {.over = 60});
+  Util::onClick(*this, this, [this] {
     DialogManager::showItem(itemRef(),
                             {.quantity = loot_.itemData->qty(), .skin = loot_.itemData->skin()});
   });
@@ -111,8 +108,5 @@ void ShopRewardSingleWindow::describe(const ItemRef& item) {
 
 void ShopRewardSingleWindow::offer(const char* button, bool wanted, std::function<void()> action) {
   if (!wanted) return child(button).detach();
-  child(button).on(event::click, this, [action = std::move(action)] {
-    AudioManager::playClick();
-    action();
-  });
+  Util::onClick(child(button), this, std::move(action));
 }

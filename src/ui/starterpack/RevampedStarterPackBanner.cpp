@@ -1,6 +1,5 @@
 #include "ui/starterpack/RevampedStarterPackBanner.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/art/Art.h"
@@ -10,6 +9,7 @@
 #include "ui/shop/RevampedShopPage.h"
 #include "ui/starterpack/RevampedStarterPackWindow.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 
 static const bool entered = (
@@ -20,13 +20,8 @@ static const bool entered = (
 RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack)
     : pack_(std::move(pack)) {
   add(Art::create("RevampedStarterPackBanner")).name = "gift";
-  mouseChildren = false;
-  handCursor = true;
-  Util::addPressFeedback(this, {.over = 40});
-  on(event::click, this, [this] {
-    AudioManager::playClick();
-    openWindow();
-  });
+  Util::makeClickable(*this, {.over = 40});
+  Util::onClick(*this, this, [this] { openWindow(); });
   on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::showPopup);
   // The main screen comes back to the stage after each purchase.
   on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });

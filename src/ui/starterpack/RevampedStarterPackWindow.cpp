@@ -21,6 +21,7 @@
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "ui/shop/RevampedShopPage.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -56,11 +57,8 @@ RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef
   countdown->on(event::complete, this, &RevampedStarterPackWindow::close);
   countdown->setCountDownTo(endDate);
 
-  child("buyBtn").on(event::click, this, &RevampedStarterPackWindow::buy);
-  child("closeBtn").on(event::click, this, [this] {
-    AudioManager::playClick();
-    close();
-  });
+  Util::onClick(child("buyBtn"), this, &RevampedStarterPackWindow::buy);
+  Util::onClick(child("closeBtn"), this, [this] { close(); });
   listenForBack([this] { close(); });
   Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
 }
@@ -121,7 +119,6 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
 }
 
 void RevampedStarterPackWindow::buy() {
-  AudioManager::playClick();
   // The offer may run out, and the window close, while the player pays.
   const auto onOutcome = [window = Weak(this)](PurchaseEvent& outcome) {
     if (!outcome.bought) return;

@@ -4,7 +4,6 @@
 
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/lang/LangBook.h"
 #include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"
@@ -13,6 +12,7 @@
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "utility/Markup.h"
 
 namespace {
@@ -95,12 +95,7 @@ RevampedSupportTicketWindow::RevampedSupportTicketWindow(int type)
   const auto form = make<SupportTicketWindowContent>(type);
   form->on(event::complete, this, [this] { closeWindow(); });
   setContent(form);
-  const Ref<Sprite> send = Art::create("StandardGreenButton");
-  send->name = "sendBtn";
-  Util::setButtonText(dynamic_cast<StateButton&>(*send), "Send");
-  send->on(event::click, this, [form = form.get()] {
-    AudioManager::playClick();
-    form->sendTicket();
-  });
+  const auto send = Util::standardButton("StandardGreenButton", "sendBtn", "Send");
+  Util::onClick(*send, this, [form = form.get()] { form->sendTicket(); });
   setBottomContent(send);
 }

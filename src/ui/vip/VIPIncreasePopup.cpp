@@ -1,20 +1,14 @@
 #include "ui/vip/VIPIncreasePopup.h"
 
-#include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 
-VIPIncreasePopup::VIPIncreasePopup(int level, bool autoClose) {
-  Art::fill(*this, "VIPIncreasePopup");
-  standAtCenter();
+VIPIncreasePopup::VIPIncreasePopup(int level, bool autoClose) : Celebration("VIPIncreasePopup") {
   Sprite& badge = child<Sprite>("vipBadge");
   badge.child<TextField>("vipLevel").setText(std::to_string(level));
   auto& text = child<TextField>("vipIncreaseTxt");
   std::string line = text.text();
   text.setText(line.replace(line.find('#'), 1, std::to_string(level)));
-  addBG({.alpha = 0.6});
-  on(event::click, this, [this] { remove(); });
-
   const double scale = badge.scaleX();
   badge.setScale(0);
   animate(&badge, 0.5, {.scaleX = scale, .scaleY = scale}, {.ease = ease::backOut});

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "ui/game/GameSprite.h"
+#include "ui/dialog/Celebration.h"
 
 // Celebrates a new VIP level, in the middle of the screen, until a click anywhere.
-class VIPIncreasePopup : public GameSprite {
+class VIPIncreasePopup : public Celebration {
  public:
   explicit VIPIncreasePopup(int level, bool autoClose = true);
 };

@@ -12,6 +12,7 @@
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -96,10 +97,7 @@ ShardDustWindow::ShardDustWindow()
   setBottomContent(buttons_);
   setContent(shards_);
   buttons_->child("crunchBtn").on(event::click, this, &ShardDustWindow::grind);
-  buttons_->child("alchemyBtn").on(event::click, this, [] {
-    AudioManager::playClick();
-    RefreshStoreWindow::open();
-  });
+  Util::onClick(buttons_->child("alchemyBtn"), this, [] { RefreshStoreWindow::open(); });
   // The alchemy store sells shards, too.
   Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, [this] {
     buttons_->setAmount(Character::current()->futureShardDust());
