@@ -4,6 +4,7 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
@@ -41,6 +42,10 @@ Json playerRecord(const Server& server, Player& player) {
   renewShop(server, player);
   offerStarterPacks(server, player);
   handOutJobs(server, player);
+  // What was left uncounted by a connection that broke in a battle: the tutorial goes on from the
+  // record, and would miss a reward that is pushed after it.
+  settleProgress(server, player);
+
   Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS, &BOSS_TICKETS})
     record.update(refill(server, player, *kind));
