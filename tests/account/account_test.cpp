@@ -131,7 +131,7 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
 TEST_F(Account, EachSettingIsKeptAtOnce) {
   play({"login veteran", "click More", "click optionsBtn", "click \"Reduced Animations\"",
         "click \"Reduced Broadcasts\"", "click \"Battle Messages\"", "click \"Persistent Chat\"",
-        "click RevampedDropdown", "click \"HIGH\"", "click Slider\"Music\""});
+        "click RevampedDropdown", "click \"HIGH\"", "click Slider\"Music\"/track"});
   const SaveState& saved = Droskans::SAVE_STATE();
   EXPECT_TRUE(saved.reducedAnimations() && saved.reducedNotifications());
   EXPECT_FALSE(saved.battleMessages() || saved.persistentChat());
