@@ -41,9 +41,9 @@ void DroskTile::update() {
 
   constexpr Color lightGrey = 0xDDDDDD;
   if (canSummon)
-    Util::addGlow(&child("bg"));
+    Util::addGlow(&child("bg"), {.blur = 8, .strength = 8});
   else if (PetUpgrades::mayImprove(player, *petRef_))
-    Util::addGlow(&child("bg"), {.color = lightGrey});
+    Util::addGlow(&child("bg"), {.blur = 8, .strength = 8, .color = lightGrey});
   else
     Util::removeGlow(&child("bg"));
 }

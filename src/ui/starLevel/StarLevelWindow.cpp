@@ -127,7 +127,8 @@ void StarLevelWindow::refreshBottomBar() {
       child<TextField>("currentCapTxt"),
       LangBook::lookupString("starLevel", "star_level_cap", player.starLevelData()->maxPetLevel()));
   Sprite& nextCap = child<Sprite>("nextCap");
-  nextCap.setVisible(next != nullptr);
+  // The cap of a level that waits to be claimed holds already.
+  nextCap.setVisible(next && next->maxPetLevel() > player.starLevelData()->maxPetLevel());
   if (next)
     Util::setFittedText(
         nextCap.child<TextField>("nextCapTxt"),

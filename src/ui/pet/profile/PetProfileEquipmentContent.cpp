@@ -41,7 +41,7 @@ class PetEquipmentTile : public ClickableGameSprite {
         Fit::shrink);
     const bool fillable =
         window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, Character::current()->equipment());
-    Util::setGlow(&child("qualityBG"), fillable);
+    Util::setGlow(&child("emptyMark"), fillable, {.color = 0xFFB030});
   }
 
  private:
