@@ -1,0 +1,240 @@
+#include <gmock/gmock.h>
+#include <fstream>
+#include <iostream>
+
+#include "model/character/Character.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "model/equipment/EquipmentData.h"
+#include "model/pet/PetBook.h"
+#include "model/pet/PetTeam.h"
+#include "model/pet/PetUpgrades.h"
+#include "model/starLevel/StarLevelBook.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/storage/Files.h"
+#include "tools/Script.h"
+#include "tools/Sight.h"
+
+using namespace PetUpgrades;
+
+namespace {
+
+constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD;
+
+// A new player without ambition: keeps the first team, lets the battles play themselves, fights a
+// node again only for a task, and uses what the game gives. The record is only read, in place of
+// the badges and numbers on the screens.
+class Journey : public testing::Test {
+ protected:
+  static Character& player() { return *Character::current(); }
+  static auto team() { return player().getTeamList(PetTeam::TYPE_ATTACK); }
+
+  void play(std::initializer_list<std::string> lines) {
+    for (const std::string& line : lines) script.run(line);
+  }
+
+  bool press(const std::string& path) {
+    const auto at = game.has(path) ? Sight::reach(game.find(path)) : std::nullopt;
+    if (at) game.click(*at);
+    return at.has_value();
+  }
+
+  // Clicks away stories and good news until one of these is within reach, and stays so.
+  void readOnTo(std::initializer_list<const char*> goals) {
+    static constexpr const char* news[] = {"DialogPopup",
+                                           "achievementNameText",
+                                           "StarLevelUpPopup",
+                                           "JobCompletePopup",
+                                           "RevampedJobCompleteWindow/closeBtn",
+                                           "RevampedItemListWindow/closeBtn",
+                                           "RevampedPetSkillUnlockWindow/closeBtn",
+                                           "RevampedStarterPackWindow/closeBtn",
+                                           "BattleRevivePopup/cancelBtn",
+                                           "continueBtn"};
+    const auto reached = [&](const char* goal) {
+      return game.has(goal) && Sight::reach(game.find(goal));
+    };
+    for (int looks = 0, calm = 0; calm < 3; ++looks, game.wait(800)) {
+      if (looks > 600) return void(game.aim(*goals.begin()));  // says what is in the way
+      const bool read = std::ranges::any_of(news, [&](const char* each) { return press(each); });
+      calm = !read && std::ranges::any_of(goals, reached) ? calm + 1 : 0;
+    }
+  }
+
+  void click(const std::string& path) {
+    readOnTo({path.c_str()});
+    play({"click " + path});
+  }
+
+  void playTutorial() {
+    std::ifstream tour(Files::project("tests/tours/tutorial.tour"));
+    for (std::string line; std::getline(tour, line);)
+      if (!line.empty() && line[0] != '#' && !line.starts_with("shot")) script.run(line);
+    play({"click claimBtn"});
+  }
+
+  // At home
+
+  void collectQuests() {
+    click("HomePageQuestButton/button");
+    while (player().jobs()->canCollect(false)) {
+      for (int tile = 1; !game.has("lootButton"); ++tile)
+        click("JobWindow/JobNPCTile#" + std::to_string(tile));
+      click("lootButton");
+    }
+    click("RevampedQuestWindow/closeBtn");
+  }
+
+  void collectTasks() {
+    click("HomePageQuestButton/button");
+    click("\"Daily Tasks\"");
+    while (player().jobs()->canCollect(true)) click("claimBtn");
+    click("RevampedQuestWindow/closeBtn");
+  }
+
+  // The free bag, and a chest for the first gems.
+  void goShopping() {
+    click("shopBtn");
+    play({"click summonsBtn", "click bundle1", "click oneSummon", "click crystal"});
+    click("RevampedGrabbagPopup/closeBtn");
+    play({"click bundle3", "click oneSummon", "click yesBtn"});
+    click("RevampedGrabbagPopup/closeBtn");
+    click("backBtn");
+  }
+
+  static bool canFuse(const PetData& pet) {
+    return nextFusion(pet) && lackForFusion(player(), pet) == Lack::nothing;
+  }
+  static bool canTrain(const PetData& pet) {
+    return nextTraining(pet) && lackForTraining(player(), pet) == Lack::nothing;
+  }
+  // The bank goes to those who are behind.
+  static bool canLevel(const PetData& pet) {
+    const int cap = levelCap(player(), pet);
+    const auto behind = [&](const Ref<PetData>& other) {
+      return other->level() < std::min(pet.level(), levelCap(player(), *other));
+    };
+    return pet.level() < cap && expProgress(pet, cap).needed() <= player().exp() &&
+           std::ranges::none_of(team(), behind);
+  }
+  static bool needsCare(const Ref<PetData>& pet) {
+    return canFuse(*pet) || canTrain(*pet) || canLevel(*pet) || mayEquip(player(), *pet);
+  }
+
+  static Record<PetRef> summonable() {
+    for (const Record<PetRef>& pet : PetBook::records())
+      if (pet && canSummon(player(), *pet)) return pet;
+    return nullptr;
+  }
+
+  void clickInRoster(const PetRef& pet) {
+    const std::string tile = "DroskTile\"" + pet.name() + "\"";
+    readOnTo({"DroskansPopup/closeBtn"});
+    play({"scroll DroskansPopupPanel " + tile, "click " + tile});
+  }
+
+  void careFor(const PetData& pet) {
+    clickInRoster(*pet.petRef());
+    const auto repeat = [&](const char* tab, const char* button, auto can) {
+      if (can(pet)) click(tab);
+      while (can(pet)) click(button);
+    };
+    repeat("fusionTab", "fuseBtn", canFuse);
+    repeat("trainingTab", "trainBtn", canTrain);
+    repeat("infoTab", "expBtn", canLevel);
+    while (const auto piece = pet.getFirstEquippableItem(player().equipment())) {
+      click("equipmentTab");
+      click("PetWindow/" + EquipmentRef::getTypeName(piece->equipmentRef()->equipmentType()));
+      play({"click ItemBrowser/ItemTile#1", "click equipBtn", "click yesBtn"});
+    }
+    click("PetWindow/closeBtn");
+  }
+
+  void visitPets() {
+    click("Heroes");
+    while (const Record<PetRef> pet = summonable()) clickInRoster(*pet);
+    for (const Ref<PetData>& pet : team())
+      if (needsCare(pet)) careFor(*pet);
+    click("DroskansPopup/closeBtn");
+  }
+
+  void doChores() {
+    for (;; readOnTo({"storyBtn"})) {
+      if (player().jobs()->canCollect(false))
+        collectQuests();
+      else if (player().jobs()->canCollect(true))
+        collectTasks();
+      else if (summonable() || std::ranges::any_of(team(), needsCare))
+        visitPets();
+      else
+        return;
+    }
+  }
+
+  // On the road
+
+  void goToZone(int zone, int difficulty) {
+    click("storyBtn");
+    while (player().lastStarLevelClaimed() < player().starLevelData()->id()) {
+      click("MenuStarLevelTile");
+      click("claimBtn");
+      click("StarLevelWindow/closeBtn");
+    }
+    click(difficulty == HARD ? "DifficultySelect/hardBtn" : "DifficultySelect/storyBtn");
+    click("zone" + std::to_string(zone) + "/hitbox");
+  }
+
+  // From the zone's window to the home page. Says whether it was won.
+  bool fight(int zone, int difficulty, int node) {
+    const int cost = ZoneBook::lookupDifficulty(zone, difficulty)->getNode(node)->energy();
+    if (player().energy() < cost) throw std::runtime_error("no energy");
+    const std::string button = "node" + std::to_string(node) + "/battleBtn";
+    readOnTo({"RevampedZoneWindow"});
+    play({"scroll RevampedZoneWindow " + button, "click " + button, "click fightIcon"});
+    click("autoPlayBtn");
+    while (!Sight::says(game.find("battleSpeedBtn"), "3X")) play({"click battleSpeedBtn"});
+    readOnTo({"homeBtn"});
+    const bool won = game.has("RevampedVictoryWindow");
+    play({"click homeBtn"});
+    readOnTo({"storyBtn"});
+    return won;
+  }
+
+  void travel(int zone, int first, int last, int difficulty = STORY) {
+    for (int node = first; node <= last; ++node) {
+      std::cout << "zone " << zone << ", node " << node << std::endl;
+      const auto attempt = [&] {
+        goToZone(zone, difficulty);
+        const bool won = fight(zone, difficulty, node);
+        doChores();
+        return won;
+      };
+      if (!attempt() && !attempt()) throw std::runtime_error("lost twice in a row");
+      game.check();
+    }
+  }
+
+  Driver game;
+  Script script{game};
+};
+
+TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
+  play({"server clock 2037-03-02 09:00:00"});  // the tasks differ from day to day
+  playTutorial();
+  goShopping();
+  doChores();
+  travel(1, 5, 10);
+  travel(2, 1, 2);
+
+  // The first day's tasks can all be done.
+  travel(2, 2, 2);
+  travel(1, 1, 2, HARD);
+  EXPECT_TRUE(player().jobs()->isJobComplete(JobRef::getCompleteAllTasksJobID()));
+
+  travel(2, 3, 12);
+  travel(3, 1, 12);
+  for (int quest : JobBook::getQuestLineByID(1)->jobs())
+    EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
+}
+
+}  // namespace
