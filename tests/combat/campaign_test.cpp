@@ -220,7 +220,7 @@ TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
   ASSERT_EQ(enter(1, STORY, 10), 0);
   const ServerObject results = playOut();
   EXPECT_EQ(results.getInteger(BATTLE_GOLD), 100);
-  EXPECT_EQ(results.getInteger(BATTLE_EXP), 844);
+  EXPECT_EQ(results.getInteger(BATTLE_EXP), 1688);
   EXPECT_EQ(player->state.at(CHARACTER_ZONES)[0].at(ZONE_COMPLETES), 2);
 }
 

@@ -1,11 +1,11 @@
-#include <gmock/gmock.h>
 #include <fstream>
+#include <gmock/gmock.h>
 #include <iostream>
 
 #include "model/character/Character.h"
+#include "model/equipment/EquipmentData.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
-#include "model/equipment/EquipmentData.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetUpgrades.h"
