@@ -427,13 +427,13 @@ def loading():
     """Friends on a clearing in warm light, to both sides of the window that stands before them."""
     s = field("forest")
     crowd = (
-        (pets_legendary.aurorix, 215, 340, 0.62, False), (pets_rare.hushowl, 900, 400, 0.66, True),
-        (pets_common.mossback, 205, 570, 0.85, False), (pets_common.cindercub, 895, 585, 0.85, True),
+        (pets_legendary.aurorix, 195, 330, 0.5, False), (pets_rare.hushowl, 915, 310, 0.55, True),
+        (pets_common.mossback, 190, 590, 0.68, False), (pets_common.cindercub, 905, 595, 0.75, True),
     )
     for i, (pet, x, y, size, flip) in enumerate(crowd):
         place(s, pet(), x, y, size, flip, "abcd"[i])
     s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#fff3c4/0.6"), (0.6, "#ffe0a0/0.1"), (1, "#ffc27a/0.1")), ""))
-    s.write("tutorial/loadingsepia", view="90 60 920 586")
+    s.write("tutorial/loadingsepia", 1650, 1050, view="90 60 920 586")
 
 
 def talks():

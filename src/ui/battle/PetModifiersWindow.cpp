@@ -13,6 +13,7 @@ const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"),
 
 PetModifiersWindow::PetModifiersWindow() {
   Art::fill(*this, "PetModifiersWindow");
+  child<Sprite>("frame").child("shelf").setVisible(false);
   standAtCenter();
   Util::onClick(child("closeBtn"), this, [this] { remove(); });
   // The tutorial shades the screen itself.

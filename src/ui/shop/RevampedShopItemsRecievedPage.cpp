@@ -154,12 +154,14 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
       chest_(&dynamic_cast<Clip&>(*Art::create(kind_.symbol))) {
   if (auto* shop = DialogManager::getDialogByClass<RevampedShopPopup>()) shop->remove();
   Art::fill(*this, "RevampedShopItemsRecievedPage");
-  for (const char* name : {"bg", "scene", "show", "placeholderSummary"})
+  for (const char* name : {"bg", "veil", "scene", "show", "placeholderSummary"})
     Util::anchor(&child(name), Util::POSITION_CENTER);
   Clip& backdrop = child<Clip>("bg");
   Util::coverScreen(&backdrop, 1);
   backdrop.goPlay(LOOP_FIRST);
   backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
+  Util::coverScreen(&child("veil"), 1);
+  Util::setInput(&child("veil"), false);
   Util::setInput(&part("light"), false);
   Util::setInput(&part("scene").child("rays"), false);
   part("scene").child("microText").mouseEnabled = false;
@@ -353,6 +355,8 @@ void RevampedShopItemsRecievedPage::createSummary() {
 
   // Two in a row; more than fit are made smaller.
   const int count = static_cast<int>(items_.size());
+  constexpr int abovePedestal = 4;
+  child("veil").setVisible(count > abovePedestal);
   const auto grid = make<GameSprite>();
   for (int i = 0; i < count; ++i) {
     auto& plate = grid->add(make<ReceivedItemPlate>(*items_[i]));
