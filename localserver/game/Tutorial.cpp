@@ -17,6 +17,8 @@ namespace {
 constexpr int CONFIRMATION = 27;
 constexpr int GIFT = 14;  // the pet of the tutorial's summon
 constexpr int GIFT_JOB = 4;
+// The quest of the first level is paid when the pet's profile closes: its popup would hide the pet.
+constexpr int LEVEL_STEP = 11, LEVEL_JOB = 2;
 
 constexpr int FIRST_ZONE = 1;
 constexpr int MOVE_STEPS[] = {3, 4};          // the first two skills in the first battle
@@ -45,8 +47,11 @@ Json finishStep(Player& player, int rail, int step) {
 }
 
 Json reportStep(Session& session, const ServerObject& request) {
-  return finishStep(*session.player, request.getInteger(RAIL_ID),
-                    request.getInteger(TUTORIAL_STEP));
+  const int rail = request.getInteger(RAIL_ID), step = request.getInteger(TUTORIAL_STEP);
+  if (rail != MAIN_RAIL || step != LEVEL_STEP) return finishStep(*session.player, rail, step);
+  payJob(session.server, *session.player, LEVEL_JOB);
+  confirmStep(session, rail, step);  // afterwards: the next step shows the quest that follows
+  return nullptr;
 }
 
 Json reportRail(Session& session, const ServerObject& request) {

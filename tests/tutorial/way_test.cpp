@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <random>
 
+#include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorCode.h"
@@ -79,6 +80,11 @@ class Newcomer : public testing::Test {
     }
   }
 
+  void refuseNext(const DALCAction& action) {
+    game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 " +
+                          std::to_string(action.code));
+  }
+
   std::string stuck() {
     return "no way on after step " + std::to_string(step()) + "\n" + game.tree();
   }
@@ -146,10 +152,67 @@ TEST_F(Newcomer, IsNotShutInByStrayClicksTheBackKeyOrAnotherSize) {
   expectFinished();
 }
 
+TEST_F(Newcomer, GoesOnAfterEveryReportThatWasRefused) {
+  for (int before : {5, 6, 7, 8, 10, 11, 12, 13, 15, 16, 17, 18}) {
+    playTo(before);
+    game.wait(100);
+    refuseNext(CharacterDALC::UPDATE_TUTORIAL_STATUS);
+    playTo(before + 1);
+  }
+  playTo(ALL_STEPS);
+  expectFinished();
+}
+
+TEST_F(Newcomer, GoesOnWhenTheFirstRailEndsOnlyAfterItsLastBattle) {
+  playTo(14);
+  const auto transport = std::exchange(DataAccess::transport, [](const ServerObject& request) {
+    if (request.getInteger(DALC_ID) != ServerPlugin::CHARACTER_DALC ||
+        request.getInteger(ACTION_TYPE) != CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code)
+      ServerPlugin::send(request);
+  });
+  for (int looks = 0; looks < PATIENCE && game.has("BattleScreen"); ++looks) {
+    move();
+    game.wait(1000);
+  }
+  game.wait(2000);
+  DataAccess::transport = transport;
+  ASSERT_FALSE(Character::current()->railManager()->isRailCompleted(1));
+  CharacterDALC::doUpdateTutorialCompleted(1);
+  playTo(16);
+}
+
+TEST_F(Newcomer, KeepsASummonWhoseAnswerWasLost) {
+  playTo(17);
+  game.server().control("cut 2 " + std::to_string(CharacterDALC::TUTORIAL_GET_RAVADAZO.code));
+  playTo(ALL_STEPS, [&] { press("\"Reconnect\""); });
+  expectFinished();
+}
+
+// Nothing is on the screen before the first step is confirmed.
+TEST(FirstStep, IsReportedAgainAfterARefusal) {
+  Driver game;
+  game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 27");
+  EXPECT_ANY_THROW(game.login("newcomer", true));  // it waits for a screen
+  game.click("RevampedDialogWindow/closeBtn");
+  game.until("RevampedCharacterCustomizeWindow");
+}
+
+TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
+  playTo(5);
+  game.server().control("silence on");
+  for (int looks = 0; looks < PATIENCE && !game.has("\"Reconnect\""); ++looks) {
+    move();
+    game.wait(1000);
+  }
+  game.server().control("silence off");
+  game.click("\"Reconnect\"");
+  playTo(7);
+}
+
 // The message would lie under the guide.
 TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
   playTo(11);
-  game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 22");
+  refuseNext(CharacterDALC::SET_TEAM_PETS);
   playTo(12);
   game.click("RevampedDialogWindow/closeBtn");
   game.expect("OracleLarge", "windmill");
@@ -158,7 +221,7 @@ TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
 
 TEST_F(Newcomer, GetsASummonThatWasRefusedThroughItsQuest) {
   playTo(17);
-  game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 31");
+  refuseNext(CharacterDALC::TUTORIAL_GET_RAVADAZO);
   playTo(18);
   game.click("RevampedDialogWindow/closeBtn");
   playTo(19);

@@ -19,18 +19,18 @@ struct Plan {
 
 const std::map<int, Plan> plans{
     {TutorialRailManager::TUTORIAL_RAIL,
-     {"tutorial",
+     {TutorialRailManager::TUTORIAL_RAIL_NAME,
       true,
       {"Story Panel 1", "Enter Name Screen", "Welcome Warrior", "Long Press Function", "Battle One",
        "Quest Profile", "First Pre Battle Select", "Strengths and Weaknesses", "Elemental Wheel",
        "Battle Two", "Drosks popup", "Goto Quest", "Click Battle 3", "Waves Battle 3",
        "Battle Three"}}},
     {TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL,
-     {"battlethree",
+     {TutorialRailManager::TUTORIAL_BATTLE_THREE_TRIGGERED_NAME,
       true,
       {"Collect Battle 3", "Back Home", "Shop Click", "Campaign Click", "Pre Battle Select"}}},
     {TutorialRailManager::TUTORIAL_STORY_GUILD_RAIL,
-     {"storyguild",
+     {TutorialRailManager::TUTORIAL_STORY_GUILD_NAME,
       false,
       {"Welcome to Story Guild", "User Sees Notification", "Story Guild Expired",
        "Story Guild Hall", "Story Guild Trading Post", "Story Guild Treasury",
@@ -47,7 +47,7 @@ bool beginsByItself(int rail, int step) {
 }
 
 // The name under which the statistics count a step: "tutorial_story_panel_1".
-std::string eventName(const std::string& rail, const std::string& identifier) {
+std::string createDeltaDNAName(const std::string& rail, const std::string& identifier) {
   std::string name = lowerCase(rail + "_" + identifier);
   std::ranges::replace(name, ' ', '_');
   return name;
@@ -58,27 +58,59 @@ auto& actions() {
   return actions;
 }
 
+// The rail stands still until a report is confirmed, so one that fails must not get lost.
+// Confirmations also come unasked: the answer is told by its rail and step (0 for the whole rail).
+void awaitConfirmation(const TutorialRail& rail, int step, Request report, bool loading,
+                       std::function<void()> again) {
+  ask(report, &rail, [] {},
+      {.loading = loading,
+       .accepts =
+           [id = rail.railID(), step](const ServerObject& news) {
+             return news.getInteger(RAIL_ID, 0) == id && news.getInteger(TUTORIAL_STEP, 0) == step;
+           },
+       .showError = false,
+       .failed =
+           [&rail, step, again](DALCEvent& reply) {
+             const auto isOpen = [&rail, step] {
+               return !rail.isCompleted() && (!step || rail.lastStepCompletedID() < step);
+             };
+             if (!isOpen() || !TutorialRail::services.reportFailed) return;
+             TutorialRail::services.reportFailed(reply.error(), &rail, [isOpen, again] {
+               if (isOpen()) again();
+             });
+           }});
+}
+
 }  // namespace
 
 ServerObject TutorialStep::toEsob() const {
   return ServerObject()
-      .setInteger(TUTORIAL_BLOB_ID, id)
-      .setInteger(TUTORIAL_STEP, id)
-      .setString(TUTORIAL_STEP_IDENTIFIER, identifier);
+      .setInteger(TUTORIAL_BLOB_ID, stepID)
+      .setInteger(TUTORIAL_STEP, stepID)
+      .setString(TUTORIAL_STEP_IDENTIFIER, stepIdentifier);
+}
+
+void TutorialStep::sendGameAnalytics() const {
+  if (TutorialRail::services.trackEventOnce) TutorialRail::services.trackEventOnce(deltaDNAString);
 }
 
 TutorialRail::TutorialRail(const ServerObject& state) : id_(state.getInteger(RAIL_ID)) {
-  for (const char* identifier : planOf(id_).steps)
-    steps_.push_back({static_cast<int>(steps_.size()) + 1, identifier});
-
+  initializeSteps();
   const std::vector<bool> done = state.getBooleans(TUTORIAL_STEPS_COMPLETED);  // 0 says nothing
   for (TutorialStep& step : steps_) {
-    step.isCompleted = step.id < static_cast<int>(done.size()) && done[step.id];
-    if (step.isCompleted) lastStepCompleted_ = step.id;
+    step.isCompleted = step.stepID < static_cast<int>(done.size()) && done[step.stepID];
+    if (step.isCompleted) lastStepCompleted_ = step.stepID;
   }
   const bool atEnd = planOf(id_).inOrder && lastStepCompleted_ == static_cast<int>(steps_.size());
   isCompleted_ = atEnd || state.getBoolean(TUTORIAL_IS_COMPLETED, false);
   if (isCompleted_) completeAll();
+}
+
+void TutorialRail::initializeSteps() {
+  const Plan& plan = planOf(id_);
+  for (const char* identifier : plan.steps)
+    steps_.push_back({static_cast<int>(steps_.size()) + 1, identifier,
+                      createDeltaDNAName(plan.name, identifier)});
 }
 
 void TutorialRail::completeAll() {
@@ -91,7 +123,7 @@ void TutorialRail::setAction(int rail, int step, TutorialAction action) {
 }
 
 const TutorialAction* TutorialRail::action(const TutorialStep& step) const {
-  const auto action = actions().find({id_, step.id});
+  const auto action = actions().find({id_, step.stepID});
   return action == actions().end() ? nullptr : &action->second;
 }
 
@@ -108,41 +140,54 @@ bool TutorialRail::loadNextStep() {
   const TutorialStep* step = getNextStep();
   const TutorialAction* next = step ? action(*step) : nullptr;
   if (!next) return false;
-  if (next->load) next->load();
+  if (next->loadingFunction) next->loadingFunction();
   return true;
 }
 
 void TutorialRail::doNextStep(DisplayObject* screen) {
   const TutorialStep* step = getNextStep();
   const TutorialAction* next = step ? action(*step) : nullptr;
-  if (!next || beginsByItself(id_, step->id)) return;
+  if (!next || beginsByItself(id_, step->stepID)) return;
   if (next->find) {
     if (DisplayObject* open = next->find())
-      doStep(step->id, open);
+      doStep(step->stepID, open);
     else
       loadNextStep();
-  } else if (screen && next->runsOn(screen)) {
+  } else if (screen && next->classWhichTriggers(screen)) {
     lastScreen_ = screen;
-    doStep(step->id, screen);
+    doStep(step->stepID, screen);
   }
 }
 
 void TutorialRail::doStep(int step, DisplayObject* screen) {
   if (!getStepByStepID(step)) return;
-  steps_[step - 1].screen = screen;
+  steps_[step - 1].screenReference = screen;
   const TutorialAction* begun = action(steps_[step - 1]);
-  if (begun && begun->run) begun->run(screen);
+  if (begun && begun->stepFunction) begun->stepFunction(screen);
 }
 
 bool TutorialRail::hasStepFor(DisplayObject* screen) const {
   return std::ranges::any_of(steps_, [&](const TutorialStep& step) {
     const TutorialAction* open = step.isCompleted ? nullptr : action(step);
-    return open && open->runsOn && open->runsOn(screen);
+    return open && open->classWhichTriggers && open->classWhichTriggers(screen);
   });
 }
 
-void TutorialRail::sendTutorialStepCompleteMessage(int step) const {
-  if (getStepByStepID(step)) CharacterDALC::doUpdateTutorialStatus(id_, step, step);
+void TutorialRail::sendTutorialStepCompleteMessage(int step, bool waitFor) const {
+  if (!getStepByStepID(step)) return;
+  awaitConfirmation(*this, step, CharacterDALC::doUpdateTutorialStatus(id_, step, step), waitFor,
+                    [this, step, waitFor] { sendTutorialStepCompleteMessage(step, waitFor); });
+}
+
+void TutorialRail::sendTutorialCompleteMessage() const {
+  awaitConfirmation(*this, 0, CharacterDALC::doUpdateTutorialCompleted(id_), false,
+                    [this] { sendTutorialCompleteMessage(); });
+}
+
+void TutorialRail::doCleanup(TutorialStep& step) {
+  const Weak<DisplayObject> screen = std::exchange(step.screenReference, {});
+  const TutorialAction* done = action(step);
+  if (done && done->cleanupFunction) done->cleanupFunction(screen.get());
 }
 
 void TutorialRail::onStepCompleted(int id) {
@@ -152,15 +197,11 @@ void TutorialRail::onStepCompleted(int id) {
   lastStepCompleted_ = std::max(lastStepCompleted_, id);
   // Whoever has come to the end has no way back to a step that was passed over.
   if (planOf(id_).inOrder && lastStepCompleted_ == static_cast<int>(steps_.size())) completeAll();
-  if (services.trackEventOnce)
-    services.trackEventOnce(eventName(planOf(id_).name, step.identifier));
-
-  const Weak<DisplayObject> screen = std::exchange(step.screen, {});
-  const TutorialAction* done = action(step);
-  if (done && done->cleanUp) done->cleanUp(screen.get());
+  step.sendGameAnalytics();
+  doCleanup(step);
 
   if (std::ranges::all_of(steps_, &TutorialStep::isCompleted))
-    CharacterDALC::doUpdateTutorialCompleted(id_);
+    sendTutorialCompleteMessage();
   else
     doNextStep(lastScreen_.get());
 }

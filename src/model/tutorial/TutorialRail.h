@@ -9,22 +9,24 @@
 
 // A step of a tutorial rail. The server remembers which ones are done.
 struct TutorialStep {
-  int id;  // its place on the rail, from 1
-  std::string identifier;
+  int stepID;  // its place on the rail, from 1
+  std::string stepIdentifier;
+  std::string deltaDNAString;  // under which the statistics count it
   bool isCompleted = false;
-  Weak<DisplayObject> screen = {};  // on which it runs
+  Weak<DisplayObject> screenReference = {};  // on which it runs
 
   ServerObject toEsob() const;
+  void sendGameAnalytics() const;
 };
 
 // What a step does on the screens. They register it with the rail when the program starts.
 struct TutorialAction {
   using Screen = DisplayObject*;
 
-  std::function<void()> load;           // brings the player to the step's screen
-  std::function<void(Screen)> run;      // prepares that screen
-  std::function<void(Screen)> cleanUp;  // once the step is done; the screen may be gone
-  std::function<bool(Screen)> runsOn;   // whether a screen is of the step's kind
+  std::function<void()> loadingFunction;           // brings the player to the step's screen
+  std::function<void(Screen)> stepFunction;      // prepares that screen
+  std::function<void(Screen)> cleanupFunction;  // once the step is done; the screen may be gone
+  std::function<bool(Screen)> classWhichTriggers;   // whether a screen is of the step's kind
   // The open screen or none, for steps that do not wait until it is shown.
   std::function<Screen()> find;
 
@@ -45,7 +47,7 @@ struct TutorialAction {
 };
 
 // A line of steps that lead a player through a part of the game.
-class TutorialRail {
+class TutorialRail : public Object {
  public:
   enum TutorialSteps {
     STORY_PANEL_STEP_ID = 1,
@@ -80,9 +82,11 @@ class TutorialRail {
   static void setAction(int rail, int step, TutorialAction action);
   // What the rails ask of other features, which set it when the program starts.
   struct Services {
-    std::function<void()> showQuestPage;                           // through a transition
+    std::function<void()> doLoadZonePageInTutorial;                           // through a transition
     std::function<void()> removeOracle;                            // the guide, if there is one
     std::function<void(const std::string& event)> trackEventOnce;  // for the statistics
+    // The server has refused a report, or with the error 0 not answered it. `again` repeats it.
+    std::function<void(int error, const Object* owner, std::function<void()> again)> reportFailed;
   };
   static inline Services services;
 
@@ -93,7 +97,7 @@ class TutorialRail {
   const TutorialStep* getStepByStepID(int step) const;            // or none
   // None past the end, and on a rail whose steps do not follow each other.
   const TutorialStep* getNextStep() const;
-  bool isNextStep(int step) const { return getNextStep() && getNextStep()->id == step; }
+  bool isNextStep(int step) const { return getNextStep() && getNextStep()->stepID == step; }
 
   // Brings the player to the next step; false when there is nothing to lead to.
   bool loadNextStep();
@@ -104,7 +108,8 @@ class TutorialRail {
   // Whether a step that is still open runs on screens of this kind.
   bool hasStepFor(DisplayObject* screen) const;
   // Tells the server that a step is done. It counts once the server confirms it.
-  void sendTutorialStepCompleteMessage(int step) const;
+  // With `waitFor` the loading window shows meanwhile.
+  void sendTutorialStepCompleteMessage(int step, bool waitFor = false) const;
 
   // The server has confirmed a step, or the whole rail.
   void onStepCompleted(int step);
@@ -118,7 +123,10 @@ class TutorialRail {
 
  private:
   const TutorialAction* action(const TutorialStep& step) const;
+  void initializeSteps();
+  void doCleanup(TutorialStep& step);
   void completeAll();
+  void sendTutorialCompleteMessage() const;
 
   int id_;
   std::vector<TutorialStep> steps_;

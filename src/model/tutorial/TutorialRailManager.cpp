@@ -7,20 +7,23 @@
 using namespace EsConstants;
 
 TutorialRailManager::TutorialRailManager(const ServerObject& answer)
-    : rails_(TUTORIAL_STORY_GUILD_RAIL + 1) {
+    : tutorialRails_(TUTORIAL_STORY_GUILD_RAIL + 1) {
   for (const ServerObject& state : answer.getObjects(TUTORIAL_ALL_RAILS)) {
     if (state.empty()) continue;
     const int rail = state.getInteger(RAIL_ID);
     if (rail >= TUTORIAL_RAIL && rail <= TUTORIAL_STORY_GUILD_RAIL)
-      rails_[rail] = std::make_unique<TutorialRail>(state);
+      tutorialRails_[rail] = make<TutorialRail>(state);
   }
-
-  std::vector<ServerObject> info;
-  for (const auto& rail : rails_)
-    if (rail) info.push_back(rail->toEsob());
-  CharacterDALC::doSendRailInfo(ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(info)));
+  sendStepsToServer();
   CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this,
                     &TutorialRailManager::onTutorialStepCompleted);
+}
+
+void TutorialRailManager::sendStepsToServer() const {
+  std::vector<ServerObject> info;
+  for (const auto& rail : tutorialRails_)
+    if (rail) info.push_back(rail->toEsob());
+  CharacterDALC::doSendRailInfo(ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(info)));
 }
 
 bool TutorialRailManager::homePageUnlocked() const {
@@ -34,11 +37,11 @@ bool TutorialRailManager::isRailCompleted(int rail) const {
 }
 
 TutorialRail* TutorialRailManager::getRail(int rail) const {
-  return rail >= 0 && rail < static_cast<int>(rails_.size()) ? rails_[rail].get() : nullptr;
+  return rail >= 0 && rail < static_cast<int>(tutorialRails_.size()) ? tutorialRails_[rail].get() : nullptr;
 }
 
 TutorialRail* TutorialRailManager::getActiveRail() const {
-  for (const auto& rail : rails_)
+  for (const auto& rail : tutorialRails_)
     if (rail && !rail->isCompleted()) return rail.get();
   return nullptr;
 }
@@ -50,8 +53,8 @@ bool TutorialRailManager::loadNextStep(const Zones& progress) {
     const Ref<ZoneData> zone =
         progress.getZoneData(TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
     if (!zone || zone->getNodeCompleteCount(TutorialRail::BATTLE_THREE) < 1) {
-      if (!TutorialRail::services.showQuestPage) return false;
-      TutorialRail::services.showQuestPage();
+      if (!TutorialRail::services.doLoadZonePageInTutorial) return false;
+      TutorialRail::services.doLoadZonePageInTutorial();
       return true;
     }
   }

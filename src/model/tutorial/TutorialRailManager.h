@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "model/tutorial/TutorialRail.h"
 
 class DALCEvent;
@@ -18,6 +16,9 @@ struct TutorialEvent {
 class TutorialRailManager : public Object {
  public:
   enum { TUTORIAL_RAIL = 1, BATTLE_THREE_TRIGGERED_RAIL, TUTORIAL_STORY_GUILD_RAIL };
+  static constexpr const char *TUTORIAL_RAIL_NAME = "tutorial",
+                              *TUTORIAL_BATTLE_THREE_TRIGGERED_NAME = "battlethree",
+                              *TUTORIAL_STORY_GUILD_NAME = "storyguild";
 
   // From the answer to a log-in; tells the server the steps of every rail at once.
   explicit TutorialRailManager(const ServerObject& answer);
@@ -37,7 +38,8 @@ class TutorialRailManager : public Object {
   void continueTutorialRail(DisplayObject* screen);
 
  private:
+  void sendStepsToServer() const;
   void onTutorialStepCompleted(DALCEvent& news);
 
-  std::vector<std::unique_ptr<TutorialRail>> rails_;  // by their ids
+  std::vector<Ref<TutorialRail>> tutorialRails_;  // by their ids
 };

@@ -1,7 +1,6 @@
 #include "ui/dialog/DialogPopup.h"
 
 #include "Droskans.h"
-#include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
@@ -165,5 +164,5 @@ void DialogPopup::loadTutorialDialogPopup() {
   const TutorialRail* rail =
       player ? player->railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL) : nullptr;
   if (rail && !rail->getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted)
-    CharacterDALC::doUpdateTutorialStatus(rail->railID(), TutorialRail::STORY_PANEL_STEP_ID, 1);
+    rail->sendTutorialStepCompleteMessage(TutorialRail::STORY_PANEL_STEP_ID, true);
 }

@@ -55,6 +55,7 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void onPlayerTurn(Part part);
   void onTurn();
   BattleAbilityTile* tile(int place) const { return valueAt(screen_.abilityTiles(), place); }
+  void resetMappings();
   Lesson about(Lesson lesson);
   void askForAbility(const char* text, BattleAbilityTile& tile, Part used);
   void endWithNextAbility(Part next = nullptr);
@@ -82,7 +83,7 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
 
   BattleScreen& screen_;
   Part atPlayerTurn_ = nullptr, atOpponentTurn_ = nullptr;
-  OracleBase::Mappings mappings_;
+  OracleBase::Mappings tutorialTextMappings_;
 };
 
 using Scripts = TutorialStepBattleScreenFunctions;
@@ -112,22 +113,26 @@ void Scripts::onTurn() {
     (this->*std::exchange(atPlayerTurn_, nullptr))();
 }
 
-// Gives a lesson the names that its text may ask for.
-Lesson Scripts::about(Lesson lesson) {
+void Scripts::resetMappings() {
   const auto setName = [this](const std::string& key, const BattlePet* pet) {
-    mappings_[key] = pet ? pet->petData().petRef()->name() : "%" + key + "%";
+    tutorialTextMappings_[key] = pet ? pet->petData().petRef()->name() : "%" + key + "%";
   };
-  const std::string before = mappings_["drosk_name"];
+  const std::string before = tutorialTextMappings_["drosk_name"];
   setName("drosk_name", screen_.battlePlayer().currentPet());
   setName("enemy_name", screen_.getCurrentTarget());
-  mappings_["last_drosk_name"] = before.empty() ? mappings_["drosk_name"] : before;
-  lesson.mappings = mappings_;
+  tutorialTextMappings_["last_drosk_name"] = before.empty() ? tutorialTextMappings_["drosk_name"] : before;
+}
+
+// Gives a lesson the names that its text may ask for.
+Lesson Scripts::about(Lesson lesson) {
+  resetMappings();
+  lesson.mappings = tutorialTextMappings_;
   if (!lesson.over) lesson.over = this;
   return lesson;
 }
 
 void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used) {
-  mappings_["ability"] = tile.petSkillRef()->name();
+  tutorialTextMappings_["ability"] = tile.petSkillRef()->name();
   Oracle::showOracle(about({.text = text,
                             .stance = OracleLarge::ORACLE_POINT_RIGHT,
                             .targets = {&tile},

@@ -69,16 +69,17 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
   });
 }
 
+void onTutorialClick() {
+  AudioManager::playClick();
+  showQuest(FIRST_JOB, false, [] { report(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
+}
+
 void doQuestProfileClick(ZonePage*) {
   Oracle::showOracle({.text = QUEST_PROFILE_CLICK_TEXT,
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
                       .cover = Lesson::DARK,
                       .targets = {menu().questButton()},
-                      .onTarget = [] {
-                        AudioManager::playClick();
-                        showQuest(FIRST_JOB, false,
-                                  [] { report(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
-                      }});
+                      .onTarget = onTutorialClick});
 }
 
 void doAfterZuvudaGoto(ZonePage*) {
@@ -108,24 +109,26 @@ void askForBattle(const char* text, void (*enter)(ZoneNodeTile&)) {
                       }});
 }
 
-void doNodeSelection(ZonePage*) {
-  askForBattle(FIRST_PRE_BATTLE_SELECT_TEXT, [](ZoneNodeTile& tile) {
-    report(MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID);
-    tile.enterBattle();
-  });
+void onClickTutorial(ZoneNodeTile& tile) {
+  report(MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID);
+  tile.enterBattle();
 }
+
+void doNodeSelection(ZonePage*) { askForBattle(FIRST_PRE_BATTLE_SELECT_TEXT, onClickTutorial); }
 
 void onTeamSet(DALCEvent& reply) {
   const Ref<PetTeam> saved = PetTeam::fromEsObject(reply.esob);
   player().getTeam(saved->id())->setPetUIDs(saved->petUIDs());
 }
 
+void onBattle3DialogClose(ZoneNodeTile& tile) {
+  tile.enterBattle();
+  report(MAIN, Rail::CLICK_NODE_3_STEP_ID);
+}
+
 void onClickBattle3Node(ZoneNodeTile& tile) {
   const Record<ZoneNodeBattleRef> battle = tile.nodeRef()->getCurrentBattleRef(0);
-  DialogPopup::play(battle ? battle->dialogEnter() : nullptr)->once(event::clear, &tile, [&tile] {
-    tile.enterBattle();
-    report(MAIN, Rail::CLICK_NODE_3_STEP_ID);
-  });
+  DialogPopup::play(battle ? battle->dialogEnter() : nullptr)->once(event::clear, &tile, [&tile] { onBattle3DialogClose(tile); });
 }
 
 void doClickNode3Battle(ZonePage*) {
@@ -220,21 +223,23 @@ void doBackHomeTutorial(ZonePage* page) {
     player().dispatch(TutorialEvent::TUTORIAL_GO_TO_HOME);
 }
 
+void onClickCloseBattle3Quest() { player().dispatch(TutorialEvent::TUTORIAL_GO_TO_HOME); }
+
 void setUpGoToShop() {
   AudioManager::playClick();
   if (const auto job = player().jobs()->getActiveJob(SUMMON_JOB)) job->beenSeen = false;
-  showQuest(SUMMON_JOB, true, [] { player().dispatch(TutorialEvent::TUTORIAL_GO_TO_HOME); });
+  showQuest(SUMMON_JOB, true, onClickCloseBattle3Quest);
   report(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
 }
 
 void doCollectBattle3Quest(ZonePage*) {
   Oracle::showOracle(
-      {.cover = Lesson::DARK, .targets = {menu().questButton()}, .onTarget = setUpGoToShop});
+      {.cover = Lesson::DARK, .targets = {&menu().questButton()->child("button")}, .onTarget = setUpGoToShop});
 }
 
 // The rails
 
-void loadMap(bool withZone) {
+void loadNodeSelection(bool withZone) {
   loadPage(Page::PAGE_QUEST);
   if (withZone) openStarterZone();
   rails().continueTutorialRail(menu().getPage(Page::PAGE_QUEST));
@@ -255,7 +260,7 @@ const bool entered = [] {
               {BATTLE_THREE, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection}};
   for (const auto& row : rows)
     Rail::setAction(row.rail, row.step,
-                    TutorialAction::on<ZonePage>([row] { loadMap(row.withZone); }, row.run));
+                    TutorialAction::on<ZonePage>([row] { loadNodeSelection(row.withZone); }, row.run));
   return true;
 }();
 

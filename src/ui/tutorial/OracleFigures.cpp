@@ -17,7 +17,11 @@ TextField& OracleBase::chatBubbleText() const { return chatBubble().child<TextFi
 void OracleBase::setDialog(const std::string& link, const Mappings& mappings) {
   const Record<DialogRef> dialog = DialogBook::lookup(link);
   const DialogFrameRef* frame = dialog ? dialog->getFrame(0) : nullptr;
-  stuffToSay_ = frame ? frame->formattedText(mappings) : link;
+  setChatBubbleText(frame ? frame->formattedText(mappings) : link);
+}
+
+void OracleBase::setChatBubbleText(const std::string& words) {
+  stuffToSay_ = words;
   const std::string text = Util::parseString(stuffToSay_, nullptr, Util::Ground::light);
   if (stuffToSay_.find("<p>") == std::string::npos)
     chatBubbleText().setText(text);

@@ -25,6 +25,8 @@ class OracleBase : public GameSprite {
   virtual void fitBubble() = 0;  // to a new text
 
  private:
+  void setChatBubbleText(const std::string& words);
+
   std::string stuffToSay_;
 };
 

@@ -87,12 +87,12 @@ class OracleHolder : public GameSprite {
 
   const Lesson lesson_;  // its objects may be gone
   const Weak<DisplayObject> subject_;
-  const Ref<OracleBase> figure_;  // or none
+  const Ref<OracleBase> oracle_;  // or none
   std::vector<std::pair<Lifted*, HelperArrow*>> lifted_;
   bool probing_ = false;
 };
 
-Weak<OracleHolder>& current() {
+Weak<OracleHolder>& lastOracleHolder() {
   static auto* holder = new Weak<OracleHolder>;
   return *holder;
 }
@@ -100,11 +100,11 @@ Weak<OracleHolder>& current() {
 OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
     : lesson_(std::move(lesson)),
       subject_(lesson_.targets.empty() ? lesson_.over : lesson_.targets.front()),
-      figure_(figure) {
+      oracle_(figure) {
   addCover();
   for (DisplayObject* target : lesson_.targets) lift(*target, true);
   for (DisplayObject* other : lesson_.alsoLifted) lift(*other, false);
-  if (figure_) add(figure_);
+  if (oracle_) add(oracle_);
   if (lesson_.saysAnywhere) addPrompt();
   canDoBack = false;
   setVisible(false);
@@ -152,8 +152,8 @@ void OracleHolder::follow() {
     arrow->setScaleY(below ? -1 : 1);
     arrow->setPosition(box.center().x, below ? box.bottom() : box.y);
   }
-  if (dynamic_cast<OracleSmall*>(figure_.get())) placeSmallGuide();
-  if (figure_ && !wasShown) figure_->tweenIn();
+  if (dynamic_cast<OracleSmall*>(oracle_.get())) placeSmallGuide();
+  if (oracle_ && !wasShown) oracle_->tweenIn();
 }
 
 // A window that waits for an answer shades the whole screen, so it is found in any corner.
@@ -170,7 +170,7 @@ bool OracleHolder::isInTheWay() {
 // Under its target, or else over the arrow; without one, at the top. Never off the screen.
 void OracleHolder::placeSmallGuide() {
   constexpr double margin = 8;
-  const Rect screen = Droskans::BOUNDS().grown(-margin), own = figure_->bounds();
+  const Rect screen = Droskans::BOUNDS().grown(-margin), own = oracle_->bounds();
   Point middle{screen.center().x, screen.y + own.height / 2};
   if (!lifted_.empty()) {
     const Rect box = lifted_.front().first->bounds(this);
@@ -179,7 +179,7 @@ void OracleHolder::placeSmallGuide() {
     middle = {box.center().x, fits ? under + own.height / 2 : box.y - ARROW_REACH - own.height / 2};
   }
   const double left = std::min(middle.x - own.width / 2, screen.right() - own.width);
-  figure_->setPosition(std::max(left, screen.x) - own.x, middle.y - own.center().y);
+  oracle_->setPosition(std::max(left, screen.x) - own.x, middle.y - own.center().y);
 }
 
 DisplayObject* OracleHolder::pointerTarget(Point local, bool& solid) {
@@ -197,17 +197,17 @@ void OracleHolder::onClick(Event& click) {
 }
 
 void OracleHolder::finish() {
-  if (figure_ && visible()) {
-    parent()->add(figure_);
-    figure_->tweenOut();
+  if (oracle_ && visible()) {
+    parent()->add(oracle_);
+    oracle_->tweenOut();
   }
   remove();
 }
 
 void show(Lesson lesson, const Ref<OracleBase>& figure) {
-  if (current()) current()->remove();
+  if (lastOracleHolder()) lastOracleHolder()->remove();
   const auto holder = make<OracleHolder>(std::move(lesson), figure);
-  current() = holder;
+  lastOracleHolder() = holder;
   DialogManager::showDialog(holder, nullptr, false, GameContainer::LAYER_NOTIFICATION);
 }
 
@@ -232,7 +232,7 @@ void Oracle::showSmallOracle(Lesson lesson) {
 }
 
 bool Oracle::removeOracle() {
-  const Ref<OracleHolder> holder = std::exchange(current(), {}).get();
+  const Ref<OracleHolder> holder = std::exchange(lastOracleHolder(), {}).get();
   if (!holder || !holder->parent()) return false;
   holder->finish();
   return true;

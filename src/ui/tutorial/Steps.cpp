@@ -5,6 +5,12 @@
 #include "model/zone/ZoneBook.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/dialog/DialogManager.h"
+#include "dalcs/CharacterDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "runtime/core/Loop.h"
+#include "Droskans.h"
 
 namespace Steps {
 
@@ -26,10 +32,46 @@ void openStarterZone() {
   if (!menu().zoneWindow()) menu().openZoneWindow(ZoneBook::getStarterZone());
 }
 
-static const bool entered = [] {
-  TutorialRail::services = {.showQuestPage = [] { loadPage(Page::PAGE_QUEST); },
+namespace {
+
+// The report is repeated when the player has read why it failed. A server that does not answer is
+// given up like any other, and the next log-in goes on with the step.
+void onReportFailed(int error, const Object* owner, std::function<void()> again) {
+  if (Droskans::DISCONNECTED()) return;
+  const Ref<RevampedDialogWindow> message = error ? DialogManager::showErrorCode(error) : nullptr;
+  if (!message) return ServerPlugin::timeOut();
+  message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
+}
+
+// It begins when the third battle closes, unless the end of the first rail is confirmed later.
+void awaitSecondRail(MenuScreen& screen) {
+  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& news) {
+    if (news.esob.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
+        news.esob.getInteger(EsConstants::RAIL_ID, 0) == MAIN && !screen.battleScreen())
+      rails().continueTutorialRail(screen.getPage(Page::PAGE_QUEST));
+  });
+}
+
+// The sign-in reward has waited for the end of the tutorial: it greets the player at home.
+void awaitFreedom(MenuScreen& screen) {
+  const auto greet = [&screen, greeted = std::make_shared<bool>(false)] {
+    if (screen.pageID() == Page::PAGE_HOME && !screen.battleScreen() && Character::current() &&
+        rails().tutorialComplete() && !std::exchange(*greeted, true))
+      screen.onTransitionComplete();
+  };
+  for (Name moment : {MenuScreen::PAGE_CHANGE, BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE})
+    screen.on(moment, &screen, [&screen, greet] { Loop::nextFrame(&screen, greet); });
+}
+
+const bool entered = [] {
+  TutorialRail::services = {.doLoadZonePageInTutorial = [] { loadPage(Page::PAGE_QUEST); },
                             .removeOracle = Oracle::removeOracle,
-                            .trackEventOnce = GameAnalytics::trackOnce};
+                            .trackEventOnce = GameAnalytics::trackOnce, .reportFailed = onReportFailed};
+  MenuOpeners::get().onCreate.push_back([](MenuScreen& screen) {
+    if (rails().tutorialComplete()) return;
+    awaitSecondRail(screen);
+    awaitFreedom(screen);
+  });
   TutorialRail::setAction(MAIN, TutorialRail::STORY_PANEL_STEP_ID,
                           TutorialAction::on<DialogPopup>(DialogPopup::loadTutorialDialogPopup,
                                                           DialogPopup::doStoryStep));
@@ -39,5 +81,7 @@ static const bool entered = [] {
   TutorialRail::setAction(MAIN, TutorialRail::NAME_PANEL_STEP_ID, name);
   return true;
 }();
+
+}  // namespace
 
 }  // namespace Steps

@@ -146,8 +146,8 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
 void RevampedPreBattleSelectContent::enterBattle() {
   const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
   if (const TutorialStep* step = rail ? rail->getNextStep() : nullptr;
-      step && step->identifier == "Pre Battle Select")
-    rail->sendTutorialStepCompleteMessage(step->id);
+      step && step->stepIdentifier == "Pre Battle Select")
+    rail->sendTutorialStepCompleteMessage(step->stepID);
   enterNodeBattle(*node_);
 }
 
