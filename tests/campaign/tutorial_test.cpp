@@ -34,7 +34,7 @@ class Tutorial : public testing::Test {
     TutorialRail::services = {[] { happened.push_back("quest page"); },
                               [] { happened.push_back("no guide"); },
                               [](const std::string& event) { happened.push_back(event); },
- {}};
+                              {}};
     // As the screens do it: the quest page shows some steps, the others run in battles.
     for (int rail : {MAIN, BATTLE_THREE, GUILD})
       for (int step = 1; step <= 15; ++step) {

@@ -24,9 +24,9 @@ struct TutorialAction {
   using Screen = DisplayObject*;
 
   std::function<void()> loadingFunction;           // brings the player to the step's screen
-  std::function<void(Screen)> stepFunction;      // prepares that screen
-  std::function<void(Screen)> cleanupFunction;  // once the step is done; the screen may be gone
-  std::function<bool(Screen)> classWhichTriggers;   // whether a screen is of the step's kind
+  std::function<void(Screen)> stepFunction;        // prepares that screen
+  std::function<void(Screen)> cleanupFunction;     // once the step is done; the screen may be gone
+  std::function<bool(Screen)> classWhichTriggers;  // whether a screen is of the step's kind
   // The open screen or none, for steps that do not wait until it is shown.
   std::function<Screen()> find;
 
@@ -82,7 +82,7 @@ class TutorialRail : public Object {
   static void setAction(int rail, int step, TutorialAction action);
   // What the rails ask of other features, which set it when the program starts.
   struct Services {
-    std::function<void()> doLoadZonePageInTutorial;                           // through a transition
+    std::function<void()> doLoadZonePageInTutorial;                // through a transition
     std::function<void()> removeOracle;                            // the guide, if there is one
     std::function<void(const std::string& event)> trackEventOnce;  // for the statistics
     // The server has refused a report, or with the error 0 not answered it. `again` repeats it.

@@ -37,7 +37,8 @@ bool TutorialRailManager::isRailCompleted(int rail) const {
 }
 
 TutorialRail* TutorialRailManager::getRail(int rail) const {
-  return rail >= 0 && rail < static_cast<int>(tutorialRails_.size()) ? tutorialRails_[rail].get() : nullptr;
+  return rail >= 0 && rail < static_cast<int>(tutorialRails_.size()) ? tutorialRails_[rail].get()
+                                                                     : nullptr;
 }
 
 TutorialRail* TutorialRailManager::getActiveRail() const {

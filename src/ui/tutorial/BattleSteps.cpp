@@ -120,7 +120,8 @@ void Scripts::resetMappings() {
   const std::string before = tutorialTextMappings_["drosk_name"];
   setName("drosk_name", screen_.battlePlayer().currentPet());
   setName("enemy_name", screen_.getCurrentTarget());
-  tutorialTextMappings_["last_drosk_name"] = before.empty() ? tutorialTextMappings_["drosk_name"] : before;
+  tutorialTextMappings_["last_drosk_name"] =
+      before.empty() ? tutorialTextMappings_["drosk_name"] : before;
 }
 
 // Gives a lesson the names that its text may ask for.

@@ -128,7 +128,9 @@ void onBattle3DialogClose(ZoneNodeTile& tile) {
 
 void onClickBattle3Node(ZoneNodeTile& tile) {
   const Record<ZoneNodeBattleRef> battle = tile.nodeRef()->getCurrentBattleRef(0);
-  DialogPopup::play(battle ? battle->dialogEnter() : nullptr)->once(event::clear, &tile, [&tile] { onBattle3DialogClose(tile); });
+  DialogPopup::play(battle ? battle->dialogEnter() : nullptr)->once(event::clear, &tile, [&tile] {
+    onBattle3DialogClose(tile);
+  });
 }
 
 void doClickNode3Battle(ZonePage*) {
@@ -233,8 +235,10 @@ void setUpGoToShop() {
 }
 
 void doCollectBattle3Quest(ZonePage*) {
-  Oracle::showOracle(
-      {.cover = Lesson::DARK, .targets = {&menu().questButton()->child("button")}, .onTarget = setUpGoToShop});
+  Oracle::showOracle({.cover = Lesson::DARK,
+                      .targets = {&menu().questButton()->child("button")},
+                      .alsoLifted = {menu().questButton()},
+                      .onTarget = setUpGoToShop});
 }
 
 // The rails
@@ -259,8 +263,9 @@ const bool entered = [] {
               {BATTLE_THREE, Rail::BACK_HOME_STEP_ID, doBackHomeTutorial},
               {BATTLE_THREE, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection}};
   for (const auto& row : rows)
-    Rail::setAction(row.rail, row.step,
-                    TutorialAction::on<ZonePage>([row] { loadNodeSelection(row.withZone); }, row.run));
+    Rail::setAction(
+        row.rail, row.step,
+        TutorialAction::on<ZonePage>([row] { loadNodeSelection(row.withZone); }, row.run));
   return true;
 }();
 

@@ -1,16 +1,16 @@
 #include "ui/tutorial/Steps.h"
 
+#include "Droskans.h"
+#include "dalcs/CharacterDALC.h"
+#include "events/battle/BattleEvent.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/zone/ZoneBook.h"
-#include "ui/dialog/DialogPopup.h"
-#include "ui/menu/MenuScreen.h"
-#include "ui/menu/MenuOpeners.h"
-#include "ui/dialog/DialogManager.h"
-#include "dalcs/CharacterDALC.h"
-#include "events/battle/BattleEvent.h"
 #include "runtime/core/Loop.h"
-#include "Droskans.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
 
 namespace Steps {
 
@@ -45,11 +45,12 @@ void onReportFailed(int error, const Object* owner, std::function<void()> again)
 
 // It begins when the third battle closes, unless the end of the first rail is confirmed later.
 void awaitSecondRail(MenuScreen& screen) {
-  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& news) {
-    if (news.esob.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
-        news.esob.getInteger(EsConstants::RAIL_ID, 0) == MAIN && !screen.battleScreen())
-      rails().continueTutorialRail(screen.getPage(Page::PAGE_QUEST));
-  });
+  CharacterDALC::on(
+      CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& news) {
+        if (news.esob.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
+            news.esob.getInteger(EsConstants::RAIL_ID, 0) == MAIN && !screen.battleScreen())
+          rails().continueTutorialRail(screen.getPage(Page::PAGE_QUEST));
+      });
 }
 
 // The sign-in reward has waited for the end of the tutorial: it greets the player at home.
@@ -66,7 +67,8 @@ void awaitFreedom(MenuScreen& screen) {
 const bool entered = [] {
   TutorialRail::services = {.doLoadZonePageInTutorial = [] { loadPage(Page::PAGE_QUEST); },
                             .removeOracle = Oracle::removeOracle,
-                            .trackEventOnce = GameAnalytics::trackOnce, .reportFailed = onReportFailed};
+                            .trackEventOnce = GameAnalytics::trackOnce,
+                            .reportFailed = onReportFailed};
   MenuOpeners::get().onCreate.push_back([](MenuScreen& screen) {
     if (rails().tutorialComplete()) return;
     awaitSecondRail(screen);
