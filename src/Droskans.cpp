@@ -109,6 +109,7 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   ERROR_HANDLER().start();
   LangBook::init();
   AppInfo::launch(parameters);
+  updateBounds();  // they depend on the platform
   setGraphics(SAVE_STATE().graphics());
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:
@@ -171,7 +172,9 @@ void Droskans::shutDown() {
 }
 
 void Droskans::updateBounds() {
-  const double width = std::max(STAGE()->stageWidth(), STAGE()->stageHeight());
+  // A phone that is held upright is about to turn. A window stays so, and gets a square picture.
+  const double width = AppInfo::isMobile() ? std::max(STAGE()->stageWidth(), STAGE()->stageHeight())
+                                           : STAGE()->stageWidth();
   const double height = std::min(STAGE()->stageWidth(), STAGE()->stageHeight());
   const double a = width / DEFAULT_BOUNDS.width, b = height / DEFAULT_BOUNDS.height;
   root()->stageScale = std::min(a, b);

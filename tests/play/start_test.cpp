@@ -74,7 +74,7 @@ TEST(Start, TheDesignAreaFitsEveryScreen) {
   } cases[] = {{800, 480, 1, 1, {800, 480}},
                {1920, 1080, 2.25, 16 / 15.0, {2560 / 3.0, 480}},
                {1024, 768, 1.28, 1.25, {800, 600}},
-               {480, 800, 1, 1, {800, 480}}};
+               {480, 800, 0.6, 5 / 3.0, {800, 800}}};
   for (const auto& each : cases) {
     game.setSize(each.width, each.height);
     const Rect area = Droskans::BOUNDS();
@@ -84,6 +84,11 @@ TEST(Start, TheDesignAreaFitsEveryScreen) {
     EXPECT_DOUBLE_EQ(area.height, each.area.y);
     EXPECT_EQ(Droskans::CENTER(), area.center());
   }
+
+  game.restart({{"platform", "1"}});  // a phone, still upright
+  game.expect("LandingScreen");
+  EXPECT_EQ(Droskans::STAGE_SCALE(), 1);
+  EXPECT_EQ(Droskans::BOUNDS().height, 480);
 }
 
 TEST(Start, WaitsUntilTheWindowHasItsSize) {
