@@ -1,5 +1,4 @@
 #include <fstream>
-#include <gmock/gmock.h>
 #include <iostream>
 
 #include "model/character/Character.h"
@@ -12,7 +11,7 @@
 #include "model/starLevel/StarLevelBook.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/storage/Files.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "tools/Sight.h"
 
 using namespace PetUpgrades;
@@ -24,14 +23,9 @@ constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::T
 // A new player without ambition: keeps the first team, lets the battles play themselves, fights a
 // node again only for a task, and uses what the game gives. The record is only read, in place of
 // the badges and numbers on the screens.
-class Journey : public testing::Test {
+class Journey : public PlayTest {
  protected:
-  static Character& player() { return *Character::current(); }
   static auto team() { return player().getTeamList(PetTeam::TYPE_ATTACK); }
-
-  void play(std::initializer_list<std::string> lines) {
-    for (const std::string& line : lines) script.run(line);
-  }
 
   bool press(const std::string& path) {
     const auto at = game.has(path) ? Sight::reach(game.find(path)) : std::nullopt;
@@ -69,7 +63,7 @@ class Journey : public testing::Test {
   void playTutorial() {
     std::ifstream tour(Files::project("tests/tours/tutorial.tour"));
     for (std::string line; std::getline(tour, line);)
-      if (!line.empty() && line[0] != '#' && !line.starts_with("shot")) script.run(line);
+      if (!line.empty() && line[0] != '#' && !line.starts_with("shot")) play({line});
     play({"click claimBtn"});
   }
 
@@ -213,9 +207,6 @@ class Journey : public testing::Test {
       game.check();
     }
   }
-
-  Driver game;
-  Script script{game};
 };
 
 TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
