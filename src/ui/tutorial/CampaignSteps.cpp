@@ -235,10 +235,8 @@ void setUpGoToShop() {
 }
 
 void doCollectBattle3Quest(ZonePage*) {
-  Oracle::showOracle({.cover = Lesson::DARK,
-                      .targets = {&menu().questButton()->child("button")},
-                      .alsoLifted = {menu().questButton()},
-                      .onTarget = setUpGoToShop});
+  Oracle::showOracle(
+      {.cover = Lesson::DARK, .targets = {menu().questButton()}, .onTarget = setUpGoToShop});
 }
 
 // The rails
