@@ -111,7 +111,7 @@ TEST_F(Toolkit, TabsThatAreSetAgainChooseOnce) {
     void onTabSelected() override { chosen.push_back(selectedTabIndex()); }
     std::vector<int> chosen;
   };
-  const TabContent a{make<RevampedTab>("a"), holding(nullptr)},
+  const TabContent a{make<RevampedTab>("a"), holding(tile(0))},
       b{make<RevampedTab>("b"), a.content};
   Window& window = show(make<Window>(BasicTabbedWindowOptions{}));
   window.setAllTabs({a, b});
