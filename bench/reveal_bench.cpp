@@ -1,7 +1,7 @@
 #include <GLES2/gl2.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <ctime>
+#include <chrono>
 
 #include "model/bundles/BundleBook.h"
 #include "model/item/ItemBook.h"
@@ -14,23 +14,17 @@ namespace {
 
 constexpr double frame = 1000.0 / 30;
 
-double threadMilliseconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
-}
-
-// What a frame takes of the program's thread, on which the pixels are filled too where there is no
-// graphics card. Other programs on the machine don't count, nor does the wait for a download.
+// From the start of a frame until its pixels are there. The wait for a download does not count.
 double timeFrame(
     Driver& game, const std::function<void()>& first = [] {}) {
   game.wait(0);
-  const double start = threadMilliseconds();
+  const auto start = std::chrono::steady_clock::now();
   first();
   Loop::step(frame);
   Window::current()->refresh();
   glFinish();
-  return threadMilliseconds() - start;
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
+      .count();
 }
 
 // Every frame of a ten-fold summon at 1280 x 768, from the closed crystal to the finished summary,

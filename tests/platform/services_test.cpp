@@ -271,7 +271,7 @@ TEST(Videos, TheOfferWallEndsWithTheServersBalance) {
 TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   Playing app(2);
   app.game.setSize(1600, 960);
-  const auto field = make<TextField>();
+  auto field = make<TextField>();
   field->setEditable(true);
   field->setPosition(100, 400);
   Droskans::CONTAINER()->addToLayer(field, GameContainer::LAYER_WARNINGS);
@@ -279,5 +279,12 @@ TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   app.game.wait(600);
   EXPECT_NEAR(field->bounds(nullptr).y, 200, 1);
   app.play("click 5 5; wait 600");
+  EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
+
+  // The back key may close a window while the player types in it.
+  Droskans::STAGE()->setFocus(field);
+  app.game.wait(600);
+  std::exchange(field, nullptr)->detach();
+  app.game.wait(700);
   EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
 }

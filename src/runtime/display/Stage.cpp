@@ -72,6 +72,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
 // Things move under a resting pointer too.
 void Stage::update() {
   if (focus_ && focus_->stage() != this) setFocus(nullptr);
+  tellKeyboard();  // a field may have been destroyed while it had the focus
   if (!inside_) return;
   setHovered(chain(&objectAt(pointer_)));
 }
@@ -181,7 +182,6 @@ void Stage::setFocus(DisplayObject* object) {
   if (object && object->stage() != this) return;
   const Weak<DisplayObject> before = focus_;
   if (before.get() == object) return;
-  const bool wanted = wantsText();
   focus_ = object;
   if (before) {
     if (auto* field = dynamic_cast<TextField*>(before.get())) field->setFocused(false);
@@ -192,7 +192,13 @@ void Stage::setFocus(DisplayObject* object) {
     if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->setFocused(true);
     focus_->dispatch(event::focusIn);
   }
-  if (wantsText() != wanted) dispatch(wanted ? event::keyboardOff : event::keyboardOn);
+  tellKeyboard();
+}
+
+void Stage::tellKeyboard() {
+  const bool wanted = wantsText();
+  if (std::exchange(keyboardShown_, wanted) != wanted)
+    dispatch(wanted ? event::keyboardOn : event::keyboardOff);
 }
 
 bool Stage::wantsText() const {

@@ -64,9 +64,10 @@ class Stage : public Sprite {
   void setHovered(std::vector<Weak<DisplayObject>> objects);
   std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
   void focusNextField(bool backwards);
+  void tellKeyboard();
 
   int width_, height_;
-  bool changed_ = true;
+  bool changed_ = true, keyboardShown_ = false;
   unsigned pixelsChanged_ = 0;
   bool active_ = true;
   Point pointer_{-1, -1};
