@@ -87,6 +87,19 @@ TEST_F(Scene, BestQualitySmoothsTurnedEdges) {
   Painter::shared().setQuality(Quality::medium);
 }
 
+// Low is what phones and the desktop begin with.
+TEST_F(Scene, LowQualityStillFiltersEnlargedPictures) {
+  const auto pair = filled(2, 2, white);
+  pair->data()[0] = pair->data()[2] = red;
+  const auto bitmap = make<Bitmap>(pair);
+  bitmap->setScale(50);
+  root->add(bitmap);
+  Painter::shared().setQuality(Quality::low);
+  const std::uint32_t between = show()->data()[50 * 100 + 50];
+  Painter::shared().setQuality(Quality::medium);
+  EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
+}
+
 // Taking single pixels out of a large picture would make it flicker whenever it moves.
 TEST_F(Scene, ALargePictureShownSmallIsTheMeanOfItsPixels) {
   const auto striped = filled(403, 401, white);

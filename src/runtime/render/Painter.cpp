@@ -495,7 +495,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bo
   const double wide = to.width / part.width, high = to.height / part.height;
   const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
   const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
-  Filter filter = smooth && impl_->quality != Quality::low ? Filter::smooth : Filter::hard;
+  Filter filter = smooth ? Filter::smooth : Filter::hard;
   const auto exact = [](double scale, double length) {
     return std::fabs(scale - 1) * length < 0.01;
   };

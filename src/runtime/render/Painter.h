@@ -5,7 +5,7 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// Low smooths nothing, best also smooths the edges of what is turned.
+// Pictures are filtered at every quality; best also smooths the edges of what is turned.
 enum class Quality { low, medium, best };
 
 // Draws pictures and rectangles with OpenGL ES, in the order in which they come. Display objects
