@@ -28,6 +28,7 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Painter.h"
 #include "runtime/storage/Files.h"
+#include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
@@ -288,6 +289,7 @@ void Droskans::showWayOn(const std::string& title, const std::string& message, c
                          void (*go)()) {
   const auto dialog = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, message);
   Util::setButtonText(dialog->closeBtn(), caption);
+  addLoginBackground(*dialog);
   dialog->once(DialogEvent::DIALOG_CLOSE, root().get(), go);
   DialogManager::showDialog(dialog, nullptr, true, GameContainer::LAYER_WARNINGS);
 }

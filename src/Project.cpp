@@ -100,7 +100,7 @@ void Project::checkVersionFile(const std::string& address, bool (*accepts)(const
     if (reply.ok() && accepts(reply.body)) return doConnect();
     DialogManager::hideLoading();
     if (reply.ok())
-      DialogManager::showErrorCode(error);
+      addLoginBackground(*DialogManager::showErrorCode(error));
     else
       ServerPlugin::disconnect();
   });
