@@ -28,7 +28,7 @@ class ItemListTile : public ItemTileBase {
 
 class ItemSelectWindow : public GameSprite {
  public:
-  static constexpr double TILE_OFFSET_X = 65, TILE_OFFSET_Y = 75;
+  static constexpr double TILE_OFFSET_X = 65, TILE_OFFSET_Y = 75, MAX_ZOOM = 1.8, MIN_WIDTH = 250;
 
   ItemSelectWindow(ItemList items, bool view) {
     Art::fill(*this, "ItemSelectWindow");
@@ -37,18 +37,24 @@ class ItemSelectWindow : public GameSprite {
              item->itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
     });
     DisplayObject& place = child("placeholderTiles");
-    const int columns = int(place.width() / TILE_OFFSET_X);
-    const int rows = std::max(1, (int(items.size()) + columns - 1) / columns);
-    const double spare = place.height() - rows * TILE_OFFSET_Y;
-    if (spare > 0) Art::stretch(*this, "ItemSelectWindow", width(), height() - spare);
-    const auto grid = make<RowList>(place.width(), place.height(),
+    const int count = int(items.size()), most = int(place.width() / TILE_OFFSET_X);
+    const int columns = count == 0 ? most : std::min(count, most);
+    const int rows = std::max(1, (count + columns - 1) / columns);
+    // A few items are shown larger, and the well closes in on them.
+    const double zoom = std::min(MAX_ZOOM, double(most) / columns);
+    const double unused = (most - columns * zoom) * TILE_OFFSET_X;
+    const double spare = place.height() - rows * zoom * TILE_OFFSET_Y;
+    Art::stretch(*this, "ItemSelectWindow", std::max(width() - unused, MIN_WIDTH),
+                 height() - std::max(spare, 0.0));
+    const auto grid = make<RowList>(place.width() / zoom, place.height() / zoom,
                                     RowList::Layout{.pitch = TILE_OFFSET_Y,
                                                     .columns = columns,
                                                     .columnPitch = TILE_OFFSET_X,
                                                     .scrollBar = spare < 0});
+    grid->setScale(zoom);
     Util::usePlaceHolder(&place, grid, false);
     grid->setEmptyText("There are no items to show.");
-    grid->setRows(int(items.size()), [items, view](int index) {
+    grid->setRows(count, [items, view](int index) {
       const auto tile = make<ItemTileSmall>(items[index]);
       tile->setClickable(view);
       tile->setViewable(view);

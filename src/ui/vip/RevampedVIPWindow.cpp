@@ -59,6 +59,9 @@ class RevampedVIPWindowContent : public GameSprite {
     std::string lines;
     if (data)
       for (const VIPMessageData& message : data->messages()) lines += message.getMessageHTML();
+    // An empty line after the last would call up the scroll bar for nothing.
+    if (const std::string_view end = "<br>"; lines.ends_with(end))
+      lines.resize(lines.size() - end.size());
     description_->setHtmlText(lines);
 
     const double share = needed > 0 ? std::clamp(1.0 * points / needed, 0.0, 1.0) : 1;
