@@ -105,6 +105,7 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
       this, [this] { chooseSale(); },
       [this](bool) {
         panel_ = &RevampedShopPopupPanel::in(child("placeholderBanners"), saleBundleID_);
+        panel_->spanScreen();
         panel_->setTab(section_);
         dispatch(event::complete);
       });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/Character.h"
@@ -10,6 +11,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/payment/Purchase.h"
 #include "ui/shop/RevampedShopTile.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 
@@ -34,9 +36,8 @@ void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
 }  // namespace
 
 RevampedShopPopupPanel::RevampedShopPopupPanel(double width, double height, int saleBundleID)
-    : saleBundleID_(saleBundleID),
-      list_(add(make<RowList>(
-          width, height, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}))) {
+    : saleBundleID_(saleBundleID) {
+  makeList(width, height, 0);
   Character::current()->on(CharacterEvent::VIP_LEVEL, this, &RevampedShopPopupPanel::updateVIP);
 }
 
@@ -61,9 +62,25 @@ void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> 
     ask(BundleDALC::doUpdateBundles(), owner, goOn, {.showError = false, .failed = goOn});
 }
 
+void RevampedShopPopupPanel::makeList(double width, double height, double padding) {
+  if (list_) list_->detach();
+  list_ = &add(make<RowList>(
+      width, height,
+      RowList::Layout{.pitch = PITCH, .horizontal = true, .padding = padding, .centered = true}));
+}
+
+void RevampedShopPopupPanel::spanScreen() {
+  Util::followScreen(this, [this, box = list_->bounds()] {
+    const double width = Droskans::BOUNDS().width, margin = (width - box.width) / 2;
+    makeList(width, box.height, margin);  // at rest, the first tile stays under the page's column
+    list_->setX(-margin);
+    showTiles();
+  });
+}
+
 void RevampedShopPopupPanel::setTab(int shopType) {
   if (std::exchange(tab_, shopType) == shopType) return;
-  list_.scrollTo(0);
+  list_->scrollTo(0);
   updateTiles(buildTiles());
 }
 
@@ -93,9 +110,13 @@ void RevampedShopPopupPanel::updateTiles(Tiles tiles, bool sort) {
     std::ranges::stable_sort(
         tiles, {}, [](const auto& tile) { return std::pair(tile->id, tile->timeRemaining()); });
   for (const auto& old : std::exchange(tiles_, std::move(tiles))) old->remove();
+  showTiles();
+}
+
+void RevampedShopPopupPanel::showTiles() {
   const int count = static_cast<int>(tiles_.size());
-  list_.setEmptyText("Nothing is on offer here right now.");
-  list_.refill(count, [this](int index) {
+  list_->setEmptyText("Nothing is on offer here right now.");
+  list_->refill(count, [this](int index) {
     tiles_[index]->loadAssets();
     return tiles_[index];
   });

@@ -25,6 +25,8 @@ class RevampedShopPopupPanel : public GameSprite {
   static void prepare(const Object* owner, std::function<void()> counted,
                       std::function<void(bool priced)> done);
 
+  // For a strip in the middle of the screen: its tiles scroll from edge to edge, in every size.
+  void spanScreen();
   void setTab(int shopType);
   // Takes the place of the tiles that were there, without scrolling.
   void updateTiles(Tiles tiles, bool sort = true);
@@ -34,10 +36,12 @@ class RevampedShopPopupPanel : public GameSprite {
   void remove() override;
 
  private:
+  void makeList(double width, double height, double padding);
   Tiles buildTiles();
+  void showTiles();
 
   const int saleBundleID_;
-  RowList& list_;
+  RowList* list_ = nullptr;
   int tab_ = -1;
   Tiles tiles_;
 };
