@@ -1,6 +1,5 @@
 #include <cstdio>
 #include <exception>
-#include <malloc.h>
 
 #include "Droskans.h"
 #include "Preloader.h"
@@ -8,11 +7,10 @@
 #include "runtime/device/Credentials.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
+#include "ui/utility/Memory.h"
 
 int main(int count, char** arguments) {
-  // Pictures are large and come and go: their memory returns to the system at once.
-  mallopt(M_MMAP_THRESHOLD, 256 * 1024);
-  mallopt(M_ARENA_MAX, 2);
+  Util::tuneMemory();
   Credentials::service = &Credentials::SYSTEM;
   try {
     AppInfo::loadSettings();

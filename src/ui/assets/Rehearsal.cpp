@@ -1,6 +1,7 @@
 #include "ui/assets/Rehearsal.h"
 
 #include "runtime/core/Background.h"
+#include "runtime/render/Painter.h"
 #include "ui/assets/AssetLoader.h"
 
 Rehearsal::Rehearsal() {
@@ -30,5 +31,6 @@ void Rehearsal::draw(Painter& painter) const {
       asset.paint(painter);
     }
     if (!begun_.insert(&asset).second || !Background::running()) asset.setVisible(false);
+    if (painter.patience() <= 0) return;  // the others have their turn in the next frames
   }
 }

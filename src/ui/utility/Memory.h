@@ -2,6 +2,9 @@
 
 namespace Util {
 
+// Once, before any thread starts.
+void tuneMemory();
+
 // Drops loaded art that nothing shows, once there is much of it. Called between screens.
 void runGarbageCollection();
 
