@@ -1,6 +1,9 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
+#include "runtime/core/Loop.h"
+#include "tools/ScriptDate.h"
+
 #if __has_feature(address_sanitizer)
 #include <sanitizer/lsan_interface.h>
 #endif
@@ -11,6 +14,7 @@ int main(int count, char** arguments) {
   // The leak check does not survive the threads of the software renderer.
   setenv("LP_NUM_THREADS", "0", 1);
   setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+  Loop::setWallClock(SCRIPT_DATE);
   testing::InitGoogleMock(&count, arguments);
   const int result = RUN_ALL_TESTS();
 #if __has_feature(address_sanitizer)

@@ -18,6 +18,7 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
 #include "runtime/storage/Files.h"
+#include "tools/ScriptDate.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "utility/KeyCodes.h"
@@ -70,6 +71,7 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
   if (!keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
   Util::seedRandom(1);
+  if (!keepSettings) Loop::setWallClock(SCRIPT_DATE);
   localserver::Simulation::reset();
   standInBrowser = [](const std::string& url) {
     localserver::Simulation::journal().push_back("browser " + url);
