@@ -5,6 +5,7 @@
 #include <set>
 
 #include "es/EsConstants.h"
+#include "es/PetBonusKeys.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 
@@ -14,14 +15,7 @@ using namespace EsConstants;
 
 namespace {
 
-// In the order of the stats.
-constexpr std::string_view bonusKeys[STAT_COUNT] = {"",
-                                                    PET_ATTACK_BONUS,
-                                                    PET_MAGIC_BONUS,
-                                                    PET_ARMOR_BONUS,
-                                                    PET_RESIST_BONUS,
-                                                    PET_HEALTH_BONUS,
-                                                    PET_LUCK_BONUS};
+static_assert(std::size(PET_BONUS_KEYS) == STAT_COUNT);
 
 double valueOf(const pugi::xml_node& element, int stat, const char* kind) {
   return element.attribute((std::string(statNames[stat]) + kind).c_str()).as_double();
@@ -130,7 +124,7 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
     const double base =
         valueOf(own, stat, "Base") + valueOf(own, stat, "Gain") * levels + grown.gain[stat];
     stats[stat] = static_cast<int>(base * (1 + (grown.percent[stat] + worn.percent[stat])) +
-                                   (worn.gain[stat] + pet.at(bonusKeys[stat]).get<int>()));
+                                   (worn.gain[stat] + pet.at(PET_BONUS_KEYS[stat]).get<int>()));
   }
   return stats;
 }

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "es/EsConstants.h"
+#include "es/PetBonusKeys.h"
 #include "model/character/Character.h"
 #include "model/item/SkinBook.h"
 #include "model/pet/PetBook.h"
@@ -18,14 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-// In the order of the stats.
-constexpr std::string_view bonusKeys[PetStats::STAT_COUNT] = {"",
-                                                              PET_ATTACK_BONUS,
-                                                              PET_MAGIC_BONUS,
-                                                              PET_ARMOR_BONUS,
-                                                              PET_RESIST_BONUS,
-                                                              PET_HEALTH_BONUS,
-                                                              PET_LUCK_BONUS};
+static_assert(std::size(PET_BONUS_KEYS) == PetStats::STAT_COUNT);
 
 EquipmentList readEquipment(const ServerObject& object, const EquipmentList* owned) {
   EquipmentList worn;
@@ -66,7 +60,7 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
                  .skinID = object.getInteger(PET_SKIN)};
   std::array<int, PetStats::STAT_COUNT> bonuses{};
   for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat)
-    bonuses[stat] = object.getInteger(bonusKeys[stat]);
+    bonuses[stat] = object.getInteger(PET_BONUS_KEYS[stat]);
 
   Record<PetRef> petRef = PetBook::lookup(id);
   if (!petRef) {

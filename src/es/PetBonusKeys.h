@@ -1,0 +1,16 @@
+#pragma once
+
+#include "es/EsConstants.h"
+
+namespace EsConstants {
+
+// The keys of a pet's own bonuses, by the number of the stat. No stat has the number 0.
+inline constexpr std::string_view PET_BONUS_KEYS[] = {"",
+                                                      PET_ATTACK_BONUS,
+                                                      PET_MAGIC_BONUS,
+                                                      PET_ARMOR_BONUS,
+                                                      PET_RESIST_BONUS,
+                                                      PET_HEALTH_BONUS,
+                                                      PET_LUCK_BONUS};
+
+}  // namespace EsConstants
