@@ -211,7 +211,10 @@ Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
     pet[PET_SKILL_SLOTS].clear();
     for (const std::string& skill : splitAtCommas(enemy.attribute("skillSlots").value()))
       pet[PET_SKILL_SLOTS].push_back(std::stoi(skill));
-    byNumber[enemy.attribute("wave").as_int(1)].push_back(fighterOf(server, pet, nullptr));
+    Fighter fighter = fighterOf(server, pet, nullptr);
+    int& health = fighter.stats[HEALTH];
+    health = std::max(1, health * battle.attribute("vigor").as_int(100) / 100);
+    byNumber[enemy.attribute("wave").as_int(1)].push_back(std::move(fighter));
   }
   Waves waves;
   for (auto& [number, wave] : byNumber) waves.push_back(std::move(wave));

@@ -52,6 +52,9 @@ AccountForm::AccountForm(const char* symbol, const char* button,
       if (event.code == enterKey || event.code == lineFeed) submit();
     });
   }
+  // A phone's keyboard would cover the form before the player has read it.
+  if (!AppInfo::isMobile())
+    on(event::toStage, this, [this, first = fields.front()] { stage()->setFocus(&field(first)); });
 }
 
 void AccountForm::restrict(const char* name, const char* characters, bool hidden) {
