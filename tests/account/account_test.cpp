@@ -7,6 +7,7 @@
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
+#include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
@@ -41,6 +42,17 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
   fill("nameTxt", "");
   play({"click nameTxt", "type Ha zel!", "key ENTER", "wait 300"});
   EXPECT_EQ(player().name(), "Hazel");
+}
+
+TEST_F(Account, TypingGoesToTheFormInFrontWithoutAClick) {
+  play({"click playBtn", "until CharacterLoginWindow", "wait 500", "type fern", "key ENTER",
+        "wait 100", "type unheard", "key ENTER"});
+  dismiss("Please enter a password");
+  play({"gone RevampedDialogWindow", "click createBtn", "wait 500", "type hazel",
+        "expect CharacterCreateWindow/emailTxt hazel",
+        "click RevampedCharacterCreateWindow/closeBtn", "wait 1000",
+        "expect CharacterLoginWindow/emailTxt fern"});
+  EXPECT_EQ(Droskans::STAGE()->focus(), &game.find("CharacterLoginWindow/passwordTxt"));
 }
 
 TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {

@@ -54,7 +54,17 @@ AccountForm::AccountForm(const char* symbol, const char* button,
   }
   // A phone's keyboard would cover the form before the player has read it.
   if (!AppInfo::isMobile())
-    on(event::toStage, this, [this, first = fields.front()] { stage()->setFocus(&field(first)); });
+    Loop::turn().on(event::frame, this, [this, fields] { takeKeyboard(fields); });
+}
+
+// The form has the keyboard for as long as it stands in front, and begins at its first empty field.
+void AccountForm::takeKeyboard(const std::vector<const char*>& fields) {
+  const DisplayObject* last = DialogManager::getLastDialog();
+  const bool inFront = !last || last == getParentClass<BasicWindow>();
+  if (!stage() || inFront == contains(stage()->focus())) return;
+  const auto isEmpty = [this](const char* name) { return value(name).empty(); };
+  const char* first = *std::find_if(fields.begin(), fields.end() - 1, isEmpty);
+  stage()->setFocus(inFront ? &field(first) : nullptr);
 }
 
 void AccountForm::restrict(const char* name, const char* characters, bool hidden) {
