@@ -161,7 +161,7 @@ TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
   for (const char* action : {"9 2", "13 1"})
     push(action + std::string(R"( {"ite4": [{"ite1": 1, "ite2": 2, "ite3": 5}]})"));
   EXPECT_EQ(player().getItemQty(seed), before + 10);
-  DialogManager::clearDialogs();
+  for (; DialogManager::getLastDialog(); game.wait(100)) DialogManager::clearDialogs();
   game.click("storyBtn");
   game.until("ZonePage");
 }

@@ -138,12 +138,12 @@ TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   server("fight veteran 1 0 3");
   game.click("autoPlayBtn");
   game.until("QuestCompleteSlideOut", "Flour Power");
-  // Neither comes before the player has seen the battle's end.
-  EXPECT_TRUE(game.has("RevampedAchievementCompletePopup\"Defeat 25 Pets.\""));
-  game.click("achievementNameText");
   game.until("RevampedVictoryWindow");
+  game.wait(2000);
+  EXPECT_FALSE(game.has("RevampedAchievementCompletePopup")) << "it would cover the victory";
   game.click("nextBtn");
   game.untilGone("BattleScreen");
+  game.expect("RevampedAchievementCompletePopup", "Defeat 25 Pets.");
   EXPECT_GT(Character::current()->gold(), 5'001'000);
   expectGold(Character::current()->gold());
 }

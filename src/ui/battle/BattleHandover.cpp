@@ -25,6 +25,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/menu/TopBarTiles.h"
@@ -198,15 +199,14 @@ class BattleHandover : public Object {
   }
 
   void onShouldDisplayPopups() {
-    for (; !newCaps_.empty(); newCaps_.pop_back())
-      DialogManager::showDialog(make<StarLevelUpPopup>(newCaps_.back(), false), nullptr, false,
-                                GameContainer::LAYER_OVERLAY);
     for (auto jobs = std::exchange(menu_.justCompletedJobs(), {}); !jobs.empty();) {
       const auto job = jobs.back();
       std::erase(jobs, job);
       DialogManager::showDialog(MenuOpeners::get().jobComplete(*job), nullptr, false,
                                 GameContainer::LAYER_WARNINGS);
     }
+    for (int cap : std::exchange(newCaps_, {}))
+      announce(menu_, [cap] { return make<StarLevelUpPopup>(cap, false); });
   }
 
   MenuScreen& menu_;

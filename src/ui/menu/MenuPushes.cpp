@@ -33,9 +33,9 @@
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
 #include "ui/home/HomePageIcon.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
-#include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "utility/Dates.h"
 #include "utility/Markup.h"
 
@@ -341,8 +341,7 @@ void MenuPushes::onAchieveReward(Message news) {
   const Ref<AchievementData> achievement = AchievementData::fromEsObject(news);
   if (!achievement->achievementRef()) return;
   GameCenter::submitAchievement(*achievement);
-  RevampedShopItemsRecievedPage::afterReveal(
-      this, [=] { showOverlay(MenuOpeners::get().achievementComplete(achievement, items)); });
+  announce(menu_, [=] { return MenuOpeners::get().achievementComplete(achievement, items); });
 }
 
 void MenuPushes::onNewMailMessage(Message) {

@@ -133,14 +133,6 @@ int RevampedShopItemsRecievedPage::getChestType(std::string_view crystalType) {
   return CHEST_TYPE_CRYSTAL;
 }
 
-void RevampedShopItemsRecievedPage::afterReveal(const Object* owner, std::function<void()> call) {
-  auto* reveal = DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>();
-  if (!reveal) return call();
-  // Buying again puts another one in its place.
-  reveal->once(event::close, owner,
-               [=] { Loop::nextFrame(owner, [=] { afterReveal(owner, call); }); });
-}
-
 RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> bundle,
                                                              ItemList items, int qty, int chestType,
                                                              std::function<void(int)> buyAgain,

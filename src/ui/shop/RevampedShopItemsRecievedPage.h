@@ -25,8 +25,6 @@ class RevampedShopItemsRecievedPage : public GameSprite {
     CHEST_TYPE_CRYSTAL_PURPLE
   };
   static int getChestType(std::string_view crystalType);
-  // Runs at once, or when the player has left the reveal: for news that would cover it.
-  static void afterReveal(const Object* owner, std::function<void()> call);
 
   // Takes at least one item. Only a bundle can be bought again: ten at a time after a purchase of
   // more than one unit. The popup is hidden meanwhile.

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <functional>
+
+#include "ui/game/GameSprite.h"
+
+class MenuScreen;
+
+// Shows good news over the main screen when its turn has come: not over a battle, a reveal or a
+// conversation, and not in a pile with other good news.
+void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews);
