@@ -86,10 +86,13 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
 
 RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)
     : BasicWindow({.title = title}) {
-  if (items.empty())
+  if (items.empty()) {
     setContent(make<ItemSelectWindow>(ItemList(), false));  // which says so
-  else
-    setContent(make<RevampedItemListPanel>(std::move(items)));
+    return;
+  }
+  const Ref<Sprite> content = Art::create("ItemListWindow");
+  Util::showNew<RevampedItemListPanel>(content->child("placeholderList"), std::move(items));
+  setContent(content);
 }
 
 RevampedItemSelectWindow::RevampedItemSelectWindow(ItemList items, const std::string& title,

@@ -113,7 +113,7 @@ void ItemTile::addSlotsToItemTile() {
 
 void ItemTile::showPictureOnly() {
   for (const char* part : {"bg", "valueTxt", "placeholderSubtype", "placeholderStars",
-                           "leftCornerFrame", "rightCornerFrame"}) {
+                           "placeholderGems", "leftCornerFrame", "rightCornerFrame"}) {
     if (DisplayObject* object = find(part)) object->detach();
   }
   if (stars_) std::exchange(stars_, nullptr)->remove();

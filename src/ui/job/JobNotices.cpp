@@ -95,10 +95,9 @@ void QuestCompleteSlideOut::slideOut() {
 RevampedJobCompleteWindow::RevampedJobCompleteWindow(const JobRef& job)
     : BasicWindow({.title = "Job Complete"}) {
   const Ref<Sprite> content = Art::create("JobCompleteContent");
-  const auto rewards = make<RevampedItemListPanel>(job.getRewards());
-  rewards->setTilesCustomParentClass<RevampedJobCompleteWindow>();
-  rewards->setY(content->bounds().bottom() + 6);
-  content->add(rewards);
+  DisplayObject& place = content->child("placeholderList");
+  Util::showNew<RevampedItemListPanel>(place, job.getRewards(), place.height())
+      .setTilesCustomParentClass<RevampedJobCompleteWindow>();
   setContent(content);
 }
 

@@ -23,6 +23,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetFigure.h"
+#include "ui/rarity/RarityStars.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedShopPopup.h"
@@ -97,6 +98,7 @@ class ReceivedItemPlate : public GameSprite {
     Art::fill(*this, "ReceivedItemPlate");
     const ItemRef& item = *received.itemRef();
     const Record<PetDisplayRef> pet = Prizes::petLook(item);
+    tintByRarity(child<Sprite>("card").child("rarityBG"), &item);
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
     Util::setFittedText(text, item.name() + " x" + Util::numberFormat(received.qty()));

@@ -59,8 +59,6 @@ RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int b
   Util::usePlaceHolder(&child("placeholderBanner"), banner, false);
   banner->once(event::complete, pets.get(), &VictoryPetsTile::tweenComplete);
 
-  Util::colorize(&child("rays"), 0xFFD56B);
-
   ItemList loot = ItemData::condenseItems(rewards.items);
   listCurrency(loot, CurrencyRef::CURRENCY_EXP, pets->expRemaining());
   listCurrency(loot, CurrencyRef::CURRENCY_GOLD, rewards.gold);
