@@ -1,6 +1,7 @@
 #include "localserver/game/Battles.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "es/BattleAction.h"
@@ -44,6 +45,30 @@ Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   }
   fighter.record = std::move(pet);
   return fighter;
+}
+
+bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& rule) {
+  const std::string type = rule.attribute("type").value(), value = rule.attribute("value").value();
+  const auto within = [&](std::ptrdiff_t amount) {
+    return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
+           amount <= rule.attribute("maxAmount").as_int(INT_MAX);
+  };
+  const auto ofElement = std::ranges::count(team, value, &Fighter::element);
+  if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
+  if (type == "pettypelimit") return within(ofElement);
+  if (type == "pettypeforce") return ofElement == std::ssize(team) && within(ofElement);
+  if (type == "petlevel")
+    return std::ranges::all_of(team, [&](const Fighter& pet) {
+      return (!value.empty() && pet.element != value) ||
+             within(pet.record.at(PET_LEVEL).get<int>());
+    });
+  if (type == "petrarity")
+    return within(std::ranges::count_if(team, [&](const Fighter& pet) {
+      return findRecord(server, "PetBook.xml", "pets", pet.record.at(PET_ID))
+                 .attribute("rarity")
+                 .value() == value;
+    }));
+  throw std::runtime_error("battles don't know the restriction " + type);
 }
 
 // What the player's potions add: 0.5 for half as much again.
@@ -201,6 +226,12 @@ std::vector<Fighter> fightersOf(const Server& server, Player& player, int team) 
   }
   if (fighters.empty()) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   return fighters;
+}
+
+bool mayFight(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& battle) {
+  const auto rules = battle.child("restrictions").children("restriction");
+  return std::all_of(rules.begin(), rules.end(),
+                     [&](const pugi::xml_node& rule) { return obeys(server, team, rule); });
 }
 
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {

@@ -7,6 +7,8 @@ namespace localserver {
 
 // The pets of a saved team, with the skills that they have learnt. Refused when there are none.
 std::vector<Fighter> fightersOf(const Server& server, Player& player, int team);
+// Whether the team meets the <restrictions> of a <battle>.
+bool mayFight(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& battle);
 // The <pets> of a <battle>, at its level.
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle);
 CombatRules combatRules(const Server& server);

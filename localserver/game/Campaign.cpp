@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <climits>
 #include <cmath>
 
 #include "es/EsConstants.h"
@@ -146,30 +145,6 @@ class Trail {
   pugi::xml_node entry_, rules_;
 };
 
-bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& rule) {
-  const std::string type = rule.attribute("type").value(), value = rule.attribute("value").value();
-  const auto within = [&](std::ptrdiff_t amount) {
-    return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
-           amount <= rule.attribute("maxAmount").as_int(INT_MAX);
-  };
-  const auto ofElement = std::ranges::count(team, value, &Fighter::element);
-  if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
-  if (type == "pettypelimit") return within(ofElement);
-  if (type == "pettypeforce") return ofElement == std::ssize(team) && within(ofElement);
-  if (type == "petlevel")
-    return std::ranges::all_of(team, [&](const Fighter& pet) {
-      return (!value.empty() && pet.element != value) ||
-             within(pet.record.at(PET_LEVEL).get<int>());
-    });
-  if (type == "petrarity")
-    return within(std::ranges::count_if(team, [&](const Fighter& pet) {
-      return findRecord(server, "PetBook.xml", "pets", pet.record.at(PET_ID))
-                 .attribute("rarity")
-                 .value() == value;
-    }));
-  throw std::runtime_error("battles don't know the restriction " + type);
-}
-
 Json rewardVictory(Session& session, const Combat& combat, int zone, int difficulty, int id) {
   Player& player = *session.player;
   const Trail trail(session.server, player, zone, difficulty);
@@ -196,8 +171,7 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   if (!battle || !trail.isOpen(node))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
   const std::vector<Fighter> team = fightersOf(server, player, ATTACK_TEAM);
-  for (const pugi::xml_node& rule : battle.child("restrictions").children("restriction"))
-    if (!obeys(server, team, rule)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
+  if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const Json energy = refill(server, player, ENERGY, node.attribute("energy").as_int());
 
   player.state[CHARACTER_ZONE_ID] = zone;

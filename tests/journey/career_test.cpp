@@ -1,0 +1,273 @@
+#include <cmath>
+#include <set>
+#include <span>
+
+#include "es/BattleAction.h"
+#include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/PetValues.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Quests.h"
+#include "localserver/game/Record.h"
+#include "plugins/ServerPlugin.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+
+namespace {
+
+struct Request {
+  int dalc, action;
+};
+constexpr Request ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin::PET_DALC, 2},
+    FEED{ServerPlugin::PET_DALC, 7}, EQUIP{ServerPlugin::PET_DALC, 11},
+    SUMMON{ServerPlugin::PET_DALC, 12}, FUSE{ServerPlugin::PET_DALC, 13},
+    TRAIN{ServerPlugin::PET_DALC, 14}, COLLECT_JOB{ServerPlugin::JOB_DALC, 2},
+    COLLECT_QUESTLINE{ServerPlugin::JOB_DALC, 8}, SIGN_IN{ServerPlugin::CHARACTER_DALC, 14},
+    CLAIM_STARS{ServerPlugin::CHARACTER_DALC, 24}, FIRST_SUMMON{ServerPlugin::CHARACTER_DALC, 31},
+    BUY{ServerPlugin::BUNDLE_DALC, 5};
+constexpr int GOLDEN_CHEST = 4;
+constexpr const char* slotNames[] = {"weapon", "helm", "armor", "gloves", "boots", "neck", "ring"};
+
+struct Stop {
+  int zone, difficulty;
+  pugi::xml_node node;
+
+  int id() const { return node.attribute("id").as_int(); }
+  pugi::xml_node battle() const { return node.child("battles").child("battle"); }
+};
+
+// The whole campaign, played at the server without the screens by somebody who pays no money, lets
+// the battles play themselves, opens chests with all gems and takes the most promising pets along.
+// Gems in sockets, ranks, upgrades, resets and good moves are left for those who want it easier.
+class Career : public testing::Test {
+ protected:
+  Career() {
+    server->control("clock 2037-03-02 09:00:00");
+    client->enter("newcomer@local.test");
+    server->control("copy veteran newcomer rail1");
+    ask(FIRST_SUMMON);
+  }
+  ~Career() override { Loop::setWallClock(start); }
+
+  Session& session() { return *server->sessions.at(0); }
+  Player& player() { return *session().player; }
+  Json& state() { return player().state; }
+  pugi::xml_node definitionOf(const Json& pet) {
+    return findRecord(*server, "PetBook.xml", "pets", pet.at(PET_ID));
+  }
+
+  // Says whether it was granted.
+  bool ask(Request request, const Json& keys = Json::object()) {
+    Json before = state();
+    try {
+      Answers::find(request.dalc, request.action)->answer(session(), toServerObject(keys));
+    } catch (const Refusal&) {
+      state() = std::move(before);
+      return false;
+    }
+    settleProgress(*server, player());
+    return true;
+  }
+
+  std::vector<Stop> road() {
+    std::vector<Stop> stops;
+    int difficulty = 0;
+    for (const char* type : {"story", "hard", "heroic"}) {
+      for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones"))
+        for (const pugi::xml_node& node : server->data.root(zone.attribute("xml").value())
+                                              .child("zone")
+                                              .find_child_by_attribute("type", type)
+                                              .child("nodes"))
+          stops.push_back({zone.attribute("id").as_int(), difficulty, node});
+      ++difficulty;
+    }
+    return stops;
+  }
+
+  // At home
+
+  void collect() {
+    handOutJobs(*server, player());
+    for (const Json& job : Json(state().at(CHARACTER_JOBS_ACTIVE)))
+      if (job.at(JOB_PROGRESS) >= findJob(*server, job.at(JOB_ID)).attribute("count").as_int())
+        ask(COLLECT_JOB, {{JOB_ID, job.at(JOB_ID)}});
+    for (const Json& line : Json(state().at(QUESTLINE_QUESTLINES)))
+      if (line.at(QUESTLINE_ISLOOTED) == false) ask(COLLECT_QUESTLINE, line);
+    ask(CLAIM_STARS);
+    while (ask(BUY, {{BUNDLE_ID, GOLDEN_CHEST}, {ITEM_QTY, 1}})) continue;
+    for (const Json& item : Json(state().at(CHARACTER_INVENTORY_ITEMS)))
+      if (item.at(ITEM_TYPE) == SHARD &&
+          !findEntry(state().at(CHARACTER_PETS), PET_ID, item.at(ITEM_ID)))
+        ask(SUMMON, {{PET_ID, item.at(ITEM_ID)}});
+  }
+
+  // Its power with this much more experience, and fused as far as its badges go.
+  int promiseOf(Json pet, int experience) {
+    const pugi::xml_node definition = definitionOf(pet), fusions = definition.child("fusions");
+    int fusion = pet.at(PET_FUSION), badges = countOf(player(), SHARD, pet.at(PET_ID));
+    while (withId(fusions, fusion + 1) &&
+           (badges -= gradeOf(*server, definition, fusion + 1).attribute("shards").as_int()) >= 0)
+      ++fusion;
+    const int roughLevel = std::cbrt((pet.at(PET_EXP).get<int>() + experience) / 1.3);
+    pet[PET_LEVEL] = std::min(roughLevel, withId(fusions, fusion).attribute("maxLevel").as_int());
+    return powerOf(statsOf(*server, pet, nullptr));
+  }
+
+  std::vector<int> chooseTeam(const Stop& stop) {
+    const int soon = state().at(CHARACTER_EXP).get<int>() + 2 * stop.node.attribute("exp").as_int();
+    std::multimap<int, Json, std::greater<>> ranking;
+    for (const Json& pet : state().at(CHARACTER_PETS)) ranking.emplace(promiseOf(pet, soon), pet);
+
+    std::vector<int> uids;
+    std::vector<Fighter> team;
+    for (const auto& [promise, pet] : ranking) {
+      if (std::ssize(uids) == variable(*server, "petTeamSize")) break;
+      team.push_back({pet, {}, definitionOf(pet).attribute("type").value(), {}});
+      if (mayFight(*server, team, stop.battle()))
+        uids.push_back(pet.at(PET_UID));
+      else
+        team.pop_back();
+    }
+    ask(SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
+    return uids;
+  }
+
+  Json& pet(int uid) { return *findEntry(state().at(CHARACTER_PETS), PET_UID, uid); }
+
+  // Only empty slots are filled.
+  void equip(int uid) {
+    const auto fitting = splitAtCommas(definitionOf(pet(uid)).attribute("equipmentSubtypes").value());
+    for (const Json& piece : Json(state().at(CHARACTER_EQUIPMENT))) {
+      const pugi::xml_node kind =
+          findRecord(*server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+      const std::size_t slot =
+          std::ranges::find(slotNames, std::string_view(kind.attribute("type").value())) - slotNames;
+      const Json& worn = pet(uid).at(PET_EQUIPMENT_UIDS);
+      if (std::ranges::count(fitting, kind.attribute("subtype").value()) &&
+          (slot >= worn.size() || worn[slot] == 0))
+        ask(EQUIP, {{PET_UID, uid}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece.at(EQUIPMENT_UID)}});
+    }
+  }
+
+  // In portions, each to the pet that is furthest behind and can take it.
+  void feed(std::vector<int> team) {
+    const int portion = std::max(state().at(CHARACTER_EXP).get<int>() / 4, 100);
+    while (!team.empty() && state().at(CHARACTER_EXP) >= portion) {
+      const auto hungriest =
+          std::ranges::min_element(team, {}, [&](int uid) { return pet(uid).at(PET_EXP); });
+      const Json before = state().at(CHARACTER_EXP);
+      ask(FEED, {{CHARACTER_PETS, {{{PET_UID, *hungriest}, {PET_EXP, portion}}}}});
+      if (state().at(CHARACTER_EXP) == before) team.erase(hungriest);
+    }
+  }
+
+  void prepareFor(const Stop& stop) {
+    collect();
+    const std::vector<int> team = chooseTeam(stop);
+    for (int uid : team) {
+      ask(FUSE, {{PET_UID, uid}});
+      ask(TRAIN, {{PET_UID, uid}});
+      equip(uid);
+    }
+    feed(team);
+  }
+
+  // On the road
+
+  // Until the energy is back.
+  void rest() {
+    ++rests;
+    server->control("clock +" + std::to_string(8 * 3600));
+    ask(SIGN_IN);
+  }
+
+  // Gives the player's moves of a victory, or 0.
+  int fight(const Stop& stop) {
+    const int cost = stop.node.attribute("energy").as_int();
+    if (refill(*server, player(), ENERGY).at(CHARACTER_ENERGY) < cost) rest();
+    const Json before = state().at(CHARACTER_BPS);
+    if (!ask(ENTER_NODE,
+             {{ZONE_ID, stop.zone}, {ZONE_DIFFICULTY, stop.difficulty}, {ZONE_NODE_ID, stop.id()}}))
+      return 0;
+    const auto won = [&] { return state().at(CHARACTER_BPS) != before; };
+    const Ref<GameRoom> room = server->rooms.at(0);
+    int moves = 0;
+    for (; !won() && moves < 200; ++moves)
+      room->play(session(), ServerObject().setInteger(ACTION_TYPE, BattleAction::AUTO_PLAY));
+    room->leave(session());
+    settleProgress(*server, player());
+    Loop::step(0);
+    client->messages.clear();
+    return won() ? moves : 0;
+  }
+
+  // Daily tasks have no story.
+  bool isQuest(const Json& active) { return findJob(*server, active.at(JOB_ID)).child("lore"); }
+
+  // Goes back where a quest asks for a battle of the story that is won already.
+  void catchUpOnQuests(std::span<const Stop> passed) {
+    for (const Json& active : Json(state().at(CHARACTER_JOBS_ACTIVE))) {
+      const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
+      const auto place = std::ranges::find_if(passed, [&](const Stop& stop) {
+        return stop.zone == job.attribute("zoneID").as_int() &&
+               stop.id() == job.attribute("nodeID").as_int();
+      });
+      if (place != passed.end() && active.at(JOB_PROGRESS) == 0 && isQuest(active)) fight(*place);
+    }
+  }
+
+  const double start = Loop::wallClock();
+  Ref<Server> server = make<Server>(testSettings());
+  Ref<Client> client = make<Client>(*server);
+  int rests = 0;
+};
+
+TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
+  const std::vector<Stop> stops = road();
+  Stop familiar = stops.front();  // where the team grows after a defeat
+  int allMoves = 0, allDefeats = 0;
+  for (const Stop& stop : stops) {
+    SCOPED_TRACE(testing::Message() << "zone " << stop.zone << ", difficulty " << stop.difficulty
+                                    << ", node " << stop.id());
+    catchUpOnQuests({stops.data(), &stop});
+    int moves = 0, defeats = 0;
+    for (prepareFor(stop); !(moves = fight(stop)); prepareFor(stop)) {
+      ASSERT_LT(++defeats, 10);
+      chooseTeam(familiar);
+      fight(familiar);
+      fight(familiar);
+    }
+    EXPECT_LT(moves, 60);
+    allMoves += moves;
+    allDefeats += defeats;
+    const bool repeatable = !stop.battle().attribute("health");
+    if (repeatable && !stop.battle().child("restrictions") && defeats == 0) familiar = stop;
+  }
+  EXPECT_LE(allMoves / std::ssize(stops), 25);
+  EXPECT_LE(allDefeats, 25);
+  EXPECT_LE(rests, 8);
+  for (const Json& job : state().at(CHARACTER_JOBS_ACTIVE))
+    EXPECT_FALSE(isQuest(job)) << "not done: " << job;
+}
+
+TEST_F(Career, BattlesDropEveryMaterialAndAllFineEquipmentAndGems) {
+  std::set<std::pair<int, int>> drops;
+  for (const Stop& stop : road())
+    for (const std::string& link : splitAtCommas(stop.battle().attribute("loot").value()))
+      for (const pugi::xml_node& element : server->data.root("LootBook.xml")
+                                               .find_child_by_attribute("link", link.c_str())
+                                               .child("loot"))
+        drops.emplace(Item(element).type, Item(element).id);
+
+  for (const auto& [type, file, list] : {std::tuple(MATERIAL, "MaterialBook.xml", "materials"),
+                                         {EQUIPMENT, "EquipmentBook.xml", "items"},
+                                         {GEM, "GemBook.xml", "items"}})
+    for (const pugi::xml_node& item : server->data.root(file).child(list))
+      EXPECT_TRUE(item.attribute("rarity").value() == std::string_view("1star") ||
+                  drops.contains({type, item.attribute("id").as_int()}))
+          << item.attribute("name").value();
+}
+
+}  // namespace
