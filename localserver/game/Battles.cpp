@@ -228,7 +228,8 @@ std::vector<Fighter> fightersOf(const Server& server, Player& player, int team) 
   return fighters;
 }
 
-bool mayFight(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& battle) {
+bool mayFight(const Server& server, const std::vector<Fighter>& team,
+              const pugi::xml_node& battle) {
   const auto rules = battle.child("restrictions").children("restriction");
   return std::all_of(rules.begin(), rules.end(),
                      [&](const pugi::xml_node& rule) { return obeys(server, team, rule); });

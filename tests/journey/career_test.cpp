@@ -116,7 +116,7 @@ class Career : public testing::Test {
   }
 
   std::vector<int> chooseTeam(const Stop& stop) {
-    const int soon = state().at(CHARACTER_EXP).get<int>() + 2 * stop.node.attribute("exp").as_int();
+    const int soon = state().at(CHARACTER_EXP).get<int>() + stop.node.attribute("exp").as_int() / 2;
     std::multimap<int, Json, std::greater<>> ranking;
     for (const Json& pet : state().at(CHARACTER_PETS)) ranking.emplace(promiseOf(pet, soon), pet);
 
@@ -138,28 +138,36 @@ class Career : public testing::Test {
 
   // Only empty slots are filled.
   void equip(int uid) {
-    const auto fitting = splitAtCommas(definitionOf(pet(uid)).attribute("equipmentSubtypes").value());
+    const auto fitting =
+        splitAtCommas(definitionOf(pet(uid)).attribute("equipmentSubtypes").value());
     for (const Json& piece : Json(state().at(CHARACTER_EQUIPMENT))) {
       const pugi::xml_node kind =
           findRecord(*server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
       const std::size_t slot =
-          std::ranges::find(slotNames, std::string_view(kind.attribute("type").value())) - slotNames;
+          std::ranges::find(slotNames, std::string_view(kind.attribute("type").value())) -
+          slotNames;
       const Json& worn = pet(uid).at(PET_EQUIPMENT_UIDS);
       if (std::ranges::count(fitting, kind.attribute("subtype").value()) &&
           (slot >= worn.size() || worn[slot] == 0))
-        ask(EQUIP, {{PET_UID, uid}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece.at(EQUIPMENT_UID)}});
+        ask(EQUIP,
+            {{PET_UID, uid}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece.at(EQUIPMENT_UID)}});
     }
   }
 
-  // In portions, each to the pet that is furthest behind and can take it.
+  // Says whether the pet could take any.
+  bool teach(int uid, int experience) {
+    const Json before = state().at(CHARACTER_EXP);
+    ask(FEED, {{CHARACTER_PETS, {{{PET_UID, uid}, {PET_EXP, experience}}}}});
+    return state().at(CHARACTER_EXP) != before;
+  }
+
+  // The bank goes in portions, each to the pet that is furthest behind and can take it.
   void feed(std::vector<int> team) {
     const int portion = std::max(state().at(CHARACTER_EXP).get<int>() / 4, 100);
     while (!team.empty() && state().at(CHARACTER_EXP) >= portion) {
       const auto hungriest =
           std::ranges::min_element(team, {}, [&](int uid) { return pet(uid).at(PET_EXP); });
-      const Json before = state().at(CHARACTER_EXP);
-      ask(FEED, {{CHARACTER_PETS, {{{PET_UID, *hungriest}, {PET_EXP, portion}}}}});
-      if (state().at(CHARACTER_EXP) == before) team.erase(hungriest);
+      if (!teach(*hungriest, portion)) team.erase(hungriest);
     }
   }
 
@@ -183,6 +191,13 @@ class Career : public testing::Test {
     ask(SIGN_IN);
   }
 
+  // As the victory window does.
+  void share(int experience) {
+    auto team = state().at(CHARACTER_TEAMS).at(0).at(TEAM_PET_UIDS).get<std::vector<int>>();
+    std::erase(team, 0);
+    for (int uid : team) teach(uid, experience / std::ssize(team));
+  }
+
   // Gives the player's moves of a victory, or 0.
   int fight(const Stop& stop) {
     const int cost = stop.node.attribute("energy").as_int();
@@ -197,6 +212,7 @@ class Career : public testing::Test {
     for (; !won() && moves < 200; ++moves)
       room->play(session(), ServerObject().setInteger(ACTION_TYPE, BattleAction::AUTO_PLAY));
     room->leave(session());
+    if (won()) share(stop.node.attribute("exp").as_int());
     settleProgress(*server, player());
     Loop::step(0);
     client->messages.clear();
@@ -235,8 +251,7 @@ TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
     int moves = 0, defeats = 0;
     for (prepareFor(stop); !(moves = fight(stop)); prepareFor(stop)) {
       ASSERT_LT(++defeats, 10);
-      chooseTeam(familiar);
-      fight(familiar);
+      if (!fight(familiar)) chooseTeam(familiar);
       fight(familiar);
     }
     EXPECT_LT(moves, 60);
