@@ -84,4 +84,7 @@ JobNPCTile* HomePageQuestButton::getTile(int index) const {
   return index >= 0 && index < std::ssize(tiles_) ? tiles_[index].get() : nullptr;
 }
 
-void HomePageQuestButton::makeIndicatorVisible(bool show) { Util::setGlow(&child("button"), show); }
+void HomePageQuestButton::makeIndicatorVisible(bool show) {
+  Util::setGlow(&child("button"), show);
+  Util::setBadge(&child<Sprite>("button"), show);  // the glow alone is lost on the clouds
+}
