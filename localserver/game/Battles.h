@@ -19,7 +19,7 @@ struct BattleTerms {
   Json keys;  // which battle it is, for the client
   Waves team, enemies;
   std::string enemyName{};
-  bool mayRevive = true;                               // once, for gems
+  bool mayRevive = true;                               // once, for diamonds
   std::function<void(Session& session)> afterSkill{};  // of the player's own choosing
   // Gives the player what a victory brings, and returns the keys of the results.
   std::function<Json(Session& session, const Combat& combat)> reward;

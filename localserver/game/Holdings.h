@@ -43,7 +43,7 @@ Json give(const Server& server, Player& player, const pugi::xml_node& items);
 // The same for one item; a pet or piece of equipment comes with its own keys.
 Json give(const Server& server, Player& player, const Item& item);
 
-// A reply that lists what was given, with the gold and gems that the player has after it.
+// A reply that lists what was given, with the gold and diamonds that the player has after it.
 Json withTotals(const Player& player, const Json& given);
 
 // A pet of the catalogue at level 1 that nobody owns.

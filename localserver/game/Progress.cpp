@@ -63,7 +63,7 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
 }
 
 // A record that names a place, a pet or a bundle counts only that one. Without a bundle it asks for
-// a summon: gems or energy will not do.
+// a summon: diamonds or energy will not do.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value, int any) {
     const int wanted = record.attribute(name).as_int();

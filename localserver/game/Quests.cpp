@@ -103,7 +103,8 @@ Json withJobs(const Player& player, Json message = Json::object()) {
   return message;
 }
 
-// Gives the items of an element, and returns them with the gold and gems that the player has then.
+// Gives the items of an element, and returns them with the gold and diamonds that the player has
+// then.
 Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
   return withTotals(player, giveRewards(server, player, items));
 }

@@ -68,10 +68,10 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
     game.click("saveNameBtn");
     dismiss(message);
   }
-  const int gems = player().credits();
+  const int diamonds = player().credits();
   const auto rename = [&](const std::string& name, const std::string& price) {
     fill("nameTxt", name);
-    play({"click saveNameBtn", "expect RevampedDialogWindow costs " + price + " Gems",
+    play({"click saveNameBtn", "expect RevampedDialogWindow costs " + price + " Diamonds",
           "click yesBtn", "wait 300"});
   };
   play({"server refuse 124"});
@@ -81,7 +81,7 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
   rename("Ash", "70");
   rename("Elm", "70");
   EXPECT_EQ(player().name(), "Elm");
-  EXPECT_EQ(player().credits(), gems - 170);
+  EXPECT_EQ(player().credits(), diamonds - 170);
 
   play({"click RevampedCharacterWindow/closeBtn", "server refuse 124", "click playerInfoBtn"});
   dismiss("sold out");

@@ -86,7 +86,7 @@ class Journey : public PlayTest {
     click("RevampedQuestWindow/closeBtn");
   }
 
-  // The free bag, and a chest for the first gems.
+  // The free bag, and a chest for the first diamonds.
   void goShopping() {
     click("shopBtn");
     play({"click summonsBtn", "click bundle1", "click oneSummon", "click crystal"});

@@ -14,7 +14,7 @@ using namespace testing;
 
 namespace {
 
-constexpr int HANDFUL = 41, BAG = 42;                       // of gems, for 10 and 50 VIP points
+constexpr int HANDFUL = 41, BAG = 42;                       // of diamonds, for 10 and 50 VIP points
 constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;  // of the device's billing status
 
 class Buyer : public Playing {

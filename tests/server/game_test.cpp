@@ -140,11 +140,11 @@ TEST_F(Game, StarsAreRewardedOnce) {
         <item type="equipment" id="1"/></rewards></starLevel>
       <starLevel id="4" minStars="9999"/></x>)");
   state()[STAR_LAST_LEVEL_CLAIMED] = 1;
-  const int gems = state()[CHARACTER_CREDITS];
+  const int diamonds = state()[CHARACTER_CREDITS];
   const ServerObject reply = client->ask(ACCOUNT, 24);
   EXPECT_EQ(reply.getInteger(STAR_LAST_LEVEL_CLAIMED), 3);
   EXPECT_THAT(*ItemData::listFromEsObject(reply), SizeIs(3));
-  EXPECT_EQ(state()[CHARACTER_CREDITS], gems + 15);
+  EXPECT_EQ(state()[CHARACTER_CREDITS], diamonds + 15);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 }
 

@@ -24,9 +24,9 @@ using Reveal = RevampedShopItemsRecievedPage;
 struct ShopScreens : PlayTest {
   ShopScreens() { play({"server clock 2026-12-10 12:00:00"}); }
 
-  // The tile of a bundle that the server does not know, at 10 gems, bought so often.
+  // The tile of a bundle that the server does not know, at 10 diamonds, bought so often.
   Ref<RevampedShopTile> tileOf(const std::string& limit, int allowed, int bought,
-                               const std::string& cost = R"(name="Gems" qty="10")") {
+                               const std::string& cost = R"(name="Diamonds" qty="10")") {
     pugi::xml_document xml;
     xml.load_string((R"(<bundle id="99" name="Bag" type="grabbag"><limit type=")" + limit +
                      R"(" repeat="7"><vip level="0"><limit num=")" + std::to_string(allowed) +
@@ -102,11 +102,11 @@ TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
 
 TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
   game.login("veteran");
-  const int gold = player().gold(), gems = player().credits();
-  make<RevampedShopTile>(BundleBook::lookup(11))->openPopup();  // 5,000 gold for 40 gems
+  const int gold = player().gold(), diamonds = player().credits();
+  make<RevampedShopTile>(BundleBook::lookup(11))->openPopup();  // 5,000 gold for 40 diamonds
   play({"click buyBtn", "click noBtn", "click buyBtn", "server refuse 124", "click yesBtn",
         "click RevampedDialogWindow\"sold out\"/closeBtn"});
-  EXPECT_EQ(player().credits(), gems);
+  EXPECT_EQ(player().credits(), diamonds);
 
   game.click("buyBtn");
   game.aim("yesBtn");
@@ -114,7 +114,7 @@ TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
   DialogManager::clearDialogs();  // before the answer
   game.wait(500);
   EXPECT_EQ(player().gold(), gold + 5000);
-  EXPECT_EQ(player().credits(), gems - 40);
+  EXPECT_EQ(player().credits(), diamonds - 40);
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
@@ -166,7 +166,7 @@ TEST_F(ShopScreens, TheRevealKeepsItsPace) {
     const char* shown;
   } steps[] = {{2900, "microText\"Click to receive loot!\""},
                {4900, "namePlate\"x1,200 GOLD\""},
-               {6900, "namePlate\"GEMS\""},
+               {6900, "namePlate\"DIAMONDS\""},
                {8900, "namePlate\"EXPERIENCE\""},
                {10500, "ReceivedItemPlate\"Experience x1,200\""}};
   const double start = Loop::now();

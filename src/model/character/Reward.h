@@ -5,9 +5,9 @@
 // The items that a message lists, if any.
 ItemList itemsOf(const ServerObject& message);
 
-// Takes over the amounts of gold and gems, as far as the message names them.
+// Takes over the amounts of gold and diamonds, as far as the message names them.
 void creditTotals(const ServerObject& message);
 
-// Gives the player the items of a message and returns them. Its amounts of gold and gems are those
-// after the items, which may be gold themselves.
+// Gives the player the items of a message and returns them. Its amounts of gold and diamonds are
+// those after the items, which may be gold themselves.
 ItemList creditReward(const ServerObject& message);

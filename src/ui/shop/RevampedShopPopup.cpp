@@ -32,7 +32,7 @@ BasicTabbedWindowOptions options(int startTab) {
   return options;
 }
 
-// The offer that sent the player here for gems is taller than this window, and would stick out.
+// The offer that sent the player here for diamonds is taller than this window, and would stick out.
 void hideOfferBehind(BasicWindow& shop) {
   auto* offer = DialogManager::getDialogByClass<RevampedBundlePopupBase>();
   if (!offer || !offer->visible()) return;
