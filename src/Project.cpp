@@ -246,9 +246,8 @@ void Project::setCharacter(const Ref<Character>& character) {
   saved.setLastPlayerID(character->playerID());
   saved.setLastPlayerName(character->name());
   saved.setServerID(AppInfo::serverID());
-  GameAnalytics& analytics = GameAnalytics::instance();
-  analytics.trackEventDaily(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::DAILY_LOGIN);
-  analytics.trackEvent(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::LOGIN);
+  GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::DAILY_LOGIN);
+  GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
   clear();
   menuScreen_ = make<MenuScreen>();

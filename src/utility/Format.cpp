@@ -61,6 +61,12 @@ std::string intToRoman(int number) {
   return text;
 }
 
+std::string fillIn(std::string text, std::string_view mark, std::string_view value) {
+  for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos; at += value.size())
+    text.replace(at, mark.size(), value);
+  return text;
+}
+
 std::string plural(std::string_view text, double count) {
   return std::string(text) + (count == 1 ? "" : "s");
 }

@@ -16,6 +16,8 @@ std::string numberSuffix(int number);       // 1st to 4th, else empty
 std::string intToNumberString(int number);  // "one" to "ten", else empty
 std::string intToRoman(int number);         // up to 3999; larger ones stay in digits
 
+// The text with a value in the place of each of its marks, such as "#".
+std::string fillIn(std::string text, std::string_view mark, std::string_view value);
 std::string plural(std::string_view text, double count);
 std::string formatStrings(const std::vector<std::string>& items);  // a, b and c
 std::string toTitleCase(std::string_view text);                    // a blank follows every word

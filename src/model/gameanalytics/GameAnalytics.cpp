@@ -91,6 +91,10 @@ void GameAnalytics::trackEventOnce(std::string_view category, std::string_view i
   Droskans::SAVE_STATE().save(SAVE_PREFIX + std::string(id), true);
 }
 
+void GameAnalytics::track(std::string_view id, const Data& data) {
+  instance().trackEvent(GameAnalyticsCategory::DESIGN, id, data);
+}
+
 void GameAnalytics::trackOnce(std::string_view id) {
   if (!id.empty()) instance().trackEventOnce(GameAnalyticsCategory::DESIGN, id);
 }

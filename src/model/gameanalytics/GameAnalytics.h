@@ -11,9 +11,7 @@
 
 // Tells the analytics service what players do, in one signed batch every few seconds:
 //
-//   GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
-//                                        GameAnalyticsEventIDs::PET_FUSION,
-//                                        {{"pet", pet.name()}, {"fusion", 2}});
+//   GameAnalytics::track(GameAnalyticsEventIDs::PET_FUSION, {{"pet", pet.name()}, {"fusion", 2}});
 //
 // Until the service has said that it wants them, events are dropped. Nothing ever waits for it.
 class GameAnalytics : public Object {
@@ -41,7 +39,9 @@ class GameAnalytics : public Object {
   void init();
 
   void trackEvent(std::string_view category, std::string_view id, const Data& data = {});
-  // Once on this installation.
+  // The same for a design event, as nearly all are.
+static void track(std::string_view id, const Data& data = {});
+// Once on this installation.
   void trackEventOnce(std::string_view category, std::string_view id, const Data& data = {});
   // The same for a step on the player's way: a design event without data. An empty id is none.
   static void trackOnce(std::string_view id);

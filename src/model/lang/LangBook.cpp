@@ -6,6 +6,7 @@
 
 #include "runtime/core/Flaws.h"
 #include "runtime/storage/Files.h"
+#include "utility/Format.h"
 
 namespace {
 
@@ -22,10 +23,6 @@ std::size_t findPlaceholder(const std::string& text, std::size_t from) {
   return text.npos;
 }
 
-void replaceAll(std::string& text, const std::string& part, const std::string& by) {
-  for (std::size_t at = text.find(part); at != text.npos; at = text.find(part, at + by.size()))
-    text.replace(at, part.size(), by);
-}
 
 }  // namespace
 
@@ -57,7 +54,7 @@ std::string LangBook::fill(std::string_view category, std::string_view key,
   std::size_t next = 0;
   for (std::size_t at = findPlaceholder(text, 0); at != text.npos;
        at = findPlaceholder(text, at + 3)) {
-    replaceAll(filled, text.substr(at, 3), next < values.size() ? values[next] : "");
+    filled = Util::fillIn(filled, text.substr(at, 3), next < values.size() ? values[next] : "");
     ++next;
   }
   return filled;

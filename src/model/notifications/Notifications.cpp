@@ -58,8 +58,7 @@ void Notifications::sendLocal() {
   if (settings.notificationFreeBag() && bag)
     offer(freeBag, (Util::createUTCDate(bag->limitRef.repeat) - ServerPlugin::getDate()) / 1000);
 
-  GameAnalytics::instance().trackEvent(
-      GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::NOTIFICATION_SENT,
+  GameAnalytics::track(GameAnalyticsEventIDs::NOTIFICATION_SENT,
       {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 

@@ -79,6 +79,12 @@ std::optional<Fusion> nextFusion(const PetData& pet) {
   return fusionAfter(*pet.petRef(), pet.fusion());
 }
 
+int shardsNeeded(const Character& player, const PetRef& pet) {
+  const Ref<PetData> owned = player.getPetByID(pet.id());
+  const std::optional<Fusion> next = owned ? nextFusion(*owned) : std::nullopt;
+  return next ? next->shards : summonCost(pet);
+}
+
 Lack lackForFusion(const Character& player, const PetData& pet) {
   if (!mayFuse(player, pet)) return Lack::items;
   return player.gold() < nextFusion(pet)->gold ? Lack::gold : Lack::nothing;

@@ -36,6 +36,8 @@ struct Fusion {
 };
 // None at the last step, and where there is no grade to rise to.
 std::optional<Fusion> nextFusion(const PetData& pet);
+// What shards are collected for: the next step, or else the summon.
+int shardsNeeded(const Character& player, const PetRef& pet);
 Lack lackForFusion(const Character& player, const PetData& pet);
 // What the next step adds to a stat, in whole per cent.
 int fusionGain(const PetData& pet, int stat);

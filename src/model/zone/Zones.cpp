@@ -94,6 +94,16 @@ bool Zones::zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const {
                              [&](int type) { return wasCompleted(zone->id(), type); });
 }
 
+int Zones::wins(const ZoneNodeRef& node) const {
+  const Ref<ZoneData> zone = getZoneData(node.zoneID(), node.difficulty());
+  return zone ? zone->getNodeCompleteCount(node.id()) : 0;
+}
+
+int Zones::storyWins(int zoneID, int node) const {
+  const Ref<ZoneData> zone = getZoneData(zoneID, ZoneDifficultyRef::TYPE_STORY);
+  return zone ? zone->getNodeCompleteCount(node) : 0;
+}
+
 bool Zones::zoneIsCompleted(const Record<ZoneDifficultyRef>& difficulty) const {
   return difficulty && nodeIsCompleted(difficulty->getCompleteNode());
 }
@@ -111,11 +121,8 @@ bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {
     const Record<ZoneNodeRef> required = difficulty->getNode(id);
     if (required && !nodeIsCompleted(required)) return false;
   }
-  if (const Ref<ZoneData> zone = getZoneData(node->zoneID(), node->difficulty())) {
-    for (const Record<ZoneNodeRef>& other : difficulty->nodes())
-      if (other && other->hasLockNode(node->id()) && zone->getNodeCompleteCount(other->id()) > 0)
-        return false;
-  }
+  for (const Record<ZoneNodeRef>& other : difficulty->nodes())
+if (other && other->hasLockNode(node->id()) && wins(*other) > 0) return false;
   return node->unlockNodes().empty() || std::ranges::any_of(node->unlockNodes(), [&](int id) {
            return nodeIsCompleted(difficulty->getNode(id));
          });

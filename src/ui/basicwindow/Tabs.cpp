@@ -24,7 +24,6 @@ RevampedTab::RevampedTab(const std::string& text, const char* artwork)
     : on_(filled(*this, artwork).child("tabOn")),
       off_(child("tabOff")),
       label_(child<TextField>("tabTxt")) {
-  static_cast<void>(defined);
   Util::makeClickable(*this, {.over = 20, .down = -15, .scale = 0.97});
   setDisplayText(text);
   setSelected(false);

@@ -35,9 +35,7 @@ constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
                  ADMIN_SPEEDS[] = {1, 0.5, 0.33, 0.25, 0.2, 0.1, 0.05, 0.025};
 
 bool hasEarnedAutoPlay() {
-  const auto progress = Character::current()->zones()->getZoneData(ZONE_AUTO_PLAY_UNLOCK,
-                                                                   ZoneDifficultyRef::TYPE_STORY);
-  return progress && progress->getNodeCompleteCount(VariableBook::autoPlayUnlock()) > 0;
+  return Character::current()->zones()->storyWins(ZONE_AUTO_PLAY_UNLOCK, VariableBook::autoPlayUnlock()) > 0;
 }
 
 void showLock(const char* text, int zoneID) {

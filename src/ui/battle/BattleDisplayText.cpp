@@ -7,6 +7,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Random.h"
+#include "runtime/display/Markup.h"
 
 namespace {
 
@@ -15,9 +16,6 @@ constexpr double MOST_ROOM = 125;  // for three blows with their words
 
 }  // namespace
 
-std::string BattleDisplayText::colored(const std::string& text, const std::string& color) {
-  return "<font color='#" + color + "'>" + text + "</font>";
-}
 
 BattleDisplayText::BattleDisplayText(const std::string& text, const std::string& color,
                                      FloatingText look)

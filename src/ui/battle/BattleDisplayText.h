@@ -21,8 +21,6 @@ class BattleDisplayText : public GameSprite {
                               *COLOR_ORANGE = "FE9F31", *COLOR_BLUE = "7979FF",
                               *COLOR_GREEN = "00FF00", *COLOR_YELLOW = "FFFF00",
                               *COLOR_PURPLE = "FF77FF", *COLOR_CYAN = "CCFFFF";
-  // A text in one of these colours, as markup.
-  static std::string colored(const std::string& text, const std::string& color);
 
   BattleDisplayText(const std::string& text, const std::string& color, FloatingText look = {});
 

@@ -43,7 +43,7 @@ void trackParticipation(const BattleScreen& screen) {
       data.event && screen.type() != BattleType::TYPE_PVP_EVENT)
     fields = {{"id", data.event->id()},
               {"name", data.battle ? data.battle->name() : data.event->name()}};
-  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN, id, fields);
+  GameAnalytics::track(id, fields);
 }
 
 // The main screen owns all of its listeners, and through them the object itself. What is set going

@@ -28,7 +28,6 @@ using namespace GameAnalyticsEventIDs;
 
 namespace {
 
-constexpr auto DESIGN = GameAnalyticsCategory::DESIGN;
 constexpr double BOSS_DELAY = 2.5;  // seconds in which a boss is seen to fall
 
 GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
@@ -45,16 +44,14 @@ GameAnalytics::Data fightOf(const ZoneNodeBattleRef& battle) {
 }
 
 void trackDefeat(const ZoneNodeBattleRef& battle, bool conceded) {
-  GameAnalytics& analytics = GameAnalytics::instance();
-  if (conceded) return analytics.trackEvent(DESIGN, ZONE_FIGHT_QUIT, placeOf(battle));
-  analytics.trackEventOnce(DESIGN, FIRST_NODE_LOSS, fightOf(battle));
-  analytics.trackEvent(DESIGN, ZONE_FIGHT_LOSS, fightOf(battle));
+  if (conceded) return GameAnalytics::track(ZONE_FIGHT_QUIT, placeOf(battle));
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, FIRST_NODE_LOSS, fightOf(battle));
+  GameAnalytics::track(ZONE_FIGHT_LOSS, fightOf(battle));
 }
 
 void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
   if (progress.completes() == 0)
-    GameAnalytics::instance().trackEvent(
-        DESIGN, ZONE_COMPLETE,
+    GameAnalytics::track(ZONE_COMPLETE,
         {{"zoneID", node.zoneID()}, {"zoneName", node.name()}, {"difficulty", node.difficulty()}});
   if (node.difficulty() != ZoneDifficultyRef::TYPE_STORY) return;
   const std::string token = AdjustActions::getZoneNodeAdjustActions(node.zoneID(), node.id());
@@ -146,7 +143,7 @@ void BattleOutcome::onResults(const ServerObject& results) {
 
 void BattleOutcome::countNodeVictory() {
   const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
-  if (battle) GameAnalytics::instance().trackEvent(DESIGN, ZONE_FIGHT_WIN, fightOf(*battle));
+  if (battle) GameAnalytics::track(ZONE_FIGHT_WIN, fightOf(*battle));
   const auto progress = progressOf(battle);
   if (!progress) return;
   const int node = battle->nodeID();

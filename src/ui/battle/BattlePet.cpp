@@ -26,6 +26,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/SpeechBubble.h"
 #include "utility/Markup.h"
+#include "runtime/display/Markup.h"
 
 namespace {
 
@@ -151,7 +152,7 @@ int BattlePet::element() const {
 }
 
 std::string BattlePet::coloredName() const {
-  return BattleDisplayText::colored(Util::stripHTML(pet_->name()), BattleDisplayText::COLOR_YELLOW);
+  return colored(Util::stripHTML(pet_->name()), BattleDisplayText::COLOR_YELLOW);
 }
 
 void BattlePet::onClick() {

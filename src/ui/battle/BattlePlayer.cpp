@@ -6,11 +6,11 @@
 #include "model/character/Character.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
-#include "ui/battle/BattleDisplayText.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattleScreen.h"
 #include "ui/utility/Effects.h"
 #include "utility/Markup.h"
+#include "runtime/display/Markup.h"
 
 BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName,
                            const std::string& name, BattlePets pets)
@@ -45,7 +45,7 @@ void BattlePlayer::clear() {
 }
 
 std::string BattlePlayer::coloredName() const {
-  return BattleDisplayText::colored(name_, isMe_ ? "AEAEFF" : "FF9191");
+  return colored(name_, isMe_ ? "AEAEFF" : "FF9191");
 }
 
 void BattlePlayer::setBattleScreen(BattleScreen& screen) {

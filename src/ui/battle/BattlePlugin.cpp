@@ -191,9 +191,5 @@ BattlePet* BattlePlugin::petOf(Message action) const {
 void BattlePlugin::onPetConfirmed(Message) { screen_->updateButtons(); }
 
 void BattlePlugin::onTimedOut(Message) {
-  const auto dialog = make<RevampedDialogWindow>(
-      RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "error"),
-      LangBook::lookupString("plugin", "battle_timeout"));
-  dialog->once(DialogEvent::DIALOG_CLOSE, this, &BattlePlugin::doConcede);
-  DialogManager::showDialog(dialog);
+  DialogManager::tell(LangBook::lookupString("general", "error"), LangBook::lookupString("plugin", "battle_timeout"), this, [this] { doConcede(); });
 }

@@ -38,8 +38,7 @@ bool teachesElements(const TutorialRail* rail) {
 }
 
 void trackStart(const ZoneNodeBattleRef& battle) {
-  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
-                                       GameAnalyticsEventIDs::ZONE_FIGHT_START,
+  GameAnalytics::track(GameAnalyticsEventIDs::ZONE_FIGHT_START,
                                        {{"isTutorial", !rails().tutorialComplete()},
                                         {"zoneID", battle.zoneID()},
                                         {"nodeID", battle.nodeID()},
@@ -50,9 +49,7 @@ void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
   const int node = battle.nodeID();
   if (battle.zoneID() != TutorialRail::ZONE_ONE || (wave != 2 && wave != 3)) return;
   if (node != TutorialRail::BATTLE_THREE && node != TutorialRail::BATTLE_FOUR) return;
-  GameAnalytics::instance().trackEvent(
-      GameAnalyticsCategory::DESIGN,
-      "tutorial_b" + Util::intToNumberString(node) + "_wave_" + Util::intToNumberString(wave));
+  GameAnalytics::track("tutorial_b" + Util::intToNumberString(node) + "_wave_" + Util::intToNumberString(wave));
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "ui/battle/BattleScreen.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/skill/SkillTiles.h"
+#include "ui/utility/Effects.h"
 
 namespace {
 
@@ -132,9 +133,8 @@ void BattleScreen::createAbilityTiles() {
 
   DisplayObject& backdrop = child("containerBottomCenter");
   backdrop.setWidth(width + 30);
-  abilities_->setAlpha(0);
   backdrop.setAlpha(1);
-  animate(abilities_, 0.5 * speed_, {.alpha = 1});
+Util::fadeIn(abilities_, 0.5 * speed_);
 }
 
 // Tiles that fade are no longer those of the bar.

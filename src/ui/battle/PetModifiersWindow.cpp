@@ -11,18 +11,11 @@ namespace {
 const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"), true);
 }
 
-PetModifiersWindow::PetModifiersWindow() {
-  Art::fill(*this, "PetModifiersWindow");
-  child<Sprite>("frame").child("shelf").setVisible(false);
-  standAtCenter();
-  Util::onClick(child("closeBtn"), this, [this] { remove(); });
+PetModifiersWindow::PetModifiersWindow() : DrawnWindow("PetModifiersWindow") {
   // The tutorial shades the screen itself.
   const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
   if (rail && rail->isNextStep(TutorialRail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID))
     addBGCantCloseByClickingOutside().on(event::click, this, [this] { remove(); });
-  else
-    addBG();
-  listenForBack([this] { remove(); });
   Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "runtime/display/StateButton.h"
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 // The chart of which element is strong against which.
-class PetModifiersWindow : public GameSprite {
+class PetModifiersWindow : public DrawnWindow {
  public:
   PetModifiersWindow();
 };

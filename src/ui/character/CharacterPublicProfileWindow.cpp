@@ -1,7 +1,6 @@
 #include "ui/character/CharacterPublicProfileWindow.h"
 
 #include "dalcs/FriendDALC.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
@@ -17,6 +16,8 @@
 #include "ui/utility/Slot.h"
 #include "utility/Dates.h"
 #include "utility/Format.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -65,8 +66,7 @@ class CharacterPublicProfileWindowContent : public GameSprite {
 
 Ref<StateButton> button(const char* symbol, const char* name, const char* caption) {
   constexpr double width = 170;
-  const Ref<StateButton> made = &dynamic_cast<StateButton&>(*Art::create(symbol));
-  made->name = name;
+  const Ref<StateButton> made = Util::standardButton(symbol, name, "");
   made->setWidth(width);
   Util::setButtonText(*made, caption);
   return made;
@@ -90,20 +90,15 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
   const bool own = profile_.charID == player.id(), known = player.getFriendData(profile_.charID);
   friendBtn_ = known ? button("StandardRedButton", "addFriendBtn", "Remove Friend")
                      : button("StandardBlueButton", "addFriendBtn", "Add Friend");
-  friendBtn_->on(event::click, this, known ? &Self::removeFriend : &Self::addFriend);
+  Util::onClick(*friendBtn_, this, known ? &Self::removeFriend : &Self::addFriend);
   inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
-  inviteBtn_->on(event::click, this, &Self::invite);
+  Util::onClick(*inviteBtn_, this, &Self::invite);
   Util::enableButton(friendBtn_, !own);
   Util::enableButton(inviteBtn_, !own && profile_.guildID <= 0 && mayInvite(player));
 
-  std::vector<Ref<StateButton>> buttons{friendBtn_, inviteBtn_};
-  buttons.insert(buttons.end(), extraButtons.begin(), extraButtons.end());
   const auto row = make<Sprite>();
-  double x = 0;
-  for (const Ref<StateButton>& each : buttons) {
-    row->add(each).setX(x + each->width() / 2);
-    x += each->width() + gap;
-  }
+for (const Ref<StateButton>& own : {friendBtn_, inviteBtn_}) Util::addToRow(*row, own, gap);
+for (const Ref<StateButton>& extra : extraButtons) Util::addToRow(*row, extra, gap);
   setBottomContent(row);
   FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this] { remove(); });
 }
@@ -111,20 +106,17 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
 CharacterPublicProfileWindow::~CharacterPublicProfileWindow() = default;
 
 void CharacterPublicProfileWindow::addFriend() {
-  AudioManager::playClick();
   MenuScreen::current()->sendFriendRequestByCharID(profile_.charID);
   Util::disableButton(friendBtn_);
 }
 
 void CharacterPublicProfileWindow::removeFriend() {
-  AudioManager::playClick();
   DialogManager::ask(LangBook::lookupString("friend", "remove_title", profile_.name),
                      LangBook::lookupString("friend", "remove_msg", profile_.name), this,
                      [this] { MenuScreen::current()->removeFriendByCharID(profile_.charID); });
 }
 
 void CharacterPublicProfileWindow::invite() {
-  AudioManager::playClick();
   MenuScreen::current()->sendGuildInvite(profile_.playerID);
   Util::disableButton(inviteBtn_);
 }

@@ -78,8 +78,7 @@ void RevampedCharacterWindow::askToRename() {
 
 void RevampedCharacterWindow::rename(const ServiceRef& service, const std::string& name) {
   const auto apply = [name](DALCEvent& reply) {
-    GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
-                                         GameAnalyticsEventIDs::CHARACTER_NAME_CHANGED);
+    GameAnalytics::track(GameAnalyticsEventIDs::CHARACTER_NAME_CHANGED);
     player().setName(name);
     creditTotals(reply.esob);
   };

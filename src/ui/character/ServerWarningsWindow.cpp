@@ -20,11 +20,7 @@ std::string section(const char* heading, const std::vector<std::string>& warning
 
 }  // namespace
 
-ServerWarningsWindow::ServerWarningsWindow() {
-  Art::fill(*this, "ServerWarningsWindow");
-  standAtCenter();
-  addBG();
-  child<Sprite>("background").child("shelf").setVisible(false);
+ServerWarningsWindow::ServerWarningsWindow() : DrawnWindow("ServerWarningsWindow") {
   const Character& player = *Droskans::PROJECT()->character();
   constexpr const char* gap = "\n\n";
   std::string text;
@@ -36,6 +32,4 @@ ServerWarningsWindow::ServerWarningsWindow() {
 
   ScrolledText::over(child<TextField>("contentTxt")).setText(text);
 
-  listenForBack([this] { remove(); });
-  Util::onClick(child<StateButton>("closeBtn"), this, [this] { remove(); });
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 // What staff players should know of the static data and of the server.
-class ServerWarningsWindow : public GameSprite {
+class ServerWarningsWindow : public DrawnWindow {
  public:
   ServerWarningsWindow();
 };

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "dalcs/CharacterDALC.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/daily/DailyBook.h"
 #include "model/pet/PetRef.h"
@@ -22,6 +21,8 @@
 #include "ui/utility/Slot.h"
 #include "utility/Dates.h"
 #include "utility/Format.h"
+#include "ui/item/Inspect.h"
+#include "ui/utility/Clicks.h"
 
 using QuestParts::write;
 
@@ -39,11 +40,6 @@ std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(rew
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
 bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
 
-void openOnClick(Sprite& tile, const Record<ItemRef>& item) {
-  tile.mouseChildren = false;
-  tile.handCursor = true;
-  tile.on(event::click, &tile, [item] { DialogManager::showItem(item, {.forceLoot = true}); });
-}
 
 // Several items overlap from corner to corner. The last one, whose quantity is told, lies on top.
 void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
@@ -65,7 +61,6 @@ void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
 void addToGrid(Sprite& grid, const Ref<Sprite>& tile, int columns, Point pitch) {
   const int cell = grid.count();
   grid.add(tile).setPosition(cell % columns * pitch.x, cell / columns * pitch.y);
-  Util::addPressFeedback(tile);
 }
 
 class DailyRewardsWeekTile : public GameSprite {
@@ -78,7 +73,7 @@ class DailyRewardsWeekTile : public GameSprite {
     TextField& qty = write(*this, "qtyTxt", qtyText(item));
     if (!reached) qty.setTextColor(accent);
     showItems(child<Sprite>("placeholderItem"), reward.items(), false);
-    openOnClick(*this, item.itemRef());
+    inspectOnClick(*this, item.itemRef());
   }
 };
 
@@ -92,7 +87,7 @@ class DailyRewardsWeekTileLarge : public GameSprite {
       PetFigure::in(child("placeholderItem"), tier->display());
     else
       Util::showPicture(child("placeholderItem"), item->thumbnail());
-    openOnClick(*this, item);
+    inspectOnClick(*this, item);
   }
 };
 
@@ -121,7 +116,7 @@ class DailyRewardsMonthTile : public GameSprite {
     write(*this, "dayTxt", std::to_string(reward.day()));
     write(*this, "qtyTxt", qtyText(item));
     showItems(child<Sprite>("placeholderItem"), reward.items(), true);
-    openOnClick(*this, item.itemRef());
+    inspectOnClick(*this, item.itemRef());
   }
 };
 
@@ -146,7 +141,8 @@ class DailyRewardsPanelMonth : public GameSprite {
     child("currentClaimBtn").setVisible(today);
     for (const char* name : {"claimLabel", "timerTxt"}) child(name).setVisible(!today);
     if (today) return;
-    Util::adjustColor(&child("side"), 0.8, grey);
+    const Sprite& side = child<Sprite>("side");  // its own colour belongs to the pointer
+for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
     timer->once(event::complete, this, &DailyRewardsPanelMonth::askForNext);
     timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
@@ -160,7 +156,7 @@ class DailyRewardsPanelMonth : public GameSprite {
     if (!hasItems(reward)) return;
     const Record<ItemRef> item = reward->items().front()->itemRef();
     Util::showPicture(side.child("placeholderItem"), item->thumbnail());
-    openOnClick(side, item);
+    inspectOnClick(side, item);
   }
 
   void askForNext() {
@@ -196,7 +192,7 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {
   const Ref<Sprite> strip = Art::create("DailyRewardsClaim");
   DisplayObject& button = strip->child("claimBtn");
-  button.on(event::click, this, &DailyRewardsWindow::claim);
+  Util::onClick(button, this, &DailyRewardsWindow::claim);
   Util::enableButton(&button, isForToday);
   setBottomContent(strip);
   setContent(make<DailyRewardsPanelWeek>(day));
@@ -206,7 +202,7 @@ void DailyRewardsWindow::showWeek(int day, bool isForToday) {
 void DailyRewardsWindow::showMonth(int day, bool isForToday) {
   const auto panel = make<DailyRewardsPanelMonth>(day, isForToday);
   panel->on(event::complete, this, [this] { remove(); });
-  panel->child("currentClaimBtn").on(event::click, this, [this, panel = panel.get()] {
+  Util::onClick(panel->child("currentClaimBtn"), this, [this, panel = panel.get()] {
     panel->setToday(false);
     closeBtn().setVisible(true);
     claim();
@@ -216,7 +212,6 @@ void DailyRewardsWindow::showMonth(int day, bool isForToday) {
 }
 
 void DailyRewardsWindow::claim() {
-  AudioManager::playClick();
   if (rewardItems_.empty()) return remove();
   const auto list = make<RevampedItemListWindow>("Rewards", rewardItems_);
   list->once(event::close, this, [this] { remove(); });

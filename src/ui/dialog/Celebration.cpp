@@ -2,6 +2,7 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
+#include "ui/utility/Effects.h"
 
 Celebration::Celebration(std::string_view symbol) {
   Art::fill(*this, symbol);
@@ -11,7 +12,6 @@ Celebration::Celebration(std::string_view symbol) {
 }
 
 void Celebration::fadeIn(bool autoClose) {
-  setAlpha(0);
-  animate(this, 0.5, {.alpha = 1}, {.delay = 0.5});
+  Util::fadeIn(this, 0.5, 0.5);
   if (autoClose) animate(this, 0.7, {.alpha = 0}, {.delay = 2, .done = [this] { remove(); }});
 }

@@ -138,8 +138,14 @@ void DialogManager::showError(const std::string& text, bool closeApp, bool force
 }
 
 void DialogManager::showMessage(const std::string& title, const std::string& text) {
-  showDialog(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, text), nullptr, false,
-             messageLayer());
+  tell(title, text, nullptr, [] {});
+}
+
+Ref<RevampedDialogWindow> DialogManager::tell(const std::string& title, const std::string& text, const Object* owner, std::function<void()> closed) {
+  const auto message = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, text);
+  message->once(DialogEvent::DIALOG_CLOSE, owner, std::move(closed));
+  showDialog(message, nullptr, false, messageLayer());
+  return message;
 }
 
 Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std::string& text,

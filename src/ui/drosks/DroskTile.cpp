@@ -69,13 +69,10 @@ void DroskTile::showProgress(const PetData* owned, bool canSummon) {
   place.setVisible(!canSummon);
   if (canSummon) return Util::addButtonSparkleTo(&button);
   Util::removeButtonSparkleFrom(&button);
-  const int held = PetUpgrades::shardsHeld(*Character::current(), *petRef_);
-  if (!owned)
-    showShardBar(place, held, PetUpgrades::summonCost(*petRef_));
-  else if (const auto next = PetUpgrades::nextFusion(*owned))
-    showShardBar(place, held, next->shards);
-  else
-    showShardBar(place, 1, 1).setText(LangBook::lookupString("pet", "max_fusion"));
+  if (owned && !PetUpgrades::nextFusion(*owned))
+showShardBar(place, 1, 1).setText(LangBook::lookupString("pet", "max_fusion"));
+else
+showShardBar(place, PetUpgrades::shardsHeld(*Character::current(), *petRef_), PetUpgrades::shardsNeeded(*Character::current(), *petRef_));
 }
 
 void DroskTile::updateSoon() {

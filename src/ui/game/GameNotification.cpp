@@ -14,6 +14,7 @@
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
 #include "utility/Markup.h"
+#include "ui/utility/Effects.h"
 
 namespace {
 
@@ -97,8 +98,7 @@ void GameNotification::addToQueue(int, const std::string& name, int type, const 
 void GameNotification::showNotification(const std::string& text) {
   TextField& field = child<TextField>("messageTxt");
   Util::setFittedHtml(field, text);
-  field.setAlpha(0);
-  animate(&field, 0.5, {.alpha = 1});
+  Util::fadeIn(&field, 0.5);
   animate(&child("strip"), 0.5, {.width = field.textWidth() + stripMargin});
 }
 

@@ -2,11 +2,11 @@
 
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -27,13 +27,12 @@ RevampedGameRatingWindow::RevampedGameRatingWindow() : BasicWindow({.title = "RA
   for (int i = 1; i <= mostStars; ++i) {
     star(*panel, i).on(event::over, this, [panel = panel.get(), i] { light(*panel, i); });
     star(*panel, i).on(event::out, this, [panel = panel.get()] { light(*panel, mostStars); });
-    star(*panel, i).on(event::click, this, [this, i] { rateGame(i); });
+    Util::onClick(star(*panel, i), this, [this, i] { rateGame(i); });
   }
   setContent(panel);
 }
 
 void RevampedGameRatingWindow::rateGame(int stars) {
-  AudioManager::playClick();
   Droskans::SAVE_STATE().setRated(true);
   remove();
   if (stars >= contentStars)

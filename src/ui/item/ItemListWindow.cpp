@@ -20,9 +20,7 @@ class ItemListTile : public ItemTileBase {
     Util::showPicture(child("placeholderIcon"),
                       record.thumbnail().empty() ? record.icon() : record.thumbnail());
     const std::string quantity = item->qty() > 1 ? Util::numberFormat(item->qty()) + " " : "";
-    auto& nameTxt = child<TextField>("nameTxt");
-    Util::setFittedText(nameTxt, quantity + record.name());
-    Util::verticalAlignTextfield(nameTxt, quantity + record.name());
+    Util::setCenteredHtml(child<TextField>("nameTxt"), quantity + record.name());
   }
 };
 

@@ -39,10 +39,7 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowU
 
   DisplayObject &useBtn = child("useBtn"), &frame = child("itemDescTxtWindow");
   if (record->desc() != BaseRef::BLANK) {
-    auto& descTxt = child<TextField>("itemDescTxt");
-    const std::string description = Util::parseString(record->desc());
-    Util::setFittedHtml(descTxt, description);
-    Util::verticalAlignTextfield(descTxt, description);
+    Util::setCenteredHtml(child<TextField>("itemDescTxt"), Util::parseString(record->desc()));
   } else {
     useBtn.setY(useBtn.y() - frame.height());
     frame.detach();

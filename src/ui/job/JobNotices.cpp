@@ -17,6 +17,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
+#include "ui/utility/Effects.h"
 
 using QuestParts::write;
 
@@ -55,8 +56,7 @@ JobCompletePopup::JobCompletePopup(const JobData& job)
   QuestParts::showRewards(child("placeholderReward"), job_->getRewards(),
                           {.centered = true, .onClick = look});
   listenForBack([this] { remove(); });
-  setAlpha(0);
-  animate(this, 1, {.alpha = 1});
+  Util::fadeIn(this, 1);
 }
 
 void JobCompletePopup::remove() {

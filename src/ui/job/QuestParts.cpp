@@ -7,6 +7,8 @@
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/utility/Layout.h"
+#include "ui/item/Inspect.h"
 
 namespace {
 
@@ -23,7 +25,7 @@ class QuestReward : public GameSprite {
     on(event::click, this, [item, onClick](Event& click) {
       click.stop();
       if (onClick) return onClick(*item);
-      DialogManager::showItem(item->itemRef(), {.quantity = item->qty(), .forceLoot = true});
+      inspect(item->itemRef(), item->qty());
     });
   }
 };
@@ -47,10 +49,8 @@ void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
   const Rect box = Util::vacate(placeholder);
   if (items.empty()) return;
   const auto row = make<Sprite>();
-  for (const Ref<ItemData>& item : items) {
-    const double x = row->empty() ? 0 : row->width() + gap;
-    row->add(make<QuestReward>(item, look.onClick)).setX(x);
-  }
+  for (const Ref<ItemData>& item : items)
+Util::addToRow(*row, make<QuestReward>(item, look.onClick), gap);
   Util::showIn(placeholder, row);
   if (!look.centered) row->setX(box.x);
 }

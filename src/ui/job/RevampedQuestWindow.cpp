@@ -1,8 +1,6 @@
 #include "ui/job/RevampedQuestWindow.h"
 
-#include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
@@ -19,6 +17,8 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
+#include "ui/social/GamesSignIn.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -97,11 +97,11 @@ Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
   if (!bar || !bar->enabled()) return nullptr;
   const auto strip = make<GameSprite>();
   const std::string progress = Character::current()->jobs()->dailyProgress();
-  const double left = progress.empty() ? 0 : strip->add(make<TaskBarProgress>(progress)).width();
-  Sprite& reset = strip->add(Art::create("DailyResetText"));
-  reset.setX(left);
-  const auto copyTime = [bar, &reset] {
-    reset.child<TextField>("resetText").setText(bar->child<TextField>("timeTxt").text());
+  if (!progress.empty()) strip->add(make<TaskBarProgress>(progress));
+const Ref<Sprite> reset = Art::create("DailyResetText");
+Util::addToRow(*strip, reset);
+  const auto copyTime = [bar, reset] {
+reset->child<TextField>("resetText").setText(bar->child<TextField>("timeTxt").text());
   };
   bar->on(event::change, strip, copyTime);
   copyTime();
@@ -111,8 +111,8 @@ Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
 Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
   if (AppInfo::isWeb() || (AppInfo::isMobile() && !GameCenter::isSupported())) return nullptr;
   const Ref<Sprite> strip = Art::create("GamesServiceStrip");
-  strip->child("ach").on(event::click, this, &RevampedQuestWindow::showAchievements);
-  strip->child("log").on(event::click, this, &RevampedQuestWindow::signOut);
+  Util::onClick(strip->child("ach"), this, &RevampedQuestWindow::showAchievements);
+  Util::onClick(strip->child("log"), this, &RevampedQuestWindow::signOut);
   for (const char* icon : {"achIcon", "logIcon"}) Util::setInput(&strip->child(icon), false);
   strip->child("achIcon").setVisible(isAndroid());
   if (!isAndroid() || !GameCenter::isLoggedIn())
@@ -121,20 +121,15 @@ Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
 }
 
 void RevampedQuestWindow::showAchievements() {
-  AudioManager::playClick();
   if (!AppInfo::isMobile() || GameCenter::isLoggedIn()) return GameCenter::showAchievements();
-  DialogManager::showLoading();
-  CharacterDALC::once(GamecenterEvent::LOGGED_IN, this, [this](GamecenterEvent& signIn) {
-    DialogManager::hideLoading();
-    if (!signIn.success) return;
-    GameCenter::loadAchievements();
-    generateBottomContent();
-  });
-  GameCenter::signIn(true);
+  signInToGames(this, [this](bool success) {
+if (!success) return;
+GameCenter::loadAchievements();
+generateBottomContent();
+});
 }
 
 void RevampedQuestWindow::signOut() {
-  AudioManager::playClick();
   GameCenter::signOut();
   generateBottomContent();
   DialogManager::showMessage(LangBook::lookupString("general", "google_play"),

@@ -20,15 +20,12 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "ui/social/GamesSignIn.h"
 
 namespace {
 
 constexpr Point scenery{1240, 700};  // the size of the drawing, for screens of any proportions
 
-void fadeIn(DisplayObject* object, double delay) {
-  object->setAlpha(0);
-  animate(object, 1, {.alpha = 1}, {.delay = delay});
-}
 
 DisplayObject& piece(LandingScreen& screen, const char* name) {
   if (screen.empty()) Art::fill(screen, "LandingScreen");
@@ -81,7 +78,7 @@ void LandingScreen::offerPlatformButtons() {
     DisplayObject& object = child(piece.name);
     object.setVisible(piece.offered);
     Util::anchor(&object, piece.place);
-    fadeIn(&object, 0.6);
+    Util::fadeIn(&object, 1, 0.6);
   }
   soundBtn_.setVisible(!AppInfo::isMobile());
   showPlayerName();
@@ -115,8 +112,8 @@ void LandingScreen::enter() {
   logo.setY(rest - logo.height() - 60);
   animate(&logo, 1, {.y = rest}, {.delay = 0.5, .ease = ease::backOut});
 
-  fadeIn(&soundBtn_, 0.6);
-  fadeIn(&child("versionTxt"), 0.8);
+  Util::fadeIn(&soundBtn_, 1, 0.6);
+  Util::fadeIn(&child("versionTxt"), 1, 0.8);
   playBtn_.setAlpha(0);
 }
 
@@ -131,12 +128,8 @@ void LandingScreen::onServerList(const WebReply& reply) {
   if (!reply.ok() || !list.load_string(reply.body.c_str())) {
     child("loading").setVisible(false);
     // Without a server there is nothing else to do here than to ask again.
-    const auto message = make<RevampedDialogWindow>(
-        RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "error"),
-        LangBook::lookupString("utility", "error_server_msg"));
-    Util::setButtonText(message->closeBtn(), "Try Again");
-    message->once(DialogEvent::DIALOG_CLOSE, this, &LandingScreen::loadServers);
-    DialogManager::showDialog(message);
+    const auto message = DialogManager::tell(LangBook::lookupString("general", "error"), LangBook::lookupString("utility", "error_server_msg"), this, [this] { loadServers(); });
+Util::setButtonText(message->closeBtn(), "Try Again");
     return;
   }
   ServerBook::init(list);
@@ -154,7 +147,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
       AppInfo::setServerID(std::any_cast<int>(servers_->selectedObject()->data));
     });
     Util::usePlaceHolder(&child("placeholderDropdown"), servers_, false);
-    fadeIn(servers_, 0.4);
+    Util::fadeIn(servers_, 1, 0.4);
   }
   serversLoaded_ = true;
   allowStart();
@@ -164,7 +157,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
 void LandingScreen::allowStart() {
   if (canStart_ || !serversLoaded_ || (AppInfo::isMobile() && !GameCenter::connected())) return;
   child("loading").setVisible(false);
-  fadeIn(&playBtn_, 0.4);
+  Util::fadeIn(&playBtn_, 1, 0.4);
   canStart_ = true;
 }
 
@@ -219,9 +212,7 @@ void LandingScreen::toggleGamesService() {
                        });
     return;
   }
-  DialogManager::showLoading();
-  CharacterDALC::once(GamecenterEvent::LOGGED_IN, this, [] { DialogManager::hideLoading(); });
-  GameCenter::signIn(true);
+  signInToGames(this, [](bool) {});  // onGamesService hears of it
 }
 
 void LandingScreen::onGamesService() {

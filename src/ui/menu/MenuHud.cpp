@@ -158,7 +158,7 @@ void MenuHud::offerStarterPack() {
 void MenuHud::removeStarterPack() { Util::removeObject(std::exchange(starterPack_, {}).get()); }
 
 void MenuHud::updateModifierTiles() {
-  while (!modifiers_->empty()) Util::removeObject(modifiers_->at(0));
+  Util::destroyChildren(*modifiers_);
   for (const Record<TimedModifierData>& boost : Character::current()->timedModifiers()) {
     if (!boost->isActive()) continue;
     const auto tile = make<TimedModifierTile>(boost);

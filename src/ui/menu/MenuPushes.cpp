@@ -257,8 +257,7 @@ void MenuPushes::onGuildChange(Message news) {
   const auto oldGuild = player().guildData();
   const auto oldMember = oldGuild ? player().guildPlayerData() : nullptr;
   if (member && !oldMember) {
-    GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
-                                         GameAnalyticsEventIDs::JOIN_GUILD);
+    GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);
     AdjustController::trackEvent(AdjustActions::JOIN_GUILD());
     broadcast(player().id(), guild->name, GameNotification::TYPE_GUILD_ADDED);
   } else if (oldMember && !member) {

@@ -22,6 +22,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
+#include "ui/social/GamesSignIn.h"
 
 namespace {
 
@@ -98,13 +99,9 @@ void MoreInGameWindow::useGamesService() {
     GameCenter::signOut();
     return relog();
   }
-  DialogManager::showLoading();
-  CharacterDALC::once(GamecenterEvent::LOGGED_IN, this, [this](GamecenterEvent& outcome) {
-    DialogManager::hideLoading();
-    if (outcome.success) return link();
-    DialogManager::showError(LangBook::lookupString("error", "signin_link"));
-  });
-  GameCenter::signIn(true);
+  signInToGames(this, [this](bool success) {
+success ? link() : DialogManager::showError(LangBook::lookupString("error", "signin_link"));
+});
 }
 
 // The log-in now goes by the games service; the device's own identity is tied to it.

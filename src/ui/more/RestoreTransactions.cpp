@@ -13,6 +13,7 @@
 #include "ui/payment/Purchase.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -56,12 +57,10 @@ void RestoreTransactions::start() {
 }
 
 void RestoreTransactions::loadInventory() {
-  DialogManager::showLoading();
-  Purchase::instance().loadInventory(this, {this, &RestoreTransactions::onInventory});
+  Purchase::instance().loadInventory(nullptr, behindLoading<PurchaseEvent>(this, [this](auto& answer) { onInventory(answer); }));
 }
 
 void RestoreTransactions::onInventory(PurchaseEvent& event) {
-  DialogManager::hideLoading();
   results_.assign(event.data.begin(), event.data.end());
   // A list that could not be read may well hold something.
   if (!event.success && DialogManager::getLastDialog() == this)

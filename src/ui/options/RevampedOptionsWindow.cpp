@@ -17,6 +17,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Panel.h"
 #include "ui/utility/Slider.h"
+#include "ui/options/SettingBox.h"
 
 OptionsWindow::OptionsWindow(Type type) {
   Art::fill(*this, "OptionsWindow");
@@ -63,41 +64,17 @@ void OptionsWindow::addGraphics() {
 }
 
 void OptionsWindow::addCheckBoxes(Type type) {
-  const struct {
-    const char *place, *text;
-    bool (SaveState::*read)() const;
-    void (SaveState::*store)(bool);
-  } boxes[] = {
-      {"placeholderReducedAnimations", "Reduced Animations", &SaveState::reducedAnimations,
-       &SaveState::setReducedAnimations},
-      {"placeholderReducedBroadcasts", "Reduced Broadcasts", &SaveState::reducedNotifications,
-       &SaveState::setReducedNotifications},
-      {"placeholderBattleMessages", "Battle Messages", &SaveState::battleMessages,
-       &SaveState::setBattleMessages},
-      {"placeholderPersistentChat", "Persistent Chat", &SaveState::persistentChat,
-       &SaveState::setPersistentChat},
-  };
-  SaveState& saved = Droskans::SAVE_STATE();
-  for (const auto& row : boxes) {
-    const auto box = make<CheckBox>(row.text, (saved.*row.read)());
-    // Before the log-in there is neither a battle nor a chat.
-    const bool early =
-        row.store == &SaveState::setBattleMessages || row.store == &SaveState::setPersistentChat;
-    box->setEnabled(type != TYPE_LANDING || !early);
-    box->on(event::change, this, [box = box.get(), store = row.store] {
-      (Droskans::SAVE_STATE().*store)(box->checked());
-    });
-    Util::usePlaceHolder(&child(row.place), box, false);
-  }
+  using S = SaveState;
+addSettingBox(child("placeholderReducedAnimations"), "Reduced Animations", &S::reducedAnimations, &S::setReducedAnimations);
+addSettingBox(child("placeholderReducedBroadcasts"), "Reduced Broadcasts", &S::reducedNotifications, &S::setReducedNotifications);
+// Before the log-in there is neither a battle nor a chat.
+addSettingBox(child("placeholderBattleMessages"), "Battle Messages", &S::battleMessages, &S::setBattleMessages).setEnabled(type != TYPE_LANDING);
+addSettingBox(child("placeholderPersistentChat"), "Persistent Chat", &S::persistentChat, &S::setPersistentChat).setEnabled(type != TYPE_LANDING);
 
-  DisplayObject& place = child("placeholderFullscreen");
-  if (!AppInfo::isDesktop()) return place.detach();
-  const auto box = make<CheckBox>("Fullscreen", saved.fullscreen());
-  box->on(event::change, this, [box = box.get()] {
-    Droskans::SAVE_STATE().setFullscreen(box->checked());
-    Droskans::toggleFullscreen(box->checked());
-  });
-  Util::usePlaceHolder(&place, box, false);
+DisplayObject& place = child("placeholderFullscreen");
+if (!AppInfo::isDesktop()) return place.detach();
+CheckBox& box = addSettingBox(place, "Fullscreen", &S::fullscreen, &S::setFullscreen);
+box.on(event::change, this, [&box] { Droskans::toggleFullscreen(box.checked()); });
 }
 
 void OptionsWindow::addButtons(Type type) {

@@ -1,7 +1,6 @@
 #include "ui/page/PageButtonRow.h"
 
 #include "Droskans.h"
-#include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/character/Character.h"
 #include "model/lang/LangBook.h"
@@ -11,6 +10,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/page/PageButton.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -25,7 +25,6 @@ struct OpeningDoor : GameSprite {
 };
 
 void onPageButtonSelect(const PageButton& button) {
-  AudioManager::playClick();
   if (button.disabled())
     DialogManager::showError(LangBook::lookupString("error", "page_disabled"));
   else
@@ -43,7 +42,7 @@ PageButtonRow::~PageButtonRow() = default;
 
 PageButton& PageButtonRow::createPageButton(int page) {
   PageButton& button = add(buttons_.emplace_back(make<PageButton>(page)));
-  button.hitbox().on(event::click, &button, [&button] { onPageButtonSelect(button); });
+  Util::onClick(button.hitbox(), &button, [&button] { onPageButtonSelect(button); });
   return button;
 }
 

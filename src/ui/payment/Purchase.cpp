@@ -262,14 +262,11 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   if (player.bundles()) player.bundles()->updateFromEsob(reply);
   player.starterPacks()->updateFromEsob(reply);
 
-  const auto thanks = make<RevampedDialogWindow>(
-      RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "success"),
-      LangBook::lookupString("payment", "payment_success_msg"));
-  thanks->once(DialogEvent::DIALOG_CLOSE, &player, [&player, order, complete] {
-    player.checkVIP(*complete.esob);
-    order->answer(complete);
-  });
-  DialogManager::showDialog(thanks);
+  const auto goOn = [&player, order, complete] {
+player.checkVIP(*complete.esob);
+order->answer(complete);
+};
+DialogManager::tell(LangBook::lookupString("general", "success"), LangBook::lookupString("payment", "payment_success_msg"), &player, goOn);
   raiseVIP(player, reply);
 }
 
@@ -313,8 +310,7 @@ void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, C
 void Purchase::settle(const std::string& productID, const std::string& price,
                       const ServerObject& reply) {
   const double amount = toReal(price);
-  GameAnalytics::instance().trackEvent(
-      GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::DIRECT_PURCHASE,
+  GameAnalytics::track(GameAnalyticsEventIDs::DIRECT_PURCHASE,
       {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
   AdjustController::trackRevenue(amount);
   if (productID.empty()) return;

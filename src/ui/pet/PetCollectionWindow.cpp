@@ -13,6 +13,7 @@
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -81,8 +82,7 @@ Ref<Sprite> createStrip(const PetCollection& collection) {
   const auto strip = make<Sprite>();
   for (const Record<PetTypeRef>& element : PetTypeBook::types()) {
     if (!element || !element->visible() || element->id() == PetTypeRef::DARK) continue;
-    auto& tile = strip->add(make<PetCollectionStatTile>(collection, element));
-    tile.setX(strip->count() * (tile.width() + gap));
+    Util::addToRow(*strip, make<PetCollectionStatTile>(collection, element), gap);
   }
   return strip;
 }

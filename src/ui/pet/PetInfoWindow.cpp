@@ -80,17 +80,14 @@ class PetInfoWindowContent : public GameSprite {
     const Character& player = *Character::current();
     const PetRef& kind = *pet_->petRef();
     Sprite& shards = child<Sprite>("shards");
-    int needed = PetUpgrades::summonCost(kind);
     if (const Ref<PetData> owned = player.getPetByID(kind.id())) {
       const auto next = PetUpgrades::nextFusion(*owned);
       const std::string name = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD);
       shards.child<TextField>("shardTxt")
           .setText(next ? Util::upperCase(name) + " NEEDED TO PROMOTE:" : "MAX PROMOTION REACHED");
-      if (next) needed = next->shards;
     }
     showShardPicture(shards.child("placeholderShard"), kind);
-    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player, kind),
-                 needed);
+    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player, kind), PetUpgrades::shardsNeeded(player, kind));
     PetShardLocatorWindow::openFrom(shards.child("searchBtn"), pet_->petRef());
   }
 

@@ -7,6 +7,7 @@
 #include "ui/pet/PetViews.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -35,10 +36,8 @@ Ref<Sprite> generateContent(const PetRef* pet) {
   Util::setFittedText(content->child<TextField>("headerTxt"),
                       Util::upperCase(pet->name() + " " + shards()) + " CAN BE FOUND IN:");
   constexpr double gap = 5;
-  for (const Record<PetShardLocatorRef>& place : pet->shardLocators()) {
-    const double below = content->bounds().bottom() + gap;
-    content->add(make<PetShardLocatorTilePanel>(place, *pet)).setY(below);
-  }
+  for (const Record<PetShardLocatorRef>& place : pet->shardLocators())
+Util::addToColumn(*content, make<PetShardLocatorTilePanel>(place, *pet), gap);
   return content;
 }
 

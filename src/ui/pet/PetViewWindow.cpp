@@ -10,6 +10,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 namespace {
 
@@ -59,16 +60,11 @@ class PetViewPanel : public GameSprite {
   std::vector<PetFigure*> figures_;
 };
 
-class PetViewWindow : public GameSprite {
+class PetViewWindow : public DrawnWindow {
  public:
-  PetViewWindow() {
-    Art::fill(*this, "PetViewWindow");
-    standAtCenter();
-    addBG({.alpha = 0.9});
-    listenForBack([this] { remove(); });
+  PetViewWindow() : DrawnWindow("PetViewWindow", {.alpha = 0.9}) {
     idField().setAllowed(Util::NUMBER_RESTRICTIONS);
     idField().setMaxLength(4);
-    Util::onClick(child("closeBtn"), this, [this] { remove(); });
     Util::onClick(child("leftBtn"), this, [this] { step(-1); });
     Util::onClick(child("rightBtn"), this, [this] { step(1); });
     Util::onClick(child("searchBtn"), this, [this] {

@@ -1,7 +1,6 @@
 #include "ui/refreshstore/RefreshStoreWindow.h"
 
 #include "dalcs/RefreshStoreDALC.h"
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
@@ -17,6 +16,7 @@
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/utility/Clicks.h"
 
 using namespace EsConstants;
 
@@ -63,7 +63,7 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
                     CurrencyRef::getCurrencyIcon(store_.refreshCostType));
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
-  refreshBtn_->on(event::click, this, [this] {
+  Util::onClick(*refreshBtn_, this, [this] {
     confirm(LangBook::lookupString("shop", "buy_refresh_title"),
             LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
             [this] {
@@ -93,7 +93,7 @@ void RefreshStoreWindow::update() {
     const auto tile = make<RevampedShopTile>(item.toFakeBundleRef());
     tile->name = "offer" + std::to_string(tiles.size());
     tile->removeEventListeners();
-    tile->on(event::click, this, [this, item] {
+    Util::onClick(*tile, this, [this, item] {
       confirm("Buy Item", "Are you sure you want to purchase " + item.itemRef->name() + "?",
               [this, item] { buy(item); });
     });
@@ -108,7 +108,6 @@ void RefreshStoreWindow::update() {
 
 void RefreshStoreWindow::confirm(const std::string& title, const std::string& question,
                                  std::function<void()> yes) {
-  AudioManager::playClick();
   const auto dialog =
       make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
   dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));

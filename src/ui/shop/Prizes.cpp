@@ -2,13 +2,12 @@
 
 #include "model/pet/PetData.h"
 #include "model/pet/PetRef.h"
-#include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Captions.h"
-#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/item/Inspect.h"
 
 namespace Prizes {
 
@@ -39,9 +38,6 @@ bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOption
   return count > 0;
 }
 
-void inspect(const Record<ItemRef>& item, int quantity, DisplayObject* parent) {
-  DialogManager::showItem(item, {.parent = parent, .quantity = quantity, .forceLoot = true});
-}
 
 void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());
@@ -50,8 +46,7 @@ void fillTile(Sprite& tile, const ItemData& item) {
   if (!showStars(tile.child("placeholderStars"), *item.itemRef(),
                  {.left = name.format().align == TextAlign::left}))
     tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
-  Util::makeClickable(tile);
-  tile.on(event::click, &tile, [record = item.itemRef()] { inspect(record); });
+  inspectOnClick(tile, item.itemRef());
 }
 
 }  // namespace Prizes

@@ -19,8 +19,6 @@ struct StarOptions {
   bool left = false, anyKind = false;
 };
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
-// Opens the item's window, in which it can only be looked at.
-void inspect(const Record<ItemRef>& item, int quantity = 1, DisplayObject* parent = nullptr);
 
 // Fills a tile of an offer's contents: "placeholder", "nameTxt", and "placeholderStars" or else
 // "qtyTxt". A click inspects the item.

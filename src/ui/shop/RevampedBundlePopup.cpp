@@ -1,6 +1,5 @@
 #include "ui/shop/RevampedBundlePopup.h"
 
-#include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
@@ -9,6 +8,7 @@
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/RowList.h"
 #include "ui/vip/VIPBonusPoints.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
   points.setVisible(bundleRef()->costRef.isMoney);
   points.setBonus(bundleRef()->vipExp);
   if (addWatchButton()) buyButton_.setX(buyButton_.x() - buyButton_.width() / 2);
-  buyButton_.on(event::click, this, &RevampedBundlePopup::onClick);
+  Util::onClick(buyButton_, this, &RevampedBundlePopup::onClick);
   RevampedBundlePopup::updateContent();
 }
 
@@ -50,8 +50,7 @@ void RevampedBundlePopup::describe() {
   })->setCountDown(tile_->timeRemaining());
 
   auto& description = content().child<TextField>("descTxt");
-  Util::setFittedText(description, bundleRef()->purchaseDesc);
-  Util::verticalAlignTextfield(description, bundleRef()->purchaseDesc);
+  Util::setCenteredHtml(description, bundleRef()->purchaseDesc);
   if (specialText().empty() && tile_->timeRemaining() == 0)
     description.setY(description.y() - limit.height());
 }
@@ -68,6 +67,5 @@ void RevampedBundlePopup::createTiles() {
 }
 
 void RevampedBundlePopup::onClick() {
-  AudioManager::playClick();
   buyItem(1);
 }

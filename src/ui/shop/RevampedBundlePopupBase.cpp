@@ -25,8 +25,7 @@ std::optional<ItemList> credit(const BundleRef& bundle, const ServerObject& repl
   if (const auto counters = Character::current()->bundles()) counters->updateFromEsob(reply);
   std::optional<ItemList> bought = creditPurchase(reply);
   if (bought)
-    GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
-                                         GameAnalyticsEventIDs::BUNDLE_PURCHASE,
+    GameAnalytics::track(GameAnalyticsEventIDs::BUNDLE_PURCHASE,
                                          {{"bundleID", bundle.id},
                                           {"bundleName", bundle.name},
                                           {"cost", bundle.costRef.qty},

@@ -33,6 +33,7 @@
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/item/Inspect.h"
 
 namespace {
 
@@ -41,11 +42,10 @@ constexpr double FADE = 0.5, PLATE_STAGGER = 0.2;  // seconds
 constexpr int LOOP_FIRST = 11;                     // the frame at which the backdrop begins anew
 constexpr double PET_SCALE = 1.5;
 
-void fadeIn(DisplayObject& object, double seconds, TweenOptions options = {}) {
+void appear(DisplayObject& object, double seconds, double delay = 0) {
   Tween::stop(&object);
   object.setVisible(true);
-  object.setAlpha(0);
-  animate(&object, seconds, {.alpha = 1}, std::move(options));
+  Util::fadeIn(&object, seconds, delay);
 }
 
 // Without growing, for which its texts would be drawn again and again.
@@ -53,14 +53,14 @@ void riseIn(DisplayObject& object, double seconds, double delay) {
   constexpr double way = 18;
   const double y = object.y();
   object.setY(y + way);
-  fadeIn(object, seconds, {.delay = delay});
+  appear(object, seconds, delay);
   animate(&object, seconds, {.y = y}, {.delay = delay, .ease = ease::backOut});
 }
 
 void popIn(DisplayObject& object, double seconds, double delay) {
   const double scale = object.scaleY();
   object.setScale(0);
-  fadeIn(object, seconds, {.delay = delay});
+  appear(object, seconds, delay);
   animate(&object, seconds, {.scaleX = scale, .scaleY = scale},
           {.delay = delay, .ease = ease::backOut});
 }
@@ -104,9 +104,7 @@ class ReceivedItemPlate : public GameSprite {
     Util::setFittedText(text, item.name() + " x" + Util::numberFormat(received.qty()));
     if (!Prizes::showStars(child("placeholderStars"), item, {.left = true}))
       text.setY(-text.textHeight() / 2);
-    mouseChildren = false;
-    handCursor = true;
-    on(event::click, this, [record = received.itemRef()] { Prizes::inspect(record); });
+    inspectOnClick(*this, received.itemRef());
   }
 };
 
@@ -234,7 +232,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
   prepareItem();
   add(rehearse(items_));
   if (items_.size() == 1)
-    part("show").on(event::click, this, [this] { Prizes::inspect(items_[0]->itemRef()); });
+    part("show").on(event::click, this, [this] { inspect(items_[0]->itemRef()); });
 }
 
 void RevampedShopItemsRecievedPage::bounce() {
@@ -261,7 +259,7 @@ void RevampedShopItemsRecievedPage::flash() {
   constexpr double lasts = 1.1;  // seconds
   Util::flashScreenToWhite(&part("light"));
   // The rays would be drawn in vain behind it.
-  fadeIn(part("scene").child("rays"), FADE, {.delay = lasts});
+  appear(part("scene").child("rays"), FADE, lasts);
 }
 
 void RevampedShopItemsRecievedPage::onOpened() {
@@ -307,11 +305,8 @@ void RevampedShopItemsRecievedPage::prepareItem() {
 void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const Record<PetRef> pet = PetBook::lookup(shard.id());
   if (!pet) return;
-  const Character& player = *Character::current();
-  const Ref<PetData> owned = player.getPetByID(pet->id());
-  const auto fusion = owned ? PetUpgrades::nextFusion(*owned) : std::nullopt;
-  const int have = PetUpgrades::shardsHeld(player, *pet);
-  const int needed = fusion ? fusion->shards : PetUpgrades::summonCost(*pet);
+  const int have = PetUpgrades::shardsHeld(*Character::current(), *pet);
+const int needed = PetUpgrades::shardsNeeded(*Character::current(), *pet);
   const Ref<Sprite> progress = Art::create("ShardProgress");
   ProgressBar::in(progress->child("placeholderBar"), 0x5A23F5,
                   have < needed ? static_cast<double>(have) / needed : 1);
@@ -327,7 +322,7 @@ void RevampedShopItemsRecievedPage::presentItem() {
   show.setVisible(true);
   for (const char* place : {"placeholderPet", "placeholderItem"})
     if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, grow, delay);
-  fadeIn(show.child("namePlate"), FADE);
+  appear(show.child("namePlate"), FADE);
 
   Sprite& behind = show.child<Sprite>("placeholderSparkle");
   Util::showIn(behind, nullptr);
@@ -336,8 +331,8 @@ void RevampedShopItemsRecievedPage::presentItem() {
 }
 
 void RevampedShopItemsRecievedPage::showButtons(double delay) {
-  fadeIn(continueBtn(), FADE);
-  fadeIn(part("summon"), FADE, {.delay = delay});
+  appear(continueBtn(), FADE);
+  appear(part("summon"), FADE, delay);
 }
 
 void RevampedShopItemsRecievedPage::createSummary() {

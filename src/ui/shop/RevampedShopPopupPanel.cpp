@@ -14,23 +14,21 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
+#include "ui/dialog/Waiting.h"
 
 namespace {
 
 constexpr double PITCH = RevampedShopTile::TILE_WIDTH + RevampedShopTile::TILE_SPACING;
 
 void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
-  DialogManager::showLoading();
-  Purchase::instance().getItemDetails(
-      BundleBook::getProductIDs(), nullptr, [bond = Bond(owner), done](PurchaseEvent& answer) {
-        DialogManager::hideLoading();
-        if (!bond.alive()) return;
-        if (!answer.success)
-          DialogManager::showError(LangBook::lookupString("error", "details_error"));
-        else if (const auto counters = Character::current()->bundles())
-          counters->setIapData(answer.items);
-        done(answer.success);
-      });
+  const auto takePrices = [done](PurchaseEvent& answer) {
+if (!answer.success)
+DialogManager::showError(LangBook::lookupString("error", "details_error"));
+else if (const auto counters = Character::current()->bundles())
+counters->setIapData(answer.items);
+done(answer.success);
+};
+Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nullptr, behindLoading<PurchaseEvent>(owner, takePrices));
 }
 
 }  // namespace

@@ -88,8 +88,7 @@ const std::string& RevampedShopTile::specialText() const { return text("specialT
 void RevampedShopTile::loadAssets() {
   if (std::exchange(loaded_, true)) return;
   Util::setFittedText(text("titleTxt"), bundle_->name);
-  Util::setFittedText(text("itemDesc"), bundle_->desc);
-  Util::verticalAlignTextfield(text("itemDesc"), bundle_->desc);
+  Util::setCenteredHtml(text("itemDesc"), bundle_->desc);
   child("newBanner")
       .setVisible(bundle_->canBeNew &&
                   !std::ranges::count(Droskans::SAVE_STATE().getSeenBundles(), bundle_->id));
@@ -154,8 +153,7 @@ void RevampedShopTile::showNextTopPrize() {
     shown = pictureFor(itemArea_, item.thumbnail(), offset, prize.scale);
   }
   topPrize_ = &holder.add(shown);
-  shown->setAlpha(0);
-  animate(shown, PRIZE_FADE, {.alpha = 1});
+  Util::fadeIn(shown, PRIZE_FADE);
   animate(shown, PRIZE_FADE, {.alpha = 0},
           {.delay = GENERATE_NEXT_TOP_PRIZE_TIMER - PRIZE_FADE, .ease = ease::linear});
 }

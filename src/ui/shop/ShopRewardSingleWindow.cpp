@@ -67,9 +67,7 @@ void ShopTabPanelTile::showPet() {
   if (look) PetFigure::in(child("placeholderAsset"), *look);
 }
 
-ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title) {
-  Art::fill(*this, "ShopRewardSingleWindow");
-  standAtCenter();
+ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title) : DrawnWindow("ShopRewardSingleWindow") {
   const Record<ItemRef> item = loot.itemData->itemRef();
   child<TextField>("titleTxt")
       .setText(Util::removeExtraWhiteSpace(ItemRef::getItemName(item->itemType()) + " " + title));
@@ -80,7 +78,7 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
   describe(*item);
 
   const auto* pet = dynamic_cast<const PetData*>(loot.itemData.get());
-  offer("closeBtn", true, [this] { remove(); });
+  child<Sprite>("frame").child("shelf").setVisible(true);
   offer("claimBtn", !item->usable(), [this] { remove(); });
   offer("useBtn", item->usable(), [item] { DialogManager::doUseItem(item); });
   offer("facebookShareBtn",
@@ -90,8 +88,6 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
               SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), item->id(), fusion);
         });
   on(DialogManager::ITEM_USED, this, [this] { remove(); });
-  listenForBack([this] { remove(); });
-  addBG();
   Util::zoomIn(this);
 }
 

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "model/item/ItemLoot.h"
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 // An item on a shape in its colour, with its name and stars, drawn around its origin.
 class ShopTabPanelTile : public GameSprite {
@@ -27,7 +27,7 @@ class ShopTabPanelTile : public GameSprite {
 };
 
 // Presents one received item, to claim it or, if it is a boost, to use it.
-class ShopRewardSingleWindow : public GameSprite {
+class ShopRewardSingleWindow : public DrawnWindow {
  public:
   explicit ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title = "Purchased");
 

@@ -10,6 +10,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "ui/utility/ToolTip.h"
+#include "runtime/display/Markup.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, con
   Art::fill(*this, "SkillBubble");
   Util::setInput(this, false);
   Util::verticalAlignTextfield(child<TextField>("descTxt"),
-                               "<font color='#9C4A0C'>" + petSkill.name() + ": </font>" +
+                               colored(petSkill.name() + ": ", "9C4A0C") +
                                    Util::parseString(skill.desc(), &pet, Util::Ground::light));
   const bool passive = skill.hasBuffType(SkillBuffRef::TYPE_PASSIVE);
   Util::setFittedText(child<TextField>("cooldownTxt"),

@@ -25,13 +25,8 @@ std::string tokenIn(std::string_view location) {
 
 }  // namespace
 
-FacebookLogin::FacebookLogin() : view_(Device::current().openWebView()) {
+FacebookLogin::FacebookLogin() : DrawnWindow("FacebookLogin"), view_(Device::current().openWebView()) {
   DialogManager::hideLoading();
-  standAtCenter();
-  Art::fill(*this, "FacebookLogin");
-  addBG();
-  Util::onClick(child("closeBtn"), this, [this] { remove(); });
-  listenForBack([this] { remove(); });
   Droskans::STAGE()->on(event::resize, this, &FacebookLogin::place);
   place();
   view_->on(WebView::LOCATION_CHANGE, this, &FacebookLogin::onLocation);

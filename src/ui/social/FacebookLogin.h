@@ -2,12 +2,12 @@
 
 #include <string>
 
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 class WebView;
 
 // The social network's own log-in page in a web view, on the desktop.
-class FacebookLogin : public GameSprite {
+class FacebookLogin : public DrawnWindow {
  public:
   FacebookLogin();
   ~FacebookLogin() override;

@@ -21,6 +21,7 @@
 #include "ui/utility/PurpleBanner.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 namespace {
 
@@ -47,11 +48,8 @@ class StarLevelTile : public GameSprite {
                         std::string(AssetURL::ZONE_IMAGE) + zone.starLevelAsset());
     constexpr double gap = 5;
     const auto rows = make<Sprite>();
-    for (const Record<ZoneDifficultyRef>& difficulty : zone.difficulties()) {
-      if (!difficulty) continue;
-      auto& row = rows->add(make<DifficultyProgressLevelTile>(*difficulty));
-      row.setY(rows->count() * (row.height() + gap));
-    }
+    for (const Record<ZoneDifficultyRef>& difficulty : zone.difficulties())
+ if (difficulty) Util::addToColumn(*rows, make<DifficultyProgressLevelTile>(*difficulty), gap);
     Util::showIn(child("placeholderDifficulties"), rows, Fit::shrink);
   }
 };
@@ -76,12 +74,7 @@ void creditRewards(DALCEvent& answer) {
 
 }  // namespace
 
-StarLevelWindow::StarLevelWindow() {
-  Art::fill(*this, "StarLevelWindow");
-  standAtCenter();
-  addBG({.alpha = 0.9});
-  listenForBack([this] { remove(); });
-  Util::onClick(child("closeBtn"), this, [this] { remove(); });
+StarLevelWindow::StarLevelWindow() : DrawnWindow("StarLevelWindow", {.alpha = 0.9}) {
   Util::anchor(&child("closeBtn"), Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER);
   Util::onClick(child("claimBtn"), this, &StarLevelWindow::claim);
   Util::setInput(&child("levelStar"), false);
@@ -115,8 +108,7 @@ void StarLevelWindow::refreshBottomBar() {
   const Character& player = *Character::current();
   const Record<StarLevelData> next = StarLevelBook::lookup(player.lastStarLevelClaimed() + 1);
   const int stars = player.zones()->getStarCount(), missing = next ? next->minStars() - stars : 0;
-  std::string instruction = instruction_;
-  instruction.replace(instruction.find("##"), 2, decimal(missing));
+  const std::string instruction = Util::fillIn(instruction_, "##", decimal(missing));
   Util::verticalAlignTextfield(child<TextField>("instructionTxt"),
                                !next         ? "You have reached max star level!"
                                : missing > 0 ? instruction

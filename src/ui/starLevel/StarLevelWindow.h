@@ -3,12 +3,12 @@
 #include <string>
 
 #include "ui/dialog/Celebration.h"
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 class DALCEvent;
 
 // The stars won in each zone, the level cap that they give the pets, and their rewards to claim.
-class StarLevelWindow : public GameSprite {
+class StarLevelWindow : public DrawnWindow {
  public:
   StarLevelWindow();
 

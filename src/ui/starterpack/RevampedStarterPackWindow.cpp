@@ -28,6 +28,7 @@
 #include "ui/utility/Slot.h"
 #include "ui/vip/VIPBonusPoints.h"
 #include "utility/Format.h"
+#include "ui/item/Inspect.h"
 
 namespace {
 constexpr int SLOTS = 5;  // the first is the large one
@@ -42,11 +43,7 @@ Ref<RevampedStarterPackWindow> RevampedStarterPackWindow::open(const Record<Star
 }
 
 RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef>& pack,
-                                                     double endDate)
-    : bundle_(std::make_shared<const BundleRef>(BundleRef::createFromStarterPack(*pack))) {
-  Art::fill(*this, "RevampedStarterPackWindow");
-  standAtCenter();
-  addBG();
+                                                     double endDate) : DrawnWindow("RevampedStarterPackWindow"), bundle_(std::make_shared<const BundleRef>(BundleRef::createFromStarterPack(*pack))) {
   Util::setInput(&child("rays"), false);
   const StarterPackPoolRef& pool = *pack->starterPack();
   for (int slot = 0; slot < std::min<int>(SLOTS, pool.items.size()); ++slot)
@@ -58,8 +55,6 @@ RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef
   countdown->setCountDownTo(endDate);
 
   Util::onClick(child("buyBtn"), this, &RevampedStarterPackWindow::buy);
-  Util::onClick(child("closeBtn"), this, [this] { close(); });
-  listenForBack([this] { close(); });
   Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
 }
 
@@ -112,10 +107,7 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   if (!record) return;
 
   Prizes::showStars(child("placeholderStars" + number), *record);
-  place.mouseChildren = false;
-  place.handCursor = true;
-  place.on(event::click, this,
-           [this, record, qty = item.qty] { Prizes::inspect(record, qty, this); });
+  inspectOnClick(place, record, item.qty, this);
 }
 
 void RevampedStarterPackWindow::buy() {

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "model/starterPack/StarterPackBook.h"
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 struct BundleRef;
 
 // Presents a starter pack and sells it, for as long as the player's newest offer lasts.
-class RevampedStarterPackWindow : public GameSprite {
+class RevampedStarterPackWindow : public DrawnWindow {
  public:
   // Shows the window and gives it; none when the player has no offer with time left.
   static Ref<RevampedStarterPackWindow> open(const Record<StarterPackRef>& pack);
@@ -17,7 +17,7 @@ class RevampedStarterPackWindow : public GameSprite {
   void showPrice(const StarterPackPoolRef& pool);
   void showItem(int slot, const StarterPackItemRef& item);
   void buy();
-  void close();
+  void close() override;
 
   const Record<BundleRef> bundle_;
 };

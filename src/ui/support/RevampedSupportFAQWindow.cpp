@@ -12,6 +12,7 @@
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/RowList.h"
+#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -87,13 +88,7 @@ class SupportFAQWindow : public GameSprite {
   SupportFAQWindow() {
     Art::fill(*this, "SupportFAQWindow");
     list_ = &RowList::in(child("placeholderList"), {.padding = GAP});
-    // A slow content host is no reason to end the session.
-    DialogManager::showLoading(false, false);
-    WebRequest::get(Util::cacheBreak(AppInfo::getSupportFAQURL()), nullptr,
-                    [window = Weak(this)](const WebReply& reply) {
-                      DialogManager::hideLoading();
-                      if (window && !window->isRemoved()) window->onLoaded(reply);
-                    });
+    WebRequest::get(Util::cacheBreak(AppInfo::getSupportFAQURL()), nullptr, behindLoading<const WebReply>(this, [this](auto& reply) { onLoaded(reply); }));
   }
 
  private:

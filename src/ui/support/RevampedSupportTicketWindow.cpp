@@ -14,6 +14,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "utility/Markup.h"
+#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -64,13 +65,7 @@ void SupportTicketWindowContent::sendTicket() {
       if (const auto* extra = dynamic_cast<TextField*>(layout->find(key + "Txt")))
         form.emplace_back(key, extra->text());
 
-  // A slow web site is no reason to end the session.
-  DialogManager::showLoading(false, false);
-  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
-                   [ticket = Weak(this)](const WebReply& reply) {
-                     DialogManager::hideLoading();
-                     if (ticket && !ticket->isRemoved()) ticket->onReply(reply);
-                   });
+  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr, behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }));
 }
 
 // The site answers with a number, or with a sentence about what is wrong.

@@ -97,6 +97,11 @@ inline void setFittedHtml(TextField& field, std::string_view html) {
 // Sets the text with its lines around the middle of the field, which becomes as high as they are.
 void verticalAlignTextfield(TextField& field, std::string_view html);
 
+// The same for a text that has to shrink until it fits the field.
+inline void setCenteredHtml(TextField& field, std::string_view html) {
+  setFittedHtml(field, html);
+  verticalAlignTextfield(field, html);
+}
 // Sets the text with an icon before it, which takes the place of the one before. The icon is a
 // content path; an empty one shows none. The field has to stand in a container.
 void setIconText(TextField& field, std::string_view html, const std::string& icon);

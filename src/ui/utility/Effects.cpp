@@ -154,6 +154,11 @@ void tweenOut(DisplayObject* object, const SlideOut& out) {
            .stopped = [object] { setInput(object, true); }});
 }
 
+void fadeIn(DisplayObject* object, double seconds, double delay) {
+  object->setAlpha(0);
+  animate(object, seconds, {.alpha = 1}, {.delay = delay});
+}
+
 void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
   object->setScale(1.5 * scale);
   object->setAlpha(0);
@@ -251,9 +256,7 @@ void setBadge(Sprite* object, bool on, const std::string& text) {
   badge->setPosition(box.right() - inset, box.y + inset);
   badge->child("mark").setVisible(text.empty());
   badge->child("disc").setVisible(!text.empty());
-  auto& field = badge->child<TextField>("countTxt");
-  field.setText(text);
-  resizeText(field, 0);
+  setFittedText(badge->child<TextField>("countTxt"), text);
 }
 
 void flashScreenToWhite(Sprite* container) { flashScreenToColor(container, 0xF2F1D0); }

@@ -43,6 +43,7 @@ void tweenIn(DisplayObject* object, const SlideIn& slide = {});
 void tweenOut(DisplayObject* object, const SlideOut& slide = {});
 // Ends every movement; an object that slid or shook is at its place at once.
 void stopTween(DisplayObject* object);
+void fadeIn(DisplayObject* object, double seconds, double delay = 0);
 void zoomIn(DisplayObject* object, double scale = 1, std::function<void()> done = {});
 void shake(DisplayObject* object, double duration = 1, double amplitude = 1);
 

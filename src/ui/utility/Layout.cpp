@@ -84,6 +84,17 @@ Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke) {
   return panel;
 }
 
+void addToRow(Sprite& row, const Ref<DisplayObject>& object, double gap) {
+  if (!row.empty()) object->setX(row.bounds().right() + gap - object->bounds().x * object->scaleX());
+  row.add(object);
+}
+
+void addToColumn(Sprite& column, const Ref<DisplayObject>& object, double gap) {
+  if (!column.empty())
+    object->setY(column.bounds().bottom() + gap - object->bounds().y * object->scaleY());
+  column.add(object);
+}
+
 Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point) {
   return target && source ? target->toLocal(source->toGlobal(point)) : Point{};
 }
@@ -116,6 +127,10 @@ void destroyObjects(DisplayObject* object) {
   };
   tearDown(tearDown, *object);
   object->detach();
+}
+
+void destroyChildren(Sprite& container) {
+  while (!container.empty()) destroyObjects(container.at(0));
 }
 
 void click(DisplayObject* object) {

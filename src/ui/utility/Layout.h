@@ -45,6 +45,10 @@ void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<Disp
 // An inner panel in the place of a plain background; where it goes is up to the caller.
 Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke = false);
 
+// Adds an object to the right of what a container holds, or below it. The first stays where it is.
+void addToRow(Sprite& row, const Ref<DisplayObject>& object, double gap = 0);
+void addToColumn(Sprite& column, const Ref<DisplayObject>& object, double gap = 0);
+
 // A point of one object's coordinates in another's; the origin when either object is missing.
 Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point = {});
 
@@ -58,6 +62,8 @@ void removeObject(DisplayObject* object);
 void destroyObjects(DisplayObject* object);
 // A click as the player's: it rises to the parents. It arrives even where no pointer could.
 void click(DisplayObject* object);
+// Takes away for good all that a container holds.
+void destroyChildren(Sprite& container);
 // Above all others of its parent.
 void bringToTop(DisplayObject* object);
 int getDrawCount(const Sprite* container);

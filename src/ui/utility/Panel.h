@@ -11,7 +11,6 @@ class Panel : public Component {
   T& add(const Ref<T>& child) {
     return contents_->add(child);
   }
-  void removeFromPanel(DisplayObject* child) { contents_->removeChild(child); }
   // Takes everything out and scrolls back to the start.
   void clear();
 

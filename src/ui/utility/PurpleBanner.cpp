@@ -9,7 +9,6 @@ const bool defined = (Art::define<PurpleBanner>("PurpleBanner"), true);
 }
 
 PurpleBanner::PurpleBanner(std::string_view text) {
-  static_cast<void>(defined);
   Art::fill(*this, "PurpleBanner");
   mouseEnabled = mouseChildren = false;
   setBannerText(text);

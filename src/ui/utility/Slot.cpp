@@ -10,7 +10,7 @@ namespace {
 
 Sprite& emptied(DisplayObject& placeholder) {
   auto& holder = dynamic_cast<Sprite&>(placeholder);
-  while (!holder.empty()) destroyObjects(holder.at(0));
+  destroyChildren(holder);
   return holder;
 }
 

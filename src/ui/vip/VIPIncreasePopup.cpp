@@ -2,13 +2,13 @@
 
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
+#include "utility/Format.h"
 
 VIPIncreasePopup::VIPIncreasePopup(int level, bool autoClose) : Celebration("VIPIncreasePopup") {
   Sprite& badge = child<Sprite>("vipBadge");
   badge.child<TextField>("vipLevel").setText(std::to_string(level));
   auto& text = child<TextField>("vipIncreaseTxt");
-  std::string line = text.text();
-  text.setText(line.replace(line.find('#'), 1, std::to_string(level)));
+  text.setText(Util::fillIn(text.text(), "#", std::to_string(level)));
   const double scale = badge.scaleX();
   badge.setScale(0);
   animate(&badge, 0.5, {.scaleX = scale, .scaleY = scale}, {.ease = ease::backOut});

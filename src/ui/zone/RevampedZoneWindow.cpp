@@ -81,8 +81,7 @@ RevampedZoneWindow::~RevampedZoneWindow() = default;
 
 void RevampedZoneWindow::slideIn() {
   Util::tweenIn(this, {.dx = 2 * background().width()});
-  shade_->setAlpha(0);
-  animate(shade_, 1, {.alpha = 1}, {.delay = 0.1});
+  Util::fadeIn(shade_, 1, 0.1);
 }
 
 // It counts as closed at once, so that the same zone can be opened again while it slides.

@@ -35,9 +35,6 @@ Sprite& fill(ZoneNodeTile& tile) {
   return tile.child<Sprite>("container");
 }
 
-Ref<ZoneData> progressOf(const ZoneNodeRef& node) {
-  return Character::current()->zones()->getZoneData(node.zoneID(), node.difficulty());
-}
 
 }  // namespace
 
@@ -71,7 +68,7 @@ StateButton& ZoneNodeTile::battleBtn() const { return container_.child<StateButt
 
 // One that is won while the player looks on pops in.
 void ZoneNodeTile::updateStars() {
-  const Ref<ZoneData> data = progressOf(*node_);
+  const Ref<ZoneData> data = Character::current()->zones()->getZoneData(node_->zoneID(), node_->difficulty());
   const int won = data ? data->getStarsForNode(node_->id()) : 0;
   for (int i = 0; i < won && i < std::ssize(stars); ++i) {
     DisplayObject& star = container_.child(stars[i]);
@@ -81,8 +78,7 @@ void ZoneNodeTile::updateStars() {
 }
 
 void ZoneNodeTile::update() {
-  const Ref<ZoneData> data = progressOf(*node_);
-  const int wins = data ? data->getNodeCompleteCount(node_->id()) : 0;
+  const int wins = Character::current()->zones()->wins(*node_);
   const Record<ZoneNodeBattleRef> battle = node_->getCurrentBattleRef(wins);
   showEnemies(battle);
   container_.child("cleared").setVisible(!battle && wins > 0);
@@ -95,7 +91,7 @@ void ZoneNodeTile::update() {
 
 // Each kind once. Many move closer together.
 void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
-  while (!enemies_->empty()) Util::removeObject(enemies_->at(0));
+  Util::destroyChildren(*enemies_);
   if (!battle) return;
   std::set<int> shown;
   for (const ZoneNodePetRef& enemy : battle->pets()) {

@@ -172,9 +172,7 @@ bool ZonePage::applyBackButtonRule() {
   const TutorialRail* rail = player.railManager()->getActiveRail();
   if (player.railManager()->homePageUnlocked() || !rail) return false;
   const bool onMainRail = rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-  const Ref<ZoneData> first =
-      player.zones()->getZoneData(TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
-  const bool won = first && first->getNodeCompleteCount(TutorialRail::BATTLE_THREE) > 0;
+  const bool won = player.zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
   if (onMainRail || !won) menu().backBtn().setVisible(false);
   return !onMainRail && !won;
 }

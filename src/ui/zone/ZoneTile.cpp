@@ -1,6 +1,5 @@
 #include "ui/zone/ZoneTile.h"
 
-#include "model/audio/AudioManager.h"
 #include "model/character/Character.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
@@ -21,6 +20,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/zone/DifficultySelect.h"
 #include "utility/Dates.h"
+#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -72,7 +72,7 @@ void ZoneTile::addHitbox() {
       child("marker").setSqueeze(1);
     });
   }
-  hitbox.on(event::click, this, &ZoneTile::onClick);
+  Util::onClick(hitbox, this, &ZoneTile::onClick);
 }
 
 void ZoneTile::createTimerAndTile() {
@@ -108,7 +108,6 @@ void ZoneTile::showResetTime() {
 }
 
 void ZoneTile::onClick() {
-  AudioManager::playClick();
   if (unlocked_)
     MenuScreen::current()->openZoneWindow(zone_);
   else

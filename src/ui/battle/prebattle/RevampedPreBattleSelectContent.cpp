@@ -29,6 +29,7 @@
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "ui/zone/ZoneNodePetTypeTile.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -88,11 +89,7 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
   box_ = child("area").bounds(this);
   if (const auto* arena = dynamic_cast<const ArenaBattleRef*>(battle_.get()))
     arena_ = arena->playerInfo();
-  if (node_) {
-    const Ref<ZoneData> zone =
-        Character::current()->zones()->getZoneData(node_->zoneID(), node_->difficulty());
-    nodeBattle_ = node_->getCurrentBattleRef(zone ? zone->getNodeCompleteCount(node_->id()) : 0);
-  }
+  if (node_) nodeBattle_ = node_->getCurrentBattleRef(Character::current()->zones()->wins(*node_));
 
   showScene();
   showNote();
@@ -157,8 +154,7 @@ void RevampedPreBattleSelectContent::makeSlots(int count) {
   const auto row = make<Sprite>();
   for (const Ref<Slot>& slot : slots_) {
     slot->setScale(slotScale);
-    slot->setX(row->count() * (slot->width() + BUFFER_BETWEEN_PET_TEAM_TILES));
-    row->add(slot);
+    Util::addToRow(*row, slot, BUFFER_BETWEEN_PET_TEAM_TILES);
   }
   Util::showIn(child("placeholderTeam"), row);
 }
@@ -328,9 +324,7 @@ void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {
 
 void RevampedPreBattleSelectContent::onLargePetClick(int slot) {
   team_.at(slot) = nullptr;
-  const Ref<ZoneData> story = Character::current()->zones()->getZoneData(
-      TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
-  if (story && story->getNodeCompleteCount(TutorialRail::BATTLE_THREE) > 0)
+  if (Character::current()->zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0)
     for (const Ref<Slot>& each : slots_) Util::removeGlow(each);
   Util::enableButton(&fightIcon(), !members().empty());
   onTeamChanged();

@@ -16,6 +16,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/item/Inspect.h"
 
 namespace {
 
@@ -37,10 +38,7 @@ Ref<Sprite> lootTile(const Ref<ItemData>& item) {
   picture->showPictureOnly();
   Util::showIn(tile->child("placeholderItem"), picture);
   Util::setFittedText(tile->child<TextField>("qtyTxt"), "x" + Util::numberFormat(item->qty()));
-  Util::makeClickable(*tile);
-  Util::onClick(*tile, tile, [record = item->itemRef()] {
-    DialogManager::showItem(record, {.forceLoot = true});
-  });
+  inspectOnClick(*tile, item->itemRef());
   return tile;
 }
 

@@ -19,6 +19,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -141,7 +142,7 @@ void VictoryPetsTile::tweenComplete() {
 
 void VictoryPetsTile::showNextGroup() {
   constexpr double span = 500, TILE_OFFSET = 300, pause = 0.35;
-  while (!empty()) static_cast<VictoryPetTile*>(at(0))->remove();
+  Util::destroyChildren(*this);
   arrow_->setVisible(false);
   const int count = std::min<int>(waiting_.size(), std::max(1, VariableBook::petTeamSize()));
   for (int i = 0; i < count; ++i) {

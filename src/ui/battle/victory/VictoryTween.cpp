@@ -6,6 +6,7 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "utility/Format.h"
+#include "ui/utility/Effects.h"
 
 namespace {
 
@@ -34,8 +35,7 @@ VictoryTween::VictoryTween(int points, int stars, bool hasStars, bool animated) 
   if (!animated) return;
 
   popIn(child(hasStars ? "starMC" : "noStarMC"), 0.75, 1);
-  line.setAlpha(0);
-  animate(&line, 1, {.alpha = 1}, {.delay = 1.25});
+  Util::fadeIn(&line, 1, 1.25);
   Loop::later(0.5, this, [=, this] {
     if (hasStars && stars > 0) showStars(std::min<int>(stars, std::size(STARS)));
     dispatch(event::complete);

@@ -14,6 +14,7 @@
 #include "ui/shop/sharddust/ShardDustWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 namespace {
 
@@ -30,8 +31,7 @@ class PetFusionStatIncreasePanel : public GameSprite {
 
 void applyFusion(const PetData& pet, const ServerObject& answer) {
   PetUpgrades::applyFusion(*Character::current(), answer);
-  GameAnalytics::instance().trackEvent(GameAnalyticsCategory::DESIGN,
-                                       GameAnalyticsEventIDs::PET_FUSION,
+  GameAnalytics::track(GameAnalyticsEventIDs::PET_FUSION,
                                        {{"pet", pet.petRef()->name()}, {"fusion", pet.fusion()}});
 }
 
@@ -60,9 +60,8 @@ void PetProfileFusionContent::update() {
   maxFusion_.setVisible(!next);
   if (!next) return;
   const Character& player = *Character::current();
-  std::string promotion = promoteText_;
   nextStep_.child<TextField>("promoteTxt")
-      .setText(promotion.replace(promotion.find('#'), 1, decimal(next->stars)));
+      .setText(Util::fillIn(promoteText_, "#", decimal(next->stars)));
   showShardBar(nextStep_.child("placeholderShardBar"),
                PetUpgrades::shardsHeld(player, *pet_->petRef()), next->shards);
   Util::showNew<PetFusionStatIncreasePanel>(nextStep_.child("placeholderStats"), *pet_);

@@ -12,6 +12,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -32,11 +33,10 @@ class PetTrainingReqTile : public ItemTileBase {
 
 // Adds a line below the others.
 Sprite& addLine(Sprite& lines, const std::string& text) {
-  const double below = lines.bounds().bottom();
-  Sprite& line = lines.add(Art::create("PetTrainingLine"));
-  line.setY(below);
-  Util::setFittedText(line.child<TextField>("lineTxt"), "- " + text);
-  return line;
+  const Ref<Sprite> line = Art::create("PetTrainingLine");
+Util::setFittedText(line->child<TextField>("lineTxt"), "- " + text);
+Util::addToColumn(lines, line);
+return *line;
 }
 
 }  // namespace
@@ -82,10 +82,7 @@ void PetProfileTrainingContent::showRewards(const Ref<PetData>& trained) {
 
 void PetProfileTrainingContent::showRequirements(const ItemList& items) {
   const auto row = make<Sprite>();
-  for (const Ref<ItemData>& item : items) {
-    auto& tile = row->add(make<PetTrainingReqTile>(item));
-    tile.setX(row->count() * tile.width());
-  }
+  for (const Ref<ItemData>& item : items) Util::addToRow(*row, make<PetTrainingReqTile>(item));
   Util::showIn(nextTier_.child("placeholderTrainingReqs"), row, Fit::shrink);
 }
 

@@ -83,17 +83,12 @@ class HeroStatsPanel : public GameSprite {
 
 }  // namespace
 
-PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenIn)
-    : list_(std::move(list)), currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
-  Art::fill(*this, "PetWindow");
-  child<Sprite>("frame").child("shelf").setVisible(false);
-  standAtCenter();
-  addBG();
-  for (int i = 0; i < TAB_COUNT; ++i) {
-    Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
+PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenIn) : DrawnWindow("PetWindow"), list_(std::move(list)), currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
+  clearBackListener();  // only its button closes it
+for (int i = 0; i < TAB_COUNT; ++i) {
+Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
     Util::onClick(child(tabs[i].place), this, [this, i] { gotoTab(i); });
   }
-  Util::onClick(child("closeBtn"), this, [this] { close(); });
   Util::onClick(child("leftArrow"), this, [this] { step(-1); });
   Util::onClick(child("rightArrow"), this, [this] { step(1); });
 

@@ -4,14 +4,14 @@
 #include <string_view>
 
 #include "model/pet/PetData.h"
-#include "ui/game/GameSprite.h"
+#include "ui/basicwindow/DrawnWindow.h"
 
 class HeroPanel;
 class PetProfileContentBase;
 
 // A pet's profile: the pet in full, its stats, and four tabs on which it is made stronger. With a
 // list, arrows lead to its neighbours there. A pet that is not the player's is only shown.
-class PetWindow : public GameSprite {
+class PetWindow : public DrawnWindow {
  public:
   enum { TAB_INFO, TAB_EQUIPMENT, TAB_FUSION, TAB_TRAINING, TAB_COUNT };
 
@@ -34,7 +34,7 @@ class PetWindow : public GameSprite {
  private:
   void populateWithPetData(const Ref<PetData>& pet);
   void step(int by);
-  void close();
+  void close() override;
 
   Ref<PetData> pet_;
   const PetList list_;
