@@ -246,7 +246,8 @@ void Project::setCharacter(const Ref<Character>& character) {
   saved.setLastPlayerID(character->playerID());
   saved.setLastPlayerName(character->name());
   saved.setServerID(AppInfo::serverID());
-  GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN, GameAnalyticsEventIDs::DAILY_LOGIN);
+  GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
+                                            GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
   clear();

@@ -40,8 +40,8 @@ class GameAnalytics : public Object {
 
   void trackEvent(std::string_view category, std::string_view id, const Data& data = {});
   // The same for a design event, as nearly all are.
-static void track(std::string_view id, const Data& data = {});
-// Once on this installation.
+  static void track(std::string_view id, const Data& data = {});
+  // Once on this installation.
   void trackEventOnce(std::string_view category, std::string_view id, const Data& data = {});
   // The same for a step on the player's way: a design event without data. An empty id is none.
   static void trackOnce(std::string_view id);

@@ -23,7 +23,6 @@ std::size_t findPlaceholder(const std::string& text, std::size_t from) {
   return text.npos;
 }
 
-
 }  // namespace
 
 void LangBook::init() { read(Files::read(Files::resource("art/texts/lang.xml"))); }

@@ -59,7 +59,7 @@ void Notifications::sendLocal() {
     offer(freeBag, (Util::createUTCDate(bag->limitRef.repeat) - ServerPlugin::getDate()) / 1000);
 
   GameAnalytics::track(GameAnalyticsEventIDs::NOTIFICATION_SENT,
-      {{"notificationId", 0}, {"notificationName", "Local notification group"}});
+                       {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
 // The device goes by the ids alone, so this also reaches a bag that took the energy's id.

@@ -122,7 +122,7 @@ bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {
     if (required && !nodeIsCompleted(required)) return false;
   }
   for (const Record<ZoneNodeRef>& other : difficulty->nodes())
-if (other && other->hasLockNode(node->id()) && wins(*other) > 0) return false;
+    if (other && other->hasLockNode(node->id()) && wins(*other) > 0) return false;
   return node->unlockNodes().empty() || std::ranges::any_of(node->unlockNodes(), [&](int id) {
            return nodeIsCompleted(difficulty->getNode(id));
          });

@@ -62,9 +62,9 @@ class Zones {
 
   int getStarCount() const;
   int getStarCountByZoneAndDifficulty(int zoneID, int difficulty) const;
-// Victories on a node since the last reset; 0 where the player has not been yet.
-int wins(const ZoneNodeRef& node) const;
-int storyWins(int zoneID, int node) const;
+  // Victories on a node since the last reset; 0 where the player has not been yet.
+  int wins(const ZoneNodeRef& node) const;
+  int storyWins(int zoneID, int node) const;
 
   // Each is false for none.
   bool zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const;

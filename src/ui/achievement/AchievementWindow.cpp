@@ -4,7 +4,7 @@
 
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/job/QuestParts.h"
@@ -59,7 +59,7 @@ AchievementWindow::AchievementWindow()
     : QuestWindowContent("AchievementWindow", AchievementTile::HEIGHT) {}
 
 void AchievementWindow::createTiles() {
-  Achievements::List records = Character::current()->achievements()->allCurrentAchieves();
+  Achievements::List records = player().achievements()->allCurrentAchieves();
   std::erase_if(records, [](const auto& record) { return !record->achievementRef(); });
   std::ranges::stable_sort(records, {}, &AchievementData::viewID);
   list().setEmptyText("Your achievements will be shown here.");

@@ -1,7 +1,7 @@
 // The buttons around the field: auto-play, speed, log, chat and pause; and the offer of a revive.
 
 #include "Droskans.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorTracker.h"
 #include "model/lang/LangBook.h"
 #include "model/skill/SkillBook.h"
@@ -35,7 +35,7 @@ constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
                  ADMIN_SPEEDS[] = {1, 0.5, 0.33, 0.25, 0.2, 0.1, 0.05, 0.025};
 
 bool hasEarnedAutoPlay() {
-  return Character::current()->zones()->storyWins(ZONE_AUTO_PLAY_UNLOCK, VariableBook::autoPlayUnlock()) > 0;
+  return player().zones()->storyWins(ZONE_AUTO_PLAY_UNLOCK, VariableBook::autoPlayUnlock()) > 0;
 }
 
 void showLock(const char* text, int zoneID) {
@@ -67,7 +67,7 @@ void BattleScreen::initAutoplay() {
     child(piece).setVisible(offered);
   speeds_ = NO_COMPLETES_SPEEDS;
   if (offered) speeds_ = PLAYER_SPEEDS;
-  if (offered && Character::current()->admin()) speeds_ = ADMIN_SPEEDS;
+  if (offered && player().admin()) speeds_ = ADMIN_SPEEDS;
   const auto distance = [this](double speed) { return std::abs(speed - previousSpeed_); };
   speedIndex_ = std::ranges::min_element(speeds_, {}, distance) - speeds_.begin();
   updateBattleSpeed();
@@ -114,7 +114,7 @@ void BattleScreen::toggleBattleSpeed() {
     return showLock("battle_speed", ZONE_BATTLE_SPEED_UNLOCK);
   }
   speedIndex_ = (speedIndex_ + 1) % speeds_.size();
-  Character::current()->setBattleSpeed(speeds_[speedIndex_]);
+  player().setBattleSpeed(speeds_[speedIndex_]);
   updateBattleSpeed();
 }
 
@@ -157,7 +157,7 @@ void BattleScreen::doQuit() {
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
   StateButton* quit = &window->optionsWindow().supportBtn();
   Util::setButtonText(*quit, "Quit");
-  const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
+  const TutorialRail* rail = player().railManager()->getActiveRail();
   Util::enableButton(quit,
                      !rail || rail->railID() > TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   quit->on(event::click, this, [this, window = window.get()] {

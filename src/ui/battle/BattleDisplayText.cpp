@@ -2,12 +2,12 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "runtime/display/Markup.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Random.h"
-#include "runtime/display/Markup.h"
 
 namespace {
 
@@ -15,7 +15,6 @@ constexpr double POP_SCALE = 5, REST_SCALE = 1.5;
 constexpr double MOST_ROOM = 125;  // for three blows with their words
 
 }  // namespace
-
 
 BattleDisplayText::BattleDisplayText(const std::string& text, const std::string& color,
                                      FloatingText look)

@@ -8,7 +8,7 @@
 #include "model/adjust/AdjustController.h"
 #include "model/arena/ArenaVictoryData.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
@@ -39,19 +39,21 @@ GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
 
 GameAnalytics::Data fightOf(const ZoneNodeBattleRef& battle) {
   GameAnalytics::Data data = placeOf(battle);
-  data.emplace_back("isTutorial", !Character::current()->railManager()->tutorialComplete());
+  data.emplace_back("isTutorial", !player().railManager()->tutorialComplete());
   return data;
 }
 
 void trackDefeat(const ZoneNodeBattleRef& battle, bool conceded) {
   if (conceded) return GameAnalytics::track(ZONE_FIGHT_QUIT, placeOf(battle));
-  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, FIRST_NODE_LOSS, fightOf(battle));
+  GameAnalytics::instance().trackEventOnce(GameAnalyticsCategory::DESIGN, FIRST_NODE_LOSS,
+                                           fightOf(battle));
   GameAnalytics::track(ZONE_FIGHT_LOSS, fightOf(battle));
 }
 
 void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
   if (progress.completes() == 0)
-    GameAnalytics::track(ZONE_COMPLETE,
+    GameAnalytics::track(
+        ZONE_COMPLETE,
         {{"zoneID", node.zoneID()}, {"zoneName", node.name()}, {"difficulty", node.difficulty()}});
   if (node.difficulty() != ZoneDifficultyRef::TYPE_STORY) return;
   const std::string token = AdjustActions::getZoneNodeAdjustActions(node.zoneID(), node.id());
@@ -60,7 +62,7 @@ void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
 
 Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
   if (!battle) return nullptr;
-  return Character::current()->zones()->getZoneData(battle->zoneID(), battle->difficulty());
+  return player().zones()->getZoneData(battle->zoneID(), battle->difficulty());
 }
 
 // A list of its own each time: the record keeps some items as they are, the window changes them.
@@ -78,11 +80,10 @@ int starsOf(const ServerObject& results) {
 void credit(const ServerObject& results) {
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);
-  Character& player = *Character::current();
-  player.addItems(rewards.items);
-  player.setGold(player.gold() + rewards.gold);
-  player.setBps(player.bps() + bps);
-  player.setExp(player.exp() + rewards.exp);
+  player().addItems(rewards.items);
+  player().setGold(player().gold() + rewards.gold);
+  player().setBps(player().bps() + bps);
+  player().setExp(player().exp() + rewards.exp);
 }
 
 }  // namespace
@@ -173,7 +174,7 @@ void BattleOutcome::completeBattleWithVictoryScreen() {
       progress && !std::exchange(victoryFinished_, true)) {
     const auto node = battle->nodeRef();
     if (stars > progress->getStarsForNode(node->id())) progress->setStarsForNode(node->id(), stars);
-    if (node->completeZone() && Character::current()->zones()->nodeIsCompleted(node))
+    if (node->completeZone() && player().zones()->nodeIsCompleted(node))
       progress->setCompletes(progress->completes() + 1);
     trackVictory(*node, *progress);
   }

@@ -5,7 +5,7 @@
 #include "es/Lists.h"
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/skill/SkillBook.h"
@@ -15,6 +15,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
+#include "runtime/display/Markup.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/battle/BattleDisplayText.h"
 #include "ui/battle/BattlePetBuff.h"
@@ -26,7 +27,6 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/SpeechBubble.h"
 #include "utility/Markup.h"
-#include "runtime/display/Markup.h"
 
 namespace {
 
@@ -82,7 +82,7 @@ void BattlePet::remove() {
 
 Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   using namespace EsConstants;
-  const auto data = PetData::fromEsObject(object, &Character::current()->equipment());
+  const auto data = PetData::fromEsObject(object, &player().equipment());
   if (!data) return nullptr;
   const auto pet = make<BattlePet>(
       object.getInteger(BATTLE_PET_INDEX), *data, object.getInteger(BATTLE_PET_TOTAL_HEALTH),

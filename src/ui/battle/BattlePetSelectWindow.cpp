@@ -1,6 +1,6 @@
 #include "ui/battle/BattlePetSelectWindow.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/pet/PetRef.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -14,7 +14,7 @@
 namespace {
 
 bool isLearning() {
-  return !Character::current()->railManager()->isRailCompleted(TutorialRailManager::TUTORIAL_RAIL);
+  return !player().railManager()->isRailCompleted(TutorialRailManager::TUTORIAL_RAIL);
 }
 
 }  // namespace

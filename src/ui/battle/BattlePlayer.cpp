@@ -3,21 +3,21 @@
 #include "Droskans.h"
 #include "es/EsConstants.h"
 #include "events/battle/BattleEvent.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Markup.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattleScreen.h"
 #include "ui/utility/Effects.h"
 #include "utility/Markup.h"
-#include "runtime/display/Markup.h"
 
 BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName,
                            const std::string& name, BattlePets pets)
     : index_(index),
       playerID_(std::move(playerID)),
       userName_(std::move(userName)),
-      isMe_(userName_ == Character::current()->userName()),
+      isMe_(userName_ == player().userName()),
       name_(name.empty() && !isMe_ ? "Enemy" : Util::stripHTML(name)),
       pets_(std::move(pets)) {
   for (const auto& pet : pets_) pet->setBattlePlayer(*this);

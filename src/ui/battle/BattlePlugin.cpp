@@ -191,5 +191,7 @@ BattlePet* BattlePlugin::petOf(Message action) const {
 void BattlePlugin::onPetConfirmed(Message) { screen_->updateButtons(); }
 
 void BattlePlugin::onTimedOut(Message) {
-  DialogManager::tell(LangBook::lookupString("general", "error"), LangBook::lookupString("plugin", "battle_timeout"), this, [this] { doConcede(); });
+  DialogManager::tell(LangBook::lookupString("general", "error"),
+                      LangBook::lookupString("plugin", "battle_timeout"), this,
+                      [this] { doConcede(); });
 }

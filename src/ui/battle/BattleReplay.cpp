@@ -4,7 +4,7 @@
 #include "es/EsConstants.h"
 #include "model/audio/AudioManager.h"
 #include "model/battle/BattleTarget.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/skill/SkillBook.h"
@@ -245,8 +245,7 @@ void BattlePlugin::onRevive(Message action) {
   const int step = action.getInteger(BATTLE_REVIVE_ACTION);
   if (step == RES_CHECK) screen_->checkRevive();
   if (step != RES_STATUS) return;
-  if (action.has(CHARACTER_CREDITS))
-    Character::current()->setCredits(action.getInteger(CHARACTER_CREDITS));
+  if (action.has(CHARACTER_CREDITS)) player().setCredits(action.getInteger(CHARACTER_CREDITS));
   screen_->reviveStatus(action.getInteger(ACTION_ERROR, 0));
 }
 

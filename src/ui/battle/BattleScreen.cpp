@@ -5,7 +5,7 @@
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
 #include "model/bosspvp/BossPvPEventBook.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
@@ -30,7 +30,7 @@
 
 namespace {
 
-TutorialRailManager& rails() { return *Character::current()->railManager(); }
+TutorialRailManager& rails() { return *player().railManager(); }
 
 bool teachesElements(const TutorialRail* rail) {
   return rail && !rail->isCompleted() &&
@@ -39,17 +39,18 @@ bool teachesElements(const TutorialRail* rail) {
 
 void trackStart(const ZoneNodeBattleRef& battle) {
   GameAnalytics::track(GameAnalyticsEventIDs::ZONE_FIGHT_START,
-                                       {{"isTutorial", !rails().tutorialComplete()},
-                                        {"zoneID", battle.zoneID()},
-                                        {"nodeID", battle.nodeID()},
-                                        {"name", battle.nodeRef()->name()}});
+                       {{"isTutorial", !rails().tutorialComplete()},
+                        {"zoneID", battle.zoneID()},
+                        {"nodeID", battle.nodeID()},
+                        {"name", battle.nodeRef()->name()}});
 }
 
 void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
   const int node = battle.nodeID();
   if (battle.zoneID() != TutorialRail::ZONE_ONE || (wave != 2 && wave != 3)) return;
   if (node != TutorialRail::BATTLE_THREE && node != TutorialRail::BATTLE_FOUR) return;
-  GameAnalytics::track("tutorial_b" + Util::intToNumberString(node) + "_wave_" + Util::intToNumberString(wave));
+  GameAnalytics::track("tutorial_b" + Util::intToNumberString(node) + "_wave_" +
+                       Util::intToNumberString(wave));
 }
 
 }  // namespace
@@ -75,7 +76,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
       sides_(std::move(sides)),
       current_(getBattlePlayer(currentSide)),
       maxWave_(kind().maxWave(data_)),
-      previousSpeed_(Character::current()->battleSpeed()) {
+      previousSpeed_(player().battleSpeed()) {
   const auto mine = std::ranges::find_if(sides_, &BattlePlayer::isMe);
   if (mine == sides_.end()) throw std::runtime_error("A battle without the player's side");
   me_ = *mine;
@@ -198,8 +199,7 @@ void BattleScreen::showWaves() {
   child("waveNumberTxt").setVisible(!endless);
   updateWaveText();
   if (!kind().has(BattleKind::TEAMS)) return;
-  Character& player = *Character::current();
-  const double pets = player.getTeamList(PetTeam::TYPE_DAILY_DUNGEON).size();
+  const double pets = player().getTeamList(PetTeam::TYPE_DAILY_DUNGEON).size();
   playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
   Util::usePlaceHolder(&child("playerWavePlaceholder"), playerWaves_, false);
   playerWaves_->name = "playerWavePlaceholder";

@@ -2,7 +2,7 @@
 
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
@@ -53,8 +53,7 @@ void BattleScreen::checkTurn(bool waveBanner) {
 }
 
 void BattleScreen::startPlayerTurn() {
-  const TutorialRail* rail =
-      Character::current()->railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
+  const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
   if (!isMyTurn() || !plugin_->isIdle() || offersRevive_ || !rail ||
       rail->lastStepCompletedID() <= TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID)
     return;
@@ -134,7 +133,7 @@ void BattleScreen::createAbilityTiles() {
   DisplayObject& backdrop = child("containerBottomCenter");
   backdrop.setWidth(width + 30);
   backdrop.setAlpha(1);
-Util::fadeIn(abilities_, 0.5 * speed_);
+  Util::fadeIn(abilities_, 0.5 * speed_);
 }
 
 // Tiles that fade are no longer those of the bar.

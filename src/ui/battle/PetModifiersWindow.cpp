@@ -1,6 +1,6 @@
 #include "ui/battle/PetModifiersWindow.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
@@ -13,7 +13,7 @@ const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"),
 
 PetModifiersWindow::PetModifiersWindow() : DrawnWindow("PetModifiersWindow") {
   // The tutorial shades the screen itself.
-  const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
+  const TutorialRail* rail = player().railManager()->getActiveRail();
   if (rail && rail->isNextStep(TutorialRail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID))
     addBGCantCloseByClickingOutside().on(event::click, this, [this] { remove(); });
   Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});

@@ -4,7 +4,7 @@
 #include "Project.h"
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Effects.h"
@@ -23,7 +23,7 @@ ResultWindow::ResultWindow(const char* symbol, const char* sound) {
       BattleEvent goHome(BattleEvent::BATTLE_GO_HOME);
       Droskans::PROJECT()->dispatch(goHome);
     });
-  if (Character::current()->railManager()->tutorialComplete()) return;
+  if (player().railManager()->tutorialComplete()) return;
   hideHome();
   Util::setGlow(&child("nextBtn"), true);
 }

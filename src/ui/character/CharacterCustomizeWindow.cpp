@@ -3,7 +3,7 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/filter/Filter.h"
 #include "model/lang/LangBook.h"
 #include "runtime/device/Device.h"
@@ -30,7 +30,7 @@ void CharacterCustomizeWindow::submit() {
   if (DialogManager::isLoading()) return;
   ask(CharacterDALC::doCustomize(name), this, [this] { dispatch(event::select); },
       {.apply = [](DALCEvent& reply) {
-        Character::current()->setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
+        player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
       }});
 }
 

@@ -1,7 +1,7 @@
 #include "ui/character/CharacterInventoryWindow.h"
 
 #include "Droskans.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
@@ -12,12 +12,11 @@ namespace {
 
 // The newest piece first, and the materials after all pieces.
 ItemList holdings(int filter) {
-  const Character& player = *Character::current();
   ItemList items;
   if (filter != CharacterInventoryWindow::FILTER_MATERIAL)
-    items.assign(player.equipment().rbegin(), player.equipment().rend());
+    items.assign(player().equipment().rbegin(), player().equipment().rend());
   if (filter != CharacterInventoryWindow::FILTER_EQUIPMENT) {
-    const ItemList materials = player.inventory().getItemsByType(ItemRef::ITEM_TYPE_MATERIAL);
+    const ItemList materials = player().inventory().getItemsByType(ItemRef::ITEM_TYPE_MATERIAL);
     items.insert(items.end(), materials.begin(), materials.end());
   }
   return items;
@@ -54,7 +53,7 @@ CharacterInventoryWindow::CharacterInventoryWindow() {
            },
        .small = true});
   for (Name change : {CharacterEvent::EQUIPMENT_CHANGE, CharacterEvent::INVENTORY_CHANGE})
-    Character::current()->on(change, &browser, &ItemBrowser::update);
+    player().on(change, &browser, &ItemBrowser::update);
 }
 
 RevampedCharacterInventoryWindow::RevampedCharacterInventoryWindow()

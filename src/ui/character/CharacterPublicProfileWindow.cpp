@@ -1,7 +1,7 @@
 #include "ui/character/CharacterPublicProfileWindow.h"
 
 #include "dalcs/FriendDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
@@ -12,12 +12,12 @@
 #include "ui/pet/PetPortrait.h"
 #include "ui/starLevel/LevelStar.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Dates.h"
 #include "utility/Format.h"
-#include "ui/utility/Layout.h"
-#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -86,19 +86,19 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
       profile_(std::move(profile)) {
   using Self = CharacterPublicProfileWindow;
   setContent(make<CharacterPublicProfileWindowContent>(profile_));
-  const Character& player = *Character::current();
-  const bool own = profile_.charID == player.id(), known = player.getFriendData(profile_.charID);
+  const bool own = profile_.charID == player().id(),
+             known = player().getFriendData(profile_.charID);
   friendBtn_ = known ? button("StandardRedButton", "addFriendBtn", "Remove Friend")
                      : button("StandardBlueButton", "addFriendBtn", "Add Friend");
   Util::onClick(*friendBtn_, this, known ? &Self::removeFriend : &Self::addFriend);
   inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
   Util::onClick(*inviteBtn_, this, &Self::invite);
   Util::enableButton(friendBtn_, !own);
-  Util::enableButton(inviteBtn_, !own && profile_.guildID <= 0 && mayInvite(player));
+  Util::enableButton(inviteBtn_, !own && profile_.guildID <= 0 && mayInvite(player()));
 
   const auto row = make<Sprite>();
-for (const Ref<StateButton>& own : {friendBtn_, inviteBtn_}) Util::addToRow(*row, own, gap);
-for (const Ref<StateButton>& extra : extraButtons) Util::addToRow(*row, extra, gap);
+  for (const Ref<StateButton>& own : {friendBtn_, inviteBtn_}) Util::addToRow(*row, own, gap);
+  for (const Ref<StateButton>& extra : extraButtons) Util::addToRow(*row, extra, gap);
   setBottomContent(row);
   FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this] { remove(); });
 }

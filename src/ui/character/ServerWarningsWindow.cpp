@@ -31,5 +31,4 @@ ServerWarningsWindow::ServerWarningsWindow() : DrawnWindow("ServerWarningsWindow
   text += section("CLIENT WARNINGS", Project::WARNINGS);
 
   ScrolledText::over(child<TextField>("contentTxt")).setText(text);
-
 }

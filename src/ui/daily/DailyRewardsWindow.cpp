@@ -3,12 +3,13 @@
 #include <cmath>
 
 #include "dalcs/CharacterDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/daily/DailyBook.h"
 #include "model/pet/PetRef.h"
 #include "runtime/art/Art.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/item/Inspect.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
 #include "ui/menu/MenuOpeners.h"
@@ -16,13 +17,12 @@
 #include "ui/pet/PetFigure.h"
 #include "ui/utility/ButtonSparkle.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
 #include "utility/Dates.h"
 #include "utility/Format.h"
-#include "ui/item/Inspect.h"
-#include "ui/utility/Clicks.h"
 
 using QuestParts::write;
 
@@ -39,7 +39,6 @@ const bool entered = (
 std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(reward.day()); }
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
 bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
-
 
 // Several items overlap from corner to corner. The last one, whose quantity is told, lies on top.
 void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
@@ -142,7 +141,7 @@ class DailyRewardsPanelMonth : public GameSprite {
     for (const char* name : {"claimLabel", "timerTxt"}) child(name).setVisible(!today);
     if (today) return;
     const Sprite& side = child<Sprite>("side");  // its own colour belongs to the pointer
-for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
+    for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
     timer->once(event::complete, this, &DailyRewardsPanelMonth::askForNext);
     timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
@@ -170,10 +169,10 @@ for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
 };
 
 BasicWindowOptions options() {
-  const Character& player = *Character::current();
-  if (player.dailyOneWeek() == 0)
+  if (player().dailyOneWeek() == 0)
     return {.backgroundPanelType = BasicWindowConstants::panelBlue, .title = "SIGN IN BONUS"};
-  const double date = std::isnan(player.dailyTime()) ? Util::dateToNumber() : player.dailyTime();
+  const double date =
+      std::isnan(player().dailyTime()) ? Util::dateToNumber() : player().dailyTime();
   return {.title = Util::getMonthName(Util::localFields(date).tm_mon) + " SIGN IN BONUS"};
 }
 
@@ -181,12 +180,11 @@ BasicWindowOptions options() {
 
 DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
     : BasicWindow(options()), rewardItems_(std::move(rewardItems)) {
-  const Character& player = *Character::current();
   closeBtn().setVisible(!isForToday);
-  if (player.dailyOneWeek() == 0)
-    showWeek(player.daily(), isForToday);
+  if (player().dailyOneWeek() == 0)
+    showWeek(player().daily(), isForToday);
   else
-    showMonth(player.daily(), isForToday);
+    showMonth(player().daily(), isForToday);
 }
 
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {

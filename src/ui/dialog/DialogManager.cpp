@@ -141,7 +141,8 @@ void DialogManager::showMessage(const std::string& title, const std::string& tex
   tell(title, text, nullptr, [] {});
 }
 
-Ref<RevampedDialogWindow> DialogManager::tell(const std::string& title, const std::string& text, const Object* owner, std::function<void()> closed) {
+Ref<RevampedDialogWindow> DialogManager::tell(const std::string& title, const std::string& text,
+                                              const Object* owner, std::function<void()> closed) {
   const auto message = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, text);
   message->once(DialogEvent::DIALOG_CLOSE, owner, std::move(closed));
   showDialog(message, nullptr, false, messageLayer());

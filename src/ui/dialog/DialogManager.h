@@ -64,8 +64,9 @@ class DialogManager {
   static void showError(const std::string& text, bool closeApp = false, bool force = false);
   static void showMessage(const std::string& title, const std::string& text);
   // A message after which something happens, unless its owner is gone by then.
-static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text, const Object* owner, std::function<void()> closed);
-// A yes/no question. What Yes does ends with its owner; whoever cares for a No listens to the
+  static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
+                                        const Object* owner, std::function<void()> closed);
+  // A yes/no question. What Yes does ends with its owner; whoever cares for a No listens to the
   // dialog.
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
                                        const Object* owner, std::function<void()> yes);

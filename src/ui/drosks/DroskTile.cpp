@@ -2,7 +2,7 @@
 
 #include "dalcs/PetDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetUpgrades.h"
 #include "runtime/art/Art.h"
@@ -28,9 +28,8 @@ DroskTile::DroskTile(Record<PetRef> pet) : petRef_(std::move(pet)) {
 
 void DroskTile::update() {
   stale_ = false;
-  const Character& player = *Character::current();
-  const Ref<PetData> owned = player.getPetByID(petRef_->id());
-  const bool canSummon = PetUpgrades::canSummon(player, *petRef_);
+  const Ref<PetData> owned = player().getPetByID(petRef_->id());
+  const bool canSummon = PetUpgrades::canSummon(player(), *petRef_);
   if (owned) {
     owned->on(PetEvent::LEVEL_CHANGE, this, &DroskTile::updateSoon);
     owned->on(PetEvent::FUSION_CHANGE, this, &DroskTile::updateSoon);
@@ -42,7 +41,7 @@ void DroskTile::update() {
   constexpr Color lightGrey = 0xDDDDDD;
   if (canSummon)
     Util::addGlow(&child("bg"), {.blur = 8, .strength = 8});
-  else if (PetUpgrades::mayImprove(player, *petRef_))
+  else if (PetUpgrades::mayImprove(player(), *petRef_))
     Util::addGlow(&child("bg"), {.blur = 8, .strength = 8, .color = lightGrey});
   else
     Util::removeGlow(&child("bg"));
@@ -70,9 +69,10 @@ void DroskTile::showProgress(const PetData* owned, bool canSummon) {
   if (canSummon) return Util::addButtonSparkleTo(&button);
   Util::removeButtonSparkleFrom(&button);
   if (owned && !PetUpgrades::nextFusion(*owned))
-showShardBar(place, 1, 1).setText(LangBook::lookupString("pet", "max_fusion"));
-else
-showShardBar(place, PetUpgrades::shardsHeld(*Character::current(), *petRef_), PetUpgrades::shardsNeeded(*Character::current(), *petRef_));
+    showShardBar(place, 1, 1).setText(LangBook::lookupString("pet", "max_fusion"));
+  else
+    showShardBar(place, PetUpgrades::shardsHeld(player(), *petRef_),
+                 PetUpgrades::shardsNeeded(player(), *petRef_));
 }
 
 void DroskTile::updateSoon() {
@@ -81,12 +81,11 @@ void DroskTile::updateSoon() {
 
 void DroskTile::onClick() {
   AudioManager::playClick();
-  const Character& player = *Character::current();
   auto* roster = getParentClass<DroskansPopup>();
-  if (const Ref<PetData> owned = player.getPetByID(petRef_->id()))
+  if (const Ref<PetData> owned = player().getPetByID(petRef_->id()))
     DialogManager::showDialog(
         make<PetWindow>(owned, roster ? roster->droskPanel().ownedPets() : PetList()), roster);
-  else if (PetUpgrades::canSummon(player, *petRef_))
+  else if (PetUpgrades::canSummon(player(), *petRef_))
     summon();
   else
     DialogManager::showItem(petRef_, {.parent = roster});
@@ -95,11 +94,10 @@ void DroskTile::onClick() {
 void DroskTile::summon() {
   const auto reveal = [this] {
     update();
-    if (const Ref<PetData> pet = Character::current()->getPetByID(petRef_->id()))
+    if (const Ref<PetData> pet = player().getPetByID(petRef_->id()))
       DialogManager::showDialog(make<RevampedShopItemsRecievedPage>(
           nullptr, ItemList{pet}, 1, RevampedShopItemsRecievedPage::CHEST_TYPE_CRYSTAL_SUMMON));
   };
-  ask(PetDALC::doSummon(*petRef_), this, reveal, {.apply = [](DALCEvent& answer) {
-        PetUpgrades::applySummon(*Character::current(), answer.esob);
-      }});
+  ask(PetDALC::doSummon(*petRef_), this, reveal,
+      {.apply = [](DALCEvent& answer) { PetUpgrades::applySummon(player(), answer.esob); }});
 }

@@ -1,6 +1,6 @@
 #include "ui/drosks/DroskansPopup.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetTypeBook.h"
@@ -32,7 +32,7 @@ Ref<DisplayObject> createLabel() {
 
 }  // namespace
 
-DroskansPopupPanel::DroskansPopupPanel() : roster_(*Character::current()) {
+DroskansPopupPanel::DroskansPopupPanel() : roster_(player()) {
   Art::fill(*this, "DroskansPopupPanel");
   list_ = &RowList::in(
       child("placeholderList"),
@@ -72,7 +72,7 @@ DroskTile* DroskansPopupPanel::revealTile(int petID) {
 DroskansPopup::DroskansPopup()
     : BasicTabbedWindow({{.backgroundPanelType = BasicWindowConstants::panelBlue,
                           .title = LangBook::lookupString("title", "drosks_popup"),
-                          .tweenOut = Character::current()->railManager()->tutorialComplete()}}),
+                          .tweenOut = player().railManager()->tutorialComplete()}}),
       panel_(make<DroskansPopupPanel>()) {
   createButtons();
   std::vector<TabContent> tabs;
@@ -94,9 +94,7 @@ void DroskansPopup::createButtons() {
   setBottomContent(buttons);
 }
 
-bool DroskansPopup::determineVisibilityOfIndicator() {
-  return PetRoster::hasNews(*Character::current());
-}
+bool DroskansPopup::determineVisibilityOfIndicator() { return PetRoster::hasNews(player()); }
 
 // What was spent on one pet meanwhile may be missing for another.
 void DroskansPopup::setVisible(bool shown) {

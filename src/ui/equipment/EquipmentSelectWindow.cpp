@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
@@ -43,11 +43,11 @@ EquipmentSelectWindow::EquipmentSelectWindow(int slot, Subtypes subtypes, const 
 
 ItemList EquipmentSelectWindow::pieces() const {
   ItemList found;
-  for (const Ref<EquipmentData>& piece : Character::current()->equipment()) {
+  for (const Ref<EquipmentData>& piece : player().equipment()) {
     if (piece->equipmentRef()->equipmentType() != slot_) continue;
     const Record<EquipmentSubtypeRef>& subtype = piece->equipmentRef()->equipmentSubtype();
     if (subtype && subtypes_ && std::ranges::count(*subtypes_, subtype) == 0) continue;
-    const Ref<PetData> wearer = Character::current()->getEquippedPet(piece->uid());
+    const Ref<PetData> wearer = player().getEquippedPet(piece->uid());
     if (!wearer || wearer == pet_) found.push_back(piece);
   }
   return found;
@@ -148,7 +148,7 @@ void EquipmentSelectWindow::askToRemove() {
   DialogManager::ask(text("remove_title"),
                      price + text("remove_msg", pet_->name(), worn_->itemRef()->name()), this,
                      [this, cost] {
-                       if (cost > Character::current()->gold())
+                       if (cost > player().gold())
                          DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_GOLD);
                        else
                          dispatch(event::clear);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dalcs/EquipmentDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/item/ItemReplies.h"
 #include "model/lang/LangBook.h"
@@ -37,10 +37,9 @@ EquipmentUpgradeWindow::EquipmentUpgradeWindow(const Ref<EquipmentData>& target)
 }
 
 ItemList EquipmentUpgradeWindow::sparePieces() const {
-  const Character& player = *Character::current();
   ItemList spare;
-  for (const Ref<EquipmentData>& piece : player.equipment())
-    if (piece != target_ && !player.getEquippedPet(piece->uid())) spare.push_back(piece);
+  for (const Ref<EquipmentData>& piece : player().equipment())
+    if (piece != target_ && !player().getEquippedPet(piece->uid())) spare.push_back(piece);
   return spare;
 }
 
@@ -119,7 +118,7 @@ void EquipmentUpgradeWindow::send() {
   std::vector<int> uids;
   for (const Ref<EquipmentData>& piece : chosen_) uids.push_back(piece->uid());
   ask(EquipmentDALC::doUpgradeQuality(*target_, uids), this, &EquipmentUpgradeWindow::onUpgraded,
-      {.apply = [](DALCEvent& reply) { applyQualityUpgrade(*Character::current(), reply.esob); }});
+      {.apply = [](DALCEvent& reply) { applyQualityUpgrade(player(), reply.esob); }});
 }
 
 // The windows that showed the piece as it was give way to one that shows it as it is.
@@ -129,7 +128,7 @@ void EquipmentUpgradeWindow::onUpgraded(DALCEvent& reply) {
     chooser->close();
   if (auto* details = DialogManager::getDialogByClass<RevampedEquipmentWindow>()) details->remove();
   const Ref<EquipmentData> piece =
-      Character::current()->getEquipment(reply.esob.getInteger(EsConstants::EQUIPMENT_UID));
+      player().getEquipment(reply.esob.getInteger(EsConstants::EQUIPMENT_UID));
   if (!piece) return;
   const auto window = make<RevampedEquipmentWindow>(piece, false, true);
   DialogManager::showDialog(window);

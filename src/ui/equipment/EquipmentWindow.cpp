@@ -1,7 +1,7 @@
 #include "ui/equipment/EquipmentWindow.h"
 
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/equipment/EquipmentUpgrade.h"
 #include "model/pet/PetData.h"
 #include "model/rarity/RarityBook.h"
@@ -46,8 +46,7 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverr
 }
 
 void EquipmentWindow::showWearer() {
-  const Ref<PetData> pet =
-      piece_->uid() > 0 ? Character::current()->getEquippedPet(piece_->uid()) : nullptr;
+  const Ref<PetData> pet = piece_->uid() > 0 ? player().getEquippedPet(piece_->uid()) : nullptr;
   auto& field = child<TextField>("equippedTxt");
   Util::setFittedText(field, pet ? pet->name() : "-");
   if (pet && pet->petRef()->rarityRef())

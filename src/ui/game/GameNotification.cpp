@@ -11,10 +11,10 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
 #include "utility/Markup.h"
-#include "ui/utility/Effects.h"
 
 namespace {
 

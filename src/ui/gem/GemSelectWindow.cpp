@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dalcs/CharacterDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/rarity/RarityBook.h"
@@ -42,7 +42,7 @@ GemSelectWindow::GemSelectWindow(int slot, Record<GemSubtypeRef> subtype,
 }
 
 ItemList GemSelectWindow::gems() const {
-  ItemList stacks = Character::current()->inventory().getItemsByType(ItemRef::ITEM_TYPE_GEM);
+  ItemList stacks = player().inventory().getItemsByType(ItemRef::ITEM_TYPE_GEM);
   std::erase_if(stacks, [this](const Ref<ItemData>& stack) {
     const Record<GemRef> gem = gemOf(stack);
     return gem == current_ || (subtype_ && std::ranges::count(gem->subtypes(), subtype_) == 0);
@@ -102,8 +102,7 @@ void GemSelectWindow::onSocket() {
 }
 
 void GemSelectWindow::confirm() {
-  Character& player = *Character::current();
-  player.setGold(player.gold() - fee());
+  player().setGold(player().gold() - fee());
   CharacterDALC::doRemoveGold(fee());
   dispatch(event::select);
   closeWindow();

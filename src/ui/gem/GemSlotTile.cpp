@@ -1,7 +1,7 @@
 #include "ui/gem/GemSlotTile.h"
 
 #include "dalcs/EquipmentDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/ItemReplies.h"
 #include "ui/equipment/EquipmentSelectWindow.h"
 #include "ui/gem/GemSelectWindow.h"
@@ -52,7 +52,7 @@ void GemSlotTile::onClick() {
     const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
     ask(EquipmentDALC::doSetGemSlot(tile->slot_, *tile->piece_, gem), nullptr,
         [tile](DALCEvent& reply) {
-          applyGemSlot(*Character::current(), reply.esob);
+          applyGemSlot(player(), reply.esob);
           tile->dispatch(DroskansEvent::GEM_SET);
         });
   });

@@ -2,7 +2,7 @@
 
 #include "Droskans.h"
 #include "model/bundles/BundleChecker.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -41,7 +41,7 @@ HomePage::HomePage() : Page(PAGE_HOME, true, false) {
   MenuScreen::current()->on(MenuScreen::NEW_JOB_FLAG, this, &HomePage::updateIndicators);
   for (Name change :
        {CharacterEvent::PET_CHANGE, CharacterEvent::TEAM_CHANGE, CharacterEvent::EQUIPMENT_CHANGE})
-    Character::current()->on(change, this, &HomePage::updateIndicators);
+    player().on(change, this, &HomePage::updateIndicators);
   Util::followScreen(this, [this] { fitScreen(); });
 }
 

@@ -4,7 +4,7 @@
 #include "dalcs/ChatDALC.h"
 #include "dalcs/MailDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/lang/LangBook.h"
 #include "model/mail/InboxMessageData.h"
@@ -57,7 +57,7 @@ void HomePageIcon::watchMail() {
 
 void HomePageIcon::watchRoster() {
   const auto check = [this] { makeIndicatorVisible(MenuOpeners::get().rosterHasNews()); };
-  Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, check);
+  player().on(CharacterEvent::INVENTORY_CHANGE, this, check);
   check();
 }
 

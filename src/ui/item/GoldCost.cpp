@@ -1,6 +1,6 @@
 #include "ui/item/GoldCost.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
@@ -12,7 +12,7 @@
 GoldCost::GoldCost(StateButton& button) : button_(&button) {
   Art::fill(*this, "GoldCost");
   Util::showPicture(child("goldIcon"), CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
-  Character::current()->on(event::change, this, &GoldCost::update);
+  player().on(event::change, this, &GoldCost::update);
   update();
 }
 
@@ -22,13 +22,13 @@ void GoldCost::setCost(int cost) {
 }
 
 bool GoldCost::check(const std::string& refusal) const {
-  if (Character::current()->gold() >= cost_) return true;
+  if (player().gold() >= cost_) return true;
   DialogManager::showMessage(LangBook::lookupString("general", "insufficient_gold"), refusal);
   return false;
 }
 
 void GoldCost::update() {
-  const bool enough = Character::current()->gold() >= cost_;
+  const bool enough = player().gold() >= cost_;
   auto& field = child<TextField>("costTxt");
   field.setTextColor(enough ? 0xFFFFFF : 0xFF0000);
   Util::setFittedText(field, std::to_string(cost_));

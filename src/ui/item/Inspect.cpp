@@ -7,7 +7,8 @@ void inspect(const Record<ItemRef>& item, int quantity, DisplayObject* parent) {
   DialogManager::showItem(item, {.parent = parent, .quantity = quantity, .forceLoot = true});
 }
 
-void inspectOnClick(Sprite& tile, const Record<ItemRef>& item, int quantity, DisplayObject* parent) {
+void inspectOnClick(Sprite& tile, const Record<ItemRef>& item, int quantity,
+                    DisplayObject* parent) {
   Util::makeClickable(tile);
   Util::onClick(tile, &tile, [=] { inspect(item, quantity, parent); });
 }

@@ -9,4 +9,5 @@ class Sprite;
 // The parent is hidden meanwhile.
 void inspect(const Record<ItemRef>& item, int quantity = 1, DisplayObject* parent = nullptr);
 // Makes a tile a button that does so.
-void inspectOnClick(Sprite& tile, const Record<ItemRef>& item, int quantity = 1, DisplayObject* parent = nullptr);
+void inspectOnClick(Sprite& tile, const Record<ItemRef>& item, int quantity = 1,
+                    DisplayObject* parent = nullptr);

@@ -1,6 +1,6 @@
 #include "ui/item/ItemLootWindow.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/Descriptions.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetData.h"
@@ -62,7 +62,7 @@ RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item, bool z
 }
 
 void RevampedItemLootWindow::viewHero(int petID) {
-  if (const Ref<PetData> owned = Character::current()->getPetByID(petID))
+  if (const Ref<PetData> owned = player().getPetByID(petID))
     DialogManager::showItemData(owned, {.parent = this});
   else if (const Record<PetRef> pet = PetBook::lookup(petID))
     DialogManager::showItem(pet, {.parent = this});

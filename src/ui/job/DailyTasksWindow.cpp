@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dalcs/JobDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "runtime/art/Art.h"
@@ -49,11 +49,11 @@ DailyTasksWindow::DailyTasksWindow()
     : QuestWindowContent("DailyTasksWindow", DailyTaskTile::HEIGHT) {}
 
 void DailyTasksWindow::setup() {
-  Character::current()->on(CharacterEvent::JOB_CHANGE, this, &DailyTasksWindow::createTiles);
+  player().on(CharacterEvent::JOB_CHANGE, this, &DailyTasksWindow::createTiles);
 }
 
 void DailyTasksWindow::createTiles() {
-  Jobs::Active tasks = Character::current()->jobs()->activeJobs();
+  Jobs::Active tasks = player().jobs()->activeJobs();
   std::erase_if(tasks,
                 [](const auto& job) { return !job->jobRef() || !JobBook::isDaily(job->id); });
   std::ranges::sort(tasks, {},

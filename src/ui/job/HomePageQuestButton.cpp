@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
@@ -32,7 +32,7 @@ HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Util::onClick(button, this, [] { openQuests(); });
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
   menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
-  Character::current()->on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);
+  player().on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);
   // Not before: whoever places the button goes by its own size.
   once(event::toStage, this, [this] {
     createTiles();
@@ -46,10 +46,9 @@ HomePageQuestButton* HomePageQuestButton::current() {
 }
 
 bool HomePageQuestButton::checkJobStatus() {
-  const Character& player = *Character::current();
-  return player.jobs()->canCollect(false) ||
-         std::ranges::any_of(player.questlines(), [&](const auto& questline) {
-           return !questline->isLooted && questline->isComplete(*player.jobs());
+  return player().jobs()->canCollect(false) ||
+         std::ranges::any_of(player().questlines(), [&](const auto& questline) {
+           return !questline->isLooted && questline->isComplete(*player().jobs());
          });
 }
 
@@ -63,7 +62,7 @@ void HomePageQuestButton::openQuests(int jobID) {
 void HomePageQuestButton::createTiles() {
   for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
   const Point start = child("placeholderNPC").position();
-  for (const auto& job : Character::current()->jobs()->activeJobs()) {
+  for (const auto& job : player().jobs()->activeJobs()) {
     if (std::ssize(tiles_) == MAX_TILES) break;
     if (!job->jobRef() || JobBook::isDaily(job->id) || job->isComplete() || job->beenSeen) continue;
     JobNPCTile& tile = add(make<JobNPCTile>(job->jobRef()));

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dalcs/DataAccess.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
@@ -36,17 +36,16 @@ HomePageTaskBar* HomePageTaskBar::current() {
   return menu ? dynamic_cast<HomePageTaskBar*>(menu->taskProgress()) : nullptr;
 }
 
-bool HomePageTaskBar::checkJobStatus() { return Character::current()->jobs()->canCollect(true); }
+bool HomePageTaskBar::checkJobStatus() { return player().jobs()->canCollect(true); }
 
 void HomePageTaskBar::completeSetUp() {
   constexpr int secondZone = 2;
-  Character& player = *Character::current();
-  if (enabled_ || !player.zones()->zoneIsUnlocked(
+  if (enabled_ || !player().zones()->zoneIsUnlocked(
                       ZoneBook::lookupDifficulty(secondZone, ZoneDifficultyRef::TYPE_STORY)))
     return;
   enabled_ = true;
   ServerPlugin::globalTimer().on(event::timer, this, &HomePageTaskBar::showTimeLeft);
-  player.on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::updateJobProgress);
+  player().on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::updateJobProgress);
   on(event::click, this,
      [] { DialogManager::showDialog(make<RevampedQuestWindow>(RevampedQuestWindow::TAB_DAILY)); });
   showTimeLeft();
@@ -54,7 +53,7 @@ void HomePageTaskBar::completeSetUp() {
 }
 
 void HomePageTaskBar::updateJobProgress() {
-  const Jobs& jobs = *Character::current()->jobs();
+  const Jobs& jobs = *player().jobs();
   const std::string all = std::to_string(NUM_DAILYS), progress = jobs.dailyProgress();
   child<TextField>("progressTxt")
       .setText(std::ranges::count(jobs.completeJobs(), COMPLETE_ALL_ID) ? all + "/" + all

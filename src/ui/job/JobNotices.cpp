@@ -15,9 +15,9 @@
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
 #include "ui/menu/MenuOpeners.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
-#include "ui/utility/Effects.h"
 
 using QuestParts::write;
 

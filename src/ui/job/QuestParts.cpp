@@ -1,14 +1,14 @@
 #include "ui/job/QuestParts.h"
 
 #include "runtime/art/Art.h"
+#include "ui/item/Inspect.h"
 #include "ui/item/ItemTile.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/utility/Layout.h"
-#include "ui/item/Inspect.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
   if (items.empty()) return;
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items)
-Util::addToRow(*row, make<QuestReward>(item, look.onClick), gap);
+    Util::addToRow(*row, make<QuestReward>(item, look.onClick), gap);
   Util::showIn(placeholder, row);
   if (!look.centered) row->setX(box.x);
 }

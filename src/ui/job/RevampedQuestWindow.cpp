@@ -1,7 +1,7 @@
 #include "ui/job/RevampedQuestWindow.h"
 
 #include "model/app/AppInfo.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/gamecenter/GameCenter.h"
@@ -15,10 +15,10 @@
 #include "ui/job/HomePageTaskBar.h"
 #include "ui/job/JobWindow.h"
 #include "ui/menu/MenuScreen.h"
-#include "ui/utility/Captions.h"
-#include "ui/utility/Layout.h"
 #include "ui/social/GamesSignIn.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -60,8 +60,7 @@ RevampedQuestWindow::RevampedQuestWindow(int tab)
               {createTab("daily_tasks", "TaskIcon"), pages_[TAB_DAILY]},
               {createTab("achievements", "AchieveIcon"), pages_[TAB_ACHIEVEMENTS]}});
   setTab(tab);
-  Character::current()->on(CharacterEvent::JOB_CHANGE, this,
-                           &RevampedQuestWindow::generateBottomContent);
+  player().on(CharacterEvent::JOB_CHANGE, this, &RevampedQuestWindow::generateBottomContent);
 }
 
 JobWindow& RevampedQuestWindow::jobWindow() const {
@@ -96,12 +95,12 @@ Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
   HomePageTaskBar* bar = HomePageTaskBar::current();
   if (!bar || !bar->enabled()) return nullptr;
   const auto strip = make<GameSprite>();
-  const std::string progress = Character::current()->jobs()->dailyProgress();
+  const std::string progress = player().jobs()->dailyProgress();
   if (!progress.empty()) strip->add(make<TaskBarProgress>(progress));
-const Ref<Sprite> reset = Art::create("DailyResetText");
-Util::addToRow(*strip, reset);
+  const Ref<Sprite> reset = Art::create("DailyResetText");
+  Util::addToRow(*strip, reset);
   const auto copyTime = [bar, reset] {
-reset->child<TextField>("resetText").setText(bar->child<TextField>("timeTxt").text());
+    reset->child<TextField>("resetText").setText(bar->child<TextField>("timeTxt").text());
   };
   bar->on(event::change, strip, copyTime);
   copyTime();
@@ -123,10 +122,10 @@ Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
 void RevampedQuestWindow::showAchievements() {
   if (!AppInfo::isMobile() || GameCenter::isLoggedIn()) return GameCenter::showAchievements();
   signInToGames(this, [this](bool success) {
-if (!success) return;
-GameCenter::loadAchievements();
-generateBottomContent();
-});
+    if (!success) return;
+    GameCenter::loadAchievements();
+    generateBottomContent();
+  });
 }
 
 void RevampedQuestWindow::signOut() {

@@ -16,16 +16,15 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/options/RevampedOptionsWindow.h"
+#include "ui/social/GamesSignIn.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/social/GamesSignIn.h"
 
 namespace {
 
 constexpr Point scenery{1240, 700};  // the size of the drawing, for screens of any proportions
-
 
 DisplayObject& piece(LandingScreen& screen, const char* name) {
   if (screen.empty()) Art::fill(screen, "LandingScreen");
@@ -128,8 +127,10 @@ void LandingScreen::onServerList(const WebReply& reply) {
   if (!reply.ok() || !list.load_string(reply.body.c_str())) {
     child("loading").setVisible(false);
     // Without a server there is nothing else to do here than to ask again.
-    const auto message = DialogManager::tell(LangBook::lookupString("general", "error"), LangBook::lookupString("utility", "error_server_msg"), this, [this] { loadServers(); });
-Util::setButtonText(message->closeBtn(), "Try Again");
+    const auto message = DialogManager::tell(LangBook::lookupString("general", "error"),
+                                             LangBook::lookupString("utility", "error_server_msg"),
+                                             this, [this] { loadServers(); });
+    Util::setButtonText(message->closeBtn(), "Try Again");
     return;
   }
   ServerBook::init(list);

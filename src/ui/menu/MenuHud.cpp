@@ -1,7 +1,7 @@
 #include "ui/menu/MenuHud.h"
 
 #include "Droskans.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/TimedModifierBook.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
@@ -91,9 +91,8 @@ MenuHud::MenuHud() {
   vipTile_ = &topBar_->add(make<MenuVIPTile>());
   spiritStoneTile_ = &topBar_->add(make<MenuSpiritStoneTile>());
 
-  Character& player = *Character::current();
-  player.on(CharacterEvent::QUEUE_CHANGE, this, &MenuHud::updateQueueWindow);
-  player.on(CharacterEvent::TIMED_MODIFIER_CHANGE, this, &MenuHud::updateModifierTiles);
+  player().on(CharacterEvent::QUEUE_CHANGE, this, &MenuHud::updateQueueWindow);
+  player().on(CharacterEvent::TIMED_MODIFIER_CHANGE, this, &MenuHud::updateModifierTiles);
   updateModifierTiles();
 }
 
@@ -141,7 +140,7 @@ void MenuHud::repositionMenuTiles() {
 }
 
 void MenuHud::createStarterPack() {
-  const auto pack = Character::current()->starterPacks()->getNewestStarterPackRef();
+  const auto pack = player().starterPacks()->getNewestStarterPackRef();
   if (!pack) return;
   starterPack_ = put("placeholderStarterPack", Util::POSITION_TOP_RIGHT,
                      MenuOpeners::get().starterPackBanner(pack));
@@ -159,7 +158,7 @@ void MenuHud::removeStarterPack() { Util::removeObject(std::exchange(starterPack
 
 void MenuHud::updateModifierTiles() {
   Util::destroyChildren(*modifiers_);
-  for (const Record<TimedModifierData>& boost : Character::current()->timedModifiers()) {
+  for (const Record<TimedModifierData>& boost : player().timedModifiers()) {
     if (!boost->isActive()) continue;
     const auto tile = make<TimedModifierTile>(boost);
     tile->setX(modifiers_->count() * child("placeholderModifier").width());
@@ -171,7 +170,7 @@ void MenuHud::updateModifierTiles() {
 void MenuHud::updateQueueWindow() {
   constexpr double above = -Util::TWEEN_POSITION_OFFSET;
   if (queueWindow_) Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = above});
-  if (!Character::current()->inQueue() || !MenuOpeners::get().pvpQueue) return;
+  if (!player().inQueue() || !MenuOpeners::get().pvpQueue) return;
   const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
   queueWindow_ = window;
   window->setPosition(child("placeholderQueue").position());

@@ -17,12 +17,12 @@
 #include "ui/notifications/NotificationsWindow.h"
 #include "ui/options/RevampedOptionsWindow.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
+#include "ui/social/GamesSignIn.h"
 #include "ui/support/RevampedSupportFAQWindow.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
-#include "ui/social/GamesSignIn.h"
 
 namespace {
 
@@ -100,8 +100,8 @@ void MoreInGameWindow::useGamesService() {
     return relog();
   }
   signInToGames(this, [this](bool success) {
-success ? link() : DialogManager::showError(LangBook::lookupString("error", "signin_link"));
-});
+    success ? link() : DialogManager::showError(LangBook::lookupString("error", "signin_link"));
+  });
 }
 
 // The log-in now goes by the games service; the device's own identity is tied to it.

@@ -2,18 +2,18 @@
 
 #include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/Waiting.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/payment/Purchase.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
-#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -27,9 +27,8 @@ Ref<GameSprite> openIfPending() {
 [[maybe_unused]] const bool entered = (MenuOpeners::get().restorePurchases = openIfPending, true);
 
 bool hasTotalsOf(const ServerObject& reply) {
-  const Character& player = *Character::current();
-  return player.gold() == reply.getInteger(EsConstants::CHARACTER_GOLD, 0) &&
-         player.credits() == reply.getInteger(EsConstants::CHARACTER_CREDITS, 0);
+  return player().gold() == reply.getInteger(EsConstants::CHARACTER_GOLD, 0) &&
+         player().credits() == reply.getInteger(EsConstants::CHARACTER_CREDITS, 0);
 }
 
 }  // namespace
@@ -51,13 +50,14 @@ void RestoreTransactions::start() {
   if (std::exchange(locked_, true)) return;
   Util::disableButton(&closeBtn());
   Util::disableButton(&content().child("restoreBtn"));
-  if (Character::current()->bundles()) return loadInventory();
+  if (player().bundles()) return loadInventory();
   const auto goOn = [this] { loadInventory(); };
   ask(BundleDALC::doUpdateBundles(), this, goOn, {.showError = false, .failed = goOn});
 }
 
 void RestoreTransactions::loadInventory() {
-  Purchase::instance().loadInventory(nullptr, behindLoading<PurchaseEvent>(this, [this](auto& answer) { onInventory(answer); }));
+  Purchase::instance().loadInventory(
+      nullptr, behindLoading<PurchaseEvent>(this, [this](auto& answer) { onInventory(answer); }));
 }
 
 void RestoreTransactions::onInventory(PurchaseEvent& event) {

@@ -5,7 +5,9 @@
 
 NotificationsWindow::NotificationsWindow() : BasicWindow({.title = "Notifications"}) {
   const Ref<Sprite> panel = Art::create("NotificationsPanel");
-  addSettingBox(panel->child("placeholderEnergy"), "Energy Full", &SaveState::notificationEnergy, &SaveState::setNotificationEnergy);
-  addSettingBox(panel->child("placeholderFreeBag"), "Free Daily Bag", &SaveState::notificationFreeBag, &SaveState::setNotificationFreeBag);
+  addSettingBox(panel->child("placeholderEnergy"), "Energy Full", &SaveState::notificationEnergy,
+                &SaveState::setNotificationEnergy);
+  addSettingBox(panel->child("placeholderFreeBag"), "Free Daily Bag",
+                &SaveState::notificationFreeBag, &SaveState::setNotificationFreeBag);
   setContent(panel);
 }

@@ -10,6 +10,7 @@
 #include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
+#include "ui/options/SettingBox.h"
 #include "ui/support/RevampedSupportFAQWindow.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/CheckBox.h"
@@ -17,7 +18,6 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Panel.h"
 #include "ui/utility/Slider.h"
-#include "ui/options/SettingBox.h"
 
 OptionsWindow::OptionsWindow(Type type) {
   Art::fill(*this, "OptionsWindow");
@@ -65,16 +65,22 @@ void OptionsWindow::addGraphics() {
 
 void OptionsWindow::addCheckBoxes(Type type) {
   using S = SaveState;
-addSettingBox(child("placeholderReducedAnimations"), "Reduced Animations", &S::reducedAnimations, &S::setReducedAnimations);
-addSettingBox(child("placeholderReducedBroadcasts"), "Reduced Broadcasts", &S::reducedNotifications, &S::setReducedNotifications);
-// Before the log-in there is neither a battle nor a chat.
-addSettingBox(child("placeholderBattleMessages"), "Battle Messages", &S::battleMessages, &S::setBattleMessages).setEnabled(type != TYPE_LANDING);
-addSettingBox(child("placeholderPersistentChat"), "Persistent Chat", &S::persistentChat, &S::setPersistentChat).setEnabled(type != TYPE_LANDING);
+  addSettingBox(child("placeholderReducedAnimations"), "Reduced Animations", &S::reducedAnimations,
+                &S::setReducedAnimations);
+  addSettingBox(child("placeholderReducedBroadcasts"), "Reduced Broadcasts",
+                &S::reducedNotifications, &S::setReducedNotifications);
+  // Before the log-in there is neither a battle nor a chat.
+  addSettingBox(child("placeholderBattleMessages"), "Battle Messages", &S::battleMessages,
+                &S::setBattleMessages)
+      .setEnabled(type != TYPE_LANDING);
+  addSettingBox(child("placeholderPersistentChat"), "Persistent Chat", &S::persistentChat,
+                &S::setPersistentChat)
+      .setEnabled(type != TYPE_LANDING);
 
-DisplayObject& place = child("placeholderFullscreen");
-if (!AppInfo::isDesktop()) return place.detach();
-CheckBox& box = addSettingBox(place, "Fullscreen", &S::fullscreen, &S::setFullscreen);
-box.on(event::change, this, [&box] { Droskans::toggleFullscreen(box.checked()); });
+  DisplayObject& place = child("placeholderFullscreen");
+  if (!AppInfo::isDesktop()) return place.detach();
+  CheckBox& box = addSettingBox(place, "Fullscreen", &S::fullscreen, &S::setFullscreen);
+  box.on(event::change, this, [&box] { Droskans::toggleFullscreen(box.checked()); });
 }
 
 void OptionsWindow::addButtons(Type type) {

@@ -1,7 +1,7 @@
 #include "ui/page/PageButton.h"
 
 #include "model/bundles/BundleChecker.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "model/home/HomePageBook.h"
 #include "model/seasonal/Seasonal.h"
@@ -40,8 +40,8 @@ std::string pictureOf(int page) {
 }
 
 bool guildHasNews() {
-  const auto guild = Character::current()->guildData();
-  const auto member = Character::current()->guildPlayerData();
+  const auto guild = player().guildData();
+  const auto member = player().guildPlayerData();
   if (!guild || !member) return false;
   return member->canCollectFromTreasury() ||
          guild->announcementUpdate_DtTm > member->lastAnnouncementSeen ||

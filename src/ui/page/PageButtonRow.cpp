@@ -2,7 +2,7 @@
 
 #include "Droskans.h"
 #include "model/bundles/BundleChecker.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Clip.h"
@@ -35,7 +35,7 @@ void onPageButtonSelect(const PageButton& button) {
 
 PageButtonRow::PageButtonRow() {
   BundleChecker::internalDispatcher().on(event::change, this, &PageButtonRow::checkBadges);
-  Character::current()->on(CharacterEvent::GUILD_CHANGE, this, &PageButtonRow::checkBadges);
+  player().on(CharacterEvent::GUILD_CHANGE, this, &PageButtonRow::checkBadges);
 }
 
 PageButtonRow::~PageButtonRow() = default;

@@ -8,7 +8,7 @@
 #include "model/adjust/AdjustController.h"
 #include "model/app/AppInfo.h"
 #include "model/bundles/BundleBook.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/facebook/Facebook.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
@@ -263,10 +263,11 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   player.starterPacks()->updateFromEsob(reply);
 
   const auto goOn = [&player, order, complete] {
-player.checkVIP(*complete.esob);
-order->answer(complete);
-};
-DialogManager::tell(LangBook::lookupString("general", "success"), LangBook::lookupString("payment", "payment_success_msg"), &player, goOn);
+    player.checkVIP(*complete.esob);
+    order->answer(complete);
+  };
+  DialogManager::tell(LangBook::lookupString("general", "success"),
+                      LangBook::lookupString("payment", "payment_success_msg"), &player, goOn);
   raiseVIP(player, reply);
 }
 
@@ -282,13 +283,12 @@ void Purchase::onRestored(const PurchaseResult& result, const ServerObject& repl
   if (!succeeded(reply)) return refuse(result, reply, caller);
   if (reply.has(ITEM_LIST))
     settle(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""), reply);
-  Character& player = *Character::current();
   PurchaseEvent complete = completion(true, reply);
   complete.bought = creditPurchase(reply, false);
-  player.checkVIP(reply);
-  player.starterPacks()->updateFromEsob(reply);
-  if (player.bundles() && !player.bundles()->getBundle(reply.getInteger(BUNDLE_ID, 0)))
-    player.bundles()->updateFromEsob(reply);
+  player().checkVIP(reply);
+  player().starterPacks()->updateFromEsob(reply);
+  if (player().bundles() && !player().bundles()->getBundle(reply.getInteger(BUNDLE_ID, 0)))
+    player().bundles()->updateFromEsob(reply);
   caller.answer(complete);
 }
 
@@ -311,7 +311,7 @@ void Purchase::settle(const std::string& productID, const std::string& price,
                       const ServerObject& reply) {
   const double amount = toReal(price);
   GameAnalytics::track(GameAnalyticsEventIDs::DIRECT_PURCHASE,
-      {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
+                       {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
   AdjustController::trackRevenue(amount);
   if (productID.empty()) return;
   if (AppInfo::isMobile()) Facebook::reportIAP(amount);

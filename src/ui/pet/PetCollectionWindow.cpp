@@ -1,6 +1,6 @@
 #include "ui/pet/PetCollectionWindow.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/Descriptions.h"
 #include "model/pet/PetCollection.h"
 #include "model/pet/PetData.h"
@@ -9,11 +9,11 @@
 #include "runtime/core/Numbers.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -91,7 +91,7 @@ Ref<Sprite> createStrip(const PetCollection& collection) {
 
 PetCollectionWindow::PetCollectionWindow()
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = "BONUSES"}) {
-  const PetCollection& collection = *Character::current()->petCollection();
+  const PetCollection& collection = *player().petCollection();
   setContent(createList(collection));
   setBottomContent(createStrip(collection));
 }

@@ -1,6 +1,6 @@
 #include "ui/pet/PetInfoWindow.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/SkinBook.h"
 #include "model/lang/Descriptions.h"
 #include "model/pet/PetUpgrades.h"
@@ -77,17 +77,17 @@ class PetInfoWindowContent : public GameSprite {
   }
 
   void showShards() {
-    const Character& player = *Character::current();
     const PetRef& kind = *pet_->petRef();
     Sprite& shards = child<Sprite>("shards");
-    if (const Ref<PetData> owned = player.getPetByID(kind.id())) {
+    if (const Ref<PetData> owned = player().getPetByID(kind.id())) {
       const auto next = PetUpgrades::nextFusion(*owned);
       const std::string name = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD);
       shards.child<TextField>("shardTxt")
           .setText(next ? Util::upperCase(name) + " NEEDED TO PROMOTE:" : "MAX PROMOTION REACHED");
     }
     showShardPicture(shards.child("placeholderShard"), kind);
-    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player, kind), PetUpgrades::shardsNeeded(player, kind));
+    showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player(), kind),
+                 PetUpgrades::shardsNeeded(player(), kind));
     PetShardLocatorWindow::openFrom(shards.child("searchBtn"), pet_->petRef());
   }
 

@@ -37,7 +37,7 @@ Ref<Sprite> generateContent(const PetRef* pet) {
                       Util::upperCase(pet->name() + " " + shards()) + " CAN BE FOUND IN:");
   constexpr double gap = 5;
   for (const Record<PetShardLocatorRef>& place : pet->shardLocators())
-Util::addToColumn(*content, make<PetShardLocatorTilePanel>(place, *pet), gap);
+    Util::addToColumn(*content, make<PetShardLocatorTilePanel>(place, *pet), gap);
   return content;
 }
 

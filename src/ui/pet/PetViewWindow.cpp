@@ -3,6 +3,7 @@
 #include "model/lang/LangBook.h"
 #include "model/pet/PetBook.h"
 #include "runtime/art/Art.h"
+#include "ui/basicwindow/DrawnWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetFigure.h"
 #include "ui/pet/PetTypeIcon.h"
@@ -10,7 +11,6 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/basicwindow/DrawnWindow.h"
 
 namespace {
 

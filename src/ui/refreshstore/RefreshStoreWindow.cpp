@@ -1,7 +1,7 @@
 #include "ui/refreshstore/RefreshStoreWindow.h"
 
 #include "dalcs/RefreshStoreDALC.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
@@ -13,10 +13,10 @@
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/shop/RevampedShopTile.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/utility/Clicks.h"
 
 using namespace EsConstants;
 
@@ -26,8 +26,8 @@ constexpr double RETRY_SECONDS = 60;
 
 // Every reply tells what the player has left of the currency that refreshes are paid in.
 void takeBalance(const ServerObject& reply, int currencyID) {
-  Character::current()->setItemQty(CurrencyBook::lookup(currencyID),
-                                   reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
+  player().setItemQty(CurrencyBook::lookup(currencyID),
+                      reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
 }
 
 void showRefusal(int code, int currencyID) {
@@ -102,8 +102,8 @@ void RefreshStoreWindow::update() {
   row_->updateTiles(std::move(tiles), false);
   Util::setButtonText(refreshBtn_->button(), "Refresh: " + std::to_string(store_.refreshCost));
   balance_->child<TextField>("balanceTxt")
-      .setText(Util::numberFormat(
-          Character::current()->getItemQty(CurrencyBook::lookup(store_.refreshCostType))));
+      .setText(
+          Util::numberFormat(player().getItemQty(CurrencyBook::lookup(store_.refreshCostType))));
 }
 
 void RefreshStoreWindow::confirm(const std::string& title, const std::string& question,
@@ -116,8 +116,7 @@ void RefreshStoreWindow::confirm(const std::string& title, const std::string& qu
 
 void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
   const auto credit = [currency = store_.refreshCostType](DALCEvent& reply) {
-    if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob))
-      Character::current()->addItem(bought);
+    if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob)) player().addItem(bought);
     takeBalance(reply.esob, currency);
   };
   const auto show = [this](DALCEvent& reply) {

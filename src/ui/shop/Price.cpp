@@ -3,7 +3,7 @@
 #include "model/app/AppInfo.h"
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/Bundles.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
@@ -24,7 +24,7 @@ Price Price::of(const BundleRef& bundle, int qty) {
   const int paid = bundle.paidBuys(qty);
   if (paid == 0) return free();
   if (!bundle.costRef.isMoney || !AppInfo::isMobile()) return listed(bundle.costRef, paid);
-  const auto counters = Character::current()->bundles();
+  const auto counters = player().bundles();
   const IAPData* product = counters ? counters->getIAPData(bundle.costRef.productID) : nullptr;
   return {product ? product->price : ""};
 }

@@ -2,12 +2,12 @@
 
 #include "model/pet/PetData.h"
 #include "model/pet/PetRef.h"
+#include "ui/item/Inspect.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/item/Inspect.h"
 
 namespace Prizes {
 
@@ -37,7 +37,6 @@ bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOption
   if (options.left) row->setX(0);
   return count > 0;
 }
-
 
 void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());

@@ -5,10 +5,10 @@
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedShopTile.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/RowList.h"
 #include "ui/vip/VIPBonusPoints.h"
-#include "ui/utility/Clicks.h"
 
 namespace {
 
@@ -66,6 +66,4 @@ void RevampedBundlePopup::createTiles() {
                  [entries](int index) { return make<BundleItemTile>(entries[index]); });
 }
 
-void RevampedBundlePopup::onClick() {
-  buyItem(1);
-}
+void RevampedBundlePopup::onClick() { buyItem(1); }

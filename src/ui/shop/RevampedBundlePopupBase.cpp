@@ -3,7 +3,7 @@
 #include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/Bundles.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/Descriptions.h"
@@ -22,14 +22,14 @@
 namespace {
 
 std::optional<ItemList> credit(const BundleRef& bundle, const ServerObject& reply) {
-  if (const auto counters = Character::current()->bundles()) counters->updateFromEsob(reply);
+  if (const auto counters = player().bundles()) counters->updateFromEsob(reply);
   std::optional<ItemList> bought = creditPurchase(reply);
   if (bought)
     GameAnalytics::track(GameAnalyticsEventIDs::BUNDLE_PURCHASE,
-                                         {{"bundleID", bundle.id},
-                                          {"bundleName", bundle.name},
-                                          {"cost", bundle.costRef.qty},
-                                          {"costType", bundle.costRef.currencyRef->name()}});
+                         {{"bundleID", bundle.id},
+                          {"bundleName", bundle.name},
+                          {"cost", bundle.costRef.qty},
+                          {"costType", bundle.costRef.currencyRef->name()}});
   return bought;
 }
 
@@ -52,7 +52,7 @@ RevampedBundlePopupBase::RevampedBundlePopupBase(const Ref<RevampedShopTile>& ti
 RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
 
 std::vector<ItemLoot> RevampedBundlePopupBase::shownContents() const {
-  std::vector<ItemLoot> entries = bundle_->getItems(Character::current()->vipLevel());
+  std::vector<ItemLoot> entries = bundle_->getItems(player().vipLevel());
   std::erase_if(entries, [](const ItemLoot& entry) { return !entry.showInShop; });
   return entries;
 }

@@ -1,6 +1,6 @@
 #include "ui/shop/RevampedGrabbagPopup.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
@@ -88,8 +88,7 @@ void RevampedGrabbagPopup::showTenSummon() {
 
 void RevampedGrabbagPopup::showPrizes() {
   // What is not shown has its chance too.
-  const double total =
-      ItemLoot::getListPercTotal(bundleRef()->getItems(Character::current()->vipLevel()));
+  const double total = ItemLoot::getListPercTotal(bundleRef()->getItems(player().vipLevel()));
   const std::vector<ItemLoot> entries = shownContents();
   prizes_.setRows(static_cast<int>(entries.size()), [entries, total](int index) {
     return make<RevampedGrabbagPopupTile>(entries[index], total);

@@ -8,7 +8,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/Bundles.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetUpgrades.h"
@@ -21,6 +21,7 @@
 #include "runtime/display/Motion.h"
 #include "ui/assets/Rehearsal.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/item/Inspect.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetFigure.h"
 #include "ui/rarity/RarityStars.h"
@@ -33,7 +34,6 @@
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/item/Inspect.h"
 
 namespace {
 
@@ -160,8 +160,7 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
   chest_->goStop(1);
   createButtons();
 
-  const Character& player = *Character::current();
-  if (Droskans::SAVE_STATE().reducedAnimations() && player.railManager()->tutorialComplete())
+  if (Droskans::SAVE_STATE().reducedAnimations() && player().railManager()->tutorialComplete())
     createSummary();
   else
     createNonReduced();
@@ -190,7 +189,7 @@ void RevampedShopItemsRecievedPage::createButtons() {
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
     remove();
   });
-  const auto counters = Character::current()->bundles();
+  const auto counters = player().bundles();
   if (bundle_ && (!bundle_->limitRef.removableLimit() ||
                   (counters && counters->getBundle(bundle_->id) && !bundle_->soldOut()))) {
     offerAgain();
@@ -305,8 +304,8 @@ void RevampedShopItemsRecievedPage::prepareItem() {
 void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const Record<PetRef> pet = PetBook::lookup(shard.id());
   if (!pet) return;
-  const int have = PetUpgrades::shardsHeld(*Character::current(), *pet);
-const int needed = PetUpgrades::shardsNeeded(*Character::current(), *pet);
+  const int have = PetUpgrades::shardsHeld(player(), *pet);
+  const int needed = PetUpgrades::shardsNeeded(player(), *pet);
   const Ref<Sprite> progress = Art::create("ShardProgress");
   ProgressBar::in(progress->child("placeholderBar"), 0x5A23F5,
                   have < needed ? static_cast<double>(have) / needed : 1);

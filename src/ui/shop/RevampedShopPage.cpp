@@ -5,7 +5,7 @@
 #include "events/shop/ShopEvent.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/bundles/Bundles.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/shop/ShopBook.h"
 #include "model/starterPack/StarterPackBook.h"
 #include "model/starterPack/StarterPacks.h"
@@ -31,8 +31,7 @@ const bool entered = (
 
 // The player's starter pack, or else the first sale of something that they have never bought.
 std::optional<SalesBannerRef> currentSale() {
-  const Character& player = *Character::current();
-  if (const Record<StarterPackRef> pack = player.starterPacks()->getNewestStarterPackRef()) {
+  if (const Record<StarterPackRef> pack = player().starterPacks()->getNewestStarterPackRef()) {
     const double now = ServerPlugin::getDate();
     return SalesBannerRef{DateRef(now, now),
                           pack->starterPack()->specialBannerSrc,
@@ -40,10 +39,10 @@ std::optional<SalesBannerRef> currentSale() {
                           pack->id(),
                           true,
                           0,
-                          toInt(player.starterPacks()->getNewestData()->endTime - now / 1000)};
+                          toInt(player().starterPacks()->getNewestData()->endTime - now / 1000)};
   }
   for (const SalesBannerRef& banner : ShopBook::banners()) {
-    const bool bought = player.bundles() && player.bundles()->getBundle(banner.bundleID);
+    const bool bought = player().bundles() && player().bundles()->getBundle(banner.bundleID);
     if (!bought && BundleRef::bundleCanBeShownInShop(BundleBook::lookup(banner.bundleID), banner))
       return banner;
   }

@@ -5,16 +5,16 @@
 #include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/bundles/Bundles.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "model/shop/ShopBook.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/Waiting.h"
 #include "ui/payment/Purchase.h"
 #include "ui/shop/RevampedShopTile.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
-#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -22,13 +22,14 @@ constexpr double PITCH = RevampedShopTile::TILE_WIDTH + RevampedShopTile::TILE_S
 
 void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
   const auto takePrices = [done](PurchaseEvent& answer) {
-if (!answer.success)
-DialogManager::showError(LangBook::lookupString("error", "details_error"));
-else if (const auto counters = Character::current()->bundles())
-counters->setIapData(answer.items);
-done(answer.success);
-};
-Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nullptr, behindLoading<PurchaseEvent>(owner, takePrices));
+    if (!answer.success)
+      DialogManager::showError(LangBook::lookupString("error", "details_error"));
+    else if (const auto counters = player().bundles())
+      counters->setIapData(answer.items);
+    done(answer.success);
+  };
+  Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nullptr,
+                                      behindLoading<PurchaseEvent>(owner, takePrices));
 }
 
 }  // namespace
@@ -36,7 +37,7 @@ Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nullptr, behind
 RevampedShopPopupPanel::RevampedShopPopupPanel(double width, double height, int saleBundleID)
     : saleBundleID_(saleBundleID) {
   makeList(width, height, 0);
-  Character::current()->on(CharacterEvent::VIP_LEVEL, this, &RevampedShopPopupPanel::updateVIP);
+  player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopPopupPanel::updateVIP);
 }
 
 RevampedShopPopupPanel::~RevampedShopPopupPanel() = default;
@@ -54,7 +55,7 @@ void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> 
     if (counted) counted();
     fetchPrices(owner, done);
   };
-  if (Character::current()->bundles())
+  if (player().bundles())
     goOn();
   else  // the main screen tells of a refusal
     ask(BundleDALC::doUpdateBundles(), owner, goOn, {.showError = false, .failed = goOn});

@@ -6,7 +6,7 @@
 #include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/ItemBook.h"
 #include "model/lang/LangBook.h"
@@ -37,7 +37,7 @@ namespace {
 constexpr int NO_REAL_LIMIT = 9000;
 constexpr double PRIZE_FADE = 0.75, RETRY_SECONDS = 60;
 
-int vipLevel() { return Character::current()->vipLevel(); }
+int vipLevel() { return player().vipLevel(); }
 
 std::string limitText(const BundleLimitRef& limit, int left) {
   if (left >= NO_REAL_LIMIT || limit.limitType == BundleLimitType::NONE) return "";

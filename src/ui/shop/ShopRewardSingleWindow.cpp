@@ -67,7 +67,8 @@ void ShopTabPanelTile::showPet() {
   if (look) PetFigure::in(child("placeholderAsset"), *look);
 }
 
-ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title) : DrawnWindow("ShopRewardSingleWindow") {
+ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title)
+    : DrawnWindow("ShopRewardSingleWindow") {
   const Record<ItemRef> item = loot.itemData->itemRef();
   child<TextField>("titleTxt")
       .setText(Util::removeExtraWhiteSpace(ItemRef::getItemName(item->itemType()) + " " + title));

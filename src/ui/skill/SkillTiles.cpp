@@ -5,12 +5,12 @@
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/display/Markup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "ui/utility/ToolTip.h"
-#include "runtime/display/Markup.h"
 
 namespace {
 

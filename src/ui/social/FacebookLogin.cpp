@@ -25,7 +25,8 @@ std::string tokenIn(std::string_view location) {
 
 }  // namespace
 
-FacebookLogin::FacebookLogin() : DrawnWindow("FacebookLogin"), view_(Device::current().openWebView()) {
+FacebookLogin::FacebookLogin()
+    : DrawnWindow("FacebookLogin"), view_(Device::current().openWebView()) {
   DialogManager::hideLoading();
   Droskans::STAGE()->on(event::resize, this, &FacebookLogin::place);
   place();

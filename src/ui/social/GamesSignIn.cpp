@@ -8,6 +8,7 @@
 
 void signInToGames(const Object* owner, std::function<void(bool success)> done) {
   const auto answered = [done = std::move(done)](GamecenterEvent& signIn) { done(signIn.success); };
-  CharacterDALC::once(GamecenterEvent::LOGGED_IN, Droskans::CONTAINER(), behindLoading<GamecenterEvent>(owner, answered));
+  CharacterDALC::once(GamecenterEvent::LOGGED_IN, Droskans::CONTAINER(),
+                      behindLoading<GamecenterEvent>(owner, answered));
   GameCenter::signIn(true);
 }

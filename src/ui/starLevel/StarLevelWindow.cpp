@@ -2,7 +2,7 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "model/assets/AssetURL.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
@@ -49,7 +49,7 @@ class StarLevelTile : public GameSprite {
     constexpr double gap = 5;
     const auto rows = make<Sprite>();
     for (const Record<ZoneDifficultyRef>& difficulty : zone.difficulties())
- if (difficulty) Util::addToColumn(*rows, make<DifficultyProgressLevelTile>(*difficulty), gap);
+      if (difficulty) Util::addToColumn(*rows, make<DifficultyProgressLevelTile>(*difficulty), gap);
     Util::showIn(child("placeholderDifficulties"), rows, Fit::shrink);
   }
 };
@@ -61,10 +61,9 @@ bool hasUnclaimedLevel(const Character& player) {
 void creditRewards(DALCEvent& answer) {
   const ItemList rewards = itemsOf(answer.esob);
   if (rewards.empty()) return;
-  Character& player = *Character::current();
-  player.setLastStarLevelClaimed(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED));
+  player().setLastStarLevelClaimed(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED));
   // As they come: each of two like pets or pieces has a number of its own.
-  player.addItems(rewards);
+  player().addItems(rewards);
   // The top bar hears of the window only when it was the one that opened it.
   if (MenuScreen* menu = MenuScreen::current()) {
     menu->menuStarLevelTile().onCharacterStarsChange();
@@ -84,11 +83,10 @@ StarLevelWindow::StarLevelWindow() : DrawnWindow("StarLevelWindow", {.alpha = 0.
   Util::showIn(child("chest"), chest);
   chestBtn_ = chest;
 
-  Character& player = *Character::current();
-  player.setStarLevelData(StarLevelBook::lookupByCharacter(player));
+  player().setStarLevelData(StarLevelBook::lookupByCharacter(player()));
   createZoneStrip();
   refreshBottomBar();
-  Util::setGlow(&child("claimBtn"), hasUnclaimedLevel(player));
+  Util::setGlow(&child("claimBtn"), hasUnclaimedLevel(player()));
 }
 
 void StarLevelWindow::createZoneStrip() {
@@ -100,14 +98,13 @@ void StarLevelWindow::createZoneStrip() {
   RowList& strip = RowList::in(place, {.pitch = place.width() / inView, .horizontal = true});
   strip.setRows(int(zones.size()), [zones](int i) { return make<StarLevelTile>(*zones[i]); });
   strip.useArrows(child("leftArrow"), child("rightArrow"), 1);
-  const auto current = std::ranges::find(zones, Character::current()->zoneID(), &ZoneRef::id);
+  const auto current = std::ranges::find(zones, player().zoneID(), &ZoneRef::id);
   if (current != zones.end()) strip.scrollTo(int(current - zones.begin()));
 }
 
 void StarLevelWindow::refreshBottomBar() {
-  const Character& player = *Character::current();
-  const Record<StarLevelData> next = StarLevelBook::lookup(player.lastStarLevelClaimed() + 1);
-  const int stars = player.zones()->getStarCount(), missing = next ? next->minStars() - stars : 0;
+  const Record<StarLevelData> next = StarLevelBook::lookup(player().lastStarLevelClaimed() + 1);
+  const int stars = player().zones()->getStarCount(), missing = next ? next->minStars() - stars : 0;
   const std::string instruction = Util::fillIn(instruction_, "##", decimal(missing));
   Util::verticalAlignTextfield(child<TextField>("instructionTxt"),
                                !next         ? "You have reached max star level!"
@@ -115,12 +112,12 @@ void StarLevelWindow::refreshBottomBar() {
                                              : "Collect your star rewards NOW!");
   Util::setFittedText(child<TextField>("starCountTxt"),
                       next ? decimal(stars) + "/" + decimal(next->minStars()) : "MAX");
-  Util::setFittedText(
-      child<TextField>("currentCapTxt"),
-      LangBook::lookupString("starLevel", "star_level_cap", player.starLevelData()->maxPetLevel()));
+  Util::setFittedText(child<TextField>("currentCapTxt"),
+                      LangBook::lookupString("starLevel", "star_level_cap",
+                                             player().starLevelData()->maxPetLevel()));
   Sprite& nextCap = child<Sprite>("nextCap");
   // The cap of a level that waits to be claimed holds already.
-  nextCap.setVisible(next && next->maxPetLevel() > player.starLevelData()->maxPetLevel());
+  nextCap.setVisible(next && next->maxPetLevel() > player().starLevelData()->maxPetLevel());
   if (next)
     Util::setFittedText(
         nextCap.child<TextField>("nextCapTxt"),
@@ -134,18 +131,17 @@ void StarLevelWindow::refreshBottomBar() {
 }
 
 void StarLevelWindow::onChestClick() {
-  const Character& player = *Character::current();
-  const int first = player.lastStarLevelClaimed() + 1;
+  const int first = player().lastStarLevelClaimed() + 1;
   ItemList rewards;
-  for (int id = first; id <= std::max(first, player.starLevelData()->level()); ++id) {
+  for (int id = first; id <= std::max(first, player().starLevelData()->level()); ++id) {
     if (const Record<StarLevelData> level = StarLevelBook::lookup(id))
       rewards.insert(rewards.end(), level->rewards().begin(), level->rewards().end());
   }
   if (rewards.empty())
     return DialogManager::showError(LangBook::lookupString("error", "chest_error"));
   DialogManager::showDialog(make<RevampedItemListWindow>(
-      hasUnclaimedLevel(player) ? LangBook::lookupString("starLevel", "star_rewards")
-                                : LangBook::lookupString("starLevel", "future_star_rewards"),
+      hasUnclaimedLevel(player()) ? LangBook::lookupString("starLevel", "star_rewards")
+                                  : LangBook::lookupString("starLevel", "future_star_rewards"),
       rewards));
 }
 

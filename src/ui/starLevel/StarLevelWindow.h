@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "ui/dialog/Celebration.h"
 #include "ui/basicwindow/DrawnWindow.h"
+#include "ui/dialog/Celebration.h"
 
 class DALCEvent;
 

@@ -1,6 +1,6 @@
 #include "ui/starterpack/RevampedStarterPackBanner.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
@@ -28,7 +28,7 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
 }
 
 void RevampedStarterPackBanner::follow() {
-  StarterPacks& packs = *Character::current()->starterPacks();
+  StarterPacks& packs = *player().starterPacks();
   const std::optional<double> end = packs.newestEndDate();
   if (!end) {
     packs.updatePacks();
@@ -46,7 +46,7 @@ void RevampedStarterPackBanner::showPopup() {
 
 void RevampedStarterPackBanner::openWindow() {
   // Its own pack may be bought or over while another one keeps it on the screen.
-  StarterPacks& packs = *Character::current()->starterPacks();
+  StarterPacks& packs = *player().starterPacks();
   const StarterPackData* own = packs.getPack(pack_->id());
   const bool open = own && own->status == StarterPackData::PACK_OPEN;
   const Record<StarterPackRef> pack = open ? pack_ : packs.getNewestStarterPackRef();

@@ -4,7 +4,7 @@
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/ItemBook.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetRef.h"
@@ -14,6 +14,7 @@
 #include "runtime/core/Loop.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/item/Inspect.h"
 #include "ui/payment/Purchase.h"
 #include "ui/pet/PetFigure.h"
 #include "ui/shop/Price.h"
@@ -28,14 +29,13 @@
 #include "ui/utility/Slot.h"
 #include "ui/vip/VIPBonusPoints.h"
 #include "utility/Format.h"
-#include "ui/item/Inspect.h"
 
 namespace {
 constexpr int SLOTS = 5;  // the first is the large one
 }
 
 Ref<RevampedStarterPackWindow> RevampedStarterPackWindow::open(const Record<StarterPackRef>& pack) {
-  const std::optional<double> end = Character::current()->starterPacks()->newestEndDate();
+  const std::optional<double> end = player().starterPacks()->newestEndDate();
   if (!end || !pack->starterPack()) return nullptr;
   const auto window = make<RevampedStarterPackWindow>(pack, *end);
   DialogManager::showDialog(window);
@@ -43,7 +43,9 @@ Ref<RevampedStarterPackWindow> RevampedStarterPackWindow::open(const Record<Star
 }
 
 RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef>& pack,
-                                                     double endDate) : DrawnWindow("RevampedStarterPackWindow"), bundle_(std::make_shared<const BundleRef>(BundleRef::createFromStarterPack(*pack))) {
+                                                     double endDate)
+    : DrawnWindow("RevampedStarterPackWindow"),
+      bundle_(std::make_shared<const BundleRef>(BundleRef::createFromStarterPack(*pack))) {
   Util::setInput(&child("rays"), false);
   const StarterPackPoolRef& pool = *pack->starterPack();
   for (int slot = 0; slot < std::min<int>(SLOTS, pool.items.size()); ++slot)

@@ -6,7 +6,7 @@
 #include "extensions/DroskansNative.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "runtime/device/Device.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -33,8 +33,8 @@ struct Showing : Object {
 void updateCredits(const Project& session) {
   ask(CharacterDALC::doUpdateCurrency(), &session,
       [](DALCEvent& reply) {
-        Character& player = *Character::current();
-        player.setCredits(reply.esob.getInteger(EsConstants::CHARACTER_CREDITS, player.credits()));
+        player().setCredits(
+            reply.esob.getInteger(EsConstants::CHARACTER_CREDITS, player().credits()));
       },
       {.showError = false});
 }

@@ -3,7 +3,7 @@
 #include "dalcs/VideoOfferDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/supersonic/VideoOfferBook.h"
 #include "model/supersonic/VideoOffers.h"
 #include "runtime/art/Art.h"
@@ -19,14 +19,14 @@ namespace {
 constexpr const char *WATCH = "     Watch", *BEFORE_TIME = "    ";
 
 void storeState(DALCEvent& reply) {
-  Character::current()->videoOffers().setVideoData(VideoOfferData::fromEsObject(reply.esob));
+  player().videoOffers().setVideoData(VideoOfferData::fromEsObject(reply.esob));
 }
 
 // The video was watched, so its reward is the player's, with or without the button.
 void claim(const VideoOfferRef& offer, const Weak<WatchBtn>& button) {
   ask(VideoOfferDALC::doVideoOffer(offer), Character::current(), [button](DALCEvent& reply) {
     if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob)) {
-      Character::current()->addItem(item);
+      player().addItem(item);
       DialogManager::showItemData(item);
     }
     storeState(reply);
@@ -49,7 +49,7 @@ WatchBtn::WatchBtn(Record<VideoOfferRef> offer) : offer_(std::move(offer)) {
   Util::disableButton(button_);
   button_->on(event::click, this, &WatchBtn::watch);
   ServerPlugin::globalTimer().on(event::timer, this, &WatchBtn::update);
-  if (Character::current()->videoOffers().getVideoData(offer_->id())) {
+  if (player().videoOffers().getVideoData(offer_->id())) {
     WatchBtn::update();
     return;
   }
@@ -61,7 +61,7 @@ WatchBtn::WatchBtn(Record<VideoOfferRef> offer) : offer_(std::move(offer)) {
 }
 
 void WatchBtn::update() {
-  const VideoOffers& offers = Character::current()->videoOffers();
+  const VideoOffers& offers = player().videoOffers();
   if (!offers.getVideoData(offer_->id())) return;
   const std::vector<VideoOfferData> waiting = offers.getCurrentVideoDataForGroup(offer_->groupID());
   ready_ = waiting.empty();

@@ -9,10 +9,10 @@
 #include "runtime/art/Art.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/Waiting.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/RowList.h"
-#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -88,7 +88,8 @@ class SupportFAQWindow : public GameSprite {
   SupportFAQWindow() {
     Art::fill(*this, "SupportFAQWindow");
     list_ = &RowList::in(child("placeholderList"), {.padding = GAP});
-    WebRequest::get(Util::cacheBreak(AppInfo::getSupportFAQURL()), nullptr, behindLoading<const WebReply>(this, [this](auto& reply) { onLoaded(reply); }));
+    WebRequest::get(Util::cacheBreak(AppInfo::getSupportFAQURL()), nullptr,
+                    behindLoading<const WebReply>(this, [this](auto& reply) { onLoaded(reply); }));
   }
 
  private:

@@ -11,10 +11,10 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/Waiting.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "utility/Markup.h"
-#include "ui/dialog/Waiting.h"
 
 namespace {
 
@@ -65,7 +65,8 @@ void SupportTicketWindowContent::sendTicket() {
       if (const auto* extra = dynamic_cast<TextField*>(layout->find(key + "Txt")))
         form.emplace_back(key, extra->text());
 
-  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr, behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }));
+  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
+                   behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }));
 }
 
 // The site answers with a number, or with a sentence about what is wrong.

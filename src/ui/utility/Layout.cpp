@@ -85,7 +85,8 @@ Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke) {
 }
 
 void addToRow(Sprite& row, const Ref<DisplayObject>& object, double gap) {
-  if (!row.empty()) object->setX(row.bounds().right() + gap - object->bounds().x * object->scaleX());
+  if (!row.empty())
+    object->setX(row.bounds().right() + gap - object->bounds().x * object->scaleX());
   row.add(object);
 }
 

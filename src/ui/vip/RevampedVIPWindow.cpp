@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/vip/VIPBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
@@ -24,7 +24,7 @@ class RevampedVIPWindowContent : public GameSprite {
     airy.leading = airy.size * 0.8;
     lines.setFormat(airy);
     description_ = &ScrolledText::over(lines);
-    const int own = Character::current()->vipLevel();
+    const int own = player().vipLevel();
     child<Sprite>("vipBadge").child<TextField>("vipLevel").setText(std::to_string(own));
     child("vipLevelArrowLeft").on(event::click, this, [this] { show(VIPBook::below(level_)); });
     child("vipLevelArrowRight").on(event::click, this, [this] { show(VIPBook::above(level_)); });
@@ -44,10 +44,9 @@ class RevampedVIPWindowContent : public GameSprite {
 
   // None only where the catalogue is empty.
   void show(const Record<VIPLevelData>& data) {
-    const Character& player = *Character::current();
-    level_ = data ? data->level() : player.vipLevel();
-    const int needed = data ? data->rubiesNeeded() : 0, points = player.vipCurrentExperience();
-    const bool held = level_ <= player.vipLevel();
+    level_ = data ? data->level() : player().vipLevel();
+    const int needed = data ? data->rubiesNeeded() : 0, points = player().vipCurrentExperience();
+    const bool held = level_ <= player().vipLevel();
     write("unlockedVIPLevelTxt",
           "VIP: " + std::to_string(level_) + (held ? " UNLOCKED!" : " LOCKED!"));
     write("neededVIPPointsTxt", "REQUIRED POINTS: " + std::to_string(needed));

@@ -4,7 +4,7 @@
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
 #include "events/battle/BattleEvent.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/LootBook.h"
 #include "model/lang/LangBook.h"
 #include "model/zone/ZoneBook.h"
@@ -48,7 +48,7 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
       difficulty_(zone_->getDifficulty(difficulty)),
       view_(Art::create("ZoneWindow")),
       shade_(Art::create("ZoneWindowShade")) {
-  Zones& zones = *Character::current()->zones();
+  Zones& zones = *player().zones();
   for (int type : {+ZoneDifficultyRef::TYPE_STORY, +ZoneDifficultyRef::TYPE_HARD, difficulty})
     if (const auto each = zone_->getDifficulty(type)) zones.addZoneData(make<ZoneData>(*each));
   progress_ = zones.getZoneData(zone_->id(), difficulty);

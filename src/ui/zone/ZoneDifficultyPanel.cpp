@@ -1,6 +1,6 @@
 #include "ui/zone/ZoneDifficultyPanel.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "ui/utility/RowList.h"
@@ -45,6 +45,6 @@ void ZoneDifficultyPanel::update() {
     tile->update();
     tile->updateStars();
   }
-  if (!Character::current()->zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(zoneID_, type_)))
+  if (!player().zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(zoneID_, type_)))
     scrollToNode(lastOpenIndex() + 1, true);
 }

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetRef.h"
@@ -34,7 +34,6 @@ Sprite& fill(ZoneNodeTile& tile) {
   Art::fill(tile, "ZoneNodeTile");
   return tile.child<Sprite>("container");
 }
-
 
 }  // namespace
 
@@ -68,7 +67,7 @@ StateButton& ZoneNodeTile::battleBtn() const { return container_.child<StateButt
 
 // One that is won while the player looks on pops in.
 void ZoneNodeTile::updateStars() {
-  const Ref<ZoneData> data = Character::current()->zones()->getZoneData(node_->zoneID(), node_->difficulty());
+  const Ref<ZoneData> data = player().zones()->getZoneData(node_->zoneID(), node_->difficulty());
   const int won = data ? data->getStarsForNode(node_->id()) : 0;
   for (int i = 0; i < won && i < std::ssize(stars); ++i) {
     DisplayObject& star = container_.child(stars[i]);
@@ -78,12 +77,12 @@ void ZoneNodeTile::updateStars() {
 }
 
 void ZoneNodeTile::update() {
-  const int wins = Character::current()->zones()->wins(*node_);
+  const int wins = player().zones()->wins(*node_);
   const Record<ZoneNodeBattleRef> battle = node_->getCurrentBattleRef(wins);
   showEnemies(battle);
   container_.child("cleared").setVisible(!battle && wins > 0);
 
-  greyscaled_ = !Character::current()->zones()->nodeIsUnlocked(node_);
+  greyscaled_ = !player().zones()->nodeIsUnlocked(node_);
   Util::enableButton(&battleBtn(), !greyscaled_ && (wins == 0 || battle));
   Util::adjustColor(&container_, greyscaled_ ? 0.75 : 0);
   child("lockedIcon").setVisible(greyscaled_);
@@ -107,10 +106,9 @@ void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
 
 void ZoneNodeTile::onClick() {
   AudioManager::playClick();
-  Character& player = *Character::current();
-  player.setNodeID(node_->id());
+  player().setNodeID(node_->id());
   const Ref<GameSprite> window = MenuOpeners::get().preBattle(node_);
-  const TutorialRailManager& rails = *player.railManager();
+  const TutorialRailManager& rails = *player().railManager();
   if (rails.tutorialComplete()) return DialogManager::showDialog(window);
 
   const bool fourth = node_->id() == TutorialRail::BATTLE_FOUR;

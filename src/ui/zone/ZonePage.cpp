@@ -4,7 +4,7 @@
 #include "Project.h"
 #include "dalcs/GameDALC.h"
 #include "events/battle/BattleEvent.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
@@ -80,7 +80,7 @@ void ZonePage::build() {
   scrollBar_->listenForSwipe(panel_, true);
   scrollBar_->on(event::change, this, &ZonePage::onScroll);
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
-  if (const ZoneTile* last = getTile(Character::current()->zoneID())) scrollToZone(*last, false);
+  if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last, false);
 }
 
 // On a screen that is wider than the world, that grows until it fills it.
@@ -138,7 +138,7 @@ void ZonePage::onDifficultyChange() {
 
 int ZonePage::countCompletedZones() const {
   return static_cast<int>(std::ranges::count_if(tiles_, [](const Ref<ZoneTile>& tile) {
-    return Character::current()->zones()->zoneIsCompleted(
+    return player().zones()->zoneIsCompleted(
         tile->zoneRef()->getDifficulty(ZoneDifficultyRef::TYPE_STORY));
   }));
 }
@@ -168,11 +168,11 @@ void ZonePage::onShown() {
 
 // The opening tutorial keeps the player here. Gives whether it waits for the third battle alone.
 bool ZonePage::applyBackButtonRule() {
-  const Character& player = *Character::current();
-  const TutorialRail* rail = player.railManager()->getActiveRail();
-  if (player.railManager()->homePageUnlocked() || !rail) return false;
+  const TutorialRail* rail = player().railManager()->getActiveRail();
+  if (player().railManager()->homePageUnlocked() || !rail) return false;
   const bool onMainRail = rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-  const bool won = player.zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
+  const bool won =
+      player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
   if (onMainRail || !won) menu().backBtn().setVisible(false);
   return !onMainRail && !won;
 }

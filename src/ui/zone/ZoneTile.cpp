@@ -1,6 +1,6 @@
 #include "ui/zone/ZoneTile.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/zone/ZoneBook.h"
@@ -15,19 +15,19 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/DifficultySelect.h"
 #include "utility/Dates.h"
-#include "ui/utility/Clicks.h"
 
 namespace {
 
 // The frames of DifficultyIcon; those of the open difficulties follow each other.
 enum { COMPLETED_FRAME = 1, LOCKED_FRAME, FIRST_OPEN_FRAME };
 
-const Zones& progress() { return *Character::current()->zones(); }
+const Zones& progress() { return *player().zones(); }
 
 }  // namespace
 

@@ -3,7 +3,7 @@
 #include "model/adjust/AdjustController.h"
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/dialog/DialogBook.h"
 #include "model/error/ErrorCode.h"
@@ -124,15 +124,14 @@ void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
 }
 
 void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
-  const Character& player = *Character::current();
-  if (!nodeBattle_ || !player.zones()->nodeIsUnlocked(node_))
+  if (!nodeBattle_ || !player().zones()->nodeIsUnlocked(node_))
     return DialogManager::showError(LangBook::lookupString("battle", "hero_eligible"));
   GameAnalytics::trackOnce(node_->deltadnaSelectEvent());
-  if (player.energy() <= VariableBook::lowEnergy())
+  if (player().energy() <= VariableBook::lowEnergy())
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
 
   const Record<DialogRef>& story = nodeBattle_->dialogEnter();
-  if (player.energy() < node_->energy()) {
+  if (player().energy() < node_->energy()) {
     DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_ENERGY);
   } else if (story && !story->shown() && !story->frames().empty()) {
     DialogPopup::play(story)->once(event::clear, this,
@@ -144,7 +143,7 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
 }
 
 void RevampedPreBattleSelectContent::enterBattle() {
-  const TutorialRail* rail = Character::current()->railManager()->getActiveRail();
+  const TutorialRail* rail = player().railManager()->getActiveRail();
   if (const TutorialStep* step = rail ? rail->getNextStep() : nullptr;
       step && step->stepIdentifier == "Pre Battle Select")
     rail->sendTutorialStepCompleteMessage(step->stepID);

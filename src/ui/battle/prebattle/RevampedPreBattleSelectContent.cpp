@@ -9,7 +9,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/battle/IBattleSize.h"
 #include "model/bosspvp/BossPvPEventBook.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/event/EventInfoBook.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
@@ -26,10 +26,10 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/DragAndDrop.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "ui/zone/ZoneNodePetTypeTile.h"
-#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -62,8 +62,8 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
 
 // Arranging a team is what the last steps of the tutorial ask for.
 void reportTutorialSteps() {
-  const TutorialRail* rail = Character::current()->railManager()->getRail(
-      TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
+  const TutorialRail* rail =
+      player().railManager()->getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   if (!rail || rail->isCompleted()) return;
   rail->sendTutorialStepCompleteMessage(TutorialRail::CAMPAIGN_CLICK_STEP_ID);
   rail->sendTutorialStepCompleteMessage(TutorialRail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID);
@@ -89,7 +89,7 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
   box_ = child("area").bounds(this);
   if (const auto* arena = dynamic_cast<const ArenaBattleRef*>(battle_.get()))
     arena_ = arena->playerInfo();
-  if (node_) nodeBattle_ = node_->getCurrentBattleRef(Character::current()->zones()->wins(*node_));
+  if (node_) nodeBattle_ = node_->getCurrentBattleRef(player().zones()->wins(*node_));
 
   showScene();
   showNote();
@@ -187,7 +187,7 @@ void RevampedPreBattleSelectContent::applyCooldowns() {
 }
 
 void RevampedPreBattleSelectContent::loadTeam() {
-  leadWithBoss(Character::current()->getTeamList(teamKind()));
+  leadWithBoss(player().getTeamList(teamKind()));
   showTeam();
 }
 
@@ -237,7 +237,7 @@ void RevampedPreBattleSelectContent::setSort(int sort) {
 }
 
 void RevampedPreBattleSelectContent::updateTiles(bool keepPlace) {
-  offered_ = offer(Character::current()->pets(), team_, filter_, sort_, arena_.get());
+  offered_ = offer(player().pets(), team_, filter_, sort_, arena_.get());
   const auto create = [this](int index) { return makeTile(offered_[index]); };
   const int count = std::ssize(offered_);
   keepPlace ? roster_->refill(count, create) : roster_->setRows(count, create);
@@ -324,7 +324,7 @@ void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {
 
 void RevampedPreBattleSelectContent::onLargePetClick(int slot) {
   team_.at(slot) = nullptr;
-  if (Character::current()->zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0)
+  if (player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0)
     for (const Ref<Slot>& each : slots_) Util::removeGlow(each);
   Util::enableButton(&fightIcon(), !members().empty());
   onTeamChanged();

@@ -2,7 +2,7 @@
 
 #include "model/audio/AudioManager.h"
 #include "model/battle/BattleType.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTeam.h"
@@ -11,12 +11,12 @@
 #include "runtime/core/Loop.h"
 #include "ui/battle/victory/VictoryPetsTile.h"
 #include "ui/battle/victory/VictoryTween.h"
+#include "ui/item/Inspect.h"
 #include "ui/item/ItemTile.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/item/Inspect.h"
 
 namespace {
 
@@ -47,10 +47,9 @@ Ref<Sprite> lootTile(const Ref<ItemData>& item) {
 RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int battleType,
                                              int stars)
     : ResultWindow("RevampedVictoryWindow", SoundRef::BATTLE_VICTORY) {
-  Character& player = *Character::current();
   const bool node = battleType == BattleType::TYPE_NODE;
-  const auto pets = make<VictoryPetsTile>(player.getTeamForBattleType(battleType)->getPets(player),
-                                          rewards.exp, child("moreBtn"));
+  const auto pets = make<VictoryPetsTile>(
+      player().getTeamForBattleType(battleType)->getPets(player()), rewards.exp, child("moreBtn"));
   pets->setClip(child("petsPanel").bounds());  // they slide in from its edge
   Util::usePlaceHolder(&child("petsPanel"), pets, false);
   const auto banner = make<VictoryTween>(rewards.points, stars, node);
@@ -65,7 +64,7 @@ RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int b
   const auto enableButtons = [this](bool on) {
     for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button), on);
   };
-  if (player.railManager()->tutorialComplete()) enableButtons(false);
+  if (player().railManager()->tutorialComplete()) enableButtons(false);
   canComplete_ = false;
   Loop::later(node ? 2.5 : 1, this, [=, this] {
     canComplete_ = !disabled();

@@ -18,8 +18,8 @@
 #include "ui/pet/PetPortrait.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Slot.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
-#include "utility/Format.h"
 #include "ui/utility/Effects.h"
+#include "utility/Format.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
 #include "ui/basicwindow/Buttons.h"
@@ -40,7 +40,7 @@ class PetEquipmentTile : public ClickableGameSprite {
         RarityStars::createStarsToCount(piece ? piece->itemRef()->rarityID() + 1 : 0, 0, 0.55),
         Fit::shrink);
     const bool fillable =
-        window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, Character::current()->equipment());
+        window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, player().equipment());
     Util::setGlow(&child("emptyMark"), fillable, {.color = 0xFFB030});
   }
 
@@ -65,7 +65,7 @@ class PetEquipmentTile : public ClickableGameSprite {
       bind(from->equipmentSelectWindow().selectedData());
     });
     chooser->once(event::clear, this, [this] {
-      PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, nullptr);
+      PetUpgrades::changeEquipment(player(), pet_, slot_, nullptr);
       content_.updateReworkWindow();
     });
     DialogManager::showDialog(chooser, &window_);
@@ -74,7 +74,7 @@ class PetEquipmentTile : public ClickableGameSprite {
   void bind(const Ref<EquipmentData>& piece) {
     AudioManager::playSound(SoundRef::EQUIP_ITEM);
     binding_ = true;
-    PetUpgrades::changeEquipment(*Character::current(), pet_, slot_, piece);
+    PetUpgrades::changeEquipment(player(), pet_, slot_, piece);
     PetProfileUpgradeAnimation::playOver(child("placeholderThumbnail"), "EquipmentAnimation", this,
                                          [this] {
                                            binding_ = false;

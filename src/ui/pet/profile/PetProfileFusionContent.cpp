@@ -1,6 +1,6 @@
 #include "dalcs/PetDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
@@ -30,9 +30,9 @@ class PetFusionStatIncreasePanel : public GameSprite {
 };
 
 void applyFusion(const PetData& pet, const ServerObject& answer) {
-  PetUpgrades::applyFusion(*Character::current(), answer);
+  PetUpgrades::applyFusion(player(), answer);
   GameAnalytics::track(GameAnalyticsEventIDs::PET_FUSION,
-                                       {{"pet", pet.petRef()->name()}, {"fusion", pet.fusion()}});
+                       {{"pet", pet.petRef()->name()}, {"fusion", pet.fusion()}});
 }
 
 }  // namespace
@@ -59,20 +59,19 @@ void PetProfileFusionContent::update() {
   nextStep_.setVisible(next.has_value());
   maxFusion_.setVisible(!next);
   if (!next) return;
-  const Character& player = *Character::current();
   nextStep_.child<TextField>("promoteTxt")
       .setText(Util::fillIn(promoteText_, "#", decimal(next->stars)));
   showShardBar(nextStep_.child("placeholderShardBar"),
-               PetUpgrades::shardsHeld(player, *pet_->petRef()), next->shards);
+               PetUpgrades::shardsHeld(player(), *pet_->petRef()), next->shards);
   Util::showNew<PetFusionStatIncreasePanel>(nextStep_.child("placeholderStats"), *pet_);
   offerStep(nextStep_.child<StateButton>("fuseBtn"), next->gold,
-            PetUpgrades::lackForFusion(player, *pet_));
+            PetUpgrades::lackForFusion(player(), *pet_));
 }
 
 void PetProfileFusionContent::fuse() {
   if (celebrating_) return;
   AudioManager::playClick();
-  switch (PetUpgrades::lackForFusion(*Character::current(), *pet_)) {
+  switch (PetUpgrades::lackForFusion(player(), *pet_)) {
     case PetUpgrades::Lack::items:
       return DialogManager::showError(LangBook::lookupString("error", "fuse_no_require"));
     case PetUpgrades::Lack::gold:

@@ -1,6 +1,6 @@
 #include "dalcs/PetDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -18,7 +18,7 @@ namespace {
 
 // What one press gives: the rest of the level, as far as the bank reaches.
 int portion(const PetUpgrades::ExpProgress& progress) {
-  return std::max(std::min(progress.needed(), Character::current()->exp()), 0);
+  return std::max(std::min(progress.needed(), player().exp()), 0);
 }
 
 }  // namespace
@@ -38,8 +38,7 @@ PetProfileInfoContent::PetProfileInfoContent(PetWindow& window)
 StateButton& PetProfileInfoContent::expBtn() const { return child<StateButton>("expBtn"); }
 
 void PetProfileInfoContent::update() {
-  const Character& player = *Character::current();
-  const int cap = PetUpgrades::levelCap(player, *pet_);
+  const int cap = PetUpgrades::levelCap(player(), *pet_);
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, cap);
   Util::setFittedText(child<Sprite>("level").child<TextField>("levelTxt"), decimal(pet_->level()));
   child<TextField>("maxLevelTxt").setText("/" + decimal(pet_->getMaxLevel()));
@@ -49,15 +48,14 @@ void PetProfileInfoContent::update() {
   showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
 
   // The tutorial has the button pressed, whatever the bank holds.
-  const bool mayGive = player.exp() > 0 || !player.railManager()->tutorialComplete();
+  const bool mayGive = player().exp() > 0 || !player().railManager()->tutorialComplete();
   Util::setButtonText(expBtn(), "+" + decimal(portion(progress)) + " XP");
   Util::enableButton(&expBtn(), mayGive && reworkWindow_.ownsPet());
-  showCap(player.exp() > 0 && progress.level >= cap);
+  showCap(player().exp() > 0 && progress.level >= cap);
 }
 
 void PetProfileInfoContent::showBank() {
-  Util::setFittedText(child<TextField>("expBankTxt"),
-                      Util::numberFormat(Character::current()->exp()));
+  Util::setFittedText(child<TextField>("expBankTxt"), Util::numberFormat(player().exp()));
 }
 
 void PetProfileInfoContent::showCap(bool capped) {
@@ -83,9 +81,7 @@ void PetProfileInfoContent::giveExperience() {
       updateReworkWindow();
   };
   ask(PetDALC::doUseExpPet(*pet_, portion(progress)), this, onGiven,
-      {.apply = [](DALCEvent& answer) {
-        PetUpgrades::applyExperience(*Character::current(), answer.esob);
-      }});
+      {.apply = [](DALCEvent& answer) { PetUpgrades::applyExperience(player(), answer.esob); }});
 }
 
 void PetProfileInfoContent::celebrateLevel() {

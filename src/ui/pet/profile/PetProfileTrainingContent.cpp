@@ -1,6 +1,6 @@
 #include "dalcs/PetDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
@@ -10,9 +10,9 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -23,7 +23,7 @@ class PetTrainingReqTile : public ItemTileBase {
     Art::fill(*this, "PetTrainingReqTile");
     setViewable();
     Util::showPicture(child("placeholderIcon"), needed->itemRef()->icon());
-    const int held = Character::current()->getItemQty(needed->itemRef());
+    const int held = player().getItemQty(needed->itemRef());
     auto& qtyTxt = child<TextField>("qtyTxt");
     if (held >= needed->qty()) qtyTxt.setTextColor(0x8DF07A);
     Util::setFittedText(qtyTxt,
@@ -34,9 +34,9 @@ class PetTrainingReqTile : public ItemTileBase {
 // Adds a line below the others.
 Sprite& addLine(Sprite& lines, const std::string& text) {
   const Ref<Sprite> line = Art::create("PetTrainingLine");
-Util::setFittedText(line->child<TextField>("lineTxt"), "- " + text);
-Util::addToColumn(lines, line);
-return *line;
+  Util::setFittedText(line->child<TextField>("lineTxt"), "- " + text);
+  Util::addToColumn(lines, line);
+  return *line;
 }
 
 }  // namespace
@@ -64,7 +64,7 @@ void PetProfileTrainingContent::update() {
   showRewards(trained);
   showRequirements(next->getRequiredItems());
   offerStep(nextTier_.child<StateButton>("trainBtn"), PetUpgrades::trainingGold(*pet_),
-            PetUpgrades::lackForTraining(*Character::current(), *pet_));
+            PetUpgrades::lackForTraining(player(), *pet_));
 }
 
 void PetProfileTrainingContent::showRewards(const Ref<PetData>& trained) {
@@ -87,7 +87,7 @@ void PetProfileTrainingContent::showRequirements(const ItemList& items) {
 }
 
 void PetProfileTrainingContent::train() {
-  switch (PetUpgrades::lackForTraining(*Character::current(), *pet_)) {
+  switch (PetUpgrades::lackForTraining(player(), *pet_)) {
     case PetUpgrades::Lack::items:
       return DialogManager::showError(LangBook::lookupString("error", "train_no_require"));
     case PetUpgrades::Lack::gold:
@@ -95,9 +95,7 @@ void PetProfileTrainingContent::train() {
     case PetUpgrades::Lack::nothing:
       Util::disableButton(&nextTier_.child("trainBtn"));
       ask(PetDALC::doTraining(*pet_), this, &PetProfileTrainingContent::onTrained,
-          {.apply = [](DALCEvent& answer) {
-            PetUpgrades::applyTraining(*Character::current(), answer.esob);
-          }});
+          {.apply = [](DALCEvent& answer) { PetUpgrades::applyTraining(player(), answer.esob); }});
   }
 }
 

@@ -1,6 +1,6 @@
 #include "ui/pet/profile/PetWindow.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -45,7 +45,7 @@ constexpr struct Tab {
      create<PetProfileTrainingContent>, PetUpgrades::mayTrain},
 };
 
-bool tutorialComplete() { return Character::current()->railManager()->tutorialComplete(); }
+bool tutorialComplete() { return player().railManager()->tutorialComplete(); }
 
 class PetProfileTab : public ClickableGameSprite {
  public:
@@ -83,10 +83,13 @@ class HeroStatsPanel : public GameSprite {
 
 }  // namespace
 
-PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenIn) : DrawnWindow("PetWindow"), list_(std::move(list)), currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
+PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenIn)
+    : DrawnWindow("PetWindow"),
+      list_(std::move(list)),
+      currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
   clearBackListener();  // only its button closes it
-for (int i = 0; i < TAB_COUNT; ++i) {
-Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
+  for (int i = 0; i < TAB_COUNT; ++i) {
+    Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
     Util::onClick(child(tabs[i].place), this, [this, i] { gotoTab(i); });
   }
   Util::onClick(child("leftArrow"), this, [this] { step(-1); });
@@ -104,7 +107,7 @@ int PetWindow::getTab(std::string_view name) {
   return TAB_INFO;
 }
 
-bool PetWindow::ownsPet() const { return Character::current()->getPet(pet_->uid()) == pet_; }
+bool PetWindow::ownsPet() const { return player().getPet(pet_->uid()) == pet_; }
 
 void PetWindow::populateWithPetData(const Ref<PetData>& pet) {
   pet_ = pet;
@@ -138,12 +141,11 @@ void PetWindow::gotoTab(int tab) {
 }
 
 void PetWindow::update() {
-  const Character& player = *Character::current();
-  Util::showNew<HeroStatsPanel>(child("placeholderStats"), *pet_, player.petCollection());
+  Util::showNew<HeroStatsPanel>(child("placeholderStats"), *pet_, player().petCollection());
   Util::setFittedText(child<TextField>("powerTxt"), "POWER LEVEL: " + decimal(pet_->powerlevel()));
   const bool badges = ownsPet() && tutorialComplete();
   for (int i = 0; i < TAB_COUNT; ++i)
-    tabOf(*this, i).setBadge(badges && tabs[i].callsForAttention(player, *pet_));
+    tabOf(*this, i).setBadge(badges && tabs[i].callsForAttention(player(), *pet_));
 }
 
 void PetWindow::close() {

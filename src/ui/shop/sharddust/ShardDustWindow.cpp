@@ -4,7 +4,7 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "model/item/ItemReplies.h"
 #include "model/item/ShardBook.h"
@@ -26,11 +26,10 @@ void writeAmount(TextField& field, int amount) {
 }
 
 ItemList spareShards() {
-  const Character& player = *Character::current();
   ItemList spare;
-  for (int pet : player.maxFusionPets()) {
+  for (int pet : player().maxFusionPets()) {
     const Record<ItemRef> shard = ShardBook::lookup(pet);
-    if (const int held = player.getItemQty(shard); held > 0)
+    if (const int held = player().getItemQty(shard); held > 0)
       spare.push_back(make<ItemData>(shard, held));
   }
   return spare;
@@ -56,13 +55,13 @@ ShardDustWindowContent::ShardDustWindowContent() {
   grid_->setEmptyText(
       "Once a pet is fully fused, its spare badges show up here, to be ground to dust.");
   // The alchemy store spends dust while this stays open below it.
-  Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
+  player().on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
   update();
 }
 
 void ShardDustWindowContent::update() {
   writeAmount(child<Sprite>("shardPowerBar").child<TextField>("currentShardQtyTxt"),
-              Character::current()->getItemQty(dust()));
+              player().getItemQty(dust()));
   const ItemList spare = spareShards();
   grid_->refill(static_cast<int>(spare.size()), [spare](int i) { return thumbnailOf(*spare[i]); });
 }
@@ -93,15 +92,14 @@ void ShardDustWindowBottomContent::setAmount(int amount) {
 ShardDustWindow::ShardDustWindow()
     : BasicWindow({.title = LangBook::lookupString("title", "shard_grinder")}),
       shards_(make<ShardDustWindowContent>()),
-      buttons_(make<ShardDustWindowBottomContent>(Character::current()->futureShardDust())) {
+      buttons_(make<ShardDustWindowBottomContent>(player().futureShardDust())) {
   setBottomContent(buttons_);
   setContent(shards_);
   buttons_->child("crunchBtn").on(event::click, this, &ShardDustWindow::grind);
   Util::onClick(buttons_->child("alchemyBtn"), this, [] { RefreshStoreWindow::open(); });
   // The alchemy store sells shards, too.
-  Character::current()->on(CharacterEvent::INVENTORY_CHANGE, this, [this] {
-    buttons_->setAmount(Character::current()->futureShardDust());
-  });
+  player().on(CharacterEvent::INVENTORY_CHANGE, this,
+              [this] { buttons_->setAmount(player().futureShardDust()); });
 }
 
 void ShardDustWindow::grind() {
@@ -109,7 +107,7 @@ void ShardDustWindow::grind() {
   AudioManager::playClick();
   ask(CharacterDALC::doGrindMaxFusionShards(), this, &ShardDustWindow::onGround,
       {.loading = false,
-       .apply = [](DALCEvent& reply) { applyShardGrind(*Character::current(), reply.esob); },
+       .apply = [](DALCEvent& reply) { applyShardGrind(player(), reply.esob); },
        .failed = [this] { grinding_ = false; }});
 }
 
