@@ -44,7 +44,7 @@ void giveItem(Server& server, std::istream& words) {
   pugi::xml_node item = items.append_child("item");
   for (const char* name : {"type", "id", "qty"})
     item.append_attribute(name) = readWord<std::string>(words).c_str();
-  give(server, player, items);
+  give(server, player, Item(item));
 }
 
 const Switches switches{

@@ -33,7 +33,7 @@ unsigned nextSeed(Player& player) {
 }
 
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
-  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
+  const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
   for (int id : std::exchange(pet.at(PET_SKILL_SLOTS), Json::array())) {
     const pugi::xml_node skill = withId(definition.child("skills"), id);
@@ -64,9 +64,7 @@ bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::x
     });
   if (type == "petrarity")
     return within(std::ranges::count_if(team, [&](const Fighter& pet) {
-      return findRecord(server, "PetBook.xml", "pets", pet.record.at(PET_ID))
-                 .attribute("rarity")
-                 .value() == value;
+      return findPet(server, pet.record.at(PET_ID)).attribute("rarity").value() == value;
     }));
   throw std::runtime_error("battles don't know the restriction " + type);
 }

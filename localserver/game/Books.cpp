@@ -12,6 +12,14 @@ pugi::xml_node findRecord(const Server& server, const char* file, const char* li
   return withId(server.data.root(file).child(list), id);
 }
 
+pugi::xml_node findPet(const Server& server, int id) {
+  return findRecord(server, "PetBook.xml", "pets", id);
+}
+
+pugi::xml_node findEquipment(const Server& server, int id) {
+  return findRecord(server, "EquipmentBook.xml", "items", id);
+}
+
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above) {
   pugi::xml_node grade = server.data.root("RarityBook.xml")
                              .child("raritys")

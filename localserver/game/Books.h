@@ -12,8 +12,10 @@ constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
 
 // The child of an element that has this number, or none.
 pugi::xml_node withId(const pugi::xml_node& list, int id);
-// The record of a data file with this number, such as ("PetBook.xml", "pets", 3).
+// The record of a data file with this number, such as ("GemBook.xml", "items", 3).
 pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id);
+pugi::xml_node findPet(const Server& server, int id);
+pugi::xml_node findEquipment(const Server& server, int id);
 // The grade that a record names, or the one so many above it.
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
 // A value of VariableBook.xml.

@@ -30,12 +30,6 @@ std::vector<std::string> listOf(const pugi::xml_node& element, const char* name)
   return splitAtCommas(element.attribute(name).value());
 }
 
-// Lists by node are only as long as they need to be.
-Json& entryOf(Json& list, std::size_t node, int unset) {
-  while (list.size() <= node) list.push_back(unset);
-  return list[node];
-}
-
 // One difficulty of a zone, and how far a player has come there.
 class Trail {
  public:
@@ -69,9 +63,7 @@ class Trail {
 
   // Since the last reset.
   int victories(const pugi::xml_node& node) const {
-    const Json& counts = progress().at(ZONE_NODE_COMPLETES);
-    const std::size_t id = node.attribute("id").as_uint();
-    return id < counts.size() ? counts[id].get<int>() : 0;
+    return numberAt(progress().at(ZONE_NODE_COMPLETES), node.attribute("id").as_uint());
   }
 
   bool isCompleted(const pugi::xml_node& node) const {
@@ -109,8 +101,8 @@ class Trail {
   void countVictory(const pugi::xml_node& node, int stars) const {
     const int id = node.attribute("id").as_int(), count = victories(node) + 1;
     Json& own = progress();
-    entryOf(own.at(ZONE_NODE_COMPLETES), id, 0) = count;
-    Json& best = entryOf(own.at(ZONE_STARS), id, NO_STARS);
+    placeAt(own.at(ZONE_NODE_COMPLETES), id) = count;
+    Json& best = placeAt(own.at(ZONE_STARS), id, NO_STARS);
     best = std::max(best.get<int>(), stars);
     if (node.attribute("completeZone").as_bool() && isCompleted(node))
       own[ZONE_COMPLETES] = own.at(ZONE_COMPLETES).get<int>() + 1;

@@ -8,6 +8,7 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
+#include "model/error/ErrorCode.h"
 #include "runtime/core/Lists.h"
 
 namespace localserver {
@@ -67,7 +68,7 @@ Json newPet(const Server& server, Json& pets, int id) {
 }
 
 Json newPiece(const Server& server, Json& pieces, int id) {
-  const pugi::xml_node definition = findRecord(server, "EquipmentBook.xml", "items", id);
+  const pugi::xml_node definition = findEquipment(server, id);
   if (!definition) throw std::runtime_error("there is no equipment " + std::to_string(id));
   const Json piece = {{EQUIPMENT_UID, newNumber(pieces, EQUIPMENT_UID)},
                       {EQUIPMENT_ID, id},
@@ -92,7 +93,7 @@ Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY,
 int countOf(Player& player, int type, int id) { return amountOf(player, type, id); }
 
 Json petRecord(const Server& server, int id) {
-  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", id);
+  const pugi::xml_node definition = findPet(server, id);
   if (!definition) throw std::runtime_error("there is no pet " + std::to_string(id));
   Json pet = {{PET_UID, 0},
               {PET_ID, id},
@@ -115,9 +116,8 @@ void keepBest(Player& player, const Json& pet) {
   for (const auto& [list, value] : {std::pair(PET_LEVELS, PET_LEVEL),
                                     {PET_FUSIONS, PET_FUSION},
                                     {PET_TRAINING, PET_TRAINING}}) {
-    Json& values = best.at(list);
-    while (values.size() <= id) values.push_back(0);
-    values[id] = std::max(values[id].get<int>(), pet.at(value).get<int>());
+    Json& kept = placeAt(best.at(list), id);
+    kept = std::max(kept.get<int>(), pet.at(value).get<int>());
   }
 }
 
@@ -125,6 +125,10 @@ void pay(Player& player, const Item& price, int error) {
   Json& amount = amountOf(player, price.type, price.id);
   if (amount < price.count) throw Refusal{error};
   amount = amount.get<int>() - price.count;
+}
+
+void payGold(Player& player, int gold) {
+  pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
 }
 
 Json give(const Server& server, Player& player, const Item& item) {
@@ -150,17 +154,31 @@ Json give(const Server& server, Player& player, const Item& item) {
   return given;
 }
 
-Json give(const Server& server, Player& player, const pugi::xml_node& items) {
-  Json given = Json::array();
-  for (const pugi::xml_node& item : items.children("item"))
-    given.push_back(give(server, player, Item(item)));
-  return given;
-}
-
 Json withTotals(const Player& player, const Json& given) {
   return {{ITEM_LIST, given},
           {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
           {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+}
+
+Json& pieceOf(Player& player, int uid) {
+  Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
+  if (!piece) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
+  return *piece;
+}
+
+bool isWorn(const Player& player, int uid) {
+  return std::ranges::any_of(player.state.at(CHARACTER_PETS), [uid](const Json& pet) {
+    return std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0;
+  });
+}
+
+int numberAt(const Json& list, std::size_t index) {
+  return index < list.size() ? list[index].get<int>() : 0;
+}
+
+Json& placeAt(Json& list, std::size_t index, int unset) {
+  while (list.size() <= index) list.push_back(unset);
+  return list[index];
 }
 
 Json* findEntry(Json& list, std::string_view key, int number) {

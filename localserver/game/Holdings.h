@@ -36,11 +36,11 @@ struct Item {
 // Takes what is counted: everything but pets and equipment. Refused with this error when the player
 // has less.
 void pay(Player& player, const Item& price, int error);
+void payGold(Player& player, int gold);
 int countOf(Player& player, int type, int id);
 
-// Gives the items of an element to the player and returns them as a reply lists them (ITEM_LIST).
-Json give(const Server& server, Player& player, const pugi::xml_node& items);
-// The same for one item; a pet or piece of equipment comes with its own keys.
+// Gives an item to the player and returns it as a reply lists it (ITEM_LIST); a pet or piece of
+// equipment comes with its own keys.
 Json give(const Server& server, Player& player, const Item& item);
 
 // A reply that lists what was given, with the gold and diamonds that the player has after it.
@@ -52,6 +52,14 @@ Json petRecord(const Server& server, int id);
 // Keeps the best level, fusion and training that a pet of this kind ever had.
 void keepBest(Player& player, const Json& pet);
 
+// The player's piece of equipment with this number. Refused when there is none.
+Json& pieceOf(Player& player, int uid);
+bool isWorn(const Player& player, int uid);
+
+// Lists by number are only as long as they need to be: what lies beyond reads as 0, and writing
+// there fills the places before it with `unset`.
+int numberAt(const Json& list, std::size_t index);
+Json& placeAt(Json& list, std::size_t index, int unset = 0);
 // The entry of a list whose key holds this number, or none.
 Json* findEntry(Json& list, std::string_view key, int number);
 

@@ -18,14 +18,8 @@ namespace {
 
 constexpr const char* FEES = "_feesPaid";  // gold that the client has handed in for setting gems
 
-Json& pieceOf(Player& player, int uid) {
-  Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
-  if (!piece) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
-  return *piece;
-}
-
 pugi::xml_node definitionOf(const Server& server, const Json& piece) {
-  return findRecord(server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+  return findEquipment(server, piece.at(EQUIPMENT_ID));
 }
 
 // Sockets
@@ -35,7 +29,7 @@ Json removeGold(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int gold = request.getInteger(CHARACTER_GOLD);
   if (gold < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+  payGold(player, gold);
   player.state[FEES] = gold;
   return nullptr;
 }
@@ -72,12 +66,6 @@ Json setGem(Session& session, const ServerObject& request) {
 
 // Upgrades
 
-bool isWorn(const Player& player, int uid) {
-  return std::ranges::any_of(player.state.at(CHARACTER_PETS), [uid](const Json& pet) {
-    return std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0;
-  });
-}
-
 int upgradeValue(const Server& server, const Json& piece, const pugi::xml_node& target) {
   const pugi::xml_node variables = server.data.root("VariableBook.xml").child("variables");
   const std::string_view subtype = definitionOf(server, piece).attribute("subtype").value();
@@ -107,8 +95,7 @@ Json upgrade(Session& session, const ServerObject& request) {
     increase += upgradeValue(session.server, piece, definition);
     pieces.erase(&piece - &pieces[0]);
   }
-  pay(player, {CURRENCY, GOLD, increase * variable(session.server, "upgradeCost")},
-      ErrorCode::NOT_ENOUGH_GOLD);
+  payGold(player, increase * variable(session.server, "upgradeCost"));
   const int quality = std::min(before + increase, best);
   pieceOf(player, target)[EQUIPMENT_QUALITY] = quality;
   countProgress(session.server, player, {.kind = Deed::UPGRADE_EQUIPMENT});
@@ -125,7 +112,7 @@ Json grind(Session& session, const ServerObject&) {
   std::vector<int> ground;
   for (const Json& pet : Json(player.state.at(CHARACTER_PETS))) {
     const int id = pet.at(PET_ID), shards = countOf(player, SHARD, id);
-    const pugi::xml_node definition = findRecord(session.server, "PetBook.xml", "pets", id);
+    const pugi::xml_node definition = findPet(session.server, id);
     const int next = pet.at(PET_FUSION).get<int>() + 1;
     if (shards == 0 || withId(definition.child("fusions"), next)) continue;
     pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);

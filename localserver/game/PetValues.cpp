@@ -47,8 +47,7 @@ Bonuses fromEquipment(const Server& server, const Json& pet, const Player& owner
   std::set<int> worn;
   for (const Json& piece : owner.state.at(CHARACTER_EQUIPMENT)) {
     if (!std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), piece.at(EQUIPMENT_UID))) continue;
-    const pugi::xml_node record =
-        findRecord(server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+    const pugi::xml_node record = findEquipment(server, piece.at(EQUIPMENT_ID));
     const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() /
                            std::max(record.attribute("maxQuality").as_int(100), 1);
     bonuses.add(record, std::round(quality * 10'000) / 10'000);
@@ -78,9 +77,7 @@ bool hasReached(const Server& server, const Player& player, const pugi::xml_node
   int count = 0;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
     const auto best = [&](std::string_view list) {
-      const Json& values = player.state.at(PET_COLLECTION).at(list);
-      const std::size_t id = pet.attribute("id").as_uint();
-      return id < values.size() ? values[id].get<int>() : 0;
+      return numberAt(player.state.at(PET_COLLECTION).at(list), pet.attribute("id").as_uint());
     };
     count += passes(pet, rank) && best(PET_LEVELS) >= rank.attribute("level").as_int(1) &&
              best(PET_TRAINING) >= rank.attribute("training").as_int() &&
@@ -107,7 +104,7 @@ void addCollections(Bonuses& bonuses, const Server& server, const Player& owner,
 }  // namespace
 
 Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
-  const pugi::xml_node definition = findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
+  const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Bonuses grown, worn;
   grown.add(withId(definition.child("fusions"), pet.at(PET_FUSION)));
   grown.add(withId(definition.child("training"), pet.at(PET_TRAINING)));

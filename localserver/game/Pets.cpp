@@ -30,7 +30,7 @@ Json& petOf(Session& session, const ServerObject& request) {
 }
 
 pugi::xml_node definitionOf(const Server& server, const Json& pet) {
-  return findRecord(server, "PetBook.xml", "pets", pet.at(PET_ID));
+  return findPet(server, pet.at(PET_ID));
 }
 
 void report(Session& session, Deed::Kind kind, const Json& pet, int count = 1) {
@@ -81,7 +81,7 @@ Json giveExperience(Session& session, const ServerObject& request) {
 Json summon(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(PET_ID);
-  const pugi::xml_node definition = findRecord(session.server, "PetBook.xml", "pets", id);
+  const pugi::xml_node definition = findPet(session.server, id);
   if (!definition) throw Refusal{ErrorCode::INVALID_PET};
   if (findEntry(player.state.at(CHARACTER_PETS), PET_ID, id)) throw Refusal{ErrorCode::PET_OWNED};
   const Item shards(SHARD, id, gradeOf(session.server, definition).attribute("shards").as_int());
@@ -101,7 +101,7 @@ Json fuse(Session& session, const ServerObject& request) {
   if (!withId(definition.child("fusions"), next) || !grade) throw Refusal{ErrorCode::INVALID_PET};
   const Item shards(SHARD, pet.at(PET_ID), grade.attribute("shards").as_int());
   pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
-  pay(player, {CURRENCY, GOLD, grade.attribute("fusionGold").as_int()}, ErrorCode::NOT_ENOUGH_GOLD);
+  payGold(player, grade.attribute("fusionGold").as_int());
   pet[PET_FUSION] = next;
   report(session, Deed::FUSE_PET, pet);
   keepBest(player, pet);
@@ -126,7 +126,7 @@ Json train(Session& session, const ServerObject& request) {
     left.push_back(item.toJson());
   }
   const int gold = gradeOf(session.server, definition).attribute("trainingGold").as_int();
-  pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+  payGold(player, gold);
   pet[PET_TRAINING] = next;
   report(session, Deed::TRAIN_PET, pet);
   keepBest(player, pet);
@@ -194,7 +194,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pieces = player.state.at(CHARACTER_EQUIPMENT);
   const auto definition = [&](const Json& piece) {
-    return findRecord(session.server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+    return findEquipment(session.server, piece.at(EQUIPMENT_ID));
   };
   Json& pet = petOf(session, request);
   const int slot = request.getInteger(EQUIPMENT_SLOT), uid = request.getInteger(EQUIPMENT_UID);
@@ -207,19 +207,15 @@ Json setEquipment(Session& session, const ServerObject& request) {
     if (old) {
       const int gold =
           gradeOf(session.server, definition(*old)).attribute("unbindCostGold").as_int();
-      pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+      payGold(player, gold);
     }
     worn[slot] = 0;
     return Json::object();
   }
 
-  const Json* piece = findEntry(pieces, EQUIPMENT_UID, uid);
-  if (!piece) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
-  if (definition(*piece).attribute("type").value() != slotNames[slot])
+  if (definition(pieceOf(player, uid)).attribute("type").value() != slotNames[slot])
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
-  for (const Json& other : player.state.at(CHARACTER_PETS))
-    for (int each : other.at(PET_EQUIPMENT_UIDS))
-      if (each == uid) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
+  if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
   if (old) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
   report(session, Deed::EQUIP_PET, pet);

@@ -125,7 +125,7 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
 // Nobody has a pet twice: the second one comes as the badges that would summon it.
 Item withoutTwins(const Server& server, Player& player, const Item& item) {
   if (item.type != PET || !findEntry(player.state.at(CHARACTER_PETS), PET_ID, item.id)) return item;
-  const pugi::xml_node pet = findRecord(server, "PetBook.xml", "pets", item.id);
+  const pugi::xml_node pet = findPet(server, item.id);
   countProgress(server, player, {.kind = Deed::GET_PET});  // collected all the same
   return {SHARD, item.id, gradeOf(server, pet).attribute("shards").as_int()};
 }
@@ -217,8 +217,7 @@ Json giveContents(const Server& server, Player& player, const Offer& offer) {
   if (offer.record.attribute("type").value() == std::string_view("grabbag") && !entries.empty())
     entries = {draw(player, entries)};
   Json given = Json::array();
-  for (const pugi::xml_node& entry : entries)
-    given.push_back(give(server, player, withoutTwins(server, player, Item(entry))));
+  for (const pugi::xml_node& entry : entries) giveOpened(server, player, Item(entry), given);
   return given;
 }
 

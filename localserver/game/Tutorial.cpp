@@ -63,7 +63,9 @@ Json reportRail(Session& session, const ServerObject& request) {
 // Once for each player. The client tells of the finished quest itself, after the pet is out.
 Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
-  if (player.state.value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
+  if (player.state.value("_gift", false) ||
+      findEntry(player.state.at(CHARACTER_PETS), PET_ID, GIFT))
+    throw Refusal{ErrorCode::PET_OWNED};
   player.state["_gift"] = true;
   payJob(session.server, player, GIFT_JOB, Notice::none);
   countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});

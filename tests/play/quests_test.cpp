@@ -11,6 +11,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/job/HomePageQuestButton.h"
 #include "ui/job/JobNPCTile.h"
+#include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuScreen.h"
 
 using namespace EsConstants;
@@ -186,6 +187,15 @@ TEST_F(Quests, ARefusedResetIsNotAnnounced) {
   server(R"(push 9 5 {"act1": 37})");
   game.expect("RevampedDialogWindow", "Invalid Quest");
   EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
+}
+
+TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
+  play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent",
+        "click HomePageTaskBar", R"(click RevampedTab"Achievements")", "click ach",
+        "expect LoadingWindow"});
+  // As the day's reset does, which then opens a new one.
+  DialogManager::getDialogByClass<RevampedQuestWindow>()->remove();
+  play({"wait 51000", "gone LoadingWindow"});
 }
 
 TEST_F(Quests, AtMostFiveNewQuestsStandBesideTheButton) {

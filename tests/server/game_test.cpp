@@ -170,6 +170,10 @@ TEST_F(Game, TheTutorialIsKept) {
   EXPECT_THAT(record.getObjects(CHARACTER_PETS), SizeIs(4));
 }
 
+TEST_F(Game, TheTutorialsGiftIsNotForWhoHasThatPet) {
+  EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
+}
+
 TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
   const auto give = [&](int uid, int amount) {
     return client->ask(

@@ -122,7 +122,7 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
       give(*server, player(), item);
     for (const pugi::xml_node& tier :
          findRecord(*server, "PetBook.xml", "pets", 1).child("training"))
-      give(*server, player(), tier);
+      giveRewards(*server, player(), tier);
     for (int i = 0; i < 2; ++i)
       pieces.push_back(give(*server, player(), Item(EQUIPMENT, 1, 1)).at(EQUIPMENT_UID));
   });
