@@ -177,7 +177,7 @@ class BattleHandover : public Object {
 
   void onBattleZoneComplete(BattleEvent& event) {
     const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
-    if (!rail ||
+    if (rail &&
         rail->lastStepCompletedID() <= TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID)
       return;
     menu_.clearZoneWindow();

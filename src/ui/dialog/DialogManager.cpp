@@ -54,6 +54,11 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   Util::bringToTop(LoadingWindow::shared());
 }
 
+void DialogManager::showAbove(const Ref<DisplayObject>& window, const DisplayObject* control) {
+  showDialog(window, nullptr, false,
+             std::max<int>(Droskans::CONTAINER()->layerOf(control), GameContainer::LAYER_DIALOG));
+}
+
 void DialogManager::onClosing(DisplayObject* window) {
   window->off(BasicWindow::START_TWEEN, &watcher());
   Entry* entry = find(window);
@@ -123,11 +128,11 @@ void DialogManager::hideLoading(bool fadeOut) {
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
-// A message about what happens in the chat must not hide below it.
+// A message must not hide below the chat, or below the details of a quest's reward.
 int DialogManager::messageLayer() {
-  return Droskans::CONTAINER()->getLayer(GameContainer::LAYER_CHAT).empty()
-             ? GameContainer::LAYER_DIALOG
-             : GameContainer::LAYER_CHAT;
+  for (int layer : {GameContainer::LAYER_WARNINGS, GameContainer::LAYER_CHAT})
+    if (!Droskans::CONTAINER()->getLayer(layer).empty()) return layer;
+  return GameContainer::LAYER_DIALOG;
 }
 
 void DialogManager::showError(const std::string& text, bool closeApp, bool force) {

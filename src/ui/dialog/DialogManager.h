@@ -38,6 +38,8 @@ class DialogManager {
   // windows are shown.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
                          bool force = false, int layer = -1);
+  // For what opens from a control whose own window may stand on any layer.
+  static void showAbove(const Ref<DisplayObject>& window, const DisplayObject* control);
 
   // The oldest open window of the class, or none.
   template <class T>

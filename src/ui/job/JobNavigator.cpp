@@ -6,6 +6,7 @@
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/shop/ShopBook.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "ui/dialog/DialogManager.h"
@@ -136,6 +137,8 @@ void navigate(Job job) {
   if (!MenuScreen::current()) return;
   // The loot of a victory leads here too, and its window is the way out of the battle.
   if (menu().battleScreen()) return refuse("job_in_battle");
+  // So does the reward of a first quest, and the guide would close with its windows.
+  if (!player().railManager()->homePageUnlocked()) return refuse("job_in_tutorial");
   const KeepAlive keep;  // the job may belong to a window that closes on the way
   menu().clearZoneWindow();
   const int objective = job.objective() == JobRef::OBJ_FEED ? JobRef::OBJ_OBTAIN : job.objective();

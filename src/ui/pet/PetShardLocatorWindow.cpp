@@ -49,6 +49,7 @@ PetShardLocatorWindow::PetShardLocatorWindow(const PetRef* pet)
 }
 
 void PetShardLocatorWindow::openFrom(DisplayObject& button, const Record<PetRef>& pet) {
-  Util::onClick(button, &button,
-                [pet] { DialogManager::showDialog(make<PetShardLocatorWindow>(pet.get())); });
+  Util::onClick(button, &button, [&button, pet] {
+    DialogManager::showAbove(make<PetShardLocatorWindow>(pet.get()), &button);
+  });
 }

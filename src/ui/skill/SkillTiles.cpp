@@ -57,9 +57,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   const auto close = [holder = holder.get()] { holder->remove(); };
   holder->on(event::click, holder, close);
   holder->listenForBack(close);
-  DialogManager::showDialog(
-      holder, nullptr, false,
-      std::max<int>(Droskans::CONTAINER()->layerOf(over), GameContainer::LAYER_DIALOG));
+  DialogManager::showAbove(holder, over);
   return holder->parent() ? &bubble : nullptr;
 }
 

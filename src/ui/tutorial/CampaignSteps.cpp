@@ -282,7 +282,8 @@ void Steps::pointAtNextBattle() {
 
 void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
   const auto end = [] {
-    if (Oracle::removeOracle()) GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
+    Oracle::removeOracle();
+    GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
   };
   Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
                 .mappings = {{"drosk_name", "Ravadazo"}},

@@ -2,6 +2,7 @@
 
 #include "Droskans.h"
 #include "Project.h"
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
 #include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
@@ -52,6 +53,11 @@ ZonePage::ZonePage()
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
   menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
   GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
+  // The tutorial may end here without having led the player home.
+  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this, [] {
+    if (menu().pageID() == PAGE_QUEST && Character::current()->railManager()->homePageUnlocked())
+      menu().backBtn().setVisible(true);
+  });
   if (asset_ && !asset_->loaded()) DialogManager::showLoading();
   whenLoaded(asset_, this, [this] {
     build();

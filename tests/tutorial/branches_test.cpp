@@ -1,0 +1,119 @@
+// What the other screens do differently for a new player, and that they stop doing so.
+
+#include <iterator>
+#include <sstream>
+
+#include "Droskans.h"
+#include "model/equipment/EquipmentBook.h"
+#include "model/equipment/EquipmentData.h"
+#include "model/utility/SaveState.h"
+#include "tests/tutorial/Newcomer.h"
+
+using testing::ElementsAreArray;
+
+namespace {
+
+TEST_F(Newcomer, IsCountedAtEveryStageOfTheWay) {
+  playTo(ALL_STEPS);
+  game.click("fightIcon");
+  game.clickUntil("ability0", "RevampedVictoryWindow");
+  game.wait(4000);
+  std::vector<std::string> counted;
+  for (const localserver::Json& event : game.server().web.analyticsEvents) {
+    const std::string id = event.at("event_id");
+    if (id.starts_with("tutorial_") || id.starts_with("battlethree_")) counted.push_back(id);
+  }
+  std::istringstream expected(R"(
+      tutorial_story_panel_1 tutorial_enter_name_screen
+      tutorial_target_select tutorial_target_attacked tutorial_welcome_warrior
+      tutorial_long_press_function tutorial_battle_one
+      tutorial_quest_profile tutorial_first_pre_battle_select
+      tutorial_strengths_and_weaknesses tutorial_open_wheel tutorial_elemental_wheel
+      tutorial_battle_two
+      tutorial_open_zuvuda tutorial_add_xp tutorial_drosks_popup
+      tutorial_goto_quest tutorial_click_battle_3
+      tutorial_waves_battle_3 tutorial_bthree_wave_two tutorial_bthree_wave_three
+      tutorial_battle_three
+      battlethree_collect_battle_3 battlethree_back_home
+      tutorial_bag_select tutorial_buy_select battlethree_shop_click
+      tutorial_break_crystal_ravadazo tutorial_accpet_ravadazo tutorial_leave_shop
+      battlethree_campaign_click tutorial_select_zone tutorial_select_node_four
+      battlethree_pre_battle_select tutorial_remove_drosk
+      tutorial_bfour_wave_two tutorial_bfour_wave_three)");
+  EXPECT_THAT(counted, ElementsAreArray(std::istream_iterator<std::string>(expected), {}));
+}
+
+TEST_F(Newcomer, GetsWhatWasHeldBackWithoutAnotherLogIn) {
+  game.restart({{"platform", "7"}, {"userID", "fern"}});  // which has a back key
+  logIn();
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  Character::current()->addItem(make<EquipmentData>(EquipmentBook::lookup(1), 900, 1));  // a sword
+  const auto pause = [&] { game.clickUntil("quitBtn", "RevampedOptionsWindow"); };
+  const auto badgeOnGear = [&] {
+    game.click("slot1");
+    game.expect("PetWindow");
+    const bool shown = game.has("equipmentTab/badge");
+    game.click("PetWindow/closeBtn");
+    return shown;
+  };
+
+  playTo(14);
+  pause();
+  game.expectGreyed("supportBtn");
+  game.key("F1");
+  game.click("RevampedOptionsWindow/closeBtn");
+  game.clickUntil("ability0", "RevampedVictoryWindow");
+  EXPECT_FALSE(game.has("homeBtn"));
+  playTo(17);
+  EXPECT_FALSE(game.has("shopBtn/badge"));
+  playTo(18);
+  game.expect("crystal");
+  playTo(19);
+  EXPECT_EQ(Character::current()->daily(), 0);
+  game.click("zone1/hitbox");
+  game.click("node4/battleBtn");
+  EXPECT_FALSE(badgeOnGear());
+
+  game.drag("slot2", "slot3");
+  EXPECT_TRUE(badgeOnGear());
+  game.click("fightIcon");
+  pause();
+  game.key("F1");
+  game.gone("RevampedOptionsWindow");
+  pause();
+  game.click("\"Quit\"");
+  game.click("\"Yes\"");
+  game.until("RevampedDefeatWindow");
+  game.click("homeBtn");
+  game.until("DailyRewardsWindow");
+  game.expect("shopBtn/badge");
+}
+
+TEST_F(Newcomer, MayLookUpARewardButIsNotLedAwayFromTheGuide) {
+  playTo(10);
+  game.clickUntil("nextBtn", "JobCompletePopup");
+  game.click("JobCompletePopup/Pebblit");
+  game.click("searchBtn");
+  game.click("goNowBtn#1");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("PetShardLocatorWindow/closeBtn");
+  game.click("PetInfoWindow/closeBtn");
+  playTo(11);
+}
+
+// The second rail waits on the map for the third battle, whose team may be arranged at once.
+TEST_F(Newcomer, HasTheWayHomeWhenTheTutorialEndsEarly) {
+  game.server().control("copy veteran newcomer rail1");
+  game.server().control("set newcomer rail1/1/tut1 false");
+  game.server().control("set newcomer rail1/1/tut2 [false,false,false,false,false,false]");
+  game.restart();
+  logIn();
+  game.click("node1/battleBtn");
+  EXPECT_FALSE(game.has("backBtn"));
+  game.drag("slot1", "slot2");
+  game.click("RevampedPreBattleSelectWindow/closeBtn");
+  game.click("backBtn");
+  game.expect("DailyRewardsWindow");
+}
+
+}  // namespace
