@@ -128,11 +128,15 @@ void DialogManager::hideLoading(bool fadeOut) {
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
-// A message must not hide below the chat, or below the details of a quest's reward.
+// A message must not hide below the chat, or below a finished quest and its rewards. Those share
+// their layer with the questions whether to exit or reconnect, which stay in front.
 int DialogManager::messageLayer() {
-  for (int layer : {GameContainer::LAYER_WARNINGS, GameContainer::LAYER_CHAT})
-    if (!Droskans::CONTAINER()->getLayer(layer).empty()) return layer;
-  return GameContainer::LAYER_DIALOG;
+  GameContainer& root = *Droskans::CONTAINER();
+  const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);
+  if (warning && !dynamic_cast<const RevampedDialogWindow*>(warning))
+    return GameContainer::LAYER_WARNINGS;
+  return root.getLayer(GameContainer::LAYER_CHAT).empty() ? GameContainer::LAYER_DIALOG
+                                                          : GameContainer::LAYER_CHAT;
 }
 
 void DialogManager::showError(const std::string& text, bool closeApp, bool force) {
