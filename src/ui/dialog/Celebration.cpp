@@ -1,11 +1,15 @@
 #include "ui/dialog/Celebration.h"
 
+#include "model/app/AppInfo.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
+#include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 
 Celebration::Celebration(std::string_view symbol) {
   Art::fill(*this, symbol);
+  Sprite& prompt = add(Art::create("ContinuePrompt"));
+  if (AppInfo::isMobile()) prompt.child<TextField>("promptTxt").setText("(Tap anywhere to continue)");
   standAtCenter();
   addBG({.alpha = 0.6});
   on(event::click, this, [this] { remove(); });

@@ -158,6 +158,7 @@ void RevampedPetPortraitWithTile::refreshPetPortrait() {
   removeChildren();
   StoneTileButton& tile = add(make<StoneTileButton>());
   tile.setSize(box.width, box.height);
+  tile.add(Art::create("FreeSlotMark"));
   if (!portrait_) return;
   portrait_->setPosition(0, 0);
   tile.add(portrait_);

@@ -3,7 +3,7 @@
 #include "runtime/display/StateButton.h"
 #include "ui/game/GameSprite.h"
 
-// The button that buys a store a new stock, with the icon of what that is paid in beside it. A
+// The button that buys a store a new stock, with the icon of what that is paid in on it. A
 // click on either reaches whoever listens here.
 class GuildStoreRefreshButtonWrapper : public GameSprite {
  public:
