@@ -9,7 +9,8 @@
 Celebration::Celebration(std::string_view symbol) {
   Art::fill(*this, symbol);
   Sprite& prompt = add(Art::create("ContinuePrompt"));
-  if (AppInfo::isMobile()) prompt.child<TextField>("promptTxt").setText("(Tap anywhere to continue)");
+  if (AppInfo::isMobile())
+    prompt.child<TextField>("promptTxt").setText("(Tap anywhere to continue)");
   standAtCenter();
   addBG({.alpha = 0.6});
   on(event::click, this, [this] { remove(); });
