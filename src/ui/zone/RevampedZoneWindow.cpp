@@ -23,6 +23,7 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
+#include "ui/zone/ZonePage.h"
 #include "utility/Dates.h"
 
 namespace {
@@ -82,6 +83,8 @@ RevampedZoneWindow::~RevampedZoneWindow() = default;
 void RevampedZoneWindow::slideIn() {
   Util::tweenIn(this, {.dx = 2 * background().width()});
   Util::fadeIn(shade_, 1, 0.1);
+  if (auto* map = dynamic_cast<ZonePage*>(MenuScreen::current()->getPage(Page::PAGE_QUEST)))
+    map->showBesideWindow(zoneRef()->id());
 }
 
 // It counts as closed at once, so that the same zone can be opened again while it slides.

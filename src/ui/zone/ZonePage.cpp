@@ -22,6 +22,7 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 #include "ui/zone/DifficultySelect.h"
+#include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneTile.h"
 
 namespace {
@@ -87,6 +88,7 @@ void ZonePage::build() {
   scrollBar_->on(event::change, this, &ZonePage::onScroll);
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last, false);
+  if (menu().zoneWindow()) showBesideWindow(menu().zoneWindow()->zoneRef()->id());
 }
 
 // On a screen that is wider than the world, that grows until it fills it.
@@ -118,10 +120,21 @@ void ZonePage::updateVisibility() {
 }
 
 void ZonePage::scrollToZone(const ZoneTile& tile, bool animated) {
-  const double position = (tile.x() * container_->scaleX() - panel_->width() / 2) / unit_;
+  const double position = positionOf(tile, panel_->width() / 2);
   if (animated) return scrollBar_->tweenTo(position, 2);
   scrollBar_->setScrollPosition(position);
   onScroll();
+}
+
+void ZonePage::showBesideWindow(int zoneID) {
+  constexpr double fromRightEdge = 580;
+  if (const ZoneTile* tile = getTile(zoneID))
+    scrollBar_->tweenTo(positionOf(*tile, panel_->width() - fromRightEdge), 0.6);
+}
+
+// The position of the scroll bar that brings the zone to this place of the screen.
+double ZonePage::positionOf(const ZoneTile& tile, double x) const {
+  return (tile.x() * container_->scaleX() - x) / unit_;
 }
 
 ZoneTile* ZonePage::getTile(int zoneID) const {

@@ -19,6 +19,7 @@ class ZonePage : public Page {
   void update() override;
   void updateVisibility();
   ZoneTile* getTile(int zoneID) const;  // none until the map has loaded
+  void showBesideWindow(int zoneID);    // which would cover it
 
  private:
   void onShown();
@@ -26,6 +27,7 @@ class ZonePage : public Page {
   void fitScreen();
   void onScroll();
   void scrollToZone(const ZoneTile& tile, bool animated = true);
+  double positionOf(const ZoneTile& tile, double x) const;
   void onDifficultyChange();
   void onBattleClosed();
   int countCompletedZones() const;
