@@ -323,30 +323,8 @@ std::string Server::control(const std::string& line) {
     silent_ = text == "on";
   } else if (command == "refuse" && words >> refusal_.code) {
     if (!(words >> refusal_.dalc >> refusal_.action)) refusal_.dalc = refusal_.action = 0;
-  } else if (command == "clock" && std::getline(words >> std::ws, text)) {
-    const double time =
-        text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
-    if (!std::isfinite(time)) return "that is no time";
-    Loop::setWallClock(time);
-  } else if (command == "web" && std::getline(words, text)) {
-    if (!web.control(text)) return "there is no such switch of a web service";
   } else if (command == "cut") {
     if (!(words >> cutAfter_.first >> cutAfter_.second)) return "cut needs a class and an action";
-  } else if (command == "drop") {
-    while (!sessions.empty()) Ref(sessions.back())->close();
-  } else if (command == "spoil" && words >> text) {
-    if (!data.root(text)) return "there is no such file";
-    std::string content;
-    std::getline(words >> std::ws, content);
-    data.spoil(text, content);
-  } else if (int dalc, action; command == "push" && words >> dalc >> action) {
-    std::getline(words, text);
-    const bool blank = text.find_first_not_of(' ') == std::string::npos;
-    const Json data = Json::parse(blank ? "{}" : text, nullptr, false);
-    if (!data.is_object()) return "that is no JSON object";
-    for (const Ref<Session>& session : std::vector(sessions)) {
-      if (session->player) session->push(dalc, action, data);
-    }
   } else if (const Switches::Switch work = Switches::find(command)) {
     try {
       work(*this, words);

@@ -1,6 +1,7 @@
 #include "localserver/Switches.h"
 
 #include "localserver/game/Holdings.h"
+#include "runtime/core/Loop.h"
 
 namespace localserver {
 
@@ -47,8 +48,45 @@ void giveItem(Server& server, std::istream& words) {
   give(server, player, Item(item));
 }
 
-const Switches switches{
-    {"set", setValue}, {"has", expectValue}, {"copy", copyValue}, {"give", giveItem}};
+std::string readRest(std::istream& words) {
+  std::string text;
+  std::getline(words >> std::ws, text);
+  return text;
+}
+
+// The next five are told at Server::control.
+void setClock(Server&, std::istream& words) {
+  const std::string text = readRest(words);
+  const double time = text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
+  if (!std::isfinite(time)) throw std::runtime_error("that is no time");
+  Loop::setWallClock(time);
+}
+
+void setWebService(Server& server, std::istream& words) {
+  if (!server.web.control(readRest(words))) throw std::runtime_error("there is no such switch of a web service");
+}
+
+void dropConnections(Server& server, std::istream&) {
+  while (!server.sessions.empty()) Ref(server.sessions.back())->close();
+}
+
+void spoilFile(Server& server, std::istream& words) {
+  const std::string file = readWord<std::string>(words);
+  if (!server.data.root(file)) throw std::runtime_error("there is no such file");
+  server.data.spoil(file, readRest(words));
+}
+
+void pushToAll(Server& server, std::istream& words) {
+  const int dalc = readWord<int>(words), action = readWord<int>(words);
+  const std::string text = readRest(words);
+  const Json data = Json::parse(text.empty() ? "{}" : text, nullptr, false);
+  if (!data.is_object()) throw std::runtime_error("that is no JSON object");
+  for (const Ref<Session>& session : std::vector(server.sessions))
+    if (session->player) session->push(dalc, action, data);
+}
+
+const Switches switches{{"set", setValue}, {"has", expectValue}, {"copy", copyValue}, {"give", giveItem},
+{"clock", setClock}, {"web", setWebService}, {"drop", dropConnections}, {"spoil", spoilFile}, {"push", pushToAll}};
 
 }  // namespace
 
