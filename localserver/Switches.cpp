@@ -57,13 +57,15 @@ std::string readRest(std::istream& words) {
 // The next five are told at Server::control.
 void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
-  const double time = text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
+  const double time =
+      text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
   if (!std::isfinite(time)) throw std::runtime_error("that is no time");
   Loop::setWallClock(time);
 }
 
 void setWebService(Server& server, std::istream& words) {
-  if (!server.web.control(readRest(words))) throw std::runtime_error("there is no such switch of a web service");
+  if (!server.web.control(readRest(words)))
+    throw std::runtime_error("there is no such switch of a web service");
 }
 
 void dropConnections(Server& server, std::istream&) {
@@ -85,8 +87,9 @@ void pushToAll(Server& server, std::istream& words) {
     if (session->player) session->push(dalc, action, data);
 }
 
-const Switches switches{{"set", setValue}, {"has", expectValue}, {"copy", copyValue}, {"give", giveItem},
-{"clock", setClock}, {"web", setWebService}, {"drop", dropConnections}, {"spoil", spoilFile}, {"push", pushToAll}};
+const Switches switches{{"set", setValue},         {"has", expectValue}, {"copy", copyValue},
+                        {"give", giveItem},        {"clock", setClock},  {"web", setWebService},
+                        {"drop", dropConnections}, {"spoil", spoilFile}, {"push", pushToAll}};
 
 }  // namespace
 

@@ -42,7 +42,9 @@ HomePage::HomePage() : Page(PAGE_HOME, true, false) {
   for (Name change :
        {CharacterEvent::PET_CHANGE, CharacterEvent::TEAM_CHANGE, CharacterEvent::EQUIPMENT_CHANGE})
     player().on(change, this, &HomePage::updateIndicators);
-  Util::followScreen(this, [this] { fitScreen(); });
+  scene.setPosition(Droskans::DEFAULT_CENTER);
+  Util::anchor(&scene, Util::POSITION_CENTER);
+  Util::coverScreen(&scene, 1);
 }
 
 Sprite& HomePage::place(const char* name) const {
@@ -61,15 +63,6 @@ void HomePage::lead(Sprite& place, int page) {
     });
   }
   Util::onClick(place, this, [page] { MenuScreen::current()->setPage(page); });
-}
-
-// The scene reaches beyond the design area on all sides, and grows only where that is not enough.
-void HomePage::fitScreen() {
-  Sprite& scene = child<Sprite>("scene");
-  const DisplayObject& extent = scene.child("extent");
-  const Rect bounds = Droskans::BOUNDS();
-  scene.setPosition(Droskans::CENTER());
-  scene.setScale(std::max({1.0, bounds.width / extent.width(), bounds.height / extent.height()}));
 }
 
 void HomePage::updateIndicators() {

@@ -20,6 +20,5 @@ class HomePage : public Page {
  private:
   Sprite& place(const char* name) const;
   void lead(Sprite& place, int page);
-  void fitScreen();
   void checkFreeBag();
 };

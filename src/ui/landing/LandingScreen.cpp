@@ -24,8 +24,6 @@
 
 namespace {
 
-constexpr Point scenery{1240, 700};  // the size of the drawing, for screens of any proportions
-
 DisplayObject& piece(LandingScreen& screen, const char* name) {
   if (screen.empty()) Art::fill(screen, "LandingScreen");
   return screen.child(name);
@@ -51,11 +49,10 @@ LandingScreen::LandingScreen()
     Util::anchor(&child(name), Util::POSITION_CENTER);
   Util::anchor(&child("logo"), Util::POSITION_TOP_CENTER);
   Util::anchor(&child("versionTxt"), Util::POSITION_TOP_RIGHT);
-  fitScenery();
+  Util::coverScreen(&child("bg"), 1);
   enter();
   on(event::press, this, [this] { onTop_ = DialogManager::getLastDialog() == this; });
   on(event::click, this, &LandingScreen::onClick);
-  Droskans::STAGE()->on(event::resize, this, &LandingScreen::fitScenery);
   SocialUtil::facebookLogout();
   if (AppInfo::isMobile())
     CharacterDALC::on(GamecenterEvent::LOGGED_IN, this, &LandingScreen::onGamesService);
@@ -91,12 +88,6 @@ void LandingScreen::drawAhead() {
   Art::create("LandingScreen")->paint(painter);
   painter.pop();
   painter.endScreen();
-}
-
-// The scenery reaches beyond the design area, and grows only for screens that it can't fill.
-void LandingScreen::fitScenery() {
-  const Rect bounds = Droskans::BOUNDS();
-  child("bg").setScale(std::max({1.0, bounds.width / scenery.x, bounds.height / scenery.y}));
 }
 
 void LandingScreen::enter() {

@@ -25,7 +25,6 @@ class LandingScreen : public GameMovieClip {
   void remove() override;
 
  private:
-  void fitScenery();
   void offerPlatformButtons();
   void enter();
   void loadServers();
