@@ -204,6 +204,12 @@ TEST_F(Countdowns, EndOneTickAfterZero) {
   EXPECT_EQ(run(6), "0:03 0:02 0:01 0:00 0:00c 0:00c 0:00c");
 }
 
+TEST_F(Countdowns, GoOnWhileTheMachineSleeps) {
+  timer->setCountDown(3600);
+  Loop::skip(1800000);
+  EXPECT_EQ(run(2), "1:00:00 29:59 29:58");
+}
+
 TEST_F(Countdowns, ToADateFollowTheServersClock) {
   timer->setCountDownTo(ServerPlugin::getDate() + 3500);
   EXPECT_EQ(run(2), "0:03 0:02 0:01");

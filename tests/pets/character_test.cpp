@@ -116,6 +116,18 @@ TEST_F(Player, RefillsInTheServersRhythm) {
   EXPECT_EQ(player->energySeconds(), 119);
 }
 
+TEST_F(Player, RefillsWhileTheMachineSleeps) {
+  player->setEnergy(5);
+  player->setEnergyMilliseconds(-65'500);
+  Loop::skip(30'000);
+  Loop::step(0);
+  EXPECT_NEAR(player->energySeconds(), 35, 1);
+  Loop::skip(600'000);
+  Loop::step(0);
+  EXPECT_EQ(player->energy(), 10);
+  EXPECT_NEAR(player->energySeconds(), 35, 1);
+}
+
 TEST_F(Player, CatchesUpWithOverdueRefills) {
   const struct {
     int before;

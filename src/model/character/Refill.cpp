@@ -38,7 +38,8 @@ void Refill::countDown() {
 }
 
 void Refill::tick() {
-  --seconds_;
+  // While the machine sleeps the ticks are left out, but the clock goes on.
+  seconds_ = std::max(std::min(seconds_ - 1, toInt(-clock_.now() / 1000)), -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
   addPoint();

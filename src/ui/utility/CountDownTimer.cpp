@@ -1,5 +1,6 @@
 #include "ui/utility/CountDownTimer.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "plugins/ServerPlugin.h"
@@ -36,6 +37,7 @@ void CountDownTimer::setCountDownTo(double date) {
 }
 
 void CountDownTimer::start(double count) {
+  countedAt_ = Loop::now();
   write(count);
   if (remaining_ == 0)
     finish();
@@ -44,8 +46,10 @@ void CountDownTimer::start(double count) {
 }
 
 void CountDownTimer::tick() {
-  // To a date it asks the clock: the machine may have slept.
-  const double count = std::isnan(date_) ? remaining_ - step_ : secondsTo(date_);
+  // Either way it asks the clock: the machine may have slept.
+  const double ticks = std::max(std::round((Loop::now() - countedAt_) / period_), 1.0);
+  const double count = std::isnan(date_) ? remaining_ - ticks * step_ : secondsTo(date_);
+  countedAt_ = Loop::now();
   write(count);
   if (count < 0) finish();
 }

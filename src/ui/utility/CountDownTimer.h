@@ -35,7 +35,7 @@ class CountDownTimer : public Dispatcher {
   Weak<TextField> field_;
   Format format_;
   double period_, step_;
-  double remaining_ = 0;
+  double remaining_ = 0, countedAt_ = 0;
   double date_ = std::numeric_limits<double>::quiet_NaN();
   Ref<Timer> timer_;
 };
