@@ -1,7 +1,6 @@
 #include <asio/posix/stream_descriptor.hpp>
 #include <asio/read_until.hpp>
 #include <asio/signal_set.hpp>
-#include <chrono>
 #include <cstdio>
 #include <iostream>
 #include <unistd.h>
@@ -55,13 +54,10 @@ int main(int count, char** texts) try {
   asio::signal_set signals(Network::context(), SIGINT, SIGTERM);
   signals.async_wait([&](const asio::error_code&, int) { ended = true; });
 
-  using Clock = std::chrono::steady_clock;
-  auto last = Clock::now();
+  RealTime time;
   while (!ended) {
     Network::wait(Loop::idle());
-    const auto now = Clock::now();
-    Loop::step(std::chrono::duration<double, std::milli>(now - last).count());
-    last = now;
+    time.catchUp();
   }
   return 0;
 } catch (const std::exception& error) {

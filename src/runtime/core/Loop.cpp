@@ -4,6 +4,8 @@
 #include <chrono>
 #include <cmath>
 #include <queue>
+#include <time.h>
+#include <utility>
 
 #include "runtime/core/Errors.h"
 
@@ -12,6 +14,13 @@ namespace {
 double systemClock() {
   using namespace std::chrono;
   return duration<double, std::milli>(system_clock::now().time_since_epoch()).count();
+}
+
+// Milliseconds, the time that the machine slept included.
+double realTime() {
+  timespec time;
+  clock_gettime(CLOCK_BOOTTIME, &time);
+  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
 struct Ticks {
@@ -144,6 +153,17 @@ void Loop::later(double seconds, const Object* owner, std::function<void()> call
 
 void Loop::nextFrame(const Object* owner, std::function<void()> call) {
   frameCalls().push_back({Bond(owner), std::move(call)});
+}
+
+RealTime::RealTime() : before_(realTime()) {}
+
+void RealTime::catchUp() {
+  const double now = realTime(), passed = now - std::exchange(before_, now);
+  // After a sleep, or a long pause of another kind, the frames missed are not made up for.
+  if (passed > 1000)
+    Loop::skip(passed);
+  else
+    Loop::step(passed);
 }
 
 Ref<Timer> Timer::every(double milliseconds, const Object* owner, std::function<void()> call,

@@ -39,6 +39,16 @@ class Loop {
   static void nextFrame(const Object* owner, std::function<void()> call);
 };
 
+// Moves the loop on as the machine's own time goes by.
+class RealTime {
+ public:
+  RealTime();
+  void catchUp();
+
+ private:
+  double before_;
+};
+
 // A call that repeats while its owner lives. It starts by itself.
 class Timer : public Object {
  public:

@@ -2,7 +2,6 @@
 
 #include <SDL.h>
 #include <stdexcept>
-#include <time.h>
 
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
@@ -15,13 +14,6 @@ namespace {
 Window* currentWindow = nullptr;
 
 constexpr double linesPerNotch = 3;  // of the wheel
-
-// Milliseconds, the time that the machine slept included.
-double realTime() {
-  timespec time;
-  clock_gettime(CLOCK_BOOTTIME, &time);
-  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
-}
 
 // The numbers of the keys as the stage reports them; 0 for those that it does not know.
 int keyCode(SDL_Keycode key) {
@@ -127,16 +119,10 @@ void Window::create() {
 
 void Window::run() {
   open_ = true;
-  double before = realTime();
+  RealTime time;
   while (open_) {
     takeEvents(Loop::idle());
-    const double now = realTime(), passed = now - before;
-    before = now;
-    // After a sleep, or a long pause of another kind, the frames missed are not made up for.
-    if (passed > 1000)
-      Loop::skip(passed);
-    else
-      Loop::step(passed);
+    time.catchUp();
     updatePointerAndKeyboard();
     // Once, however many frames were due: a slow machine shows fewer of them.
     if (std::exchange(frameDue_, false)) guarded([this] { refresh(); });
