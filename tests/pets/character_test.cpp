@@ -117,14 +117,14 @@ TEST_F(Player, RefillsInTheServersRhythm) {
 }
 
 TEST_F(Player, RefillsWhileTheMachineSleeps) {
-  player->setEnergy(5);
+  player->setEnergy(2);
   player->setEnergyMilliseconds(-65'500);
   Loop::skip(30'000);
   Loop::step(0);
   EXPECT_NEAR(player->energySeconds(), 35, 1);
   Loop::skip(600'000);
   Loop::step(0);
-  EXPECT_EQ(player->energy(), 10);
+  EXPECT_EQ(player->energy(), 7);
   EXPECT_NEAR(player->energySeconds(), 35, 1);
 }
 
