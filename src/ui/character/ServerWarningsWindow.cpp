@@ -3,10 +3,8 @@
 #include "Droskans.h"
 #include "Project.h"
 #include "model/character/Character.h"
-#include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
-#include "ui/utility/Clicks.h"
 #include "ui/utility/ScrolledText.h"
 
 namespace {

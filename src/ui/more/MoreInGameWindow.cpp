@@ -2,7 +2,6 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/audio/AudioManager.h"
 #include "model/gamecenter/GameCenter.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Droskans.h"
 #include "dalcs/BundleDALC.h"
 #include "model/adjust/AdjustController.h"
 #include "model/app/AppInfo.h"

@@ -2,11 +2,9 @@
 
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
-#include "runtime/art/Art.h"
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/utility/Clicks.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "model/pet/PetRef.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/starterPack/StarterPacks.h"
-#include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
