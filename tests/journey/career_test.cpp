@@ -27,7 +27,7 @@ constexpr Request ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin
     COLLECT_QUESTLINE{ServerPlugin::JOB_DALC, 8}, SIGN_IN{ServerPlugin::CHARACTER_DALC, 14},
     CLAIM_STARS{ServerPlugin::CHARACTER_DALC, 24}, FIRST_SUMMON{ServerPlugin::CHARACTER_DALC, 31},
     BUY{ServerPlugin::BUNDLE_DALC, 5};
-constexpr int GOLDEN_CHEST = 4;
+constexpr int GOLDEN_CHEST = 4, SUMMON_QUEST = 4;
 constexpr const char* slotNames[] = {"weapon", "helm", "armor", "gloves", "boots", "neck", "ring"};
 
 struct Stop {
@@ -47,7 +47,6 @@ class Career : public testing::Test {
     server->control("clock 2037-03-02 09:00:00");
     client->enter("newcomer@local.test");
     server->control("copy veteran newcomer rail1");
-    ask(FIRST_SUMMON);
   }
   ~Career() override { Loop::setWallClock(start); }
 
@@ -95,6 +94,7 @@ class Career : public testing::Test {
         ask(COLLECT_JOB, {{JOB_ID, job.at(JOB_ID)}});
     for (const Json& line : Json(state().at(QUESTLINE_QUESTLINES)))
       if (line.at(QUESTLINE_ISLOOTED) == false) ask(COLLECT_QUESTLINE, line);
+    if (findEntry(state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, SUMMON_QUEST)) ask(FIRST_SUMMON);
     ask(CLAIM_STARS);
     while (ask(BUY, {{BUNDLE_ID, GOLDEN_CHEST}, {ITEM_QTY, 1}})) continue;
     for (const Json& item : Json(state().at(CHARACTER_INVENTORY_ITEMS)))

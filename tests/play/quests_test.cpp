@@ -83,6 +83,19 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
   }
 }
 
+TEST_F(Quests, ATaskOnHardLeadsToAZoneThatIsOpenThere) {
+  server("set veteran cha13/6/zon1 0");  // the last battle was in the unfinished story of zone 3
+  game.login("veteran");
+  pugi::xml_document text;
+  text.load_string("<job objective='defeat' target='node' difficulty='1'/>");
+  for (int visit = 0; visit < 2; ++visit) {  // the first builds the map
+    JobRef(text.document_element()).gotoObjective();
+    game.wait(1500);
+    EXPECT_NO_THROW(game.aim("zone1/hitbox")) << visit;
+    play({"wheel ZonePage -30", "click backBtn"});
+  }
+}
+
 TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   game.login("veteran");
   server("did veteran win 1 1 3");

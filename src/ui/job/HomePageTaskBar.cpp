@@ -60,6 +60,7 @@ void HomePageTaskBar::updateJobProgress() {
                : progress.empty()                                       ? "0/" + all
                                                                         : progress);
   Util::setGlow(this, checkJobStatus());
+  Util::setBadge(this, checkJobStatus());
 }
 
 void HomePageTaskBar::showTimeLeft() {

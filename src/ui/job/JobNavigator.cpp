@@ -17,6 +17,7 @@
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/tutorial/HomeSteps.h"
 #include "ui/zone/DifficultySelect.h"
+#include "ui/zone/ZonePage.h"
 
 // Where the button "GO NOW" of a job leads.
 namespace {
@@ -48,6 +49,7 @@ void toMap(Job job) {
   goTo(Page::PAGE_QUEST);
   menu().zoneDifficultySelect().setSelect(std::clamp<int>(
       job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
+  if (auto* map = dynamic_cast<ZonePage*>(menu().getPage(Page::PAGE_QUEST))) map->showOpenZone();
 }
 
 void toNode(Job job) {

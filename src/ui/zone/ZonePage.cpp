@@ -87,7 +87,7 @@ void ZonePage::build() {
   scrollBar_->listenForSwipe(panel_, true);
   scrollBar_->on(event::change, this, &ZonePage::onScroll);
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
-  if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last, false);
+  showOpenZone();
   if (menu().zoneWindow()) showBesideWindow(menu().zoneWindow()->zoneRef()->id());
 }
 
@@ -124,6 +124,17 @@ void ZonePage::scrollToZone(const ZoneTile& tile, bool animated) {
   if (animated) return scrollBar_->tweenTo(position, 2);
   scrollBar_->setScrollPosition(position);
   onScroll();
+}
+
+void ZonePage::showOpenZone() {
+  const auto isOpen = [](const ZoneTile* tile) {
+    return tile && player().zones()->zoneIsUnlocked(
+                       tile->zoneRef()->getDifficulty(menu().zoneDifficultySelect().selected()));
+  };
+  const ZoneTile* shown = getTile(player().zoneID());
+  if (const auto open = std::ranges::find_if(tiles_, isOpen); !isOpen(shown) && open != tiles_.end())
+    shown = *open;
+  if (shown) scrollToZone(*shown, false);
 }
 
 void ZonePage::showBesideWindow(int zoneID) {

@@ -19,6 +19,8 @@ class ZonePage : public Page {
   void update() override;
   void updateVisibility();
   ZoneTile* getTile(int zoneID) const;  // none until the map has loaded
+  // The zone of the last battle or, where that is locked in the selected difficulty, an open one.
+  void showOpenZone();
   void showBesideWindow(int zoneID);    // which would cover it
 
  private:
