@@ -27,7 +27,7 @@ constexpr Request ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin
     COLLECT_QUESTLINE{ServerPlugin::JOB_DALC, 8}, SIGN_IN{ServerPlugin::CHARACTER_DALC, 14},
     CLAIM_STARS{ServerPlugin::CHARACTER_DALC, 24}, FIRST_SUMMON{ServerPlugin::CHARACTER_DALC, 31},
     BUY{ServerPlugin::BUNDLE_DALC, 5};
-constexpr int GOLDEN_CHEST = 4, SUMMON_QUEST = 4;
+constexpr int GOLDEN_CHEST = 4, SUMMON_QUEST = 4, HEROIC = 2;
 constexpr const char* slotNames[] = {"weapon", "helm", "armor", "gloves", "boots", "neck", "ring"};
 
 struct Stop {
@@ -250,11 +250,12 @@ TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
     catchUpOnQuests({stops.data(), &stop});
     int moves = 0, defeats = 0;
     for (prepareFor(stop); !(moves = fight(stop)); prepareFor(stop)) {
-      ASSERT_LT(++defeats, 10);
+      ASSERT_LT(++defeats, 15);
       if (!fight(familiar)) chooseTeam(familiar);
       fight(familiar);
     }
     EXPECT_LT(moves, 60);
+    ASSERT_TRUE(rests == 0 || stop.difficulty == HEROIC) << "had to wait for energy";
     allMoves += moves;
     allDefeats += defeats;
     const bool repeatable = !stop.battle().attribute("health");

@@ -132,7 +132,8 @@ void ZonePage::showOpenZone() {
                        tile->zoneRef()->getDifficulty(menu().zoneDifficultySelect().selected()));
   };
   const ZoneTile* shown = getTile(player().zoneID());
-  if (const auto open = std::ranges::find_if(tiles_, isOpen); !isOpen(shown) && open != tiles_.end())
+  if (const auto open = std::ranges::find_if(tiles_, isOpen);
+      !isOpen(shown) && open != tiles_.end())
     shown = *open;
   if (shown) scrollToZone(*shown, false);
 }

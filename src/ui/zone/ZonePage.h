@@ -21,7 +21,7 @@ class ZonePage : public Page {
   ZoneTile* getTile(int zoneID) const;  // none until the map has loaded
   // The zone of the last battle or, where that is locked in the selected difficulty, an open one.
   void showOpenZone();
-  void showBesideWindow(int zoneID);    // which would cover it
+  void showBesideWindow(int zoneID);  // which would cover it
 
  private:
   void onShown();
