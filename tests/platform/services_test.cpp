@@ -278,7 +278,9 @@ TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   Droskans::STAGE()->setFocus(field);
   app.game.wait(600);
   EXPECT_NEAR(field->bounds(nullptr).y, 200, 1);
-  app.play("click 5 5; wait 600");
+  app.game.hold(Point{5, 5});
+  EXPECT_NEAR(field->bounds(nullptr).y, 200, 1) << "what is pressed stays under the finger";
+  app.play("release; wait 600");
   EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
 
   // The back key may close a window while the player types in it.

@@ -28,6 +28,7 @@ class Stage : public Sprite {
   // The pointer has left the window.
   void losePointer();
   Point pointer() const { return pointer_; }
+  bool pointerPressed() const { return pressed_; }
   bool handCursor() const;
   // What the pointer would meet there; at least the stage.
   DisplayObject& objectAt(Point at);

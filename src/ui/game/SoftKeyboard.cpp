@@ -16,7 +16,12 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
     const double field = Util::localizePoint(&container, stage.focus()).y;
     slideTo((aboveField - field) * container.scaleY());
   });
-  // A press beside the field takes the focus away, and with it the keyboard.
-  for (Name end : {event::keyboardOff, event::deactivate})
-    stage.on(end, &container, [slideTo] { slideTo(0); });
+  // A press beside the field takes the focus away, and with it the keyboard. The screen waits for
+  // the release, or a button would slide from under the finger.
+  for (Name end : {event::keyboardOff, event::release}) {
+    stage.on(end, &container, [&stage, slideTo] {
+      if (!stage.wantsText() && !stage.pointerPressed()) slideTo(0);
+    });
+  }
+  stage.on(event::deactivate, &container, [slideTo] { slideTo(0); });
 }
