@@ -9,8 +9,10 @@
 #include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
 #include "model/tutorial/TutorialRailManager.h"
+#include "runtime/core/Loop.h"
 #include "tools/Driver.h"
 #include "tools/Sight.h"
+#include "ui/dialog/DialogManager.h"
 
 // The steps of both rails are counted in one line here.
 constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
@@ -20,6 +22,7 @@ constexpr int PATIENCE = 240;  // seconds for each step
 class Newcomer : public testing::Test {
  protected:
   Newcomer() { logIn(); }
+  ~Newcomer() override { DataAccess::transport = ServerPlugin::send; }
 
   void logIn() {
     game.login("newcomer", true);
@@ -41,25 +44,36 @@ class Newcomer : public testing::Test {
   bool press(const std::string& path) {
     if (!game.has(path)) return false;
     const auto at = Sight::reach(game.find(path));
-    if (at) game.click(*at);
+    if (at) click(*at);
     return at.has_value();
+  }
+
+  void click(Point at) {
+    game.click(at);
+    if (!doubleClickGap) return;
+    game.wait(doubleClickGap);
+    game.click(at);
   }
 
   void move() {
     if (game.has("RevampedCharacterCustomizeWindow") && press("nameTxt")) {
       game.type("Fern");
       press("saveBtn");
-    } else if (game.has("RevampedPreBattleSelectWindow") && game.has("OracleLarge")) {
-      game.drag("roster/PetPortraitSmall", "slot1");
+    } else if (game.has("RevampedPreBattleSelectWindow") && game.has("OracleSmall")) {
+      if (game.has("OracleHolder/target"))
+        game.drag("roster/PetPortraitSmall", "slot1");
+      else
+        press("fightIcon");  // a filter hides the new pet
     } else if (game.has("OracleHolder/target")) {
-      game.click(Sight::shownBox(game.find("OracleHolder/target")).center());
+      click(Sight::shownBox(game.find("OracleHolder/target")).center());
     } else {
       for (const char* way :
            {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn", "achievementNameText",
             "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
-            "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox"})
+            "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox", "ability0"})
         if (press(way)) return;
-      press(step() == ALL_STEPS - 1 ? "zone1/hitbox" : "ability0");  // the map has its own arrow
+      if (DialogManager::hasPopup() && press("closeBtn")) return;  // opened by a stray click
+      if (step() == ALL_STEPS - 1) press("zone1/hitbox");          // the map has its own arrow
     }
   }
 
@@ -71,6 +85,13 @@ class Newcomer : public testing::Test {
       game.wait(1000);
       if (meddle) meddle();
       if (step() < wanted) move();
+    }
+  }
+
+  void playUntil(const std::string& path) {
+    for (int looks = 0; game.wait(1000), !game.has(path); ++looks) {
+      if (looks > PATIENCE) throw std::runtime_error(stuck());
+      move();
     }
   }
 
@@ -96,6 +117,35 @@ class Newcomer : public testing::Test {
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
 
+  void interrupt(bool restart) {
+    if (restart) {
+      game.restart(launch);
+      logIn();
+    } else {
+      game.server().control("drop");
+      game.click("\"Reconnect\"");
+    }
+  }
+
+  void startOn(const char* platform) {
+    for (const char* phone : {"1/phone-of-rowan", "1/rowan"})
+      game.server().accounts.link(phone, "",
+                                  *game.server().accounts.ownerOf("newcomer@local.test"));
+    launch = {{"platform", platform}, {"userID", "fern"}};
+    interrupt(true);
+  }
+
+  // Requests take this long to the server.
+  void slowDown(double seconds) {
+    static double delay;
+    delay = seconds;
+    DataAccess::transport = [](const ServerObject& request) {
+      Loop::later(delay, Character::current(), [request] { ServerPlugin::send(request); });
+    };
+  }
+
   Driver game;
+  Driver::Parameters launch;
+  double doubleClickGap = 0;           // none: single clicks
   const localserver::Player* player_;  // as the server has it
 };

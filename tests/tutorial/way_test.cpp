@@ -1,4 +1,5 @@
 #include <random>
+#include <set>
 
 #include "model/pet/PetTeam.h"
 #include "runtime/display/Stage.h"
@@ -24,13 +25,7 @@ TEST_P(Interrupted, GoesOnAtTheNextLogIn) {
   const auto [restart, first, last] = GetParam();
   for (int wanted = first; wanted <= last; ++wanted) {
     playTo(wanted);
-    if (restart) {
-      game.restart();
-      logIn();
-    } else {
-      game.server().control("drop");
-      game.click("\"Reconnect\"");
-    }
+    interrupt(restart);
   }
   playTo(ALL_STEPS);
   expectFinished();
@@ -41,19 +36,62 @@ INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
                                          Break{false, 1, 7}, Break{false, 8, 14},
                                          Break{false, 15, 20}));
 
-TEST_F(Newcomer, IsNotShutInByStrayClicksTheBackKeyOrAnotherSize) {
-  game.restart({{"platform", "7"}, {"userID", "fern"}});  // which has a back key
-  logIn();
-  std::mt19937 random(1);
+struct Midway {
+  const char* platform;
+  bool restart;
+  int first;  // of every three scenes
+};
+
+void PrintTo(const Midway& each, std::ostream* out) {
+  *out << (each.restart ? "restart" : "cut") << each.first << "on" << each.platform;
+}
+
+class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {};
+
+// Some scenes come only once, and only after the one before, so no run can break them all.
+TEST_P(InterruptedMidway, GoesOnAtTheNextLogIn) {
+  const auto [platform, restart, first] = GetParam();
+  startOn(platform);
+  std::set<std::string> seen;
   playTo(ALL_STEPS, [&] {
-    game.key("F1");
-    if (!game.has("OracleHolder/GameSpriteBG")) return;  // the player is free anyway
-    const bool wide = random() % 2;
-    game.setSize(wide ? 1120 : 640, 480);
-    game.click(Point{double(random() % 640), double(random() % 480)});
+    std::string scene = std::to_string(step());
+    for (const char* kind : {"BattleScreen", "RevampedVictoryWindow", "DialogPopup",
+                             "JobCompletePopup", "RevampedQuestWindow", "PetModifiersWindow",
+                             "RevampedShopPage", "RevampedShopItemsRecievedPage"})
+      if (game.has(kind)) scene += kind;
+    if (game.has("OracleHolder")) scene += Sight::textsOf(game.find("OracleHolder"));
+    if (seen.insert(scene).second && std::ssize(seen) % 3 == first) interrupt(restart);
   });
   expectFinished();
 }
+
+INSTANTIATE_TEST_SUITE_P(InEveryScene, InterruptedMidway,
+                         testing::Values(Midway{"0", true, 0}, Midway{"1", true, 1},
+                                         Midway{"7", true, 2}, Midway{"7", false, 0},
+                                         Midway{"0", false, 1}, Midway{"1", false, 2}));
+
+class Restless : public Newcomer, public testing::WithParamInterface<int> {};
+
+TEST_P(Restless, IsNeverShutIn) {
+  std::mt19937 random(GetParam());
+  const auto oneOf = [&]<class T>(std::initializer_list<T> all) {
+    return all.begin()[random() % all.size()];
+  };
+  startOn(std::array{"0", "1", "7"}[GetParam() % 3]);
+  slowDown(oneOf({0.0, 0.3, 1.5}));
+  playTo(ALL_STEPS, [&] {
+    doubleClickGap = oneOf({0, 60, 250});
+    game.key("F1");
+    if (random() % 2) return;
+    const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
+    game.setSize(width, height);
+    game.click(Point{double(random() % width), double(random() % height)});
+  });
+  game.wait(4000);
+  expectFinished();
+}
+
+INSTANTIATE_TEST_SUITE_P(WithStrayClicksTheBackKeyAndOtherSizes, Restless, testing::Range(0, 6));
 
 TEST_F(Newcomer, GoesOnAfterEveryReportThatWasRefused) {
   for (int before : {5, 6, 7, 8, 10, 11, 12, 13, 15, 16, 17, 18}) {
@@ -89,6 +127,38 @@ TEST_F(Newcomer, KeepsASummonWhoseAnswerWasLost) {
   game.server().control("cut 2 " + std::to_string(CharacterDALC::TUTORIAL_GET_RAVADAZO.code));
   playTo(ALL_STEPS, [&] { press("\"Reconnect\""); });
   expectFinished();
+}
+
+TEST_F(Newcomer, ReadsTheLessonThatADoubleClickWouldSkip) {
+  playTo(18);
+  playUntil("JobCompletePopup");
+  playUntil("OracleHolder/target");
+  doubleClickGap = 200;
+  click(game.aim("backBtn"));
+  game.wait(1000);
+  game.expect("OracleLarge", "road");
+}
+
+TEST_F(Newcomer, StaysOnTheMapWhileAStepIsConfirmed) {
+  playTo(10);
+  slowDown(2);
+  playUntil("OracleSmall\"taller\"");
+  move();
+  game.wait(600);
+  EXPECT_FALSE(press("HomePageQuestButton/button"));
+  playTo(13);
+}
+
+TEST_F(Newcomer, SeesTheWayOnFromTheTeamLesson) {
+  playTo(19);
+  game.click("zone1/hitbox");
+  game.click("node4/battleBtn");
+  game.expect("OracleSmall", "Drag");
+  EXPECT_FALSE(Sight::shownBox(game.find("OracleSmall"))
+                   .intersects(Sight::shownBox(game.find("fightIcon"))));
+  game.click("RevampedPreBattleSelectWindow/closeBtn");
+  game.gone("RevampedPreBattleSelectWindow");
+  game.expect("OracleHolder/target");
 }
 
 // Nothing is on the screen before the first step is confirmed.

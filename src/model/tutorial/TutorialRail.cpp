@@ -166,8 +166,8 @@ void TutorialRail::doStep(int step, DisplayObject* screen) {
   if (begun && begun->stepFunction) begun->stepFunction(screen);
 }
 
-bool TutorialRail::hasStepFor(DisplayObject* screen) const {
-  return std::ranges::any_of(steps_, [&](const TutorialStep& step) {
+bool TutorialRail::hasCompletedGivenTutorialForScreen(DisplayObject* screen) const {
+  return std::ranges::none_of(steps_, [&](const TutorialStep& step) {
     const TutorialAction* open = step.isCompleted ? nullptr : action(step);
     return open && open->classWhichTriggers && open->classWhichTriggers(screen);
   });

@@ -105,8 +105,8 @@ class TutorialRail : public Object {
   void doNextStep(DisplayObject* screen);
   // Runs an open step on a screen, in its turn or not.
   void doStep(int step, DisplayObject* screen);
-  // Whether a step that is still open runs on screens of this kind.
-  bool hasStepFor(DisplayObject* screen) const;
+  // Whether no step that is still open runs on screens of this kind.
+  bool hasCompletedGivenTutorialForScreen(DisplayObject* screen) const;
   // Tells the server that a step is done. It counts once the server confirms it.
   // With `waitFor` the loading window shows meanwhile.
   void sendTutorialStepCompleteMessage(int step, bool waitFor = false) const;

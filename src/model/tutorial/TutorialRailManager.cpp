@@ -64,7 +64,7 @@ bool TutorialRailManager::loadNextStep(const Zones& progress) {
 
 void TutorialRailManager::continueTutorialRail(DisplayObject* screen) {
   TutorialRail* rail = getActiveRail();
-  if (rail && rail->hasStepFor(screen)) rail->doNextStep(screen);
+  if (rail && !rail->hasCompletedGivenTutorialForScreen(screen)) rail->doNextStep(screen);
 }
 
 void TutorialRailManager::onTutorialStepCompleted(DALCEvent& news) {

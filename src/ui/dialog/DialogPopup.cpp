@@ -153,13 +153,12 @@ void DialogPopup::close() {
   dispatch(event::clear);
   Util::tweenOut(this);
   AudioManager::stopSound();
-  loadTutorialDialogPopup();
+  updateTutorial();
 }
 
 void DialogPopup::doStoryStep(DialogPopup*) { GameAnalytics::trackOnce("tutorial_intro_video"); }
 
-// Reports the step; it has no conversation of its own.
-void DialogPopup::loadTutorialDialogPopup() {
+void DialogPopup::updateTutorial() {
   const Character* player = Character::current();
   const TutorialRail* rail =
       player ? player->railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL) : nullptr;

@@ -21,9 +21,10 @@ class DialogPopup : public GameSprite {
 
   // The first step of the tutorial.
   static void doStoryStep(DialogPopup* popup);
-  static void loadTutorialDialogPopup();
+  static void loadTutorialDialogPopup() { updateTutorial(); }  // it has no conversation of its own
 
  private:
+  static void updateTutorial();  // reports that step while it is open
   void showFrame(const DialogFrameRef* frame);
   void showBackground(const DialogFrameRef& frame);
   void onTap();

@@ -214,7 +214,7 @@ void MenuScreen::reportBackHome() {
   TutorialRail& rail = *rails.getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   rail.setLastScreen(getPage(Page::PAGE_HOME));
   backBtn().setVisible(true);
-  rail.sendTutorialStepCompleteMessage(TutorialRail::BACK_HOME_STEP_ID);
+  rail.sendTutorialStepCompleteMessage(TutorialRail::BACK_HOME_STEP_ID, true);
 }
 
 bool MenuScreen::doBack() {

@@ -128,15 +128,18 @@ void Scripts::resetMappings() {
 Lesson Scripts::about(Lesson lesson) {
   resetMappings();
   lesson.mappings = tutorialTextMappings_;
-  if (!lesson.over) lesson.over = this;
+  if (lesson.targets.empty()) lesson.over = this;
   return lesson;
 }
 
 void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used) {
   tutorialTextMappings_["ability"] = tile.petSkillRef()->name();
+  Lesson::Objects pets{screen_.battlePlayer().currentPet(), screen_.getCurrentTarget()};
+  std::erase(pets, nullptr);
   Oracle::showOracle(about({.text = text,
                             .stance = OracleLarge::ORACLE_POINT_RIGHT,
                             .targets = {&tile},
+                            .spokenOf = pets,
                             .onTarget = [this, &tile, used] {
                               Util::click(&tile);
                               (this->*used)();
@@ -153,8 +156,11 @@ void Scripts::endWithNextAbility(Part next) {
 // The first battle
 
 void Scripts::welcome() {
+  const BattlePets team = screen_.battlePlayer().getAlivePets();
   Oracle::showOracle(about({.text = WELCOME_WARRIOR_STEP_TEXT1,
+                            .stance = OracleLarge::ORACLE_POINT_LEFT,
                             .cover = Lesson::DARK,
+                            .spokenOf = {team.begin(), team.end()},
                             .onAnywhere = [this] { doForcedEnemyClick(); },
                             .saysAnywhere = true}));
 }
@@ -287,7 +293,7 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
                             .stance = OracleLarge::ORACLE_POINT_RIGHT,
                             .cover = Lesson::DARK,
                             .targets = {&screen_.child("containerBottomRight")},
-                            .alsoLifted = {&screen_.child("waveNumberTxt")},
+                            .spokenOf = {&screen_.child("waveNumberTxt")},
                             .onAnywhere = [] { report(MAIN, Rail::BATTLE_3_WAVES_STEP_ID); },
                             .saysAnywhere = true}));
 }

@@ -31,11 +31,11 @@
 #include "ui/tutorial/Steps.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
 #include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
 #include "ui/zone/ZoneNodeTile.h"
 #include "ui/zone/ZonePage.h"
-#include "ui/zone/ZoneTile.h"
 
 using namespace GameAnalyticsEventIDs;
 using namespace GuideTexts;
@@ -64,14 +64,14 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
                     window->remove();
                   }};
     if (pointAtClose || !goNow->visible() || !goNow->parent()->visible())
-      lesson.alsoLifted = std::exchange(lesson.targets, {close});
+      lesson.alsoOffered = std::exchange(lesson.targets, {close});
     Oracle::showOracle(lesson);
   });
 }
 
 void onTutorialClick() {
   AudioManager::playClick();
-  showQuest(FIRST_JOB, false, [] { report(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
+  showQuest(FIRST_JOB, false, [] { report(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID, true); });
 }
 
 void doQuestProfileClick(ZonePage*) {
@@ -83,7 +83,7 @@ void doQuestProfileClick(ZonePage*) {
 }
 
 void doAfterZuvudaGoto(ZonePage*) {
-  showQuest(0, false, [] { report(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID); });
+  showQuest(0, false, [] { report(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, true); });
 }
 
 // Battles
@@ -149,19 +149,20 @@ void doPBSNodeSelection(ZonePage*) {
 // The new pet
 
 void askAbout(const PetData& pet, const char* text, DisplayObject& target,
-              std::function<void()> onTarget) {
+              std::function<void()> onTarget, bool fromLeft = false) {
   Oracle::showSmallOracle({.text = text,
                            .mappings = {{"drosk_name", pet.petRef()->name()}},
                            .cover = Lesson::CLEAR,
                            .targets = {&target},
-                           .onTarget = std::move(onTarget)});
+                           .onTarget = std::move(onTarget),
+                           .fromLeft = fromLeft});
 }
 
 void askToClose(PetWindow& profile) {
   DisplayObject& close = profile.child("closeBtn");
   askAbout(*profile.petData(), DROSKAN_XP_TEXT4, close, [&close] {
     Util::click(&close);
-    report(MAIN, Rail::DROSKAN_XP_STEP_ID);
+    report(MAIN, Rail::DROSKAN_XP_STEP_ID, true);
     GameAnalytics::trackOnce(TUTORIAL_ADD_XP);
   });
 }
@@ -176,10 +177,13 @@ void showProfile(const Ref<PetData>& pet) {
   StateButton& give =
       dynamic_cast<PetProfileInfoContent&>(*profile.getContent(PetWindow::TAB_INFO)).expBtn();
   if (!give.visible()) return askToClose(profile);  // it can't grow any more
-  askAbout(*pet, DROSKAN_XP_TEXT3, give, [&profile, &give] {
-    Util::click(&give);
-    askToClose(profile);
-  });
+  askAbout(
+      *pet, DROSKAN_XP_TEXT3, give,
+      [&profile, &give] {
+        Util::click(&give);
+        askToClose(profile);
+      },
+      true);
 }
 
 void onDrosksBtnClickTutorial(const Ref<PetData>& pet) {
@@ -228,15 +232,21 @@ void doBackHomeTutorial(ZonePage* page) {
 void onClickCloseBattle3Quest() { player().dispatch(TutorialEvent::TUTORIAL_GO_TO_HOME); }
 
 void setUpGoToShop() {
-  AudioManager::playClick();
   if (const auto job = player().jobs()->getActiveJob(SUMMON_JOB)) job->beenSeen = false;
   showQuest(SUMMON_JOB, true, onClickCloseBattle3Quest);
   report(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
 }
 
+void onCollectBattle3Quest() {
+  AudioManager::playClick();
+  setUpGoToShop();
+}
+
 void doCollectBattle3Quest(ZonePage*) {
-  Oracle::showOracle(
-      {.cover = Lesson::DARK, .targets = {menu().questButton()}, .onTarget = setUpGoToShop});
+  menu().clearZoneWindow();
+  Oracle::showOracle({.cover = Lesson::DARK,
+                      .targets = {menu().questButton()},
+                      .onTarget = onCollectBattle3Quest});
 }
 
 // The rails
@@ -271,29 +281,36 @@ const bool entered = [] {
 
 void Steps::pointAtNextBattle() {
   if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
-  const auto* map = dynamic_cast<ZonePage*>(menu().getPage(Page::PAGE_QUEST));
-  ZoneTile* zone = map ? map->getTile(Rail::ZONE_ONE) : nullptr;
-  if (!zone) return;
-  // The map marks the zone itself.
-  zone->once(event::click, &menu(), [] {
-    if (menu().zoneWindow() && !rails().tutorialComplete()) pointAtNextBattle();
-  });
+  // The map marks the zone itself, and hears a click after the zone has opened its window.
+  if (Page* map = menu().getPage(Page::PAGE_QUEST))
+    map->once(event::click, &menu(), [] {
+      if (!rails().tutorialComplete()) pointAtNextBattle();
+    });
 }
 
+// The small guide, for the window has no corner in which the large one would not hide the way on.
 void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
+  RevampedPreBattleSelectContent& editor = window.pbsContent();
   const auto end = [] {
     Oracle::removeOracle();
     GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
   };
+  window.once(event::close, &window, end);
+  window.once(event::close, &menu(), [] {
+    Loop::nextFrame(&menu(), [] {
+      if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
+    });
+  });
+  DisplayObject* newPet = editor.roster().row(0);
+  if (!newPet) return Oracle::pointAt(editor.fightIcon());
   Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
                 .mappings = {{"drosk_name", "Ravadazo"}},
-                .stance = OracleLarge::ORACLE_STAND_MIRRORED,
-                .cover = Lesson::OPEN};
-  for (const auto& slot : window.pbsContent().mainPetTiles()) {
-    lesson.targets.push_back(slot);
+                .cover = Lesson::OPEN,
+                .targets = {newPet},
+                .over = &window};
+  for (const auto& slot : editor.mainPetTiles()) {
+    lesson.alsoOffered.push_back(slot);
     slot->once(event::click, &window, end);
   }
-  lesson.over = &window;
-  window.once(event::close, &window, end);
-  Oracle::showOracle(lesson);
+  Oracle::showSmallOracle(lesson);
 }

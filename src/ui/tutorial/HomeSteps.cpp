@@ -52,7 +52,8 @@ void onCampaignPageButtonSelect() {
 void doCampaignClickTutorial(HomePage* home) {
   Oracle::showOracle({.text = CAMPAIGN_CLICK_TEXT1,
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
-                      .targets = {&home->storyBtn()},
+                      .targets = {&home->storyBtn().child("sign")},
+                      .alsoOffered = {&home->storyBtn()},
                       .onAnywhere = onCampaignPageButtonSelect});
 }
 
@@ -95,7 +96,8 @@ void revealPet(const Ref<PetData>& pet) {
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                       .cover = Lesson::CLEAR,
                       .targets = {&reveal.continueBtn()},
-                      .onTarget = [&reveal] { acceptPet(reveal); }});
+                      .onTarget = [&reveal] { acceptPet(reveal); },
+                      .fromLeft = true});
 }
 
 // With its real prices again.
@@ -160,7 +162,8 @@ void showOffer() {
   Oracle::showOracle({.text = SHOP_CLICK_TEXT4,
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                       .targets = {&popup->oneSummon()},
-                      .onTarget = summon});
+                      .onTarget = summon,
+                      .fromLeft = true});
   GameAnalytics::trackOnce(TUTORIAL_BAG_SELECT);
 }
 

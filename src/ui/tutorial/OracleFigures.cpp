@@ -40,11 +40,10 @@ OracleLarge::OracleLarge(Stance stance, const std::string& link, const Mappings&
   figure.child("waving").setVisible(!points);
   if (standsRight(stance)) {
     figure.setScaleX(-figure.scaleX());
-    DisplayObject& tail = chatBubble().child("tail");
-    tail.setScaleX(-1);
-    for (DisplayObject* part : {static_cast<DisplayObject*>(&chatBubble()), &tail})
-      part->setX(-part->x());
+    chatBubble().setX(-chatBubble().x());
+    chatBubble().child("tails").setScaleX(-1);
   }
+  restY_ = chatBubble().y();
   setDialog(link, mappings);
 }
 
@@ -58,6 +57,18 @@ void OracleLarge::fitBubble() {
   }
   for (DisplayObject* part : {static_cast<DisplayObject*>(&text), &chatBubble().child("body")})
     part->setHeight(part->height() + growth);
+  raiseBubble(0);
+  bubbleAtRest_ =
+      chatBubble().child("body").bounds(this).united(chatBubble().child("plate").bounds(this));
+}
+
+void OracleLarge::raiseBubble(double rise) {
+  const Sprite& tails = chatBubble().child<Sprite>("tails");
+  DisplayObject &tail = tails.child("tail"), &longTail = tails.child("longTail");
+  chatBubble().setY(restY_ - rise);
+  tail.setVisible(rise <= 0);
+  longTail.setVisible(rise > 0);
+  longTail.setHeight(tail.height() + rise);
 }
 
 void OracleLarge::tweenIn() {
@@ -82,10 +93,10 @@ void OracleSmall::fitBubble() {
 
 void OracleSmall::tweenIn() { Util::tweenIn(this); }
 
-HelperArrow::HelperArrow(double bob, double rest) {
+HelperArrow::HelperArrow(double tweenYDist, double rest) {
   Art::fill(*this, "HelperArrow");
   Util::setInput(this, false);
   DisplayObject& arrow = child("arrow");
-  arrow.setY(rest - bob);
+  arrow.setY(rest - tweenYDist);
   animate(&arrow, 1, {.y = rest}, {.reverse = true});
 }

@@ -47,10 +47,16 @@ class OracleLarge : public OracleBase {
   static bool standsRight(Stance stance) { return stance >= ORACLE_POINT_LEFT; }
   void tweenIn() override;
 
+  Rect bubbleAtRest() const { return bubbleAtRest_; }  // with her name, without the tail
+  // The bubble goes this far above that place, on a long tail.
+  void raiseBubble(double rise);
+
  private:
   void fitBubble() override;
 
   const Stance stance_;
+  double restY_;
+  Rect bubbleAtRest_;
 };
 
 // Her face beside a bubble of at most two lines.
@@ -67,5 +73,5 @@ class OracleSmall : public OracleBase {
 // Bobs over its origin, and points down at it.
 class HelperArrow : public GameSprite {
  public:
-  explicit HelperArrow(double bob = 20, double rest = -5);
+  explicit HelperArrow(double tweenYDist = 20, double rest = -5);
 };

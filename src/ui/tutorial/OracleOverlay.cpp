@@ -1,5 +1,7 @@
 #include "ui/tutorial/OracleOverlay.h"
 
+#include <span>
+
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "runtime/art/Art.h"
@@ -18,6 +20,8 @@
 namespace {
 
 constexpr double ARROW_REACH = 66;  // from its target to the end of its bob
+constexpr double EDGE_MARGIN = 8;
+constexpr double DOUBLE_CLICK = 0.4;  // seconds in which a second click still belongs to the first
 
 bool isShown(const DisplayObject* object) {
   if (!object || !object->stage()) return false;
@@ -39,9 +43,7 @@ const DisplayObject* windowOf(const DisplayObject* object) {
 // laying it out, and nothing has to be put back.
 class Lifted : public GameSprite {
  public:
-  Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {
-    Util::makeClickable(*this);
-  }
+  Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {}
 
   void follow() {
     setVisible(isShown(object_.get()));
@@ -77,19 +79,23 @@ class OracleHolder : public GameSprite {
 
  private:
   void addCover();
-  void lift(DisplayObject& object, bool pointedAt);
+  Lifted& lift(DisplayObject& object);
+  Lifted& offer(DisplayObject& object);
   void addPrompt();
   void follow();
   bool isInTheWay();
   void placeSmallGuide();
+  void raiseBubble(OracleLarge& guide);
   void onClick(Event& click);
   DisplayObject* pointerTarget(Point local, bool& solid) override;
 
   const Lesson lesson_;  // its objects may be gone
   const Weak<DisplayObject> subject_;
   const Ref<OracleBase> oracle_;  // or none
-  std::vector<std::pair<Lifted*, HelperArrow*>> lifted_;
+  std::vector<Lifted*> lifted_;
+  std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
   bool probing_ = false;
+  bool seen_ = false;  // for long enough that a click anywhere is meant for this lesson
 };
 
 Weak<OracleHolder>& lastOracleHolder() {
@@ -99,11 +105,16 @@ Weak<OracleHolder>& lastOracleHolder() {
 
 OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
     : lesson_(std::move(lesson)),
-      subject_(lesson_.targets.empty() ? lesson_.over : lesson_.targets.front()),
+      subject_(lesson_.over ? lesson_.over : lesson_.targets.at(0)),
       oracle_(figure) {
   addCover();
-  for (DisplayObject* target : lesson_.targets) lift(*target, true);
-  for (DisplayObject* other : lesson_.alsoLifted) lift(*other, false);
+  for (DisplayObject* other : lesson_.alsoOffered) offer(*other);
+  for (DisplayObject* target : lesson_.targets) {
+    Lifted& lifted = offer(*target);
+    lifted.name = "target";
+    arrows_.emplace_back(&lifted, &add(make<HelperArrow>()));
+  }
+  for (DisplayObject* other : lesson_.spokenOf) Util::setInput(&lift(*other), false);
   if (oracle_) add(oracle_);
   if (lesson_.saysAnywhere) addPrompt();
   canDoBack = false;
@@ -121,13 +132,15 @@ void OracleHolder::addCover() {
            .margin = OracleLarge::standsRight(lesson_.stance) ? Backdrop::right : Backdrop::left});
 }
 
-void OracleHolder::lift(DisplayObject& object, bool pointedAt) {
-  Lifted& lifted = add(make<Lifted>(object, lesson_.cover >= Lesson::SIDE));
-  if (pointedAt) {
-    lifted.name = "target";
-    lifted.add(Util::makeGlow(&object));
-  }
-  lifted_.emplace_back(&lifted, pointedAt ? &add(make<HelperArrow>()) : nullptr);
+Lifted& OracleHolder::lift(DisplayObject& object) {
+  return *lifted_.emplace_back(&add(make<Lifted>(object, lesson_.cover >= Lesson::SIDE)));
+}
+
+Lifted& OracleHolder::offer(DisplayObject& object) {
+  Lifted& lifted = lift(object);
+  Util::makeClickable(lifted);
+  lifted.add(Util::makeGlow(&object));
+  return lifted;
 }
 
 void OracleHolder::addPrompt() {
@@ -143,17 +156,25 @@ void OracleHolder::follow() {
   const bool wasShown = visible();
   setVisible(!isInTheWay());
   if (!visible()) return;
-  for (const auto& [lifted, arrow] : lifted_) {
-    lifted->follow();
-    if (!arrow) continue;
+  for (Lifted* lifted : lifted_) lifted->follow();
+  for (const auto& [lifted, arrow] : arrows_) {
     const Rect box = lifted->bounds(this);
     const bool below = box.y < ARROW_REACH;
     arrow->setVisible(lifted->visible());
-    arrow->setScaleY(below ? -1 : 1);
-    arrow->setPosition(box.center().x, below ? box.bottom() : box.y);
+    if (lesson_.fromLeft) {
+      arrow->setRotation(-90);
+      arrow->setPosition(box.x, box.center().y);
+    } else {
+      arrow->setScaleY(below ? -1 : 1);
+      arrow->setPosition(box.center().x, below ? box.bottom() : box.y);
+    }
   }
   if (dynamic_cast<OracleSmall*>(oracle_.get())) placeSmallGuide();
-  if (oracle_ && !wasShown) oracle_->tweenIn();
+  if (auto* large = dynamic_cast<OracleLarge*>(oracle_.get())) raiseBubble(*large);
+  if (wasShown) return;
+  if (oracle_) oracle_->tweenIn();
+  seen_ = false;
+  Loop::later(DOUBLE_CLICK, this, [this] { seen_ = true; });
 }
 
 // A window that waits for an answer shades the whole screen, so it is found in any corner.
@@ -167,19 +188,30 @@ bool OracleHolder::isInTheWay() {
   return front && front != windowOf(subject_.get());
 }
 
-// Under its target, or else over the arrow; without one, at the top. Never off the screen.
+// Under its target, or left of one that has the arrow there; where neither can be, at the top.
 void OracleHolder::placeSmallGuide() {
-  constexpr double margin = 8;
-  const Rect screen = Droskans::BOUNDS().grown(-margin), own = oracle_->bounds();
-  Point middle{screen.center().x, screen.y + own.height / 2};
-  if (!lifted_.empty()) {
-    const Rect box = lifted_.front().first->bounds(this);
-    const double under = box.bottom() + (box.y < ARROW_REACH ? ARROW_REACH : margin);
-    const bool fits = under + own.height <= screen.bottom();
-    middle = {box.center().x, fits ? under + own.height / 2 : box.y - ARROW_REACH - own.height / 2};
+  const Rect screen = Droskans::BOUNDS().grown(-EDGE_MARGIN), own = oracle_->bounds();
+  Point corner{screen.center().x - own.width / 2, screen.y};
+  if (!arrows_.empty() && arrows_.front().first->visible()) {
+    const Rect box = arrows_.front().first->bounds(this).grown(EDGE_MARGIN);
+    if (box.y < ARROW_REACH)
+      corner.x = box.x - own.width;
+    else if (box.bottom() + own.height <= screen.bottom())
+      corner = {box.center().x - own.width / 2, box.bottom()};
   }
-  const double left = std::min(middle.x - own.width / 2, screen.right() - own.width);
-  oracle_->setPosition(std::max(left, screen.x) - own.x, middle.y - own.center().y);
+  const double left = std::max(std::min(corner.x, screen.right() - own.width), screen.x);
+  oracle_->setPosition(left - own.x, corner.y - own.y);
+}
+
+void OracleHolder::raiseBubble(OracleLarge& guide) {
+  Rect bubble = guide.bubbleAtRest();
+  bubble.x += guide.x();
+  bubble.y += guide.y();
+  double rise = 0;
+  for (const Lifted* lifted : std::span(lifted_).last(lesson_.spokenOf.size()))
+    if (const Rect box = lifted->bounds(this); lifted->visible() && box.intersects(bubble))
+      rise = std::max(rise, bubble.bottom() - box.y);
+  guide.raiseBubble(std::min(rise, bubble.y - EDGE_MARGIN));
 }
 
 DisplayObject* OracleHolder::pointerTarget(Point local, bool& solid) {
@@ -191,7 +223,7 @@ DisplayObject* OracleHolder::pointerTarget(Point local, bool& solid) {
 void OracleHolder::onClick(Event& click) {
   const bool hit = dynamic_cast<Lifted*>(click.target) && lesson_.onTarget;
   const std::function<void()> next = hit ? lesson_.onTarget : lesson_.onAnywhere;
-  if (!next || !isShown(subject_.get())) return;
+  if (!next || !(hit || seen_) || !isShown(subject_.get())) return;
   finish();
   next();
 }

@@ -14,13 +14,15 @@ struct Lesson {
   Cover cover = SIDE;
 
   Objects targets{};              // are lifted above the cover, glow, and have an arrow each
-  Objects alsoLifted{};           // without glow and arrow
-  DisplayObject* over = nullptr;  // what a lesson without targets is about
+  Objects alsoOffered{};          // the same without an arrow
+  Objects spokenOf{};             // are only lifted; the large guide's bubble keeps clear of them
+  DisplayObject* over = nullptr;  // what the lesson is about, unless that is its first target
 
-  // A click on something lifted, and any other. One that has a function ends the lesson.
+  // A click on something that glows, and any other. One that has a function ends the lesson.
   std::function<void()> onTarget{}, onAnywhere{};
   bool saysAnywhere = false;  // tells the player that any click will do
   bool targetsWork = false;   // they take the pointer themselves, through the cover
+  bool fromLeft = false;      // the arrows come from there, for something stands above the targets
 };
 
 // The guide over the screen, with one lesson at a time: each ends the one before. It is a window

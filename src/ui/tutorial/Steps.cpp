@@ -18,9 +18,9 @@ MenuScreen& menu() { return *MenuScreen::current(); }
 
 TutorialRailManager& rails() { return *Character::current()->railManager(); }
 
-void report(int rail, int step) {
+void report(int rail, int step, bool waitFor) {
   if (Character::current() && !rails().isRailCompleted(rail))
-    rails().getRail(rail)->sendTutorialStepCompleteMessage(step);
+    rails().getRail(rail)->sendTutorialStepCompleteMessage(step, waitFor);
 }
 
 void loadPage(int page) {

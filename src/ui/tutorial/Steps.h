@@ -15,7 +15,8 @@ constexpr int SUMMON_JOB = 4;  // the quest that the free summon finishes
 
 MenuScreen& menu();
 TutorialRailManager& rails();
-void report(int rail, int step);
+// With `waitFor` the player can't wander off before the next step begins.
+void report(int rail, int step, bool waitFor = false);
 
 // Turns to a page. Right after the log-in, a wipe brings the main screen in.
 void loadPage(int page);

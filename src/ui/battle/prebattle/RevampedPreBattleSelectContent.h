@@ -49,6 +49,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   const Place& place() const { return place_; }
   StateButton& fightIcon() const { return child<StateButton>("fightIcon"); }
   const std::vector<Ref<Slot>>& mainPetTiles() const { return slots_; }
+  const RowList& roster() const { return *roster_; }
   const PetList& getNonTeamPets() const { return offered_; }
   int getCurrentNumberOfPetsOnSuggestedTeam() const { return std::ssize(members()); }
   bool droskanAlreadyOnTeam(const PetData& pet) const { return hasKindOf(team_, pet); }
