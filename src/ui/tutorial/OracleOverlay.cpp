@@ -203,12 +203,13 @@ void OracleHolder::placeSmallGuide() {
   oracle_->setPosition(left - own.x, corner.y - own.y);
 }
 
+// Over the targets, and over what she speaks of.
 void OracleHolder::raiseBubble(OracleLarge& guide) {
   Rect bubble = guide.bubbleAtRest();
   bubble.x += guide.x();
   bubble.y += guide.y();
   double rise = 0;
-  for (const Lifted* lifted : std::span(lifted_).last(lesson_.spokenOf.size()))
+  for (const Lifted* lifted : std::span(lifted_).subspan(lesson_.alsoOffered.size()))
     if (const Rect box = lifted->bounds(this); lifted->visible() && box.intersects(bubble))
       rise = std::max(rise, bubble.bottom() - box.y);
   guide.raiseBubble(std::min(rise, bubble.y - EDGE_MARGIN));
