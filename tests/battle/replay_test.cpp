@@ -347,17 +347,17 @@ TEST_F(Stadium, LockedButtonsTellWhichZoneOpensThem) {
 TEST_F(Stadium, BothLayoutsMirrorTheSides) {
   enterNode();
   const BattlePlayer &left = *screen().getBattlePlayer(0), &right = *screen().getBattlePlayer(1);
-  // The field is 310 x 132, from (12, 246).
-  const Point five[] = {{167, 246}, {322, 290}, {89, 334}, {244, 378}, {12, 422}},
-              three[] = {{167, 246}, {322, 312}, {12, 378}}, two[] = {{89, 279}, {244, 345}};
+  // The field is 346 x 148, from (-12, 236).
+  const Point five[] = {{161, 236}, {334, 285}, {74, 334}, {247, 383}, {-12, 432}},
+              three[] = {{161, 236}, {334, 310}, {-12, 384}}, two[] = {{74, 273}, {247, 347}};
   for (int i = 0; i < 5; ++i) {
     EXPECT_EQ(left.evalPetTargetPositionZembo(i, 5), five[i]);
     EXPECT_NEAR(right.evalPetTargetPositionZembo(i, 5).x, 802 - five[i].x, 1);
-    EXPECT_EQ(right.evalPetTargetPositionZembo(i, 5).y, five[i].y + 7);
+    EXPECT_EQ(right.evalPetTargetPositionZembo(i, 5).y, five[i].y + 8);
   }
   for (int i = 0; i < 3; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 3), three[i]);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 2), two[i]);
-  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 480);
+  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 468);
 }
 
 TEST_F(Stadium, OfManyQuickBlowsOnlyTheNewestNumberIsLarge) {

@@ -29,10 +29,10 @@ TEST(PetFiles, NameOnlyWhatExists) {
   SkillBook::checkUse();
   EXPECT_THAT(Project::WARNINGS, IsEmpty());
 
-  const auto& pets = PetBook::records();
-  EXPECT_EQ(std::ranges::count_if(pets, [](const auto& pet) { return pet != nullptr; }), 40);
+  auto pets = PetBook::records();  // those that a player can get
+  std::erase_if(pets, [](const auto& pet) { return !pet || !pet->visible(); });
+  EXPECT_THAT(pets, SizeIs(40));
   for (const Record<PetRef>& pet : pets) {
-    if (!pet) continue;
     SCOPED_TRACE(pet->name());
     ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
     EXPECT_THAT(pet->equipmentSubtypes(), SizeIs(testing::Ge(4u)));
@@ -47,7 +47,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
   for (const Record<PetTypeRef>& type : PetTypeBook::types())
     if (type->visible()) {
       const auto pet = std::ranges::find_if(
-          pets, [&](const auto& pet) { return pet && pet->petTypeRef() == type; });
+          pets, [&](const auto& pet) { return pet->petTypeRef() == type; });
       EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(*pet))) << type->name();
     }
   for (const Record<PetCollectionRef>& collection : PetCollectionBook::records())
@@ -56,7 +56,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
       EXPECT_LE(
           rank->count(),
           std::ranges::count_if(
-              pets, [&](const auto& pet) { return pet && pet->petTypeRef() == rank->pets().type; }))
+              pets, [&](const auto& pet) { return pet->petTypeRef() == rank->pets().type; }))
           << rank->name();
     }
 

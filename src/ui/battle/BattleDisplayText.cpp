@@ -2,7 +2,6 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
-#include "runtime/display/Markup.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -11,18 +10,18 @@
 
 namespace {
 
-constexpr double POP_SCALE = 5, REST_SCALE = 1.5;
+constexpr double POP_SCALE = 5, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
 constexpr double MOST_ROOM = 125;  // for three blows with their words
 
 }  // namespace
 
 BattleDisplayText::BattleDisplayText(const std::string& text, const std::string& color,
                                      FloatingText look)
-    : look_(std::move(look)) {
+    : look_(std::move(look)), color_(std::strtoul(color.c_str(), nullptr, 16)) {
   Art::fill(*this, "BattleDisplayText");
   Util::setInput(this, false);
   auto& field = child<TextField>("displayTxt");
-  field.setHtmlText(colored(text, color));
+  field.setHtmlText(text);
   if (!look_.icon.empty()) {
     DisplayObject& holder = child(look_.iconPlus ? "iconPlus" : "iconMinus");
     field.setX(field.x() + holder.width() / 2);
@@ -43,7 +42,8 @@ void BattleDisplayText::display() {
   setScale(POP_SCALE * look_.scale);
   setPosition(Util::randomNumber(x() - reach, x() + reach),
               Util::randomNumber(y() - reach, y() + reach));
-  Util::flash(this);
+  // Only the letters flash. With their outline they would run together into a blot.
+  Loop::later(FLASH_SECONDS, this, [this] { Util::colorize(&child("displayTxt"), color_); });
   animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
   Tween::value(this, POP_SCALE, REST_SCALE, 0.5,
                [this](double size) { setScale((room_ > 0 ? REST_SCALE : size) * look_.scale); },

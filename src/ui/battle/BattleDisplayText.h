@@ -32,5 +32,6 @@ class BattleDisplayText : public GameSprite {
   void display();
 
   const FloatingText look_;
+  const Color color_;
   double room_ = 0;
 };

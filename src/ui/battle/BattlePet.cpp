@@ -126,7 +126,7 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   barLarge_->setPosition(middle + inward, barSmall_->y());
   child("targetArrow").setPosition(middle, barLarge_->y() - 10);
   Util::bringToTop(&child("targetArrow"));
-  bubble_ = &add(make<SpeechBubble>("", middle + inward, barLarge_->y() - 34, isMine()));
+  bubble_ = &add(make<SpeechBubble>("", middle + inward, barLarge_->y() - 42, isMine()));
 
   updateStatusBar();
   repositionBuffs(false);
