@@ -522,6 +522,31 @@ def crate(p):
     p.star(0, 2, 13, "=#fff1a0", rim=3)
 
 
+def cart(p):
+    for x, y in ((-34, -18), (34, -18), (-17, -27), (18, -28), (0, -18)):
+        coin(p, x, y, 16)
+    coin(p, 0, -40, 18, GOLD, "paw")
+    p.shape("-54,-10! 54,-10! 44,36! -44,36!", p.down(light(WOOD, 0.15), dark(WOOD, 0.3)))
+    for y in (10, 23):
+        p.line("-46,%d 46,%d" % (y, y), 2.5, dark(WOOD, 0.5))
+    p.shape("-58,-15! 58,-15! 56,-2! -56,-2!", "#8a94a8")
+    for x in (-28, 28):
+        p.oval(x, 40, 17, None, LEATHER)
+        p.oval(x, 40, 6, None, GOLD, rim=3)
+    p.twinkle(-44, -44, 10)
+    p.twinkle(42, -48, 7)
+
+
+def pouch(p):
+    for x, y in ((-13, -36), (13, -38)):
+        coin(p, x, y, 14)
+    p.shape("-18,-14 -40,16 -38,44 0,54 38,44 40,16 18,-14", "#8a5ad0")
+    p.shape("-20,-12! -32,-34! -14,-28 0,-32 14,-28 32,-34! 20,-12! 0,-8", "#a87ae8")
+    p.rope("-21,-12 0,-7 21,-12", 5, GOLD, 3.5)
+    coin(p, 0, 22, 18, GOLD, "paw")
+    coin(p, 42, 44, 12)
+
+
 def consumables():
     for i, draw in enumerate((berries, cake, feast)):
         p = Icon()
@@ -533,6 +558,10 @@ def consumables():
         p = Icon()
         draw(p)
         p.write("grabbag", "grabbag%d" % (i + 1))
+    for name, draw in (("goldPouch", pouch), ("goldCart", cart)):
+        p = Icon()
+        draw(p)
+        p.write("grabbag", name)
 
 
 # -- equipment: three grades of each kind -----------------------------------------------------------

@@ -444,11 +444,11 @@ def talks():
         s = Scene(400, 400)
         size = min(372 / (right - left), 372 / -top)
         place(s, figure, 200 - (left + right) / 2 * size, 390, size)
-        s.write("dialog/" + figure.link)
+        s.write("dialog/" + figure.link, 800, 800)
     s = Scene(400, 400, ink="#2a1a3c")
     s.rim = 6
     guide(s)
-    s.write("dialog/guide")
+    s.write("dialog/guide", 800, 800)
 
 
 def guide(s):

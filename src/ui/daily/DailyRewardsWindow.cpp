@@ -64,9 +64,11 @@ void addToGrid(Sprite& grid, const Ref<Sprite>& tile, int columns, Point pitch) 
 
 class DailyRewardsWeekTile : public GameSprite {
  public:
-  DailyRewardsWeekTile(const DailyRef& reward, bool reached) {
+  DailyRewardsWeekTile(const DailyRef& reward, int today) {
     Art::fill(*this, "DailyRewardsWeekTile");
     const ItemData& item = *reward.items().back();
+    const bool reached = reward.day() == today;
+    child("past").setVisible(reward.day() < today);
     for (const char* name : {"bg", "specialFrame"}) child(name).setVisible(reached);
     write(*this, "dayTxt", dayText(reward));
     TextField& qty = write(*this, "qtyTxt", qtyText(item));
@@ -97,7 +99,7 @@ class DailyRewardsPanelWeek : public GameSprite {
     for (int day = 1; day < WEEK; ++day)
       if (const Record<DailyRef> reward = DailyBook::firstWeekLookup(day); hasItems(reward))
         addToGrid(child<Sprite>("placeholderDays"),
-                  make<DailyRewardsWeekTile>(*reward, day == dayToHighlight), 3, {140, 150});
+                  make<DailyRewardsWeekTile>(*reward, dayToHighlight), 3, {140, 150});
     const Record<DailyRef> last = DailyBook::firstWeekLookup(WEEK);
     if (!hasItems(last)) return;
     const auto tile = make<DailyRewardsWeekTileLarge>(last->items().front()->itemRef());
@@ -108,10 +110,11 @@ class DailyRewardsPanelWeek : public GameSprite {
 
 class DailyRewardsMonthTile : public GameSprite {
  public:
-  DailyRewardsMonthTile(const DailyRef& reward, bool reached) {
+  DailyRewardsMonthTile(const DailyRef& reward, int today) {
     Art::fill(*this, "DailyRewardsMonthTile");
     const ItemData& item = *reward.items().back();
-    child("blue").setVisible(reached);
+    child("blue").setVisible(reward.day() == today);
+    child("past").setVisible(reward.day() < today);
     write(*this, "dayTxt", std::to_string(reward.day()));
     write(*this, "qtyTxt", qtyText(item));
     showItems(child<Sprite>("placeholderItem"), reward.items(), true);
@@ -128,7 +131,7 @@ class DailyRewardsPanelMonth : public GameSprite {
     for (const Record<DailyRef>& reward : DailyBook::DAILYS())
       if (hasItems(reward))
         addToGrid(child<Sprite>("placeholderCalendar"),
-                  make<DailyRewardsMonthTile>(*reward, reward->day() == day), WEEK, {63, 60});
+                  make<DailyRewardsMonthTile>(*reward, day), WEEK, {63, 60});
     const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : day + 1);
     showSide(shown ? shown : DailyBook::lookupNextMonth(1));
     setToday(isToday);

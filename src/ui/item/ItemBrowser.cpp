@@ -31,8 +31,8 @@ ItemBrowser::ItemBrowser(double width, double height, Options options)
 }
 
 ItemBrowser& ItemBrowser::in(DisplayObject& placeholder, Options options) {
-  const auto browser =
-      make<ItemBrowser>(placeholder.width(), placeholder.height(), std::move(options));
+  const Rect box = placeholder.bounds();
+  const auto browser = make<ItemBrowser>(box.width, box.height, std::move(options));
   Util::showIn(placeholder, browser, Fit::none);
   return *browser;
 }
