@@ -29,8 +29,9 @@ TEST(PetFiles, NameOnlyWhatExists) {
   SkillBook::checkUse();
   EXPECT_THAT(Project::WARNINGS, IsEmpty());
 
-  auto pets = PetBook::records();  // those that a player can get
-  std::erase_if(pets, [](const auto& pet) { return !pet || !pet->visible(); });
+  std::vector<Record<PetRef>> pets;  // those that a player can get
+  for (const Record<PetRef>& pet : PetBook::records())
+    if (pet && pet->visible()) pets.push_back(pet);
   EXPECT_THAT(pets, SizeIs(40));
   for (const Record<PetRef>& pet : pets) {
     SCOPED_TRACE(pet->name());
