@@ -61,9 +61,10 @@ class Journey : public PlayTest {
   }
 
   void playTutorial() {
+    const std::string reading = "wait 1000";  // a click at once would count as a double click
     std::ifstream tour(Files::project("tests/tours/tutorial.tour"));
     for (std::string line; std::getline(tour, line);)
-      if (!line.empty() && line[0] != '#' && !line.starts_with("shot")) play({line});
+      if (!line.empty() && line[0] != '#') play({line.starts_with("shot") ? reading : line});
     play({"click claimBtn"});
   }
 

@@ -47,17 +47,16 @@ TEST(PetFiles, NameOnlyWhatExists) {
   }
   for (const Record<PetTypeRef>& type : PetTypeBook::types())
     if (type->visible()) {
-      const auto pet = std::ranges::find_if(
-          pets, [&](const auto& pet) { return pet->petTypeRef() == type; });
+      const auto pet =
+          std::ranges::find_if(pets, [&](const auto& pet) { return pet->petTypeRef() == type; });
       EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(*pet))) << type->name();
     }
   for (const Record<PetCollectionRef>& collection : PetCollectionBook::records())
     for (const Record<PetCollectionRankRef>& rank : collection->ranks()) {
       EXPECT_TRUE(rank->pets().type) << rank->name();
-      EXPECT_LE(
-          rank->count(),
-          std::ranges::count_if(
-              pets, [&](const auto& pet) { return pet->petTypeRef() == rank->pets().type; }))
+      EXPECT_LE(rank->count(),
+                std::ranges::count_if(
+                    pets, [&](const auto& pet) { return pet->petTypeRef() == rank->pets().type; }))
           << rank->name();
     }
 

@@ -130,8 +130,8 @@ class DailyRewardsPanelMonth : public GameSprite {
     Art::fill(*this, "DailyRewardsPanelMonth");
     for (const Record<DailyRef>& reward : DailyBook::DAILYS())
       if (hasItems(reward))
-        addToGrid(child<Sprite>("placeholderCalendar"),
-                  make<DailyRewardsMonthTile>(*reward, day), WEEK, {63, 60});
+        addToGrid(child<Sprite>("placeholderCalendar"), make<DailyRewardsMonthTile>(*reward, day),
+                  WEEK, {63, 60});
     const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : day + 1);
     showSide(shown ? shown : DailyBook::lookupNextMonth(1));
     setToday(isToday);
