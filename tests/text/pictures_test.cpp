@@ -131,6 +131,17 @@ Ref<Pixels> square() {
 
 int alpha(const Pixels& picture, int x, int y) { return picture.at(x, y) >> 24; }
 
+TEST(Shadows, AGlowLiesEvenlyAroundAShapeWhereverThatStands) {
+  const auto picture = make<Pixels>(60, 60);
+  const int x = 15, y = 40;
+  picture->at(x, y) = 0xFFFFFFFF;
+  const Ref<Pixels> glow = picture->withShadow({.distance = 0, .blur = 3, .strength = 8});
+  const std::uint32_t left = glow->at(x - 2, y);
+  EXPECT_NE(left, 0u);
+  for (std::uint32_t side : {glow->at(x + 2, y), glow->at(x, y - 2), glow->at(x, y + 2)})
+    EXPECT_EQ(side, left);
+}
+
 TEST(Shadows, AHardShadowIsTheShapeMoved) {
   const auto shown = square()->withShadow(
       {.distance = 4, .angle = 90, .color = 0x102030, .alpha = 0.5, .blur = 0});

@@ -126,16 +126,13 @@ SoftShape blurred(const Shape& shape, double size) {
   SoftShape soft{shape.x, shape.y, shape.width, shape.height};
   std::copy(shape.data.begin(), shape.data.end(), soft.data.begin());
   if (size <= 1) return soft;
-  SoftShape other = soft;
   for (int direction = 0; direction < 2; ++direction) {
+    SoftShape other{soft.x, soft.y, soft.width, soft.height};
     for (int pass = 0; pass < blurPasses; ++pass) {
       blurColumns(soft, other, size);
       std::swap(soft, other);
     }
-    other = turned(soft);
-    std::swap(soft, other);
-    other.width = soft.width;
-    other.height = soft.height;
+    soft = turned(soft);
   }
   return soft;
 }
