@@ -3,7 +3,7 @@
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/dialog/DialogBook.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/Descriptions.h"
@@ -25,7 +25,7 @@ namespace {
 
 std::string withPlayerName(std::string text) {
   constexpr std::string_view mark = "%character_name%";
-  const std::string name = Util::stripHTML(Character::current()->name());
+  const std::string name = Util::stripHTML(player().name());
   for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos; at += name.size())
     text.replace(at, mark.size(), name);
   return text;
@@ -68,7 +68,7 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame)
 
   Sprite& plate = shown.child<Sprite>("plate");
   TextField& speaker = plate.child<TextField>("nameTxt");
-  frame.portrait ? speaker.setText(Character::current()->name())
+  frame.portrait ? speaker.setText(player().name())
                  : speaker.setHtmlText(Util::parseString(frame.name));
   Util::resizeText(speaker, 0);
   plate.setVisible(!speaker.text().empty());
@@ -99,7 +99,7 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   if (dialog_ && !dialog_->frames().empty()) showFrame(dialog_->getFrame(0));
   once(event::toStage, this, [this] {
     if (!frame_) Loop::nextFrame(this, [this] { close(); });
-    Character::current()->railManager()->continueTutorialRail(this);
+    player().railManager()->continueTutorialRail(this);
   });
 }
 

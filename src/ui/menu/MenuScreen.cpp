@@ -5,7 +5,7 @@
 #include "dalcs/FriendDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -66,7 +66,7 @@ MenuScreen::MenuScreen() {
   add(hud_);
   backBtn().on(event::click, this, &MenuScreen::onBack);
   zoneDifficultySelect().on(event::change, this, &MenuScreen::clearZoneWindow);
-  Character::current()->on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
+  player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
   listenToPushes();
   checkIdleTimer();
   FriendDALC::doCheckFriendsAchievements();
@@ -209,7 +209,7 @@ void MenuScreen::onBack() {
 }
 
 void MenuScreen::reportBackHome() {
-  const TutorialRailManager& rails = *Character::current()->railManager();
+  const TutorialRailManager& rails = *player().railManager();
   if (rails.homePageUnlocked()) return;
   TutorialRail& rail = *rails.getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   rail.setLastScreen(getPage(Page::PAGE_HOME));
@@ -260,11 +260,11 @@ void MenuScreen::scrollZoneWindow(int nodeID) {
 void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 
 void MenuScreen::checkStarterPack() {
-  if (Character::current()->starterPacks()->getNewPack()) hud_->offerStarterPack();
+  if (player().starterPacks()->getNewPack()) hud_->offerStarterPack();
 }
 
 void MenuScreen::updateStarterPack() {
-  if (!Character::current()->starterPacks()->getNewPack()) hud_->removeStarterPack();
+  if (!player().starterPacks()->getNewPack()) hud_->removeStarterPack();
 }
 
 DisplayObject& MenuScreen::backBtn() const { return *hud_->backBtn; }

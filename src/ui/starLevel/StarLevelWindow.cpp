@@ -29,8 +29,8 @@ class DifficultyProgressLevelTile : public GameSprite {
  public:
   explicit DifficultyProgressLevelTile(const ZoneDifficultyRef& difficulty) {
     Art::fill(*this, "DifficultyProgressLevelTile");
-    const int won = Character::current()->zones()->getStarCountByZoneAndDifficulty(
-        difficulty.zoneID(), difficulty.type());
+    const int won =
+        player().zones()->getStarCountByZoneAndDifficulty(difficulty.zoneID(), difficulty.type());
     const int all = difficulty.getNodeSize() * ZoneData::maxStarsAllowedOnLevel;
     child<TextField>("nameTxt").setText(
         Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty.type())));

@@ -8,7 +8,7 @@
 #include "model/assets/AssetURL.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/Jobs.h"
@@ -112,7 +112,7 @@ void onSummoned(DALCEvent& reply) {
   const Ref<PetData> pet =
       PetData::fromEsObject(reply.esob.getObject(EsConstants::CHARACTER_INVENTORY_ITEMS));
   if (!pet) return pointAtWayBack();
-  Character::current()->addPet(pet);
+  player().addPet(pet);
   revealPet(pet);
 }
 

@@ -3,7 +3,7 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "events/battle/BattleEvent.h"
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
@@ -16,7 +16,7 @@ namespace Steps {
 
 MenuScreen& menu() { return *MenuScreen::current(); }
 
-TutorialRailManager& rails() { return *Character::current()->railManager(); }
+TutorialRailManager& rails() { return *player().railManager(); }
 
 void report(int rail, int step, bool waitFor) {
   if (Character::current() && !rails().isRailCompleted(rail))

@@ -56,7 +56,7 @@ ZonePage::ZonePage()
   GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
   // The tutorial may end here without having led the player home.
   CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this, [] {
-    if (menu().pageID() == PAGE_QUEST && Character::current()->railManager()->homePageUnlocked())
+    if (menu().pageID() == PAGE_QUEST && player().railManager()->homePageUnlocked())
       menu().backBtn().setVisible(true);
   });
   if (asset_ && !asset_->loaded()) DialogManager::showLoading();
