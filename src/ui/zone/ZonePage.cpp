@@ -27,8 +27,13 @@
 
 namespace {
 
-const bool entered = (
-    MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); }, true);
+const bool entered = [] {
+  MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); };
+  // The largest picture of the game, and the first that nearly everybody asks for.
+  MenuOpeners::get().onCreate.push_back(
+      [](MenuScreen&) { AssetLoader::preload({ZoneBook::worldRef()->getAsset()}); });
+  return true;
+}();
 
 constexpr double unitsInView = 5;  // at least; a notch of the wheel moves a part of one
 
