@@ -113,6 +113,7 @@ BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
 
   auto& plate = child<Clip>("nameBG");
   plate.goStop(place % plate.frames() + 1);
+  Util::setInput(&plate, true);  // a click on the name uses the skill too
   Util::setFittedText(child<TextField>("nameTxt"), petSkill->name());
   if (!showName)
     for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
