@@ -4,9 +4,11 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 #include <stdexcept>
 
 #include "Droskans.h"
+#include "localserver/Switches.h"
 #include "localserver/simulation/Simulation.h"
 #include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
@@ -29,17 +31,6 @@ namespace {
 // Milliseconds
 constexpr double frame = 1000.0 / 30, longPress = 1000;
 constexpr double anAnimation = 3000, aWhile = 15'000, aBattle = 600'000;
-
-bool answersAreOnTheirWay() {
-  return ServerPlugin::engine().busy() || WebRequest::running() > 0 || Background::running() > 0;
-}
-
-void settle() {
-  for (int i = 0; i < 20'000 && answersAreOnTheirWay(); ++i) {
-    Network::wait(1);
-    Loop::step(0);
-  }
-}
 
 // Gone when the program ends.
 const std::filesystem::path& settingsFolder() {
@@ -89,11 +80,12 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
 
 Driver::~Driver() {
   Droskans::shutDown();
+  ServerPlugin::engine().close();  // before its line goes
   catchFlaws(nullptr);
 }
 
 void Driver::start(Parameters launch) {
-  launch.emplace("contentUrl", "http://127.0.0.1:" + std::to_string(server_->contentPort()) + "/");
+  launch.emplace("contentUrl", contentAddress(*server_));
   launch.emplace("device", "simulated");
   Droskans::init(stage_, launch);
 }
@@ -123,14 +115,42 @@ void Driver::login(const std::string& account, bool keepWindows) {
   // A new player is asked for a name first.
   waitFor(aWhile, [&] { return has("MenuScreen") || has(nameWindow); });
   if (!has(nameWindow)) expect("MenuScreen");
-  wait(1500);
+  wait(1500 + 2 * line_->lag);
   for (int i = 0; i < 5 && !keepWindows && DialogManager::hasPopup(); ++i) {
     DialogManager::clearDialogs();
     wait(1000);
   }
 }
 
+localserver::Player& Driver::account(const std::string& name) {
+  std::istringstream word(name);
+  return localserver::readPlayer(*server_, word);
+}
+
+Client& Driver::as(const std::string& name) {
+  localserver::Player& player = account(name);
+  settle();
+  Ref<Client>& other = others_[player.id];
+  if (other) other->catchUp();
+  if (!other || other->closed) {
+    other = make<Client>(*server_);
+    if (const int error = errorOf(other->enter(player)))
+      fail(name + " can't log in: error " + std::to_string(error));
+  }
+  return *other;
+}
+
 // Time
+
+void Driver::settle() {
+  const auto busy = [&] {
+    return line_->busy() || WebRequest::running() > 0 || Background::running() > 0;
+  };
+  for (int i = 0; i < 20'000 && busy(); ++i) {
+    Network::wait(1);
+    Loop::step(0);
+  }
+}
 
 void Driver::wait(double milliseconds) {
   settle();

@@ -9,10 +9,12 @@
 #include "localserver/Server.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
+#include "tools/Client.h"
+#include "tools/Line.h"
 
 // Plays the whole game without a screen, against a server of its own and on a clock that only moves
-// when told. The clock stands still while an answer of the server is on its way, so the same script
-// gives the same result on every machine. Nothing is drawn but for a screenshot.
+// when told. The clock stands still while the server works, so the same script gives the same
+// result on every machine, also over a slow Line. Nothing is drawn but for a screenshot.
 //
 // Objects are named by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h); of several
 // the topmost is meant. What fails throws.
@@ -32,7 +34,14 @@ class Driver {
   // told to keep them, it closes the windows that greet the player.
   void login(const std::string& account, bool keepWindows = false);
 
+  // Another player, who is logged in over the wire from now until leave(): an account or a
+  // resident, by the names that the server's switches know.
+  Client& as(const std::string& name);
+  localserver::Player& account(const std::string& name);
+
   void wait(double milliseconds);
+  // At most so long; false when it is not done by then.
+  bool waitFor(double milliseconds, const std::function<bool()>& done);
   // Time passes at once, as after the machine slept.
   void skip(double milliseconds);
   // Waits until it is there and says these words, or is there no more. That may take a battle.
@@ -90,11 +99,14 @@ class Driver {
   void shot(const std::string& file);
 
   localserver::Server& server() { return *server_; }
+  Line& line() { return *line_; }
+
+  localserver::Json lastHeard;  // by another player of a script
 
  private:
   void start(Parameters launch);
   void press(Point at);
-  bool waitFor(double milliseconds, const std::function<bool()>& done);
+  void settle();
   void await(double milliseconds, const std::string& path, const std::string& text);
   void awaitGone(double milliseconds, const std::string& path);
   DisplayObject* withinReach(const std::string& path) const;
@@ -103,6 +115,8 @@ class Driver {
   std::vector<std::string> unlessAllowed(std::vector<std::string> flaws) const;
 
   Ref<localserver::Server> server_;
+  Ref<Line> line_ = make<Line>();
+  std::map<int, Ref<Client>> others_;  // by the player's id
   Ref<Stage> stage_;
   Ref<Window> window_;
   bool pressed_ = false;

@@ -1,59 +1,15 @@
 #include "tools/Script.h"
 
-#include <cctype>
-#include <iomanip>
 #include <iostream>
-#include <sstream>
 
 #include "Droskans.h"
 #include "localserver/simulation/Simulation.h"
 #include "runtime/render/Pixels.h"
+#include "tools/Others.h"
+#include "tools/Words.h"
 #include "ui/dialog/DialogManager.h"
 
 namespace {
-
-// The rest of a line, read piece by piece.
-class Words {
- public:
-  explicit Words(const std::string& line) : line_(line) {}
-
-  bool ended() { return (line_ >> std::ws).eof(); }
-  bool atNumber() { return !ended() && (std::isdigit(line_.peek()) || line_.peek() == '-'); }
-
-  // Blanks within quotes belong to it.
-  std::string word() {
-    if (ended()) throw std::runtime_error("something is missing in this line");
-    std::string word;
-    bool quoted = false;
-    for (char c; line_.get(c) && (quoted || c != ' '); word += c) quoted ^= c == '"';
-    return word;
-  }
-  double number() { return std::stod(word()); }
-  int count() { return std::stoi(word()); }
-  Point point() { return {number(), number()}; }
-  std::string rest() {
-    std::string text;
-    std::getline(line_ >> std::ws, text);
-    return text;
-  }
-  // The rest, with or without quotes around it.
-  std::string text() {
-    const std::string text = rest();
-    const bool quoted = text.size() > 1 && text.front() == '"' && text.back() == '"';
-    return quoted ? text.substr(1, text.size() - 2) : text;
-  }
-  Driver::Parameters parameters() {
-    Driver::Parameters all;
-    while (!ended()) {
-      const std::string pair = word();
-      all[pair.substr(0, pair.find('='))] = pair.substr(pair.find('=') + 1);
-    }
-    return all;
-  }
-
- private:
-  std::istringstream line_;
-};
 
 Point place(Driver& game, Words& words) {
   return words.atNumber() ? words.point() : game.aim(words.word());
@@ -71,7 +27,7 @@ void drag(Driver& game, Words& words) {
   game.drag(from, {from.x + by.x * scale, from.y + by.y * scale});
 }
 
-void until(Driver& game, Words& words) {
+void waitUntil(Driver& game, Words& words) {
   const std::string path = words.word();
   path == "gone" ? game.untilGone(words.word()) : game.until(path, words.text());
 }
@@ -90,7 +46,7 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"restart", [](Driver& game, Words& words) { game.restart(words.parameters()); }},
     {"wait", [](Driver& game, Words& words) { game.wait(words.number()); }},
     {"skip", [](Driver& game, Words& words) { game.skip(words.number()); }},
-    {"until", until},
+    {"until", waitUntil},
     {"expect",
      [](Driver& game, Words& words) {
        const std::string path = words.word();
@@ -152,7 +108,10 @@ std::string Script::run(const std::string& line) {
   Words words(line);
   const std::string command = words.word();
   if (command == "tree") return game_.tree(words.rest());
-  if (command == "shot") {
+  std::string told;
+  if (command == "as") {
+    told = playAsAnother(game_, words);
+  } else if (command == "shot") {
     shot(words.word());
   } else if (command == "frames") {
     const std::string name = words.word();
@@ -164,7 +123,7 @@ std::string Script::run(const std::string& line) {
     throw std::runtime_error("unknown command");
   }
   if (!words.ended()) throw std::runtime_error("too much in this line: " + words.rest());
-  return "";
+  return told;
 }
 
 void Script::shot(const std::string& name) {

@@ -6,7 +6,7 @@
 
 #include "tools/Driver.h"
 
-// The commands of `drive` and of the tours; src/README.md lists them.
+// The commands of `drive` and of the tours; tests/README.md lists them.
 class Script {
  public:
   // Named shots are numbered and left in the folder. Without one they are drawn and forgotten.

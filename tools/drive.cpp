@@ -3,9 +3,9 @@
 
 #include "tools/Script.h"
 
-// drive [W H] [--tour FILE] [--pictures FOLDER] [NAME=VALUE…]
+// drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [NAME=VALUE…]
 //
-// Plays the game, launched with these parameters, by the commands of src/README.md, one a line:
+// Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
 // those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
 // first command that fails, and at the end when a shot has found a flaw.
 
@@ -14,6 +14,7 @@ namespace {
 struct Options {
   std::vector<int> size;
   std::string tour, pictures;
+  double lag = 0;
   Driver::Parameters launch;
 
   explicit Options(const std::vector<std::string>& words) {
@@ -23,6 +24,8 @@ struct Options {
         tour = words.at(++i);
       else if (word == "--pictures")
         pictures = words.at(++i);
+      else if (word == "--lag")
+        lag = std::stod(words.at(++i));
       else if (const auto sign = word.find('='); sign != word.npos)
         launch[word.substr(0, sign)] = word.substr(sign + 1);
       else
@@ -65,6 +68,7 @@ int main(int count, char** arguments) try {
   std::ifstream tour(options.tour);
   if (!options.tour.empty() && !tour) throw std::runtime_error("there is no " + options.tour);
   Driver game(options.size[0], options.size[1], false, options.launch);
+  game.line().lag = options.lag;
   return play(game, tour ? tour : std::cin, options) ? 0 : 1;
 } catch (const std::exception& error) {
   std::cout << "failed: " << error.what() << std::endl;

@@ -112,6 +112,50 @@ TEST(Script, CommandsFailWhereAPlayerWould) {
   EXPECT_ANY_THROW(script.run("click \"Sell\""));
 }
 
+TEST(Script, AnotherPlayerAsksFightsAndLeaves) {
+  Driver game;
+  Script script(game);
+  const auto tell = [&](const std::string& line) { script.run("as veteran " + line); };
+  tell(R"(ask 8 2 {"tea0": 1, "tea2": [$veteran/cha12/0/pet3, 0]})");
+  EXPECT_ANY_THROW(tell(R"(heard 8 2 {"tea0": 2})"));
+  EXPECT_ANY_THROW(tell("unheard 2 2"));
+  tell(R"(heard 8 2 {"tea0": $/tea0, "act1": null})");
+  EXPECT_ANY_THROW(tell("heard 8 2"));
+
+  script.run("server refuse 7");
+  EXPECT_ANY_THROW(tell(R"(ask 8 2 {"tea0": 1, "tea2": [1]})"));
+  EXPECT_ANY_THROW(tell(R"(refused 7 8 2 {"tea0": 1, "tea2": [1]})"));
+  script.run("server refuse 7");
+  tell("refused 7 8 2");
+
+  script.run("server fight veteran 1 0 3");
+  tell("unheard battle 6");
+  tell("ask battle 13");
+  tell("heard battle 6");
+  tell("leave");
+  EXPECT_FALSE(game.account("veteran").session);
+}
+
+TEST(Line, LagHoldsBackAnswersAndTheEndInTheirOrder) {
+  Driver game;
+  game.login("veteran");
+  const auto listener = make<Object>();
+  const double start = Loop::now();
+  std::vector<std::string> heard;
+  const auto note = [&](const std::string& what) {
+    heard.push_back(what + " " + std::to_string(std::lround((Loop::now() - start) / 100)));
+  };
+  ServerPlugin::engine().on(event::pluginMessage, listener.get(), [&](PluginMessageEvent& event) {
+    note(event.parameters.getString("word"));
+  });
+  ServerPlugin::engine().on(event::connectionClosed, listener.get(), [&] { note("end"); });
+  for (const char* line :
+       {"server lag 500", R"(server push 18 1 {"word": "slow"})", "wait 100", "server lag 200",
+        R"(server push 18 1 {"word": "quick"})", "wait 500", "server drop", "wait 1000"})
+    Script(game).run(line);
+  EXPECT_THAT(heard, ElementsAre("slow 5", "quick 5", "end 8"));
+}
+
 TEST(Monkey, FindsDeadEndsAndErrors) {
   Driver game;
   game.wait(4000);

@@ -4,6 +4,7 @@
 
 #include "runtime/net/MessageSocket.h"
 #include "runtime/net/Protocol.h"
+#include "runtime/net/StandInLine.h"
 #include "runtime/net/WebRequest.h"
 
 using namespace Protocol;
@@ -32,11 +33,11 @@ void ServerConnection::onSettings(const WebReply& reply) {
 
   // Passwords travel on this connection, so only this machine may be reached without encryption.
   const bool secure = !isThisMachine(host) || server.attribute("secure").as_bool();
-  socket_ = make<MessageSocket>(
-      MessageSocket::Events{.opened = [this] { respond(true); },
-                            .message = [this](const ServerObject& object) { onMessage(object); },
-                            .closed = [this] { onClosed(); }},
-      MAX_FRAME);
+  const MessageSocket::Events events{
+      .opened = [this] { respond(true); },
+      .message = [this](const ServerObject& object) { onMessage(object); },
+      .closed = [this] { onClosed(); }};
+  socket_ = make<MessageSocket>(standInLine ? standInLine(*this, events) : events, MAX_FRAME);
   socket_->open(host, port, secure);
 }
 

@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "runtime/core/Numbers.h"
+#include "runtime/net/ObjectJson.h"
 
 namespace {
 
@@ -381,7 +382,28 @@ class ObjectPrinter {
     text += '}';
   }
 
+  static nlohmann::json json(const ServerObject& object) {
+    auto all = nlohmann::json::object();
+    for (const auto& [key, value] : object.entries_)
+      all[key] = std::visit([](const auto& content) { return json(content); }, value);
+    return all;
+  }
+
  private:
+  static nlohmann::json json(const auto& value) { return value; }
+  static nlohmann::json json(const ServerObject::Bytes& bytes) {
+    return nlohmann::json::binary(bytes);
+  }
+  static nlohmann::json json(const std::vector<ServerObject>& objects) {
+    auto all = nlohmann::json::array();
+    for (const ServerObject& object : objects) all.push_back(json(object));
+    return all;
+  }
+  template <class T>
+  static nlohmann::json json(const std::shared_ptr<const T>& value) {
+    return json(*value);
+  }
+
   void put(bool value) { text += value ? "true" : "false"; }
   void put(std::int64_t value) { text += std::to_string(value); }
   void put(std::int32_t value) { text += std::to_string(value); }
@@ -418,3 +440,5 @@ std::string ServerObject::dump() const {
   printer.put(*this);
   return printer.text;
 }
+
+nlohmann::json toJson(const ServerObject& object) { return ObjectPrinter::json(object); }

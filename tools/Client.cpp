@@ -1,0 +1,128 @@
+#include "tools/Client.h"
+
+#include <algorithm>
+
+#include "plugins/ServerPlugin.h"
+#include "runtime/net/Hash.h"
+#include "runtime/net/ObjectJson.h"
+
+using namespace EsConstants;
+using localserver::Json;
+
+namespace {
+
+constexpr int LOG_IN = 2;
+
+void await(const std::function<bool()>& condition) {
+  if (!until(condition)) throw std::runtime_error("the server does not answer");
+}
+
+bool holds(const Json& whole, const Json& part) {
+  if (!part.is_structured() || part.type() != whole.type()) return whole == part;
+  if (part.is_array()) {
+    if (part.empty()) return whole.empty();
+    return std::ranges::all_of(part, [&](const Json& wanted) {
+      return std::ranges::any_of(whole, [&](const Json& each) { return holds(each, wanted); });
+    });
+  }
+  for (const auto& [key, wanted] : part.items())
+    if (!holds(whole.value(key, Json()), wanted)) return false;
+  return true;
+}
+
+}  // namespace
+
+bool until(const std::function<bool()>& condition) {
+  for (int i = 0; i < 5000; ++i) {
+    Loop::step(0);
+    if (condition()) return true;
+    Network::wait(1);
+  }
+  return false;
+}
+
+std::string contentAddress(const localserver::Server& server) {
+  return "http://127.0.0.1:" + std::to_string(server.contentPort()) + "/";
+}
+
+Client::Client(localserver::Server& server) : server_(server) {
+  connection->on(event::connectionResponse, this,
+                 [this](ConnectionResponseEvent& event) { connected = event.successful; });
+  connection->on(event::loginResponse, this, [this](LoginResponseEvent& event) {
+    loggedIn = event.successful;
+    login = event.esob;
+  });
+  connection->on(event::connectionClosed, this, [this] { closed = true; });
+  connection->on(event::pluginMessage, this,
+                 [this](PluginMessageEvent& event) { onMessage(event); });
+  connection->connect(contentAddress(server) + "ServerWeb.xml?v=1");
+  await([&] { return connected; });
+  connection->login("Login", ServerObject());
+  await([&] { return loggedIn; });
+}
+
+ServerObject Client::enter(const std::string& email, const std::string& password) {
+  return ask(ServerPlugin::CHARACTER_DALC, LOG_IN,
+             ServerObject()
+                 .setString(CHARACTER_EMAIL, email)
+                 .setString(CHARACTER_PASSWORD, md5(password + server_.settings.hashSalt)));
+}
+
+ServerObject Client::enter(localserver::Player& player) {
+  const std::string email = "script" + std::to_string(player.id) + "@local.test";
+  server_.accounts.link(email, md5("pets" + server_.settings.hashSalt), player);
+  return enter(email);
+}
+
+void Client::leave() {
+  if (closed) return;
+  const std::size_t before = server_.sessions.size();
+  connection->close();
+  await([&] { return server_.sessions.size() < before; });
+}
+
+void Client::catchUp() {
+  connection->leaveRoom(0, 0);  // there is none, but the server tells when it is done with it
+  await([&] { return !connection->busy(); });
+}
+
+ServerObject Client::ask(int dalc, int action, ServerObject request) {
+  connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN),
+                           request.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action));
+  return firstAnswer();
+}
+
+ServerObject Client::move(int action, ServerObject request) {
+  if (!room_.id) throw std::runtime_error("this player is in no battle");
+  connection->sendToRoom(room_, std::string(EsPlugins::BATTLE_PLUGIN),
+                         request.setInteger(ACTION_TYPE, action));
+  return firstAnswer();
+}
+
+ServerObject Client::firstAnswer() {
+  messages.clear();
+  await([&] { return !connection->busy(); });
+  return messages.empty() ? ServerObject() : messages.front();
+}
+
+void Client::onMessage(const PluginMessageEvent& event) {
+  const ServerObject& message = event.parameters;
+  messages.push_back(message);
+  if (message.has(ROOM_ID) && message.has(ROOM_ZONE_ID))
+    room_ = {message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID), {}};
+  if (!event.roomLevel) return unread.push_back(message);
+  for (ServerObject action :
+       message.has(MESSAGE_LIST) ? message.getObjects(MESSAGE_LIST) : std::vector{message})
+    unread.push_back(action.setInteger(DALC_ID, ServerPlugin::BATTLE_PLUGIN));
+}
+
+std::optional<Json> Client::heard(int dalc, int action, const Json& values) {
+  const auto found = std::ranges::find_if(unread, [&](const ServerObject& message) {
+    return message.getInteger(DALC_ID, 0) == dalc && message.getInteger(ACTION_TYPE, 0) == action &&
+           holds(toJson(message), values);
+  });
+  if (found == unread.end()) return {};
+  const Json message = toJson(*found);
+  unread.erase(found);
+  return message;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cctype>
+#include <sstream>
+
+#include "tools/Driver.h"
+
+// The rest of a line, read piece by piece.
+class Words {
+ public:
+  explicit Words(const std::string& line) : line_(line) {}
+
+  bool ended() { return (line_ >> std::ws).eof(); }
+  bool atNumber() { return !ended() && (std::isdigit(line_.peek()) || line_.peek() == '-'); }
+
+  // Blanks within quotes belong to it.
+  std::string word() {
+    if (ended()) throw std::runtime_error("something is missing in this line");
+    std::string word;
+    bool quoted = false;
+    for (char c; line_.get(c) && (quoted || c != ' '); word += c) quoted ^= c == '"';
+    return word;
+  }
+  double number() { return std::stod(word()); }
+  int count() { return std::stoi(word()); }
+  Point point() { return {number(), number()}; }
+  std::string rest() {
+    std::string text;
+    std::getline(line_ >> std::ws, text);
+    return text;
+  }
+  // The rest, with or without quotes around it.
+  std::string text() {
+    const std::string text = rest();
+    const bool quoted = text.size() > 1 && text.front() == '"' && text.back() == '"';
+    return quoted ? text.substr(1, text.size() - 2) : text;
+  }
+  Driver::Parameters parameters() {
+    Driver::Parameters all;
+    while (!ended()) {
+      const std::string pair = word();
+      all[pair.substr(0, pair.find('='))] = pair.substr(pair.find('=') + 1);
+    }
+    return all;
+  }
+
+ private:
+  std::istringstream line_;
+};
