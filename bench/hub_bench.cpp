@@ -6,6 +6,7 @@
 #include "runtime/render/Painter.h"
 #include "tools/Driver.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/zone/RevampedZoneWindow.h"
 
 // The main screen at 1280 x 768. A page or window should be there within 100 ms the first time and
 // 16 ms after that; at rest a frame should take less than 1 ms. The time is our own: up to where
@@ -28,7 +29,8 @@ struct View {
 constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_QUEST); }},
     shop{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_SHOP); }},
     home{Page::PAGE_QUEST, [](MenuScreen&menu) { menu.setPage(Page::PAGE_HOME); }},
-    zoneWindow{Page::PAGE_QUEST, [](MenuScreen&menu) { menu.openZoneWindow(ZoneBook::lookup(1)); }};
+    zoneWindow{Page::PAGE_QUEST,
+               [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
 
 // Lets pictures arrive and slides end, and waits for the graphics driver.
 void settle(Driver& game) {

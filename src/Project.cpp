@@ -13,6 +13,7 @@
 #include "model/book/BaseBook.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
+#include "model/character/PlayerSession.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/dialog/DialogBook.h"
 #include "model/error/ErrorCode.h"
@@ -222,6 +223,7 @@ void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
 }
 
 bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
+  if (character_) PlayerSession::end();
   try {
     const Ref<Character> character = Character::fromEsObject(answer);
     constexpr std::string_view missed = EsConstants::CHARACTER_HAS_MISSED_MESSAGES;
@@ -278,6 +280,7 @@ void Project::clear() {
 void Project::onMenuClosed() {
   menuScreen_ = nullptr;
   clear();
+  PlayerSession::end();
   character_ = nullptr;
   Character::setCurrent(nullptr);
   if (relog) {
@@ -305,5 +308,6 @@ void Project::showMenu() {
 
 void Project::remove() {
   clear();
+  PlayerSession::end();
   GameSprite::remove();
 }

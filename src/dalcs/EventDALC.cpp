@@ -1,6 +1,12 @@
 #include "dalcs/EventDALC.h"
 
+#include "model/character/PlayerSession.h"
 #include "model/event/EventInfoBook.h"
+
+static const bool forgets = PlayerSession::onEnd([] {
+  EventDALC::setEventProcessor(nullptr);
+  EventDALC::cleanArenaVictoryData();
+});
 
 static Ref<EventProcessor> chooseProcessor(const EventDALC::Occurrence& occurrence) {
   const auto processor = EventDALC::processors.find(occurrence->type());

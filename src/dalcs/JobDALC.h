@@ -2,9 +2,11 @@
 
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
+#include "model/character/PlayerSession.h"
 
 class JobDALC : public DALC<JobDALC> {
   static inline bool nextJobRequested_ = false;
+  static inline const bool forgets_ = PlayerSession::onEnd([] { nextJobRequested_ = false; });
 
  public:
   static constexpr DALCAction UPDATE_PROGRESS{1, "UPDATE_PROGRESS"}, GET_LOOT{2, "GET_LOOT"},

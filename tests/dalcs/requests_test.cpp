@@ -25,6 +25,7 @@
 #include "dalcs/XmlDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/character/Character.h"
+#include "model/character/PlayerSession.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/event/EventInfoBook.h"
 #include "model/pet/PetData.h"
@@ -350,9 +351,7 @@ TEST_F(Achievements, EarlyProgressWaitsForThePlayer) {
 
 TEST_F(Achievements, EarlyProgressNeverReachesTheNextPlayer) {
   push(1, 5);
-  ServerPlugin::engine().dispatch(event::connectionClosed);
-  push(2, 6);
-  CharacterDALC::parse(message(CharacterDALC::LOGOUT.code));
+  PlayerSession::end();
   listen();
   AchievementDALC::checkPending();
   EXPECT_EQ(heard, "");

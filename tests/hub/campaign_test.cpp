@@ -7,7 +7,7 @@
 #include "tests/hub/Hub.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
-#include "ui/zone/DifficultySelect.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
 #include "ui/zone/ZoneNodeTile.h"
@@ -29,7 +29,7 @@ class Campaign : public Hub {
     const DisplayObject& picture = game.find("ZonePage/DisplayAsset");
     return picture.bounds(picture.stage());
   }
-  ZoneDifficultyPanel& nodes() { return menu().zoneWindow()->currentPanel(); }
+  ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
 };
 
 TEST_F(Campaign, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
@@ -77,18 +77,18 @@ TEST_F(Campaign, AZoneIsResetWhenItsTimeHasCome) {
 TEST_F(Campaign, TheWindowFollowsZoneAndDifficulty) {
   openMap();
   game.click("zone1/hitbox");
-  const Weak<RevampedZoneWindow> first = menu().zoneWindow();
-  menu().openZoneWindow(ZoneBook::lookup(1));
+  const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
+  RevampedZoneWindow::open(ZoneBook::lookup(1));
   EXPECT_EQ(menu().zoneWindow(), first.get());
-  menu().scrollZoneWindow(3);
+  RevampedZoneWindow::scrollToNode(3);
   game.expect("node3");
   game.gone("node2");
 
   menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
-  menu().openZoneWindow(ZoneBook::lookup(1));
+  RevampedZoneWindow::open(ZoneBook::lookup(1));
   game.expect("RevampedZoneWindow", "HARD MODE");
   game.click("RevampedZoneWindow/closeBtn");
-  menu().openZoneWindow(ZoneBook::lookup(1));  // while the old one slides out
+  RevampedZoneWindow::open(ZoneBook::lookup(1));  // while the old one slides out
   game.wait(1000);
   EXPECT_TRUE(game.has("RevampedZoneWindow"));
   EXPECT_FALSE(game.has("RevampedZoneWindow#2"));

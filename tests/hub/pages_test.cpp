@@ -10,6 +10,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "tests/hub/Hub.h"
+#include "ui/chat/ChatPushes.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -134,8 +135,8 @@ TEST_F(Pages, ChatAsksForAgeAndTermsAndGetsTheLinesThatWaited) {
   game.find("chatWindow").detach();
   push(R"(5 1 {"chat0": "four"})");
   EXPECT_THAT(lines, testing::ElementsAre("one", "two", "three", "four"));
-  EXPECT_TRUE(menu().persistentChatMessages.empty());
-  EXPECT_EQ(menu().chatMessagesOnHold.size(), 1u);
+  EXPECT_TRUE(MenuPushes::of<ChatPushes>()->persistentChatMessages.empty());
+  EXPECT_EQ(MenuPushes::of<ChatPushes>()->chatMessagesOnHold.size(), 1u);
 
   Droskans::SAVE_STATE().setAgeVerified(false);
   game.click("Chat");

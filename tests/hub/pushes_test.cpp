@@ -6,16 +6,19 @@
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
 #include "model/item/MaterialBook.h"
+#include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/hub/Hub.h"
+#include "ui/chat/ChatPushes.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
 #include "ui/home/HomePageIcon.h"
 #include "ui/home/RevampedGameRatingWindow.h"
+#include "ui/job/JobPushes.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/TransitionScreen.h"
 
@@ -43,7 +46,7 @@ struct Push {
 };
 const Push pushes[] = {
     {"5 1", R"({"chat0": "hi"})",
-     [] { return !MenuScreen::current()->persistentChatMessages.empty(); }},
+     [] { return !MenuPushes::of<ChatPushes>()->persistentChatMessages.empty(); }},
     {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",
      [] { return bool(player().getConversation(9)); }},
     {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
@@ -167,17 +170,14 @@ TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
 }
 
 TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
-  std::vector<int> shown;
-  openers().jobComplete = [&](const JobData& done) {
-    shown.push_back(done.id);
-    return standIn("popup");
-  };
   game.login("newcomer");
   player().jobs()->boughtSummons = true;
   push(R"(9 2 {"cha7": 1, "cha9": 1, "cha37": [], "cha38": [1, 101, 4]})");
-  EXPECT_THAT(shown, ElementsAre(4));
-  ASSERT_EQ(menu().justCompletedJobs().size(), 1u);
-  EXPECT_EQ(menu().justCompletedJobs()[0]->id, 1);
+  EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(4)->name());
+  EXPECT_FALSE(game.has("JobCompletePopup#2"));
+  const auto& waiting = MenuPushes::of<JobPushes>()->justCompletedJobs;
+  ASSERT_EQ(waiting.size(), 1u);
+  EXPECT_EQ(waiting[0]->id, 1);
   EXPECT_TRUE(player().jobs()->boughtSummons);
   push(R"(9 5 {"cha37": [], "cha38": []})");
   EXPECT_FALSE(player().jobs()->boughtSummons);

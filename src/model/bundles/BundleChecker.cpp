@@ -4,6 +4,7 @@
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/Character.h"
+#include "model/character/PlayerSession.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
 #include "utility/Dates.h"
@@ -43,6 +44,8 @@ DayCounter& dayCounter() {
   static const Ref<DayCounter> counter = make<DayCounter>();
   return *counter;
 }
+
+const bool forgets = PlayerSession::onEnd([] { dayCounter().endBonds(); });
 
 }  // namespace
 

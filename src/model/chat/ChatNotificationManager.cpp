@@ -3,7 +3,11 @@
 #include <algorithm>
 
 #include "model/character/Character.h"
+#include "model/character/PlayerSession.h"
 #include "model/friend/FriendData.h"
+
+static const bool forgets =
+    PlayerSession::onEnd([] { ChatNotificationManager::missedMessages.clear(); });
 
 bool ChatNotificationManager::hasDirectMessageNotification() {
   const Character* player = Character::current();

@@ -6,18 +6,10 @@
 #include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
 #include "ui/job/QuestParts.h"
-#include "ui/menu/MenuOpeners.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
-
-static const bool entered = (
-    MenuOpeners::get().achievementComplete =
-        [](const Ref<AchievementData>& record, const ItemList& rewards) {
-          return make<RevampedAchievementCompletePopup>(*record, rewards, false);
-        },
-    true);
 
 RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const AchievementData& record,
                                                                    const ItemList& rewards,

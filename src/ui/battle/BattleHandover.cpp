@@ -11,7 +11,6 @@
 #include "model/dialog/DialogBook.h"
 #include "model/event/EventRef.h"
 #include "model/gameanalytics/GameAnalytics.h"
-#include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -32,6 +31,7 @@
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/utility/Memory.h"
 #include "ui/utility/TransitionScreen.h"
+#include "ui/zone/RevampedZoneWindow.h"
 
 namespace {
 
@@ -186,7 +186,8 @@ class BattleHandover : public Object {
                                                       ZoneDifficultyRef::TYPE_STORY);
     if (before && before->completes() >= 1)
       Loop::later(3.75, this, [this, zone] {
-        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen()) menu_.openZoneWindow(zone);
+        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen())
+          RevampedZoneWindow::open(zone);
       });
   }
 
@@ -199,12 +200,6 @@ class BattleHandover : public Object {
   }
 
   void onShouldDisplayPopups() {
-    for (auto jobs = std::exchange(menu_.justCompletedJobs(), {}); !jobs.empty();) {
-      const auto job = jobs.back();
-      std::erase(jobs, job);
-      DialogManager::showDialog(MenuOpeners::get().jobComplete(*job), nullptr, false,
-                                GameContainer::LAYER_WARNINGS);
-    }
     for (int cap : std::exchange(newCaps_, {}))
       announce(menu_, [cap] { return make<StarLevelUpPopup>(cap, false); });
   }

@@ -8,7 +8,7 @@
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/menu/MenuScreen.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/starLevel/LevelStar.h"
 #include "ui/utility/Captions.h"
@@ -106,17 +106,17 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
 CharacterPublicProfileWindow::~CharacterPublicProfileWindow() = default;
 
 void CharacterPublicProfileWindow::addFriend() {
-  MenuScreen::current()->sendFriendRequestByCharID(profile_.charID);
+  MenuOpeners::get().sendFriendRequestByCharID(profile_.charID);
   Util::disableButton(friendBtn_);
 }
 
 void CharacterPublicProfileWindow::removeFriend() {
   DialogManager::ask(LangBook::lookupString("friend", "remove_title", profile_.name),
                      LangBook::lookupString("friend", "remove_msg", profile_.name), this,
-                     [this] { MenuScreen::current()->removeFriendByCharID(profile_.charID); });
+                     [this] { MenuOpeners::get().removeFriendByCharID(profile_.charID); });
 }
 
 void CharacterPublicProfileWindow::invite() {
-  MenuScreen::current()->sendGuildInvite(profile_.playerID);
+  MenuOpeners::get().sendGuildInvite(profile_.playerID);
   Util::disableButton(inviteBtn_);
 }

@@ -4,7 +4,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/gem/GemSlotTile.h"
+#include "ui/item/GemSlotTile.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/Slot.h"

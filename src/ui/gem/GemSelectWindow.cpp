@@ -3,13 +3,17 @@
 #include <algorithm>
 
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/EquipmentDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/item/ItemReplies.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/rarity/RarityBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "ui/equipment/EquipmentSelectWindow.h"
 #include "ui/gem/GemWindow.h"
+#include "ui/item/GemSlotTile.h"
 #include "ui/item/GoldCost.h"
 #include "ui/item/ItemBrowser.h"
 #include "ui/item/SortDropdown.h"
@@ -22,6 +26,23 @@ std::string stone() { return ItemRef::getItemName(ItemRef::ITEM_TYPE_GEM); }
 Record<GemRef> gemOf(const ItemData* item) {
   return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
 }
+
+void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
+  const auto chooser =
+      make<GemSelectWindow>(slot, piece->equipmentRef()->getSubtypeSlot(slot), piece);
+  // The fee is paid by then, so the request must go out whatever has become of the tile; and the
+  // answer itself makes the holder take new tiles.
+  chooser->on(event::select, chooser, [slot, piece, tile = Ref(&socket), chooser = chooser.get()] {
+    const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
+    ask(EquipmentDALC::doSetGemSlot(slot, *piece, gem), nullptr, [tile](DALCEvent& reply) {
+      applyGemSlot(player(), reply.esob);
+      tile->dispatch(DroskansEvent::GEM_SET);
+    });
+  });
+  DialogManager::showDialog(chooser, socket.getParentClass<RevampedEquipmentSelectWindow>());
+}
+
+const bool entered = (GemSlotTile::chooseGem = chooseGem, true);
 
 }  // namespace
 

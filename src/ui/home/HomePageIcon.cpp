@@ -1,13 +1,11 @@
 #include "ui/home/HomePageIcon.h"
 
 #include "Droskans.h"
-#include "dalcs/ChatDALC.h"
-#include "dalcs/MailDALC.h"
+#include "dalcs/DataAccess.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/lang/LangBook.h"
-#include "model/mail/InboxMessageData.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -15,7 +13,6 @@
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/menu/MenuOpeners.h"
-#include "ui/menu/MenuScreen.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -42,17 +39,7 @@ HomePageIcon::HomePageIcon(std::string kind) : description_(std::move(kind)) {
   Art::fill(*this, symbolOf(description_));
   if (description_ == chat)
     makeIndicatorVisible(ChatNotificationManager::hasDirectMessageNotification());
-  if (description_ == mail) watchMail();
   if (description_ == drosks) watchRoster();
-}
-
-void HomePageIcon::watchMail() {
-  ask(MailDALC::doGetMessages(), this,
-      [this](DALCEvent& reply) {
-        const auto inbox = InboxMessageData::listFromEsObject(reply.esob);
-        if (!std::ranges::all_of(inbox, &InboxMessageData::isOpened)) makeIndicatorVisible(true);
-      },
-      {.loading = false, .showError = false});
 }
 
 void HomePageIcon::watchRoster() {
@@ -115,9 +102,7 @@ void HomePageIcon::showChat() {
     Util::tweenIn(window_, {.dy = -Util::TWEEN_POSITION_OFFSET});
   } else {
     window_ = MenuOpeners::get().chat();
-    for (const ServerObject& line :
-         std::exchange(MenuScreen::current()->persistentChatMessages, {}))
-      tellWindow(ChatDALCEvent::GLOBAL_MESSAGE, line);
+    dispatch(WINDOW_MADE);
   }
   DialogManager::showDialog(window_);
 }

@@ -18,6 +18,7 @@ class HomePageIcon : public GameSprite {
   void onClick();
 
   // Only the chat's window is kept, from its first opening on.
+  static constexpr Name WINDOW_MADE{"WINDOW_MADE"};
   GameSprite* windowToDisplay() const { return window_; }
   bool iconWindowAlreadyOnScreen() const { return window_ && window_->parent(); }
   // Raises a message of the server on that window, if there is one.
@@ -26,7 +27,6 @@ class HomePageIcon : public GameSprite {
   void remove() override;
 
  private:
-  void watchMail();
   void watchRoster();
   void checkChat();
   void askAge();

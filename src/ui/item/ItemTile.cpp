@@ -5,7 +5,7 @@
 #include "model/pet/PetData.h"
 #include "model/pet/PetTypeBook.h"
 #include "runtime/art/Art.h"
-#include "ui/gem/GemSlotTile.h"
+#include "ui/item/GemSlotTile.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Slot.h"

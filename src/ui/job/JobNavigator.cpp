@@ -10,13 +10,13 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/starLevel/StarLevelWindow.h"
-#include "ui/tutorial/HomeSteps.h"
-#include "ui/zone/DifficultySelect.h"
+#include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZonePage.h"
 
 // Where the button "GO NOW" of a job leads.
@@ -43,7 +43,13 @@ void toGuildPage(int page, const char* otherwise) {
 }
 
 void toRaids(Job) { toGuildPage(Page::PAGE_GUILD_ZONE, "job_guild_task"); }
-void toBuilding(Job) { toGuildPage(Page::PAGE_GUILD, "job_guild_member"); }
+
+void toBuilding(Job job) {
+  toGuildPage(Page::PAGE_GUILD, "job_guild_member");
+  const auto& gotoBuilding = MenuOpeners::get().gotoBuilding;
+  if (gotoBuilding && player().guildData() && menu().pageID() == Page::PAGE_GUILD)
+    gotoBuilding(job.buildingID());
+}
 
 void toMap(Job job) {
   goTo(Page::PAGE_QUEST);
@@ -58,8 +64,8 @@ void toNode(Job job) {
     return refuse("job_zone_locked");
   toMap(job);
   if (const Record<ZoneRef> zone = ZoneBook::lookup(job.zoneID())) {
-    menu().openZoneWindow(zone);
-    menu().scrollZoneWindow(job.nodeID());
+    RevampedZoneWindow::open(zone);
+    RevampedZoneWindow::scrollToNode(job.nodeID());
   }
 }
 
@@ -81,7 +87,7 @@ void toPet(Job job) {
 void toBundle(Job job) {
   if (job.bundleID() <= 0) {
     goTo(Page::PAGE_SHOP);
-    return showRavadazoPopup();
+    return MenuOpeners::get().firstSummon();
   }
   DialogManager::clearDialogs();
   DialogManager::openShopPage(ShopBook::getBundleTab(job.bundleID()));

@@ -14,7 +14,6 @@
 #include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
-#include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
@@ -22,14 +21,6 @@
 using QuestParts::write;
 
 namespace {
-
-const bool entered = [] {
-  MenuOpeners::get().jobComplete = [](const JobData& job) { return make<JobCompletePopup>(job); };
-  MenuOpeners::get().questSlideOut = [](const JobData& job) {
-    return make<QuestCompleteSlideOut>(job);
-  };
-  return true;
-}();
 
 // One battle may finish several jobs: each banner takes the first free line.
 int takeLine(GameSprite* banner) {

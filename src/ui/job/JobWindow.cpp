@@ -17,6 +17,7 @@
 #include "ui/job/HomePageQuestButton.h"
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobNotices.h"
+#include "ui/job/JobPushes.h"
 #include "ui/job/QuestParts.h"
 #include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuScreen.h"
@@ -228,7 +229,7 @@ void JobWindow::collect() {
 
 void JobWindow::onCollected(DALCEvent&) {
   MenuScreen* menu = MenuScreen::current();
-  menu->justCompletedJobs().clear();  // this window tells of it
+  MenuPushes::of<JobPushes>()->justCompletedJobs.clear();  // this window tells of it
   if (jobs().completeJobs().empty()) return;
   const Record<JobRef> job = JobBook::lookup(jobs().completeJobs().back());
   if (!job) return;

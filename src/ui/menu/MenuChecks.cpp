@@ -3,19 +3,15 @@
 #include "Droskans.h"
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
-#include "dalcs/FriendDALC.h"
 #include "dalcs/GameDALC.h"
-#include "dalcs/GuildDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/daily/DailyBook.h"
 #include "model/item/ElementalBoostBook.h"
-#include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/home/RevampedGameRatingWindow.h"
 #include "ui/menu/MenuOpeners.h"
@@ -29,25 +25,6 @@ namespace {
 
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
-
-// Sends an invitation of some kind, and says on the layer how it went.
-void invite(MenuScreen& menu, const Request& request, const std::string& thanks, int layer) {
-  ask(request, &menu,
-      [=] {
-        DialogManager::showDialog(
-            make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
-                                       LangBook::lookupString("general", "success"), thanks),
-            nullptr, false, layer);
-      },
-      {.showError = false, .failed = [layer](DALCEvent& reply) {
-         DialogManager::showErrorCode(reply.error(), false, layer);
-       }});
-}
-
-void inviteFriend(MenuScreen& menu, const Request& request) {
-  invite(menu, request, LangBook::lookupString("menu", "friend_request"),
-         GameContainer::LAYER_CHAT);
-}
 
 }  // namespace
 
@@ -117,24 +94,6 @@ void MenuScreen::doGetCurrentElementalBoosts() {
         player().setElementalBoosts(ElementalBoostData::listFromEsObject(reply.esob));
       },
       {.loading = false, .showError = false});
-}
-
-void MenuScreen::sendFriendRequest(const std::string& playerID) {
-  inviteFriend(*this, FriendDALC::doSendRequest(playerID));
-}
-
-void MenuScreen::sendFriendRequestByCharID(int charID) {
-  inviteFriend(*this, FriendDALC::doSendCharIDRequest(charID));
-}
-
-void MenuScreen::sendGuildInvite(const std::string& playerID) {
-  invite(*this, GuildDALC::doInvitePlayer(playerID),
-         LangBook::lookupString("general", "player_invite"), GameContainer::LAYER_DIALOG);
-}
-
-void MenuScreen::removeFriendByCharID(int charID) {
-  ask(FriendDALC::doRemoveFriend(charID), this,
-      [](DALCEvent& reply) { player().removeFriendData(reply.esob.getInteger(CHARACTER_ID)); });
 }
 
 void MenuScreen::createNamePopup() {

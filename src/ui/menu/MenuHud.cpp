@@ -9,6 +9,7 @@
 #include "ui/basicwindow/Buttons.h"
 #include "ui/game/GameContainer.h"
 #include "ui/home/HomePageIcon.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/menu/TopBarTiles.h"
@@ -16,7 +17,6 @@
 #include "ui/timedmodifier/TimedModifierTile.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/zone/DifficultySelect.h"
 
 namespace {
 

@@ -7,11 +7,9 @@
 #include "model/item/ItemData.h"
 #include "ui/game/Page.h"
 
-class AchievementData;
 class MenuScreen;
 class StarterPackRef;
 class ZoneNodeRef;
-struct JobData;
 
 // What the other families of screens hang on the main screen. Each enters its own at file scope:
 //
@@ -26,7 +24,7 @@ struct MenuOpeners {
   static void open(const std::function<View()>& opener);
   static void showComingSoon();
 
-  // Run with each new main screen, before it is on the stage.
+  // Run with each new main screen, before it is on the stage. Pushes have MenuPushes::enter.
   std::vector<std::function<void(MenuScreen&)>> onCreate;
 
   // By their ids. A page stands at the screen's top left corner, below all of the HUD.
@@ -43,9 +41,15 @@ struct MenuOpeners {
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
   std::function<bool()> rosterHasNews;
 
+  // Where a job leads, once the page of the shop or of the guild is up.
+  std::function<void()> firstSummon;
+  std::function<void(int buildingID)> gotoBuilding;
+
+  // What a public profile offers.
+  std::function<void(int charID)> sendFriendRequestByCharID, removeFriendByCharID;
+  std::function<void(const std::string& playerID)> sendGuildInvite;
+
   // Windows that come by themselves.
-  std::function<View(const JobData&job)> jobComplete, questSlideOut;
-  std::function<View(const Ref<AchievementData>& data, const ItemList& items)> achievementComplete;
   std::function<View(const ItemList& claimed)> dailyRewards;
   std::function<View()> restorePurchases;  // gives none while no purchase is unfinished
 };

@@ -2,28 +2,24 @@
 
 #include "Droskans.h"
 #include "Project.h"
-#include "dalcs/FriendDALC.h"
 #include "model/audio/AudioManager.h"
-#include "model/bundles/BundleChecker.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
-#include "model/zone/ZoneBook.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/SWFAsset.h"
+#include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuHud.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
 #include "ui/utility/Pictures.h"
 #include "ui/utility/TransitionScreen.h"
-#include "ui/zone/DifficultySelect.h"
-#include "ui/zone/RevampedZoneWindow.h"
-#include "ui/zone/ZoneDifficultyPanel.h"
 
 namespace {
 
@@ -61,15 +57,12 @@ Weak<MenuScreen>& currentScreen() {
 MenuScreen::MenuScreen() {
   currentScreen() = this;
   setVisible(false);  // until the wipe shows it
-  BundleChecker::createInternalTimer();
   hud_ = make<MenuHud>();
   add(hud_);
   backBtn().on(event::click, this, &MenuScreen::onBack);
   zoneDifficultySelect().on(event::change, this, &MenuScreen::clearZoneWindow);
   player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
-  listenToPushes();
   checkIdleTimer();
-  FriendDALC::doCheckFriendsAchievements();
   once(event::toStage, this, [this] {
     Util::removeObject(std::exchange(battleScreen_, nullptr));  // one that came too early
     loadScreen();
@@ -89,7 +82,6 @@ MenuScreen* MenuScreen::current() { return currentScreen().get(); }
 void MenuScreen::remove() {
   KeepAlive keep;
   if (isRemoved()) return;
-  pushes_->endBonds();
   Util::removeObject(std::exchange(battleScreen_, nullptr));
   for (const auto& [id, page] : std::exchange(pages_, {})) page->destroy();
   shownPage_ = nullptr;
@@ -234,27 +226,15 @@ void MenuScreen::doClose() {
     Droskans::exitGame();
 }
 
-RevampedZoneWindow* MenuScreen::zoneWindow() const { return zoneWindow_.get(); }
-
-void MenuScreen::openZoneWindow(const Record<ZoneRef>& zone) {
-  if (!zone || !zone->getDifficulty(zoneDifficultySelect().selected())) return;
-  if (zoneWindow() && zoneWindow()->zoneRef()->id() == zone->id()) return;
+void MenuScreen::showZoneWindow(const Ref<GameSprite>& window) {
   clearZoneWindow();
-  const auto window = make<RevampedZoneWindow>(zone, zoneDifficultySelect().selected());
   zoneWindow_ = window;
-  window->on(CharacterEvent::RESET_ZONE, this, [this] {
-    if (Page* map = getPage(Page::PAGE_QUEST)) map->update();
-  });
   for (Name going : {BasicWindow::START_TWEEN, event::close}) {
     window->once(going, this, [this, window = window.get()] {
       if (zoneWindow_ == window) zoneWindow_ = {};
     });
   }
-  add(window).slideIn();
-}
-
-void MenuScreen::scrollZoneWindow(int nodeID) {
-  if (zoneWindow()) zoneWindow()->currentPanel().scrollToNode(nodeID);
+  add(window);
 }
 
 void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }

@@ -1,8 +1,6 @@
 #pragma once
 
 #include <map>
-#include <memory>
-#include <vector>
 
 #include "model/book/BaseBook.h"
 #include "runtime/net/ServerObject.h"
@@ -14,13 +12,10 @@ class MenuHud;
 class MenuStarLevelTile;
 class PageButtonRow;
 class RevampedHomePageIcon;
-class RevampedZoneWindow;
-class ZoneRef;
-struct JobData;
 
-// The hub of the game, one for each log-in: a page at a time under the HUD (MenuHud). It takes the
-// server's pushes (MenuPushes.cpp) and runs the checks that follow the entry and the player's
-// actions (MenuChecks.cpp). Other screens hang on it by MenuOpeners. It closes after the log-out.
+// The hub of the game, one for each log-in: a page at a time under the HUD (MenuHud). It runs the
+// checks that follow the entry (MenuChecks.cpp). The families of screens hang on it by MenuOpeners
+// and MenuPushes. It closes after the log-out.
 class MenuScreen : public GameSprite {
  public:
   // Raised on the main screen, for the pieces of its HUD.
@@ -51,10 +46,9 @@ class MenuScreen : public GameSprite {
   void doClose();
 
   // The zone window lies over the HUD and is no dialog.
-  void openZoneWindow(const Record<ZoneRef>& zone);
-  void scrollZoneWindow(int nodeID);
+  void showZoneWindow(const Ref<GameSprite>& window);  // in place of the one before
   void clearZoneWindow();
-  RevampedZoneWindow* zoneWindow() const;
+  GameSprite* zoneWindow() const { return zoneWindow_.get(); }
 
   // From the start of a battle until the wipe after it has ended; else none.
   GameSprite* battleScreen() const { return battleScreen_; }
@@ -85,17 +79,8 @@ class MenuScreen : public GameSprite {
   // What the player does from other screens
   void doLogout();
   void doRelog();
-  void sendFriendRequest(const std::string& playerID);
-  void sendFriendRequestByCharID(int charID);
-  void removeFriendByCharID(int charID);
-  void sendGuildInvite(const std::string& playerID);
   void doGetCurrentElementalBoosts();
   static void createNamePopup();
-
-  // Lines of the world chat that came before there was a chat window, and while it was closed.
-  std::vector<ServerObject> persistentChatMessages, chatMessagesOnHold;
-  // Their popups wait for the end of the next wipe.
-  std::vector<std::shared_ptr<JobData>>& justCompletedJobs() { return justCompletedJobs_; }
 
  private:
   void created() override;
@@ -106,7 +91,6 @@ class MenuScreen : public GameSprite {
   void showSeasonalOverlay();
   void reportBackHome();
 
-  void listenToPushes();
   void checkIdleTimer();
   void checkDailyRewards();
   void checkPendingPurchases();
@@ -118,8 +102,6 @@ class MenuScreen : public GameSprite {
   Ref<Page> shownPage_;          // stays under the ids that have no page of their own
   Ref<DisplayObject> snapshot_;  // stands in for the screen behind a windowed page
   Ref<MenuHud> hud_;
-  Ref<Object> pushes_;
-  Weak<RevampedZoneWindow> zoneWindow_;
+  Weak<GameSprite> zoneWindow_;
   Ref<GameSprite> battleScreen_;
-  std::vector<std::shared_ptr<JobData>> justCompletedJobs_;
 };

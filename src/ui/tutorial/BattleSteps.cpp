@@ -305,7 +305,7 @@ void loadBattleScreen(int node) {
   menu().setVisible(true);
   menu().setPage(Page::PAGE_QUEST);
   openStarterZone();
-  const RevampedZoneWindow* window = menu().zoneWindow();
+  const RevampedZoneWindow* window = RevampedZoneWindow::current();
   if (ZoneNodeTile* tile = window ? window->currentPanel().getZoneNodeTileByID(node - 1) : nullptr)
     tile->enterBattle();
 }

@@ -1,8 +1,6 @@
 // The tutorial's steps on the world map: from the first quest over the first level-up to the way
 // home, and the team for the fourth battle.
 
-#include "ui/tutorial/CampaignSteps.h"
-
 #include "dalcs/CharacterDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
@@ -15,6 +13,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/display/StateButton.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/drosks/DroskTile.h"
@@ -90,9 +89,9 @@ void doAfterZuvudaGoto(ZonePage*) {
 
 // The furthest node that is open, scrolled into view; none without a zone window.
 ZoneNodeTile* nextNode() {
-  const RevampedZoneWindow* window = menu().zoneWindow();
+  const RevampedZoneWindow* window = RevampedZoneWindow::current();
   ZoneNodeTile* tile = window ? window->currentPanel().getLastNode() : nullptr;
-  if (tile) menu().scrollZoneWindow(tile->nodeRef()->id());
+  if (tile) RevampedZoneWindow::scrollToNode(tile->nodeRef()->id());
   return tile;
 }
 
@@ -257,7 +256,50 @@ void loadNodeSelection(bool withZone) {
   rails().continueTutorialRail(menu().getPage(Page::PAGE_QUEST));
 }
 
+// The last lesson, over the team editor of the fourth battle. The editor reports the step itself.
+void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
+  RevampedPreBattleSelectContent& editor = window.pbsContent();
+  const auto end = [] {
+    Oracle::removeOracle();
+    GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
+  };
+  window.once(event::close, &window, end);
+  window.once(event::close, &menu(), [] {
+    Loop::nextFrame(&menu(), [] {
+      if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
+    });
+  });
+  DisplayObject* newPet = editor.roster().row(0);
+  if (!newPet) return Oracle::pointAt(editor.fightIcon());
+  Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
+                .mappings = {{"drosk_name", "Ravadazo"}},
+                .cover = Lesson::OPEN,
+                .targets = {newPet},
+                .over = &window};
+  for (const auto& slot : editor.mainPetTiles()) {
+    lesson.alsoOffered.push_back(slot);
+    slot->once(event::click, &window, end);
+  }
+  Oracle::showSmallOracle(lesson);
+}
+
+bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
+  const bool fourth = node.id() == Rail::BATTLE_FOUR;
+  if (node.id() == Rail::BATTLE_THREE) GameAnalytics::trackOnce("tutorial_start_battle_three");
+  if (fourth) GameAnalytics::trackOnce("tutorial_select_node_four");
+  auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(window);
+  if (fourth || rails().isRailCompleted(MAIN)) {
+    DialogManager::showDialog(&window);
+    if (fourth) onClickPBSTutorial(editor);
+    return true;
+  }
+  // The first battles are fought with the team as it is; the window does its work unseen.
+  Util::click(&editor.pbsContent().fightIcon());
+  return false;
+}
+
 const bool entered = [] {
+  ZoneNodeTile::openInTutorial = openTeamEditor;
   const struct {
     int rail, step;
     void (*run)(ZonePage*);
@@ -289,28 +331,3 @@ void Steps::pointAtNextBattle() {
 }
 
 // The small guide, for the window has no corner in which the large one would not hide the way on.
-void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
-  RevampedPreBattleSelectContent& editor = window.pbsContent();
-  const auto end = [] {
-    Oracle::removeOracle();
-    GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
-  };
-  window.once(event::close, &window, end);
-  window.once(event::close, &menu(), [] {
-    Loop::nextFrame(&menu(), [] {
-      if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
-    });
-  });
-  DisplayObject* newPet = editor.roster().row(0);
-  if (!newPet) return Oracle::pointAt(editor.fightIcon());
-  Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
-                .mappings = {{"drosk_name", "Ravadazo"}},
-                .cover = Lesson::OPEN,
-                .targets = {newPet},
-                .over = &window};
-  for (const auto& slot : editor.mainPetTiles()) {
-    lesson.alsoOffered.push_back(slot);
-    slot->once(event::click, &window, end);
-  }
-  Oracle::showSmallOracle(lesson);
-}

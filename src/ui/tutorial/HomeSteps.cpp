@@ -1,7 +1,5 @@
 // The tutorial's steps on the home page: into the shop for a free summon, and back to the story.
 
-#include "ui/tutorial/HomeSteps.h"
-
 #include <pugixml.hpp>
 
 #include "dalcs/CharacterDALC.h"
@@ -20,6 +18,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/home/HomePage.h"
 #include "ui/job/JobNotices.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/RevampedGrabbagPopup.h"
@@ -186,6 +185,14 @@ void onShopLoadedTutorial(RevampedShopPage& shop) {
                       .onTarget = [&shop] { showSummons(shop); }});
 }
 
+// Leads through the free first summon, on the shop page that the main screen shows.
+void showRavadazoPopup() {
+  auto* shop = dynamic_cast<RevampedShopPage*>(menu().getPage(Page::PAGE_SHOP));
+  if (!shop) return;
+  if (shop->ready()) return onShopLoadedTutorial(*shop);
+  shop->once(event::complete, shop, [shop] { onShopLoadedTutorial(*shop); });
+}
+
 void onTutorialShopPageButtonClick() {
   AudioManager::playClick();
   menu().setPage(Page::PAGE_SHOP);
@@ -209,6 +216,7 @@ void loadCampaignClickTutorial() {
 }
 
 const bool entered = [] {
+  MenuOpeners::get().firstSummon = showRavadazoPopup;
   Rail::setAction(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID,
                   TutorialAction::on<HomePage>(loadShopClickTutorial, doShopClickTutorial));
   Rail::setAction(BATTLE_THREE, Rail::CAMPAIGN_CLICK_STEP_ID,
@@ -217,10 +225,3 @@ const bool entered = [] {
 }();
 
 }  // namespace
-
-void showRavadazoPopup() {
-  auto* shop = dynamic_cast<RevampedShopPage*>(menu().getPage(Page::PAGE_SHOP));
-  if (!shop) return;
-  if (shop->ready()) return onShopLoadedTutorial(*shop);
-  shop->once(event::complete, shop, [shop] { onShopLoadedTutorial(*shop); });
-}

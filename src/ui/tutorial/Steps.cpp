@@ -11,6 +11,7 @@
 #include "ui/dialog/DialogPopup.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/zone/RevampedZoneWindow.h"
 
 namespace Steps {
 
@@ -29,7 +30,7 @@ void loadPage(int page) {
 }
 
 void openStarterZone() {
-  if (!menu().zoneWindow()) menu().openZoneWindow(ZoneBook::getStarterZone());
+  if (!menu().zoneWindow()) RevampedZoneWindow::open(ZoneBook::getStarterZone());
 }
 
 namespace {

@@ -2,9 +2,13 @@
 
 #include "dalcs/GameDALC.h"
 #include "model/character/Character.h"
+#include "model/character/PlayerSession.h"
 #include "ui/menu/MenuScreen.h"
 
 namespace {
+
+bool waiting = false;
+const bool forgets = PlayerSession::onEnd([] { waiting = false; });
 
 void takeEnergy(DALCEvent& reply) {
   Character* player = Character::current();
@@ -16,14 +20,12 @@ void takeEnergy(DALCEvent& reply) {
 }  // namespace
 
 void enterNodeBattle(const ZoneNodeRef& node) {
-  static auto* waiting = new Weak<MenuScreen>;  // so that the wait ends with the session
   MenuScreen* menu = MenuScreen::current();
-  if (!menu || *waiting == menu) return;
-  *waiting = menu;
-  GameDALC::once(GameDALCEvent::ENTER_BATTLE, menu, [] { *waiting = {}; });
+  if (!menu || std::exchange(waiting, true)) return;
+  GameDALC::once(GameDALCEvent::ENTER_BATTLE, menu, [] { waiting = false; });
   ask(GameDALC::doNodeBattle(node), menu, [](DALCEvent& reply) { takeEnergy(reply); },
       {.keepLoading = true, .failed = [](DALCEvent& reply) {
-         *waiting = {};
+         waiting = false;
          takeEnergy(reply);
        }});
 }

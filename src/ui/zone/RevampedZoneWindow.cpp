@@ -17,6 +17,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/item/ItemListWindow.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
@@ -79,6 +80,28 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
 }
 
 RevampedZoneWindow::~RevampedZoneWindow() = default;
+
+void RevampedZoneWindow::open(const Record<ZoneRef>& zone) {
+  MenuScreen& menu = *MenuScreen::current();
+  const int difficulty = menu.zoneDifficultySelect().selected();
+  if (!zone || !zone->getDifficulty(difficulty)) return;
+  if (current() && current()->zoneRef()->id() == zone->id()) return;
+  menu.clearZoneWindow();
+  const auto window = make<RevampedZoneWindow>(zone, difficulty);
+  window->on(CharacterEvent::RESET_ZONE, &menu, [&menu] {
+    if (Page* map = menu.getPage(Page::PAGE_QUEST)) map->update();
+  });
+  menu.showZoneWindow(window);
+  window->slideIn();
+}
+
+RevampedZoneWindow* RevampedZoneWindow::current() {
+  return dynamic_cast<RevampedZoneWindow*>(MenuScreen::current()->zoneWindow());
+}
+
+void RevampedZoneWindow::scrollToNode(int nodeID) {
+  if (current()) current()->currentPanel().scrollToNode(nodeID);
+}
 
 void RevampedZoneWindow::slideIn() {
   Util::tweenIn(this, {.dx = 2 * background().width()});

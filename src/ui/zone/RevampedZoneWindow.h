@@ -16,6 +16,11 @@ class RevampedZoneWindow : public BasicWindow {
   RevampedZoneWindow(Record<ZoneRef> zone, int difficulty);
   ~RevampedZoneWindow() override;
 
+  // The one on the main screen, in the difficulty that is chosen there.
+  static void open(const Record<ZoneRef>& zone);
+  static RevampedZoneWindow* current();  // or none
+  static void scrollToNode(int nodeID);
+
   const Record<ZoneRef>& zoneRef() const { return zone_; }
   ZoneDifficultyPanel& currentPanel() const { return *panel_; }
   void slideIn();

@@ -4,7 +4,6 @@
 
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetRef.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -13,11 +12,8 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
-#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
-#include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
-#include "ui/tutorial/CampaignSteps.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -108,22 +104,10 @@ void ZoneNodeTile::onClick() {
   AudioManager::playClick();
   player().setNodeID(node_->id());
   const Ref<GameSprite> window = MenuOpeners::get().preBattle(node_);
-  const TutorialRailManager& rails = *player().railManager();
-  if (rails.tutorialComplete()) return DialogManager::showDialog(window);
-
-  const bool fourth = node_->id() == TutorialRail::BATTLE_FOUR;
-  if (node_->id() == TutorialRail::BATTLE_THREE)
-    GameAnalytics::trackOnce("tutorial_start_battle_three");
-  if (fourth) GameAnalytics::trackOnce("tutorial_select_node_four");
-  auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(*window);
-  if (fourth || rails.isRailCompleted(TutorialRailManager::TUTORIAL_RAIL)) {
+  if (player().railManager()->tutorialComplete())
     DialogManager::showDialog(window);
-    if (fourth) onClickPBSTutorial(editor);
-    return;
-  }
-  // The first battles are fought with the team as it is; the window does its work unseen.
-  unseenWindow_ = window;
-  Util::click(&editor.pbsContent().fightIcon());
+  else if (!openInTutorial(*node_, *window))
+    unseenWindow_ = window;
 }
 
 void ZoneNodeTile::enterBattle() { enterNodeBattle(*node_); }

@@ -21,6 +21,10 @@ class ZoneNodeTile : public GameSprite {
   void onClick();
   void enterBattle();  // with the team as it is saved
 
+  // Entered by the tutorial, which decides what becomes of the team editor. False when it stays
+  // unseen.
+  static inline bool (*openInTutorial)(const ZoneNodeRef& node, GameSprite& editor);
+
  private:
   void showEnemies(const Record<ZoneNodeBattleRef>& battle);
 

@@ -15,13 +15,13 @@
 #include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
-#include "ui/zone/DifficultySelect.h"
 #include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneTile.h"
 
@@ -93,7 +93,7 @@ void ZonePage::build() {
   scrollBar_->on(event::change, this, &ZonePage::onScroll);
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
   showOpenZone();
-  if (menu().zoneWindow()) showBesideWindow(menu().zoneWindow()->zoneRef()->id());
+  if (menu().zoneWindow()) showBesideWindow(RevampedZoneWindow::current()->zoneRef()->id());
 }
 
 // On a screen that is wider than the world, that grows until it fills it.
@@ -199,7 +199,7 @@ void ZonePage::onShown() {
   if (menu().battleScreen()) return;
   menu().displayNewJobFlag();
   if (applyBackButtonRule() && !menu().zoneWindow())
-    menu().openZoneWindow(ZoneBook::getStarterZone());
+    RevampedZoneWindow::open(ZoneBook::getStarterZone());
 }
 
 // The opening tutorial keeps the player here. Gives whether it waits for the third battle alone.

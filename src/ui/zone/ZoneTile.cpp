@@ -13,13 +13,14 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/zone/DifficultySelect.h"
+#include "ui/zone/RevampedZoneWindow.h"
 #include "utility/Dates.h"
 
 namespace {
@@ -109,7 +110,7 @@ void ZoneTile::showResetTime() {
 
 void ZoneTile::onClick() {
   if (unlocked_)
-    MenuScreen::current()->openZoneWindow(zone_);
+    RevampedZoneWindow::open(zone_);
   else
     DialogManager::showMessage(LangBook::lookupString("zone", "locked_title"), whyLocked());
   GameAnalytics::trackOnce("tutorial_select_zone");

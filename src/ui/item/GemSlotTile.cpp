@@ -1,10 +1,5 @@
-#include "ui/gem/GemSlotTile.h"
+#include "ui/item/GemSlotTile.h"
 
-#include "dalcs/EquipmentDALC.h"
-#include "model/character/CurrentPlayer.h"
-#include "model/item/ItemReplies.h"
-#include "ui/equipment/EquipmentSelectWindow.h"
-#include "ui/gem/GemSelectWindow.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -43,18 +38,4 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
   Util::showIn(placeholder, row, Fit::none);
 }
 
-void GemSlotTile::onClick() {
-  const auto chooser =
-      make<GemSelectWindow>(slot_, piece_->equipmentRef()->getSubtypeSlot(slot_), piece_);
-  // The fee is paid by then, so the request must go out whatever has become of this tile; and the
-  // answer itself makes the holder take new tiles.
-  chooser->on(event::select, chooser, [tile = Ref(this), chooser = chooser.get()] {
-    const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
-    ask(EquipmentDALC::doSetGemSlot(tile->slot_, *tile->piece_, gem), nullptr,
-        [tile](DALCEvent& reply) {
-          applyGemSlot(player(), reply.esob);
-          tile->dispatch(DroskansEvent::GEM_SET);
-        });
-  });
-  DialogManager::showDialog(chooser, getParentClass<RevampedEquipmentSelectWindow>());
-}
+void GemSlotTile::onClick() { chooseGem(*this, slot_, piece_); }

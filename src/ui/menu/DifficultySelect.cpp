@@ -1,4 +1,4 @@
-#include "ui/zone/DifficultySelect.h"
+#include "ui/menu/DifficultySelect.h"
 
 #include "model/zone/ZoneBook.h"
 #include "runtime/art/Art.h"

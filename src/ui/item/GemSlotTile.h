@@ -19,6 +19,9 @@ class GemSlotTile : public ItemTile {
   static void showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
                       Dispatcher* holder = nullptr);
 
+  // Entered by the window that offers the gems.
+  static inline void (*chooseGem)(GemSlotTile& tile, int slot, const Ref<EquipmentData>& piece);
+
  protected:
   void onClick() override;
 

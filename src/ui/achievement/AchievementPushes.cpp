@@ -1,0 +1,36 @@
+#include "dalcs/AchievementDALC.h"
+#include "model/achievements/Achievements.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
+#include "model/gamecenter/GameCenter.h"
+#include "ui/achievement/RevampedAchievementCompletePopup.h"
+#include "ui/menu/GoodNews.h"
+#include "ui/menu/MenuPushes.h"
+
+namespace {
+
+class AchievementPushes : public MenuPushes {
+ public:
+  explicit AchievementPushes(MenuScreen& menu);
+
+ private:
+  void onAchieveReward(Message news);
+};
+
+AchievementPushes::AchievementPushes(MenuScreen& menu) : MenuPushes(menu) {
+  take<AchievementDALC>(AchievementDALCEvent::GET_REWARD, &AchievementPushes::onAchieveReward);
+}
+
+void AchievementPushes::onAchieveReward(Message news) {
+  const ItemList items = creditReward(news);
+  player().checkAutoAssignPet(news);
+  const Ref<AchievementData> achievement = AchievementData::fromEsObject(news);
+  if (!achievement->achievementRef()) return;
+  GameCenter::submitAchievement(*achievement);
+  announce(menu_,
+           [=] { return make<RevampedAchievementCompletePopup>(*achievement, items, false); });
+}
+
+const bool entered = MenuPushes::enter<AchievementPushes>();
+
+}  // namespace

@@ -1,0 +1,72 @@
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "model/adjust/AdjustController.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/guild/GuildBuildingBook.h"
+#include "model/guild/GuildData.h"
+#include "ui/game/GameNotification.h"
+#include "ui/menu/MenuPushes.h"
+#include "ui/menu/MenuScreen.h"
+
+using namespace EsConstants;
+
+namespace {
+
+class GuildPushes : public MenuPushes {
+ public:
+  explicit GuildPushes(MenuScreen& menu);
+
+ private:
+  void onGuildChange(Message news);
+  void onGuildBuildingChange(Message news);
+  void onSilentNotification(Message news);
+};
+
+GuildPushes::GuildPushes(MenuScreen& menu) : MenuPushes(menu) {
+  take<GuildDALC>(GuildDALCEvent::GUILD_CHANGE, &GuildPushes::onGuildChange);
+  take<GuildDALC>(GuildDALCEvent::GUILD_BUILDING_CHANGE, &GuildPushes::onGuildBuildingChange);
+  take<GameDALC>(GameDALCEvent::SILENT_NOTIFICATION, &GuildPushes::onSilentNotification);
+}
+
+void GuildPushes::onGuildChange(Message news) {
+  if (news.has(GUILD_RANK)) {
+    if (news.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
+    player().setGuildData(nullptr, nullptr);
+    if (menu_.pageID() == Page::PAGE_GUILD || menu_.pageID() == Page::PAGE_GUILD_ZONE)
+      menu_.setPage(Page::PAGE_HOME);
+    return;
+  }
+  auto guild = GuildData::fromEsObject(news);
+  auto member = GuildPlayerData::fromEsObject(news);
+  if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
+
+  const auto oldGuild = player().guildData();
+  const auto oldMember = oldGuild ? player().guildPlayerData() : nullptr;
+  if (member && !oldMember) {
+    GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);
+    AdjustController::trackEvent(AdjustActions::JOIN_GUILD());
+    broadcast(player().id(), guild->name, GameNotification::TYPE_GUILD_ADDED);
+  } else if (oldMember && !member) {
+    broadcast(player().id(), oldGuild->name, GameNotification::TYPE_GUILD_REMOVED);
+  } else if (member && member->rank != oldMember->rank) {
+    broadcast(player().id(), GuildRankData::getRankName(member->rank),
+              GameNotification::TYPE_GUILD_RANK_CHANGED);
+  }
+  if (guild && oldGuild && guild->announcements != oldGuild->announcements)
+    member->lastAnnouncementSeen = guild->announcementUpdate_DtTm - 1000;
+  player().setGuildData(guild, member);
+}
+
+void GuildPushes::onGuildBuildingChange(Message news) {
+  GuildBuildingData::updateFromEsObject(news.getObject(GUILD_BUILDING));
+}
+
+void GuildPushes::onSilentNotification(Message news) {
+  if (news.getInteger(NOTIFICATION_TYPE) == GuildDALC::GUILD_BOOST_UPDATED)
+    menu_.doGetCurrentElementalBoosts();
+}
+
+const bool entered = MenuPushes::enter<GuildPushes>();
+
+}  // namespace

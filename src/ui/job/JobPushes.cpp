@@ -1,0 +1,145 @@
+#include "ui/job/JobPushes.h"
+
+#include "Droskans.h"
+#include "dalcs/JobDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
+#include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/job/JobNotices.h"
+#include "ui/menu/GoodNews.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/TransitionScreen.h"
+#include "utility/Dates.h"
+
+using namespace EsConstants;
+
+namespace {
+
+using Message = const ServerObject&;
+
+void showOverlay(const Ref<GameSprite>& notice) {
+  DialogManager::showDialog(notice, nullptr, false, GameContainer::LAYER_OVERLAY);
+}
+
+JobData finishedJob(int id) {
+  return {.id = id, .createDate = Util::dateToNumber(), .isLooted = true, .beenSeen = true};
+}
+
+std::shared_ptr<Jobs> readJobs(Message news) {
+  return std::make_shared<Jobs>(Jobs::activeJobsFromEsObject(news),
+                                Jobs::completeJobsFromEsObject(news));
+}
+
+// The questlines come first: who hears of the jobs looks at both.
+void setJobs(Message news, const std::shared_ptr<Jobs>& jobs) {
+  player().setQuestlinesFromEsObject(news);
+  player().setJobs(jobs);
+}
+
+// What the player did today is kept.
+void replaceJobs(Message news) {
+  const std::shared_ptr<Jobs> jobs = readJobs(news), old = player().jobs();
+  jobs->collectedFromTreasury = old->collectedFromTreasury;
+  jobs->boughtFromTradingOrTraining = old->boughtFromTradingOrTraining;
+  jobs->boughtSummons = old->boughtSummons;
+  setJobs(news, jobs);
+}
+
+void readJobDate(Message news) {
+  if (news.has(CHARACTER_LAST_DAILY_JOB_UPDATE))
+    player().setDailyJobUpdateTime(
+        Util::parseDate(news.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
+}
+
+const bool holdsNews = holdNewsWhile([] {
+  const JobPushes* pushes = MenuPushes::of<JobPushes>();
+  return pushes && !pushes->justCompletedJobs.empty();
+});
+const bool entered = MenuPushes::enter<JobPushes>();
+
+}  // namespace
+
+JobPushes::JobPushes(MenuScreen& menu)
+    : MenuPushes(menu), lastJobUpdate_(player().dailyJobUpdateTime()) {
+  take<JobDALC>(JobDALCEvent::GET_LOOT, &JobPushes::onJobComplete, errorsToo);
+  take<JobDALC>(JobDALCEvent::UPDATE_PROGRESS, &JobPushes::onJobUpdate);
+  take<JobDALC>(JobDALCEvent::LOAD_START_JOBS, &JobPushes::onJobStart);
+  take<JobDALC>(JobDALCEvent::NEXT_JOB, &JobPushes::onNextJob, errorsToo);
+  take<JobDALC>(JobDALCEvent::DAILY_JOB_RESET, &JobPushes::onDailyReset, errorsToo);
+  take<JobDALC>(JobDALCEvent::JOB_SLIDEOUT, &JobPushes::onJobSlideOut);
+  Droskans::CONTAINER()->on(event::transitionEnd, this, &JobPushes::showCompletedJobs);
+  menu.on(MenuScreen::SHOW_POPUPS, this, [this] {
+    if (!menu_.battleScreen()) showCompletedJobs();
+  });
+}
+
+void JobPushes::onJobComplete(Message news) {
+  DialogManager::hideLoading();
+  if (news.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(news)));
+  creditReward(news);
+  const std::vector<int> done = Jobs::completeJobsFromEsObject(news);
+  const std::size_t known = player().jobs()->completeJobs().size();
+  replaceJobs(news);
+  readJobDate(news);
+  for (std::size_t i = done.size(); i > known; --i) {
+    const JobData job = finishedJob(done[i - 1]);
+    const Record<JobRef> record = job.jobRef();
+    if (!record || JobBook::isDaily(job.id)) continue;
+    if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record))
+      justCompletedJobs.push_back(std::make_shared<JobData>(job));
+    else
+      showOverlay(make<JobCompletePopup>(job));
+  }
+}
+
+void JobPushes::onJobUpdate(Message news) {
+  bool anyNew = false;
+  for (const ServerObject& entry : news.getObjects(JOBS_UPDATED)) {
+    const auto job = JobData::fromEsObject(entry);
+    player().jobs()->updateActiveJobProgress(*job);
+    anyNew |= job->createDate > lastJobUpdate_;
+  }
+  player().dispatch(CharacterEvent::JOB_CHANGE);
+  if (anyNew) menu_.displayNewJobFlag();
+  readJobDate(news);
+  lastJobUpdate_ = player().dailyJobUpdateTime();
+}
+
+void JobPushes::onJobStart(Message news) {
+  replaceJobs(news);
+  readJobDate(news);
+  lastJobUpdate_ = player().dailyJobUpdateTime();
+}
+
+void JobPushes::onNextJob(Message news) {
+  if (!news.has(ACTION_ERROR)) replaceJobs(news);
+  readJobDate(news);
+}
+
+void JobPushes::onDailyReset(Message news) {
+  if (news.has(ACTION_ERROR)) {
+    DialogManager::showErrorCode(errorOf(news), true);
+  } else {
+    setJobs(news, readJobs(news));
+    readJobDate(news);
+  }
+  DALCEvent reset(MenuScreen::DAILY_RESET, news);
+  menu_.dispatch(reset);
+}
+
+void JobPushes::onJobSlideOut(Message news) {
+  const JobData job = finishedJob(news.getInteger(JOB_ID));
+  if (job.jobRef()) showOverlay(make<QuestCompleteSlideOut>(job));
+}
+
+void JobPushes::showCompletedJobs() {
+  for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty();) {
+    const auto job = jobs.back();
+    std::erase(jobs, job);
+    DialogManager::showDialog(make<JobCompletePopup>(*job), nullptr, false,
+                              GameContainer::LAYER_WARNINGS);
+  }
+}

@@ -1,4 +1,0 @@
-#pragma once
-
-// Leads through the free first summon, on the shop page that the main screen shows.
-void showRavadazoPopup();
