@@ -36,7 +36,7 @@ int countObjects() {
 }
 
 void startBattle(Driver& game, const std::string& node) {
-  game.server().accounts.named("veteran@local.test")->state["cha21"] = 60;  // energy
+  game.server().accounts.named("veteran@local.test")->state()["cha21"] = 60;  // energy
   if (const std::string answer = game.server().control("fight veteran " + node); answer != "ok")
     throw std::runtime_error(answer);
 }

@@ -96,7 +96,7 @@ ServerObject fullBatch() {
 }
 
 ServerObject fullRecord() {
-  localserver::Player& veteran = server().accounts.players.rbegin()->second;
+  localserver::Player& veteran = server().accounts.players.at(2);
   Json record = localserver::playerRecord(server(), veteran);
   Json& pets = record.at(EsConstants::CHARACTER_PETS);
   for (int i = 0; pets.size() < 500; ++i) {

@@ -8,11 +8,15 @@
 #include <sqlite3.h>
 #include <stdexcept>
 
+#include "es/EsConstants.h"
+#include "runtime/core/Text.h"
+
 namespace localserver {
 
 namespace {
 
-constexpr int WORLD = 0;  // the row of what belongs to no player
+constexpr int WORLD = 0;  // in older databases, the one row for all that is on shelves now
+constexpr const char* COUNTERS = "counters";
 constexpr int HASH_ROUNDS = 20'000;
 
 using Digest = std::array<unsigned char, 32>;
@@ -86,19 +90,42 @@ Accounts::Accounts(const std::string& file) {
         "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
         "PRAGMA synchronous = NORMAL",
         "CREATE TABLE IF NOT EXISTS states (id INTEGER PRIMARY KEY, state TEXT NOT NULL)",
+        "CREATE TABLE IF NOT EXISTS records (shelf TEXT, key TEXT, state TEXT NOT NULL,"
+        " PRIMARY KEY (shelf, key))",
         "CREATE TABLE IF NOT EXISTS logins (name TEXT PRIMARY KEY COLLATE NOCASE,"
         " player INTEGER NOT NULL, salt BLOB NOT NULL, hash BLOB NOT NULL)"})
     Statement(database_, text).step();
+  load();
+}
 
-  Statement rows(database_, "SELECT id, state FROM states");
-  while (rows.step()) {
-    const int id = rows.integer(0);
-    const Json state = Json::parse(rows.text(1));
-    if (id == WORLD)
-      world = savedWorld_ = state;
+void Accounts::load() {
+  for (Statement rows(database_, "SELECT shelf, key, state FROM records"); rows.step();)
+    shelf(rows.text(0)).place(Json::parse(rows.text(1)), Json::parse(rows.text(2)));
+
+  Json world;
+  for (Statement rows(database_, "SELECT id, state FROM states"); rows.step();) {
+    if (rows.integer(0) == WORLD)
+      world = Json::parse(rows.text(1));
     else
-      players.emplace(id, Player{id, state, state});
+      admit(rows.integer(0), Json::parse(rows.text(1)));
   }
+  if (!world.is_null()) shelveWorld(world);
+}
+
+void Accounts::shelveWorld(const Json& world) {
+  for (const auto& [name, records] : world.items()) {
+    for (const auto& [key, record] : records.items()) {
+      if (records.is_array())
+        shelf(name).add(record);
+      else
+        shelf(name).edit(key) = record;
+    }
+  }
+  together([&] {
+    for (const Stored* record : journal_) store(*record);
+    Statement(database_, "DELETE FROM states WHERE id = ?").bind(WORLD).step();
+  });
+  save();
 }
 
 Accounts::~Accounts() { sqlite3_close(database_); }
@@ -120,20 +147,63 @@ Player* Accounts::named(const std::string& login) {
   return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
 }
 
-Player* Accounts::ownerOf(const std::string& login) {
-  Statement row(database_, "SELECT player FROM logins WHERE name = ?");
-  return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
-}
-
 Player& Accounts::create(const std::string& login, const std::string& secret,
-                         const std::function<Json(int id)>& stateFor) {
-  const int id = players.empty() ? 1 : players.rbegin()->first + 1;
+                         const Beginning& stateFor) {
+  const int id = nextId();
   const Json state = stateFor(id);
   together([&] {
     storeLogin(login, secret, id);
-    store(id, state);
+    storeState(id, state);
   });
-  return players.emplace(id, Player{id, state, state}).first->second;
+  return admit(id, state);
+}
+
+Player& Accounts::createWithoutLogin(const Beginning& stateFor) {
+  const int id = nextId();
+  const Json state = stateFor(id);
+  storeState(id, state);
+  return admit(id, state);
+}
+
+Player& Accounts::admit(int id, const Json& state) {
+  reindex(id, Json::object(), state);
+  return players.try_emplace(id, journal_, id, state).first->second;
+}
+
+void Accounts::reindex(int id, const Json& before, const Json& after) {
+  for (const auto& [index, key] : {std::pair(&names_, EsConstants::CHARACTER_NAME),
+                                   std::pair(&playerIds_, EsConstants::CHARACTER_PLAYER_ID)}) {
+    const auto entry = [id, key = key](const Json& state) {
+      const auto text = state.find(key);
+      return std::pair(
+          text != state.end() && text->is_string() ? lowerCase(std::string(*text)) : "", id);
+    };
+    index->erase(entry(before));
+    index->insert(entry(after));
+  }
+}
+
+Player* Accounts::lookUp(const Index& index, const std::string& text) {
+  const auto entry = index.lower_bound({lowerCase(text), 0});
+  const bool found = !text.empty() && entry != index.end() && entry->first == lowerCase(text);
+  return found ? withId(entry->second) : nullptr;
+}
+
+Player* Accounts::withId(int id) {
+  const auto found = players.find(id);
+  return found == players.end() ? nullptr : &found->second;
+}
+
+Player* Accounts::withName(const std::string& name) { return lookUp(names_, name); }
+Player* Accounts::withPlayerId(const std::string& playerId) { return lookUp(playerIds_, playerId); }
+
+Shelf& Accounts::shelf(const std::string& name) {
+  Shelf* counters = name == COUNTERS ? nullptr : &shelf(COUNTERS);
+  return shelves_.try_emplace(name, journal_, name, counters).first->second;
+}
+
+const Shelf& Accounts::shelf(const std::string& name) const {
+  return const_cast<Accounts*>(this)->shelf(name);  // at most it sets up an empty one
 }
 
 void Accounts::link(const std::string& login, const std::string& secret, const Player& player) {
@@ -166,31 +236,57 @@ void Accounts::together(F changes) {
   }
 }
 
-void Accounts::store(int id, const Json& state) {
+void Accounts::storeState(int id, const Json& state) {
   Statement(database_, "INSERT OR REPLACE INTO states (id, state) VALUES (?, ?)")
       .bind(id)
       .bind(state.dump())
       .step();
 }
 
+void Accounts::store(const Stored& record) {
+  if (record.shelf_.empty()) return storeState(record.key_, record.state_);
+  const bool erased = record.state_.is_null();
+  Statement change(database_,
+                   erased ? "DELETE FROM records WHERE shelf = ? AND key = ?"
+                          : "INSERT OR REPLACE INTO records (shelf, key, state) VALUES (?, ?, ?)");
+  change.bind(record.shelf_).bind(record.key_.dump());
+  if (!erased) change.bind(record.state_.dump());
+  change.step();
+}
+
+std::vector<Player*> Accounts::openPlayers() const {
+  std::vector<Player*> open;
+  for (Stored* record : journal_)
+    if (record->shelf_.empty()) open.push_back(static_cast<Player*>(record));
+  return open;
+}
+
 void Accounts::save() {
-  std::vector<Player*> changed;
-  for (auto& [id, player] : players) {
-    if (player.state != player.saved) changed.push_back(&player);
+  Stored::Journal changed = journal_;
+  std::erase_if(changed, [](const Stored* record) { return record->state_ == record->saved_; });
+  if (!changed.empty()) {
+    together([&] {
+      for (const Stored* record : changed) store(*record);
+    });
   }
-  if (changed.empty() && world == savedWorld_) return;
-  together([&] {
-    for (const Player* player : changed) store(player->id, player->state);
-    store(WORLD, world);
-  });
-  for (Player* player : changed) player->saved = player->state;
-  savedWorld_ = world;
+  for (Stored* record : changed) {
+    if (record->shelf_.empty()) reindex(record->key_, record->saved_, record->state_);
+    record->saved_ = record->state_;
+  }
+  closeJournal();
 }
 
 void Accounts::undo() {
-  for (auto& [id, player] : players)
-    if (player.state != player.saved) player.state = player.saved;  // copying takes far longer
-  world = savedWorld_;
+  for (Stored* record : journal_)
+    if (record->state_ != record->saved_) record->state_ = record->saved_;  // copying takes longer
+  closeJournal();
+}
+
+void Accounts::closeJournal() {
+  for (Stored* record : std::exchange(journal_, {})) {
+    record->open_ = false;
+    if (record->state_.is_null()) shelf(record->shelf_).records_.erase(Json(record->key_));
+  }
 }
 
 }  // namespace localserver

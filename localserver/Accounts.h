@@ -2,9 +2,10 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 
-#include "localserver/Wire.h"
+#include "localserver/Stored.h"
 
 struct sqlite3;
 
@@ -12,18 +13,21 @@ namespace localserver {
 
 class Session;
 
-struct Player {
+// state() is what the player has, under the keys of the log-in reply. Keys that begin with "_" stay
+// here.
+struct Player : Stored {
+  Player(Journal& journal, int id, const Json& state) : Stored(journal, "", id, state), id(id) {}
+
   const int id;
-  // What the player has, under the keys of the log-in reply. Keys that begin with "_" stay here.
-  Json state;
-  Json saved{};
   Session* session = nullptr;  // while logged in
 };
 
-// Everybody's accounts, in memory and in a database. A request's changes reach the database
-// together or not at all, so that a program killed at any moment leaves it sound.
+// Everybody's accounts and what they share, in memory and in a database. A request's changes reach
+// the database together or not at all, so that a program killed at any moment leaves it sound.
 class Accounts {
  public:
+  using Beginning = std::function<Json(int id)>;  // gives the state of a new player
+
   explicit Accounts(const std::string& file);
   ~Accounts();
   Accounts(const Accounts&) = delete;
@@ -32,28 +36,48 @@ class Accounts {
   // secret is stored as a slow, salted hash only.
   bool exists(const std::string& login) const;
   Player* find(const std::string& login, const std::string& secret);
-  Player* named(const std::string& login);    // for the server's own use
-  Player* ownerOf(const std::string& login);  // for those who need no secret; or none
-  Player& create(const std::string& login, const std::string& secret,
-                 const std::function<Json(int id)>& state);
+  Player* named(const std::string& login);  // for those who need no secret; or none
+  Player& create(const std::string& login, const std::string& secret, const Beginning& state);
+  Player& createWithoutLogin(const Beginning& state);
   // One more way to log in as the player; it takes the place of an older one of that name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
+  // Or none. Names and player IDs count in any letter case, as they were saved last.
+  Player* withId(int id);
+  Player* withName(const std::string& name);
+  Player* withPlayerId(const std::string& playerId);
+
+  Shelf& shelf(const std::string& name);
+  const Shelf& shelf(const std::string& name) const;
+
+  // The players whose state has been opened for writing since the last save.
+  std::vector<Player*> openPlayers() const;
   void save();
   // Back to what was saved last.
   void undo();
 
   std::map<int, Player> players;
-  Json world = Json::object();  // what belongs to no single player
 
  private:
+  using Index = std::set<std::pair<std::string, int>>;
+
   template <class F>
   void together(F changes);
-  void store(int id, const Json& state);
+  void load();
+  void shelveWorld(const Json& world);
+  void store(const Stored& record);
+  void storeState(int id, const Json& state);
   void storeLogin(const std::string& login, const std::string& secret, int player);
+  int nextId() const { return players.empty() ? 1 : players.rbegin()->first + 1; }
+  Player& admit(int id, const Json& state);
+  void reindex(int id, const Json& before, const Json& after);
+  Player* lookUp(const Index& index, const std::string& text);
+  void closeJournal();
 
   sqlite3* database_ = nullptr;
-  Json savedWorld_ = Json::object();
+  Stored::Journal journal_;
+  std::map<std::string, Shelf> shelves_;
+  Index names_, playerIds_;
 };
 
 }  // namespace localserver

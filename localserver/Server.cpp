@@ -4,20 +4,21 @@
 #include <cmath>
 #include <cstdio>
 #include <fstream>
-#include <set>
 #include <sstream>
 
+#include "dalcs/AdminDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"
+#include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Protocol.h"
+#include "runtime/storage/Files.h"
 
 namespace localserver {
 
@@ -27,10 +28,14 @@ using asio::ip::tcp;
 namespace {
 
 constexpr std::size_t MAX_FRAME = 8 * 1024 * 1024;
-constexpr int STAFF_LOGIN = 1;  // the one request of ADMIN_DALC that needs no staff log-in
 
 std::vector<Answers::Row>& answerTable() {
   static auto* table = new std::vector<Answers::Row>;
+  return *table;
+}
+
+std::vector<Hooks::Row>& hookTable() {
+  static auto* table = new std::vector<Hooks::Row>;
   return *table;
 }
 
@@ -42,23 +47,44 @@ std::string connectionFile(int port) {
 
 Answers::Answers(std::initializer_list<Row> rows) {
   for (const Row& row : rows) {
-    if (find(row.dalc, row.action)) throw std::logic_error("two answers to one request");
+    if (find(row.dalc, row.action.code)) throw std::logic_error("two answers to one request");
     answerTable().push_back(row);
   }
 }
 
 const Answers::Row* Answers::find(int dalc, int action) {
   for (const Row& row : answerTable()) {
-    if (row.dalc == dalc && row.action == action) return &row;
+    if (row.dalc == dalc && row.action.code == action) return &row;
   }
   return nullptr;
+}
+
+Hooks::Hooks(const Row& row) {
+  hookTable().insert(std::ranges::upper_bound(hookTable(), row.order, {}, &Row::order), row);
+}
+
+const std::vector<Hooks::Row>& Hooks::all() { return hookTable(); }
+
+bool firstTime(Server& server, const std::string& name) {
+  Shelf& done = server.accounts.shelf("setUp");
+  if (done.find(name)) return false;
+  done.edit(name);
+  return true;
+}
+
+void push(const Player& player, int dalc, Action action, const Json& data) {
+  if (player.session) player.session->push(dalc, action, data);
+}
+
+Json actAs(Server& server, Player& player, int dalc, Action action, const Json& request) {
+  return make<Session>(server, player)->answer(dalc, action.code, toServerObject(request));
 }
 
 Settings Settings::read(const std::string& folder) {
   std::ifstream file(folder + "/settings.json");
   const Json json = Json::parse(file);
   return {.folder = folder,
-          .database = folder + "/" + json.at("database").get<std::string>(),
+          .database = Files::storage(json.at("database").get<std::string>()),
           .gamePort = json.at("gamePort"),
           .contentPort = json.at("contentPort"),
           .hashSalt = json.at("hashSalt"),
@@ -73,7 +99,7 @@ Settings Settings::read(const std::string& folder) {
 std::vector<std::string> GameRoom::userNames() const {
   std::vector<std::string> names;
   for (const Session* session : sessions)
-    names.push_back(session->player->state.at(CHARACTER_USERNAME));
+    names.push_back(session->player->state().at(CHARACTER_USERNAME));
   return names;
 }
 
@@ -90,6 +116,7 @@ void GameRoom::enter(Session& session) {
 
 void GameRoom::leave(Session& session) {
   if (std::erase(sessions, &session) == 0) return;
+  session.player->state();  // what was done in here counts now
   session.socket_->send(ServerObject()
                             .setInteger(Protocol::OPERATION, Protocol::LEAVE)
                             .setInteger(Protocol::ZONE, zone)
@@ -115,8 +142,10 @@ Session::Session(Server& server, tcp::socket socket)
   socket_->open(std::move(socket));
 }
 
+Session::Session(Server& server, Player& player) : server(server), player(&player) {}
+
 void Session::close() {
-  leaveGame();
+  if (player) server.change([&] { leaveGame(); });
   socket_->close();
   std::erase(server.sessions, this);
 }
@@ -126,14 +155,22 @@ void Session::enterGame(Player& entering) {
   if (entering.session) entering.session->close();  // the newer log-in counts
   player = &entering;
   player->session = this;
+  Hooks::run(&Hooks::Row::entered, server, *player);
 }
 
 void Session::leaveGame() {
   if (!player) return;
-  for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*this);
-  player->session = nullptr;
-  player = nullptr;
-  staff = false;
+  Player& leaving = *player;
+  {
+    // Whatever a room throws, no player may point to a session that is about to end.
+    const std::shared_ptr<void> part(nullptr, [&](void*) {
+      leaving.session = nullptr;
+      player = nullptr;
+      staff = false;
+    });
+    for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*this);
+  }
+  Hooks::run(&Hooks::Row::left, server, leaving);
 }
 
 void Session::onMessage(const ServerObject& message) {
@@ -182,8 +219,13 @@ void Session::logIn(const ServerObject& message) {
 void Session::request(const ServerObject& request) {
   const int dalc = request.getInteger(DALC_ID), action = request.getInteger(ACTION_TYPE);
   Json reply;
-  if (const int error = server.attempt([&] { reply = answer(dalc, action, request); }))
-    reply = {{ACTION_ERROR, error}};
+  const int error = server.attempt([&] {
+    auto& planned = server.refusal_;
+    if (planned.code && (!planned.dalc || (planned.dalc == dalc && planned.action == action)))
+      throw Refusal{std::exchange(planned, {}).code};
+    reply = answer(dalc, action, request);
+  });
+  if (error) reply = {{ACTION_ERROR, error}};
   if (server.cutAfter_ == std::pair(dalc, action)) {
     server.cutAfter_ = {};
     server.sendPushes();
@@ -198,11 +240,7 @@ void Session::request(const ServerObject& request) {
 }
 
 Json Session::answer(int dalc, int action, const ServerObject& request) {
-  auto& planned = server.refusal_;
-  if (planned.code && (!planned.dalc || (planned.dalc == dalc && planned.action == action)))
-    throw Refusal{std::exchange(planned, {}).code};
-
-  if (dalc == ServerPlugin::ADMIN_DALC && action != STAFF_LOGIN && !staff)
+  if (dalc == ServerPlugin::ADMIN_DALC && action != AdminDALC::LOGIN.code && !staff)
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   const Answers::Row* row = Answers::find(dalc, action);
   if (!row) throw std::runtime_error("nothing answers " + request.dump());
@@ -210,14 +248,15 @@ Json Session::answer(int dalc, int action, const ServerObject& request) {
   return row->answer(*this, request);
 }
 
-void Session::push(int dalc, int action, const Json& data) {
+void Session::push(int dalc, Action action, const Json& data) {
   ServerObject message = toServerObject(data);
-  message.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action);
+  message.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action.code);
   send(std::string(EsPlugins::SERVER_PLUGIN), message);
 }
 
 // What a request causes follows its reply, in the order in which it happened.
 void Session::send(const std::string& plugin, const ServerObject& data, const GameRoom* room) {
+  if (!socket_) return;
   ServerObject message;
   message.setInteger(Protocol::OPERATION, Protocol::PLUGIN)
       .setString(Protocol::PLUGIN_NAME, plugin)
@@ -242,7 +281,12 @@ Server::Server(Settings given)
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
                settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
   addStartingAccounts();
-  Timer::every(1000, this, [this] { turnDay(*this); });
+  addResidents(*this);
+  runEach(&Hooks::Row::start);
+  Timer::every(1000, this, [this] {
+    runEach(&Hooks::Row::eachSecond);
+    followHabits(*this);
+  });
   accept();
 }
 
@@ -255,9 +299,22 @@ Server::~Server() {
 void Server::accept() {
   acceptor_.async_accept([self = Weak(this)](const asio::error_code& error, tcp::socket socket) {
     if (!self || error == asio::error::operation_aborted) return;
-    if (!error) self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
+    // Out of files, say: the caller still waits, so trying again at once would spin.
+    if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
+    self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
     self->accept();
   });
+}
+
+// Apart, so that one feature's failure takes nothing back of the others'.
+void Server::runEach(void (*Hooks::Row::*hook)(Server&)) {
+  for (const Hooks::Row& row : Hooks::all())
+    if (row.*hook) change([&] { (row.*hook)(*this); });
+}
+
+void Server::settle() {
+  for (Player* player : accounts.openPlayers()) settleProgress(*this, *player);
+  accounts.save();
 }
 
 int Server::attempt(const std::function<void()>& work) {
@@ -265,8 +322,7 @@ int Server::attempt(const std::function<void()>& work) {
   answering_ = true;
   try {
     work();
-    for (auto& [id, player] : accounts.players) settleProgress(*this, player);
-    accounts.save();
+    settle();
   } catch (const Refusal& refusal) {
     error = refusal.code;
   } catch (const std::exception& failure) {
@@ -283,6 +339,7 @@ int Server::attempt(const std::function<void()>& work) {
 }
 
 void Server::change(const std::function<void()>& work) {
+  if (answering_) return work();
   attempt(work);
   sendPushes();
 }
@@ -297,15 +354,13 @@ Json Server::readAccountFile(const std::string& name) const {
 }
 
 void Server::addStartingAccounts() {
-  std::set<std::string> files;  // in their order, so that each account always has the same id
-  for (const auto& file : std::filesystem::directory_iterator(settings.folder + "/data/accounts"))
-    files.insert(file.path().filename());
-  for (const std::string& file : files) {
+  // In this order, so that each always has the same id.
+  for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) {
     const Json account = readAccountFile(file);
     const std::string login = account.at("login"), password = account.at("password");
     if (accounts.exists(login)) continue;
     accounts.create(login, md5(password + settings.hashSalt),
-                    [&](int id) { return newPlayer(*this, id, account.at("state")); });
+                    [&](int id) { return newPlayer(*this, id, stateLike(*this, account)); });
   }
 }
 

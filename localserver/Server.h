@@ -23,18 +23,28 @@ struct Refusal {
   int code;
 };
 
+// The code of an action, given by its name in the client's class: PetDALC::TRAIN.
+struct Action {
+  Action(int code) : code(code) {}
+  Action(const auto& named) requires requires { named.event; } : code(named.code) {
+  }
+
+  int code;
+};
+
 // The requests that the server answers. Each file of game/ declares its own at file scope:
 //
-//   static const Answers answers{{ServerPlugin::PET_DALC, 14, train}};
+//   static const Answers answers{{ServerPlugin::PET_DALC, PetDALC::TRAIN, train}};
 //
 // A function gets the player's session and the request and returns what the reply holds, or nullptr
 // for no reply. It may throw a Refusal; then, as after any other exception, all its changes to
-// players and the world are taken back. A reply under another action code holds "act0" itself.
+// players and shelves are taken back. A reply under another action code holds "act0" itself.
 class Answers {
  public:
   enum Access { PLAYER, ANYONE };  // ANYONE: also before the player's log-in
   struct Row {
-    int dalc, action;
+    int dalc;
+    Action action;
     Json (*answer)(Session& session, const ServerObject& request);
     Access access = PLAYER;
   };
@@ -42,6 +52,48 @@ class Answers {
   Answers(std::initializer_list<Row> rows);
   static const Row* find(int dalc, int action);
 };
+
+// What a feature does besides answering. Each file of game/ declares its own at file scope:
+//
+//   static const Hooks hooks{{.record = addFriends, .left = tellFriends}};
+//
+// Each runs within Server::change(), or within the request that causes it.
+class Hooks {
+ public:
+  struct Row {
+    // When the server starts, with all starting accounts and residents there. See firstTime().
+    void (*start)(Server& server) = nullptr;
+    void (*eachSecond)(Server& server) = nullptr;
+    // At a log-in: adds to its reply what is computed.
+    void (*record)(Server& server, Player& player, Json& record) = nullptr;
+    // Adds to what others see of a player.
+    void (*profile)(Server& server, const Player& player, Json& profile) = nullptr;
+    void (*entered)(Server& server, Player& player) = nullptr;  // has a session now
+    void (*left)(Server& server, Player& player) = nullptr;     // has none any more
+    int order = 0;                                              // the lower goes first
+  };
+
+  explicit Hooks(const Row& row);
+  static const std::vector<Row>& all();
+
+  // Calls this hook of every feature that has it.
+  static void run(auto Row::*hook, auto&... arguments) {
+    for (const Row& row : all())
+      if (row.*hook) (row.*hook)(arguments...);
+  }
+};
+
+// True once in the life of a database for each name: for what is set up once.
+bool firstTime(Server& server, const std::string& name);
+
+// Sends a message that nobody asked for, if the player is logged in. During a request it follows
+// the reply.
+void push(const Player& player, int dalc, Action action, const Json& data = Json::object());
+
+// Makes a request in the name of a player, logged in or not, under the rules that hold for a
+// client. Gives the reply or throws the Refusal. Call it within Server::change() or a request.
+Json actAs(Server& server, Player& player, int dalc, Action action,
+           const Json& request = Json::object());
 
 // A place on the server where some players hear what others don't: a battle runs in one.
 class GameRoom : public Object {
@@ -66,9 +118,10 @@ class GameRoom : public Object {
 class Session : public Object {
  public:
   Session(Server& server, asio::ip::tcp::socket socket);
+  Session(Server& server, Player& player);  // for actAs(): nobody hears it
 
   // Sends a message that nobody asked for. During a request it follows the reply.
-  void push(int dalc, int action, const Json& data = Json::object());
+  void push(int dalc, Action action, const Json& data = Json::object());
   void enterGame(Player& player);
   void leaveGame();
   void close();
@@ -80,6 +133,7 @@ class Session : public Object {
  private:
   friend class GameRoom;
   friend class Server;
+  friend Json actAs(Server&, Player&, int, Action, const Json&);
 
   void onMessage(const ServerObject& message);
   void handle(const ServerObject& message);
@@ -114,8 +168,9 @@ class Server : public Object {
   // Those that set up accounts are Switches.
   std::string control(const std::string& line);
 
-  // Runs what changes players or the world, and saves that or, after an exception, takes it back.
+  // Runs what changes players or shelves, and saves that or, after an exception, takes it back.
   // Answers and moves in rooms run like this by themselves; what a timer does has to ask for it.
+  // Within another change it is part of that one.
   void change(const std::function<void()>& work);
 
   Ref<GameRoom> openRoom(GameRoom::Play play);
@@ -128,6 +183,7 @@ class Server : public Object {
   WebServices web{*this};
   std::vector<Ref<Session>> sessions;
   std::vector<Ref<GameRoom>> rooms;
+  bool residentsAwake = settings.residentsAwake;
 
  private:
   friend class Session;
@@ -137,6 +193,8 @@ class Server : public Object {
 
   void accept();
   void addStartingAccounts();
+  void runEach(void (*Hooks::Row::*hook)(Server&));
+  void settle();
   int attempt(const std::function<void()>& work);  // gives the error code
   void sendPushes();
 

@@ -14,8 +14,9 @@ struct Settings {
   std::string drawings{};  // a folder that keeps the pictures made from drawings for the next run
   std::string storeKey{};  // with which the simulated stores sign their receipts
   std::string analyticsGameKey{}, analyticsSecretKey{};
+  bool residentsAwake = false;  // they follow their habits unasked
 
-  // From "settings.json" in the folder; the database's path counts from there.
+  // From "settings.json" in the folder; the database's path counts from the user's data folder.
   static Settings read(const std::string& folder);
 };
 

@@ -20,13 +20,13 @@ Json::json_pointer readPlace(std::istream& words) {
 void setValue(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto place = readPlace(words);
-  player.state[place] = Json::parse(words);
+  player.state()[place] = Json::parse(words);
 }
 
 // has PLAYER PLACE JSON: fails when the server knows better.
 void expectValue(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
-  const Json& value = player.state.at(readPlace(words));
+  const Json& value = player.state().at(readPlace(words));
   if (value != Json::parse(words)) throw std::runtime_error("it is " + value.dump());
 }
 
@@ -35,7 +35,7 @@ void copyValue(Server& server, std::istream& words) {
   const Player& from = readPlayer(server, words);
   Player& to = readPlayer(server, words);
   const auto place = readPlace(words);
-  to.state[place] = from.state.at(place);
+  to.state()[place] = from.state().at(place);
 }
 
 // give PLAYER KIND ID COUNT, with the kinds of the data files, such as: give newcomer material 3 20
@@ -106,6 +106,7 @@ Switches::Switch Switches::find(const std::string& name) {
 Player& readPlayer(Server& server, std::istream& words) {
   const auto name = readWord<std::string>(words);
   Player* player = server.accounts.named(name.find('@') == name.npos ? name + "@local.test" : name);
+  if (!player) player = server.accounts.withName(name);
   if (!player) throw std::runtime_error("there is no account " + name);
   return *player;
 }

@@ -29,7 +29,8 @@ T readWord(std::istream& words) {
   return value;
 }
 
-// The player whom the next word names: a log-in, or "veteran" for veteran@local.test.
+// The player whom the next word names: a log-in, "veteran" for veteran@local.test, or a name in the
+// game.
 Player& readPlayer(Server& server, std::istream& words);
 
 }  // namespace localserver

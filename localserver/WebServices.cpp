@@ -61,11 +61,9 @@ WebAnswer WebServices::support(const WebCall& call) {
   if (call.path != "support/support.php") return {404, ""};
   if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)
     return {200, "Please tell us what happened."};
-  Json& tickets = server_.accounts.world["tickets"];
   const Json ticket = call.fields;
   ticket.dump();  // throws for what is no text
-  tickets.push_back(ticket);
-  return {200, std::to_string(1000 + tickets.size())};
+  return {200, std::to_string(1000 + server_.accounts.shelf("tickets").add(ticket))};
 }
 
 WebAnswer WebServices::braintree(const WebCall& call) {

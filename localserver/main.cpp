@@ -17,6 +17,7 @@ using namespace localserver;
 
 static Settings readOptions(const std::vector<std::string>& words) {
   Settings settings = Settings::read(Files::project("localserver"));
+  settings.residentsAwake = true;
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string value = i + 1 < words.size() ? words[i + 1] : "";
     if (words[i] == "--database")

@@ -24,7 +24,7 @@ Json valueOf(Driver& game, const std::string& name, const std::string& place) {
   const Json::json_pointer pointer(place);
   if (name.empty()) return game.lastHeard.at(pointer);
   const localserver::Player& player = game.account(name);
-  return place.empty() ? Json(player.id) : player.state.at(pointer);
+  return place.empty() ? Json(player.id) : player.state().at(pointer);
 }
 
 Json readValues(Driver& game, Words& words) {

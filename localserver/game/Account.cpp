@@ -1,10 +1,14 @@
 #include <cstdio>
 
+#include "dalcs/AdminDALC.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Payments.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/net/Hash.h"
 
 namespace localserver {
@@ -29,10 +33,9 @@ Json logInByEmail(Session& session, const ServerObject& request) {
 // A user of the simulated platforms gets their player at the first visit.
 void welcome(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
-  if (user.is_string()) server.accounts.link(login, token, *server.accounts.ownerOf(user));
+  if (user.is_string()) server.accounts.link(login, token, *server.accounts.named(user));
   if (!user.is_object()) return;
-  Json state = server.readAccountFile(user.at("like")).at("state");
-  state.merge_patch(user.at("state"));
+  const Json state = stateLike(server, user);
   server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
 }
 
@@ -77,7 +80,7 @@ Json linkPlatform(Session& session, const ServerObject& request) {
   if (user.player && link.player && user.player != link.player) {
     const auto describe = [](const Player& player, int platform) -> Json {
       return {{CHARACTER_ID, player.id},
-              {CHARACTER_NAME, player.state.at(CHARACTER_NAME)},
+              {CHARACTER_NAME, player.state().at(CHARACTER_NAME)},
               {USER_PLATFORM, platform}};
     };
     return {{USER_DATA, describe(*user.player, request.getInteger(USER_PLATFORM))},
@@ -120,7 +123,7 @@ Json logOut(Session& session, const ServerObject&) {
 }
 
 Json saveConfig(Session& session, const ServerObject& request) {
-  Json& state = session.player->state;
+  Json& state = session.player->state();
   const int speed = request.getInteger(CHARACTER_BATTLE_SPEED);
   if (speed < 1 || (speed > 3 && !state.at(CHARACTER_ADMIN)))
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -139,7 +142,7 @@ Json takeErrorReport(Session&, const ServerObject& request) {
 Json logInStaff(Session& session, const ServerObject& request) {
   const std::string expected =
       md5(session.server.settings.adminPassword + session.server.settings.hashSalt);
-  if (!session.player->state.at(CHARACTER_ADMIN) || request.getString(ADMIN_PASSWORD) != expected)
+  if (!session.player->state().at(CHARACTER_ADMIN) || request.getString(ADMIN_PASSWORD) != expected)
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   session.staff = true;
   return Json::object();
@@ -154,29 +157,26 @@ Json disconnect(Session& session, const ServerObject&) {
   return nullptr;
 }
 
-Json getMessages(Session& session, const ServerObject&) {
-  return {{MESSAGES_LIST, session.player->state.value("_mail", Json::array())}};
-}
-
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 const Answers answers{
-    {ServerPlugin::CHARACTER_DALC, 1, logInByPlatform, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, 2, logInByEmail, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, 3, create, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, 4, logOut},
-    {ServerPlugin::CHARACTER_DALC, 7, saveConfig},
-    {ServerPlugin::CHARACTER_DALC, 15, linkPlatform, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, 16, choosePlayer, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, 34, takeErrorReport, Answers::ANYONE},
-    {ServerPlugin::ADMIN_DALC, 1, logInStaff},
-    {ServerPlugin::XML_DALC, 1, getXmls, Answers::ANYONE},
-    {ServerPlugin::GAME_DALC, 4, needsNoAnswer},  // a sign of life
-    {ServerPlugin::GAME_DALC, 5, disconnect, Answers::ANYONE},
-    {ServerPlugin::GAME_DALC, 7, needsNoAnswer},  // a move in a battle that is over
-    {ServerPlugin::FRIEND_DALC, 6, needsNoAnswer},
-    {ServerPlugin::FRIEND_DALC, 13, needsNoAnswer},
-    {ServerPlugin::MAIL_DALC, 2, getMessages},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM, logInByPlatform, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL, logInByEmail, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::CREATE, create, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGOUT, logOut},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SAVE_CONFIG, saveConfig},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LINK_PLATFORM, linkPlatform, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SELECT_PLATFORM, choosePlayer, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SEND_ERROR_REPORT, takeErrorReport,
+     Answers::ANYONE},
+    {ServerPlugin::ADMIN_DALC, AdminDALC::LOGIN, logInStaff},
+    {ServerPlugin::XML_DALC, XmlDALC::GET_XMLS, getXmls, Answers::ANYONE},
+    {ServerPlugin::GAME_DALC, GameDALC::IDLE, needsNoAnswer},  // a sign of life
+    {ServerPlugin::GAME_DALC, GameDALC::DISCONNECT, disconnect, Answers::ANYONE},
+    {ServerPlugin::GAME_DALC, GameDALC::ORPHAN_REQUEST,
+     needsNoAnswer},  // a move in a battle that is over
+    {ServerPlugin::FRIEND_DALC, FriendDALC::FRIEND_LOGIN, needsNoAnswer},
+    {ServerPlugin::FRIEND_DALC, FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, needsNoAnswer},
 };
 
 }  // namespace

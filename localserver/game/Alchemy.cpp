@@ -1,12 +1,12 @@
 // The alchemy store: each day a few badges for dust, and other ones for a fee.
 #include <cmath>
 
+#include "dalcs/RefreshStoreDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -44,7 +44,7 @@ Json newStock(const Server& server, Player& player) {
 Json& storeOf(Session& session, const ServerObject& request) {
   if (request.getInteger(REFRESH_STORE_TYPE) != FUSION_SHOP)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  Json& store = session.player->state["_alchemy"];
+  Json& store = session.player->state()["_alchemy"];
   const double now = Loop::wallClock();
   if (store.is_null() || store.at(REFRESH_STORE_EXPIRATION) <= now)
     store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
@@ -93,9 +93,9 @@ Json buy(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::REFRESH_STORE_DALC, 1, getStore},
-    {ServerPlugin::REFRESH_STORE_DALC, 2, refresh},
-    {ServerPlugin::REFRESH_STORE_DALC, 3, buy},
+    {ServerPlugin::REFRESH_STORE_DALC, RefreshStoreDALC::GET_REFRESH_STORE, getStore},
+    {ServerPlugin::REFRESH_STORE_DALC, RefreshStoreDALC::DO_REFRESH_STORE_PURCHASE, refresh},
+    {ServerPlugin::REFRESH_STORE_DALC, RefreshStoreDALC::DO_REFRESH_STORE_ITEM_PURCHASE, buy},
 };
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 
+#include "dalcs/GameDALC.h"
 #include "es/BattleAction.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
@@ -14,7 +15,6 @@
 #include "localserver/game/Shop.h"
 #include "localserver/game/Tutorial.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 
 namespace localserver {
 
@@ -23,12 +23,11 @@ using namespace EsConstants;
 namespace {
 
 constexpr int PLAYER = 0, COMPUTER = 1;
-constexpr int ENTER_BATTLE = 0;
 
 // Each battle of a player has other dice, and a script always finds the same.
 unsigned nextSeed(Player& player) {
-  const unsigned count = player.state.value("_seeds", 0u) + 1;
-  player.state["_seeds"] = count;
+  const unsigned count = player.state().value("_seeds", 0u) + 1;
+  player.state()["_seeds"] = count;
   return count * 1000 + player.id;
 }
 
@@ -95,7 +94,7 @@ class Battle {
     room_ = &room;
     Json own = combat_.describe(PLAYER), other = combat_.describe(COMPUTER);
     for (std::string_view key : {CHARACTER_PLAYER_ID, CHARACTER_USERNAME, CHARACTER_NAME}) {
-      own[key] = player().state.at(key);
+      own[key] = player().state().at(key);
       other[key] = key == CHARACTER_NAME ? terms_.enemyName : "";
     }
     Json entry = {{ROOM_ID, room.id},
@@ -104,7 +103,7 @@ class Battle {
                   {BATTLE_PLAYERS, {own, other}},
                   {BATTLE_CURRENT_PLAYER_INDEX, combat_.turn()}};
     entry.update(terms_.keys);
-    session_.push(ServerPlugin::GAME_DALC, ENTER_BATTLE, entry);
+    session_.push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, entry);
     goOn();
   }
 
@@ -217,9 +216,9 @@ CombatRules combatRules(const Server& server) {
 
 std::vector<Fighter> fightersOf(const Server& server, Player& player, int team) {
   std::vector<Fighter> fighters;
-  if (const Json* saved = findEntry(player.state.at(CHARACTER_TEAMS), TEAM_ID, team)) {
+  if (const Json* saved = findEntry(player.state().at(CHARACTER_TEAMS), TEAM_ID, team)) {
     for (int uid : saved->at(TEAM_PET_UIDS))
-      if (const Json* pet = findEntry(player.state.at(CHARACTER_PETS), PET_UID, uid))
+      if (const Json* pet = findEntry(player.state().at(CHARACTER_PETS), PET_UID, uid))
         fighters.push_back(fighterOf(server, *pet, &player));
   }
   if (fighters.empty()) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};

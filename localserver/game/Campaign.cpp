@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Battles.h"
@@ -11,7 +13,6 @@
 #include "localserver/game/Tutorial.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 
@@ -51,7 +52,7 @@ class Trail {
 
   Json& progress() const {
     if (Json* found = find(zone, difficulty)) return *found;
-    Json& zones = player_.state.at(CHARACTER_ZONES);
+    Json& zones = player_.state().at(CHARACTER_ZONES);
     zones.push_back({{ZONE_ID, zone},
                      {ZONE_DIFFICULTY, difficulty},
                      {ZONE_COMPLETES, 0},
@@ -112,7 +113,7 @@ class Trail {
 
  private:
   Json* find(int zone, int difficulty) const {
-    for (Json& each : player_.state.at(CHARACTER_ZONES))
+    for (Json& each : player_.state().at(CHARACTER_ZONES))
       if (each.at(ZONE_ID) == zone && each.at(ZONE_DIFFICULTY) == difficulty) return &each;
     return nullptr;
   }
@@ -166,8 +167,8 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const Json energy = refill(server, player, ENERGY, node.attribute("energy").as_int());
 
-  player.state[CHARACTER_ZONE_ID] = zone;
-  player.state[CHARACTER_ZONE_DIFFICULTY] = difficulty;
+  player.state()[CHARACTER_ZONE_ID] = zone;
+  player.state()[CHARACTER_ZONE_DIFFICULTY] = difficulty;
   BattleTerms terms{.type = BattleType::TYPE_NODE,
                     .keys = {{ZONE_ID, zone},
                              {ZONE_DIFFICULTY, difficulty},
@@ -209,8 +210,8 @@ void sendIntoBattle(Server& server, std::istream& words) {
   fight(*session, zone, difficulty, readWord<int>(words));
 }
 
-const Answers answers{{ServerPlugin::GAME_DALC, 1, enterNode},
-                      {ServerPlugin::CHARACTER_DALC, 8, resetZone}};
+const Answers answers{{ServerPlugin::GAME_DALC, GameDALC::NODE_BATTLE, enterNode},
+                      {ServerPlugin::CHARACTER_DALC, CharacterDALC::RESET_ZONE, resetZone}};
 const Switches switches{{"fight", sendIntoBattle}};
 
 }  // namespace

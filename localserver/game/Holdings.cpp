@@ -35,8 +35,9 @@ constexpr std::string_view counters[] = {"",
                                          CHARACTER_TICKETS};
 
 Json& amountOf(Player& player, int type, int id) {
-  if (type == CURRENCY && id > 0 && id < std::ssize(counters)) return player.state.at(counters[id]);
-  Json& stacks = player.state.at(CHARACTER_INVENTORY_ITEMS);
+  if (type == CURRENCY && id > 0 && id < std::ssize(counters))
+    return player.state().at(counters[id]);
+  Json& stacks = player.state().at(CHARACTER_INVENTORY_ITEMS);
   for (Json& stack : stacks)
     if (stack.at(ITEM_TYPE) == type && stack.at(ITEM_ID) == id) return stack.at(ITEM_QTY);
   stacks.push_back(Item(type, id, 0).toJson());
@@ -112,7 +113,7 @@ Json petRecord(const Server& server, int id) {
 
 void keepBest(Player& player, const Json& pet) {
   const std::size_t id = pet.at(PET_ID);
-  Json& best = player.state.at(PET_COLLECTION);
+  Json& best = player.state().at(PET_COLLECTION);
   for (const auto& [list, value] : {std::pair(PET_LEVELS, PET_LEVEL),
                                     {PET_FUSIONS, PET_FUSION},
                                     {PET_TRAINING, PET_TRAINING}}) {
@@ -134,10 +135,10 @@ void payGold(Player& player, int gold) {
 Json give(const Server& server, Player& player, const Item& item) {
   Json given = item.toJson();
   if (item.type == PET) {
-    given.update(newPet(server, player.state.at(CHARACTER_PETS), item.id));
+    given.update(newPet(server, player.state().at(CHARACTER_PETS), item.id));
     keepBest(player, given);
   } else if (item.type == EQUIPMENT) {
-    given.update(newPiece(server, player.state.at(CHARACTER_EQUIPMENT), item.id));
+    given.update(newPiece(server, player.state().at(CHARACTER_EQUIPMENT), item.id));
   } else {
     // The points that have grown by now must not be lost to a gift that fills the store.
     for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
@@ -146,7 +147,7 @@ Json give(const Server& server, Player& player, const Item& item) {
     Json& amount = amountOf(player, item.type, item.id);
     constexpr int most = std::numeric_limits<int>::max();
     amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
-    climb(player.state);
+    climb(player.state());
     if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
   }
   if (item.type != CURRENCY)
@@ -156,18 +157,18 @@ Json give(const Server& server, Player& player, const Item& item) {
 
 Json withTotals(const Player& player, const Json& given) {
   return {{ITEM_LIST, given},
-          {CHARACTER_GOLD, player.state.at(CHARACTER_GOLD)},
-          {CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+          {CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)},
+          {CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
 Json& pieceOf(Player& player, int uid) {
-  Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
+  Json* piece = findEntry(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
   if (!piece) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
   return *piece;
 }
 
 bool isWorn(const Player& player, int uid) {
-  return std::ranges::any_of(player.state.at(CHARACTER_PETS), [uid](const Json& pet) {
+  return std::ranges::any_of(player.state().at(CHARACTER_PETS), [uid](const Json& pet) {
     return std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0;
   });
 }

@@ -1,13 +1,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/EquipmentDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Numbers.h"
 
 namespace localserver {
@@ -30,7 +31,7 @@ Json removeGold(Session& session, const ServerObject& request) {
   const int gold = request.getInteger(CHARACTER_GOLD);
   if (gold < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   payGold(player, gold);
-  player.state[FEES] = gold;
+  player.state()[FEES] = gold;
   return nullptr;
 }
 
@@ -51,13 +52,14 @@ Json setGem(Session& session, const ServerObject& request) {
     const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
     if (std::ranges::count(splitAtCommas(gem.attribute("subtypes").value()), sockets[slot]) == 0)
       throw Refusal{ErrorCode::INVALID_GEM_SLOT};
-    if (player.state.value(FEES, 0) < gradeOf(session.server, gem).attribute("stoneGold").as_int())
+    if (player.state().value(FEES, 0) <
+        gradeOf(session.server, gem).attribute("stoneGold").as_int())
       throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
     const Item used(GEM, id, 1);
     pay(player, used, ErrorCode::INVALID_GEM_COUNT);
     reply = used.toJson();
   }
-  player.state.erase(FEES);
+  player.state().erase(FEES);
   gems[slot] = id;
   reply[EQUIPMENT_UID] = piece[EQUIPMENT_UID];
   reply[EQUIPMENT_GEMS] = gems;
@@ -87,7 +89,7 @@ Json upgrade(Session& session, const ServerObject& request) {
 
   const std::vector<int> sacrifices = request.getIntegers(EQUIPMENT_UIDS);
   if (sacrifices.empty()) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  Json& pieces = player.state.at(CHARACTER_EQUIPMENT);
+  Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
   int increase = 0;
   for (int uid : sacrifices) {
     if (uid == target || isWorn(player, uid)) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
@@ -102,7 +104,7 @@ Json upgrade(Session& session, const ServerObject& request) {
   return {{EQUIPMENT_UID, target},
           {EQUIPMENT_QUALITY, quality},
           {EQUIPMENT_UIDS, sacrifices},
-          {CHARACTER_GOLD, player.state[CHARACTER_GOLD]}};
+          {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
 // Shards
@@ -110,7 +112,7 @@ Json upgrade(Session& session, const ServerObject& request) {
 Json grind(Session& session, const ServerObject&) {
   Player& player = *session.player;
   std::vector<int> ground;
-  for (const Json& pet : Json(player.state.at(CHARACTER_PETS))) {
+  for (const Json& pet : Json(player.state().at(CHARACTER_PETS))) {
     const int id = pet.at(PET_ID), shards = countOf(player, SHARD, id);
     const pugi::xml_node definition = findPet(session.server, id);
     const int next = pet.at(PET_FUSION).get<int>() + 1;
@@ -125,10 +127,11 @@ Json grind(Session& session, const ServerObject&) {
           {FUSION_DUST_PETS_GRINDED, ground}};
 }
 
-const Answers answers{{ServerPlugin::EQUIPMENT_DALC, 1, setGem},
-                      {ServerPlugin::EQUIPMENT_DALC, 2, upgrade},
-                      {ServerPlugin::CHARACTER_DALC, 23, removeGold},
-                      {ServerPlugin::CHARACTER_DALC, 37, grind}};
+const Answers answers{
+    {ServerPlugin::EQUIPMENT_DALC, EquipmentDALC::SET_GEM_SLOT, setGem},
+    {ServerPlugin::EQUIPMENT_DALC, EquipmentDALC::UPGRADE_QUALITY, upgrade},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::REMOVE_GOLD, removeGold},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::GRIND_MAX_FUSION_SHARDS, grind}};
 
 }  // namespace
 

@@ -1,11 +1,12 @@
 #include "localserver/game/Payments.h"
 
+#include "dalcs/BundleDALC.h"
+#include "dalcs/VideoOfferDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 
@@ -52,11 +53,11 @@ std::optional<Offer> findProduct(const Server& server, const Player& player,
 // The receipt alone says what was bought. It is paid for, so no limit and no end of a sale counts.
 Json redeem(Server& server, Player& player, const Json& receipt) {
   const std::string order = receipt.at("orderId");
-  Json& redeemed = server.accounts.world[REDEEMED_ORDERS];
-  if (redeemed.contains(order)) return verdict(REDEEMED);
+  Shelf& redeemed = server.accounts.shelf(REDEEMED_ORDERS);
+  if (redeemed.find(order)) return verdict(REDEEMED);
   const std::optional<Offer> offer = findProduct(server, player, receipt.at("productId"));
   if (!offer) return verdict(SERVER_ERROR);
-  redeemed[order] = player.id;
+  redeemed.edit(order) = player.id;
   Json reply = deliver(server, player, *offer);
   reply.update({{PURCHASE_ERROR, CREDITED},
                 {BUNDLE_PRODUCT_ID, offer->productID()},
@@ -77,10 +78,10 @@ Json checkReceipt(Session& session, const ServerObject& request) {
 Json checkWeb(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
-  const Json payments = player.state.value(WEB_PAYMENTS, Json::object());
+  const Json payments = player.state().value(WEB_PAYMENTS, Json::object());
   for (const auto& [order, receipt] : payments.items()) {
     if (receipt.at("productId") != offer.productID()) continue;
-    player.state[WEB_PAYMENTS].erase(order);
+    player.state()[WEB_PAYMENTS].erase(order);
     return redeem(session.server, player, receipt);
   }
   return verdict(NO_RECEIPT);
@@ -99,7 +100,7 @@ pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request)
 
 // One time for all offers of a group.
 Json& nextVideo(Player& player, const pugi::xml_node& offer) {
-  Json& time = player.state["_videos"][offer.parent().attribute("id").value()];
+  Json& time = player.state()["_videos"][offer.parent().attribute("id").value()];
   if (time.is_null()) time = 0.0;
   return time;
 }
@@ -123,14 +124,14 @@ Json rewardVideo(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::BUNDLE_DALC, 3, checkReceipt},
-    {ServerPlugin::BUNDLE_DALC, 4, acknowledge},  // the store has failed
-    {ServerPlugin::BUNDLE_DALC, 6, checkWeb},
-    {ServerPlugin::BUNDLE_DALC, 7, acknowledge},  // a purchase begins
-    {ServerPlugin::BUNDLE_DALC, 8, checkReceipt},
-    {ServerPlugin::BUNDLE_DALC, 9, acknowledge},  // and is given up
-    {ServerPlugin::VIDEO_OFFER_DALC, 1, getVideoState},
-    {ServerPlugin::VIDEO_OFFER_DALC, 2, rewardVideo},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::VALIDATE_PURCHASE, checkReceipt},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::PURCHASE_ERROR, acknowledge},  // the store has failed
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, checkWeb},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::START_IAP, acknowledge},  // a purchase begins
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::RESTORE_IAP, checkReceipt},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::CLOSE_IAP, acknowledge},  // and is given up
+    {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::GET_VIDEO_OFFER_DATA, getVideoState},
+    {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::DO_VIDEO_OFFER, rewardVideo},
 };
 
 }  // namespace
@@ -138,20 +139,20 @@ const Answers answers{
 bool takeWebPayment(Server& server, const std::string& text, const std::string& signature) {
   if (!isGenuine(server, text, signature)) return false;
   const Json receipt = Json::parse(text);
-  Player* player = server.accounts.ownerOf(receipt.at("platform").dump() + "/" +
-                                           receipt.at("user").get<std::string>());
+  Player* player = server.accounts.named(receipt.at("platform").dump() + "/" +
+                                         receipt.at("user").get<std::string>());
   // Told again after its credit, it would be found in place of the player's next payment.
   const std::string order = receipt.at("orderId");
-  if (player && !server.accounts.world[REDEEMED_ORDERS].contains(order))
-    player->state[WEB_PAYMENTS][order] = receipt;
+  if (player && !server.accounts.shelf(REDEEMED_ORDERS).find(order))
+    player->state()[WEB_PAYMENTS][order] = receipt;
   return player;
 }
 
 void creditWebPayments(Server& server, Player& player) {
-  const Json payments = player.state.value(WEB_PAYMENTS, Json::object());
+  const Json payments = player.state().value(WEB_PAYMENTS, Json::object());
   for (const auto& [order, receipt] : payments.items()) {
     if (redeem(server, player, receipt).at(PURCHASE_ERROR) != SERVER_ERROR)
-      player.state[WEB_PAYMENTS].erase(order);
+      player.state()[WEB_PAYMENTS].erase(order);
   }
 }
 

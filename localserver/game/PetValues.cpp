@@ -45,7 +45,7 @@ pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
 Bonuses fromEquipment(const Server& server, const Json& pet, const Player& owner) {
   Bonuses bonuses;
   std::set<int> worn;
-  for (const Json& piece : owner.state.at(CHARACTER_EQUIPMENT)) {
+  for (const Json& piece : owner.state().at(CHARACTER_EQUIPMENT)) {
     if (!std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), piece.at(EQUIPMENT_UID))) continue;
     const pugi::xml_node record = findEquipment(server, piece.at(EQUIPMENT_ID));
     const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() /
@@ -77,7 +77,7 @@ bool hasReached(const Server& server, const Player& player, const pugi::xml_node
   int count = 0;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
     const auto best = [&](std::string_view list) {
-      return numberAt(player.state.at(PET_COLLECTION).at(list), pet.attribute("id").as_uint());
+      return numberAt(player.state().at(PET_COLLECTION).at(list), pet.attribute("id").as_uint());
     };
     count += passes(pet, rank) && best(PET_LEVELS) >= rank.attribute("level").as_int(1) &&
              best(PET_TRAINING) >= rank.attribute("training").as_int() &&
@@ -124,6 +124,11 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
                                    (worn.gain[stat] + pet.at(PET_BONUS_KEYS[stat]).get<int>()));
   }
   return stats;
+}
+
+int experienceFor(int level) {
+  return level <= 1 ? 0
+                    : static_cast<int>(std::floor(1.3 * level * level * level + 40 * level + 0.5));
 }
 
 int powerOf(const Stats& stats) {

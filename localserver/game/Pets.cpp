@@ -1,13 +1,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/PetDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 
 namespace localserver {
 
@@ -20,7 +22,7 @@ constexpr std::string_view slotNames[SLOTS] = {"weapon", "helm", "armor", "glove
                                                "boots",  "neck", "ring"};
 
 Json& petOf(Player& player, int uid) {
-  Json* pet = findEntry(player.state.at(CHARACTER_PETS), PET_UID, uid);
+  Json* pet = findEntry(player.state().at(CHARACTER_PETS), PET_UID, uid);
   if (!pet) throw Refusal{ErrorCode::INVALID_PET};
   return *pet;
 }
@@ -39,11 +41,6 @@ void report(Session& session, Deed::Kind kind, const Json& pet, int count = 1) {
 }
 
 // Experience
-
-int experienceFor(int level) {
-  return level <= 1 ? 0
-                    : static_cast<int>(std::floor(1.3 * level * level * level + 40 * level + 0.5));
-}
 
 int highestLevel(const Server& server, const Player& player, const Json& pet) {
   const int own = withId(definitionOf(server, pet).child("fusions"), pet.at(PET_FUSION))
@@ -73,7 +70,7 @@ Json giveExperience(Session& session, const ServerObject& request) {
     keepBest(player, pet);
     pets.push_back({{PET_UID, pet[PET_UID]}, {PET_EXP, pet[PET_EXP]}, {PET_LEVEL, level}});
   }
-  return {{CHARACTER_PETS, pets}, {CHARACTER_EXP, player.state[CHARACTER_EXP]}};
+  return {{CHARACTER_PETS, pets}, {CHARACTER_EXP, player.state()[CHARACTER_EXP]}};
 }
 
 // Summoning, fusion, training, ranks
@@ -83,7 +80,7 @@ Json summon(Session& session, const ServerObject& request) {
   const int id = request.getInteger(PET_ID);
   const pugi::xml_node definition = findPet(session.server, id);
   if (!definition) throw Refusal{ErrorCode::INVALID_PET};
-  if (findEntry(player.state.at(CHARACTER_PETS), PET_ID, id)) throw Refusal{ErrorCode::PET_OWNED};
+  if (findEntry(player.state().at(CHARACTER_PETS), PET_ID, id)) throw Refusal{ErrorCode::PET_OWNED};
   const Item shards(SHARD, id, gradeOf(session.server, definition).attribute("shards").as_int());
   pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
   Json reply = give(session.server, player, Item(PET, id, 1));
@@ -108,7 +105,7 @@ Json fuse(Session& session, const ServerObject& request) {
   return {{PET_UID, pet[PET_UID]},
           {PET_FUSION, next},
           {SHARD_OBJ, shards.toJson()},
-          {CHARACTER_GOLD, player.state[CHARACTER_GOLD]}};
+          {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
 Json train(Session& session, const ServerObject& request) {
@@ -133,7 +130,7 @@ Json train(Session& session, const ServerObject& request) {
   return {{PET_UID, pet[PET_UID]},
           {PET_TRAINING, next},
           {CHARACTER_INVENTORY_ITEMS, left},
-          {CHARACTER_GOLD, player.state[CHARACTER_GOLD]}};
+          {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
 // Costs items that belong to the pet's element.
@@ -192,7 +189,7 @@ Json setSkin(Session& session, const ServerObject& request) {
 // A piece that another takes the place of is lost. To get it off in one piece costs gold.
 Json setEquipment(Session& session, const ServerObject& request) {
   Player& player = *session.player;
-  Json& pieces = player.state.at(CHARACTER_EQUIPMENT);
+  Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
   const auto definition = [&](const Json& piece) {
     return findEquipment(session.server, piece.at(EQUIPMENT_ID));
   };
@@ -226,7 +223,8 @@ Json setEquipment(Session& session, const ServerObject& request) {
 Json saveTeam(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(TEAM_ID);
-  if (id < 0 || id >= player.state.at(CHARACTER_TEAMS_MAX)) throw Refusal{ErrorCode::INVALID_TEAM};
+  if (id < 0 || id >= player.state().at(CHARACTER_TEAMS_MAX))
+    throw Refusal{ErrorCode::INVALID_TEAM};
   std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
   uids.resize(variable(session.server, "petTeamSize"));
   for (int uid : uids) {
@@ -234,7 +232,7 @@ Json saveTeam(Session& session, const ServerObject& request) {
     petOf(player, uid);
     if (std::ranges::count(uids, uid) > 1) throw Refusal{ErrorCode::INVALID_TEAM};
   }
-  Json& teams = player.state.at(CHARACTER_TEAMS);
+  Json& teams = player.state().at(CHARACTER_TEAMS);
   Json* team = findEntry(teams, TEAM_ID, id);
   if (!team) {
     teams.push_back({{TEAM_ID, id}, {TEAM_NAME, ""}});
@@ -245,12 +243,17 @@ Json saveTeam(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::PET_DALC, 1, setName},         {ServerPlugin::PET_DALC, 2, saveTeam},
-    {ServerPlugin::PET_DALC, 5, setSkills},       {ServerPlugin::PET_DALC, 6, setSkin},
-    {ServerPlugin::PET_DALC, 7, giveExperience},  {ServerPlugin::PET_DALC, 9, raiseRank},
-    {ServerPlugin::PET_DALC, 11, setEquipment},   {ServerPlugin::PET_DALC, 12, summon},
-    {ServerPlugin::PET_DALC, 13, fuse},           {ServerPlugin::PET_DALC, 14, train},
-    {ServerPlugin::CHARACTER_DALC, 22, saveTeam},
+    {ServerPlugin::PET_DALC, PetDALC::PET_NAME, setName},
+    {ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM, saveTeam},
+    {ServerPlugin::PET_DALC, PetDALC::SAVE_SKILL_SLOTS, setSkills},
+    {ServerPlugin::PET_DALC, PetDALC::SAVE_SKIN, setSkin},
+    {ServerPlugin::PET_DALC, PetDALC::USE_EXP, giveExperience},
+    {ServerPlugin::PET_DALC, PetDALC::UPGRADE_RANK, raiseRank},
+    {ServerPlugin::PET_DALC, PetDALC::SET_EQUIPMENT_SLOT, setEquipment},
+    {ServerPlugin::PET_DALC, PetDALC::SUMMON, summon},
+    {ServerPlugin::PET_DALC, PetDALC::SHARD_FUSE, fuse},
+    {ServerPlugin::PET_DALC, PetDALC::TRAIN, train},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SET_TEAM_PETS, saveTeam},
 };
 
 }  // namespace

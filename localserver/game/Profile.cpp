@@ -1,15 +1,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/MerchantDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Tutorial.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
-#include "runtime/core/Text.h"
 
 namespace localserver {
 
@@ -19,40 +19,37 @@ namespace {
 
 constexpr std::size_t SHOWN_PETS = 4;
 
-Player* findPlayer(Server& server, std::string_view key, const std::string& text) {
-  for (auto& [id, player] : server.accounts.players)
-    if (sameIgnoringCase(player.state.at(key).get<std::string>(), text)) return &player;
-  return nullptr;
-}
-
-// A name that nobody else has.
-std::string checkName(const Session& session, const std::string& name, std::string_view key,
+// `owner` is who has it now.
+std::string checkFree(const Session& session, const std::string& name, const Player* owner,
                       int taken) {
   if (!isName(name)) throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
-  const Player* other = findPlayer(session.server, key, name);
-  if (other && other != session.player) throw Refusal{taken};
+  if (owner && owner != session.player) throw Refusal{taken};
   return name;
+}
+
+std::string checkName(const Session& session, const std::string& name) {
+  return checkFree(session, name, session.server.accounts.withName(name), ErrorCode::NAME_IN_USE);
 }
 
 // The first name is free. Others are bought.
 Json chooseName(Session& session, const ServerObject& request) {
-  Json& name = session.player->state.at(CHARACTER_NAME);
+  Json& name = session.player->state().at(CHARACTER_NAME);
   if (name != "") throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
-  name =
-      checkName(session, request.getString(CHARACTER_NAME), CHARACTER_NAME, ErrorCode::NAME_IN_USE);
+  name = checkName(session, request.getString(CHARACTER_NAME));
   confirmStep(session, MAIN_RAIL, NAME_STEP);
   return {{CHARACTER_NAME, name}};
 }
 
 Json changePlayerId(Session& session, const ServerObject& request) {
-  Json& id = session.player->state.at(CHARACTER_PLAYER_ID);
-  id = checkName(session, request.getString(CHARACTER_PLAYER_ID), CHARACTER_PLAYER_ID,
+  Json& id = session.player->state().at(CHARACTER_PLAYER_ID);
+  const std::string& wanted = request.getString(CHARACTER_PLAYER_ID);
+  id = checkFree(session, wanted, session.server.accounts.withPlayerId(wanted),
                  ErrorCode::PLAYER_ID_TAKEN);
   return {{CHARACTER_PLAYER_ID, id}};
 }
 
 Json& earlierNames(Player& player) {
-  return player.state.emplace("_names", Json::array()).first.value();
+  return player.state().emplace("_names", Json::array()).first.value();
 }
 
 // Only one's own.
@@ -85,18 +82,17 @@ Json buyService(Session& session, const ServerObject& request) {
     throw Refusal{ErrorCode::INVALID_ITEM};
   pay(player, {CURRENCY, CREDITS, service.attribute("costCredits").as_int()},
       ErrorCode::INSUFFICIENT_FUNDS);
-  Json& name = player.state.at(CHARACTER_NAME);
+  Json& name = player.state().at(CHARACTER_NAME);
   names.push_back({{CHARACTER_ID, player.id},
                    {PREVIOUS_NAME, name},
                    {LAST_DATE_NAME_WAS_VALID, std::floor(Loop::wallClock())}});
-  name =
-      checkName(session, request.getString(SERVICE_DATA), CHARACTER_NAME, ErrorCode::NAME_IN_USE);
-  return {{CHARACTER_CREDITS, player.state.at(CHARACTER_CREDITS)}};
+  name = checkName(session, request.getString(SERVICE_DATA));
+  return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
 // With the pieces that they wear, which only their owner's client knows.
 std::vector<Json> strongestPets(const Server& server, Player& player) {
-  std::vector<Json> pets = player.state.at(CHARACTER_PETS);
+  std::vector<Json> pets = player.state().at(CHARACTER_PETS);
   for (Json& pet : pets) pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &player));
   std::ranges::stable_sort(pets, std::greater(),
                            [](const Json& pet) { return pet.at(PET_POWER_LEVEL).get<int>(); });
@@ -104,7 +100,7 @@ std::vector<Json> strongestPets(const Server& server, Player& player) {
   for (Json& pet : pets) {
     pet[PET_EQUIPMENT] = Json::array();
     for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the place in the list is the slot
-      const Json* piece = findEntry(player.state.at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
+      const Json* piece = findEntry(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
       pet[PET_EQUIPMENT].push_back(piece ? *piece : Json::object());
     }
   }
@@ -112,31 +108,27 @@ std::vector<Json> strongestPets(const Server& server, Player& player) {
 }
 
 Json getProfile(Session& session, const ServerObject& request) {
-  auto& players = session.server.accounts.players;
-  Player* player = nullptr;
-  if (request.has(CHARACTER_PLAYER_ID)) {
-    player =
-        findPlayer(session.server, CHARACTER_PLAYER_ID, request.getString(CHARACTER_PLAYER_ID));
-  } else if (const auto found = players.find(request.getInteger(CHARACTER_ID));
-             found != players.end()) {
-    player = &found->second;
-  }
+  Accounts& accounts = session.server.accounts;
+  Player* player = request.has(CHARACTER_PLAYER_ID)
+                       ? accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID))
+                       : accounts.withId(request.getInteger(CHARACTER_ID));
   if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
   Json profile = {{GUILD_ID, 0},
                   {ZONE_STARS, countStars(*player)},
                   {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}};
   for (std::string_view key :
        {CHARACTER_ID, CHARACTER_NAME, CHARACTER_PLAYER_ID, CHARACTER_LAST_LOGIN})
-    profile[key] = player->state.at(key);
+    profile[key] = player->state().at(key);
+  Hooks::run(&Hooks::Row::profile, session.server, *player, profile);
   return profile;
 }
 
 const Answers answers{
-    {ServerPlugin::CHARACTER_DALC, 5, chooseName},
-    {ServerPlugin::CHARACTER_DALC, 12, changePlayerId},
-    {ServerPlugin::CHARACTER_DALC, 17, getProfile},
-    {ServerPlugin::CHARACTER_DALC, 33, getEarlierNames},
-    {ServerPlugin::MERCHANT_DALC, 2, buyService},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::CUSTOMIZE, chooseName},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::CHANGE_PLAYER_ID, changePlayerId},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::GET_PUBLIC_PROFILE, getProfile},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::PRIOR_NAME, getEarlierNames},
+    {ServerPlugin::MERCHANT_DALC, MerchantDALC::BUY_SERVICE, buyService},
 };
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include <set>
 #include <span>
 
+#include "dalcs/AchievementDALC.h"
+#include "dalcs/JobDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Books.h"
@@ -12,7 +14,6 @@
 #include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
-#include "plugins/ServerPlugin.h"
 
 namespace localserver {
 
@@ -21,9 +22,6 @@ using namespace EsConstants;
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle, summon)
 
 namespace {
-
-constexpr int PROGRESS = 1, SLIDE_OUT = 9;                // pushes of JOB_DALC
-constexpr int REWARD = 1, ACHIEVEMENT_PROGRESS_PUSH = 2;  // and of ACHIEVEMENT_DALC
 
 // A key of the player's state: the deeds that have not been counted yet.
 constexpr const char* DEEDS = "_deeds";
@@ -83,15 +81,11 @@ int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> g
   return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
 }
 
-void push(const Player& player, int dalc, int action, const Json& data) {
-  if (player.session) player.session->push(dalc, action, data);
-}
-
 // The task that counts the others stands behind them.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;
-  for (Json& active : player.state.at(CHARACTER_JOBS_ACTIVE)) {
+  for (Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
     const pugi::xml_node job = findJob(server, active.at(JOB_ID));
     const int before = active.at(JOB_PROGRESS), needed = job.attribute("count").as_int();
     if (before >= needed) continue;
@@ -103,20 +97,20 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
     if (progress == needed) finished.push_back(active.at(JOB_ID));
   }
   if (changed.empty()) return;
-  push(player, ServerPlugin::JOB_DALC, PROGRESS,
+  push(player, ServerPlugin::JOB_DALC, JobDALC::UPDATE_PROGRESS,
        {{JOBS_UPDATED, changed},
-        {CHARACTER_LAST_DAILY_JOB_UPDATE, player.state.at(CHARACTER_LAST_DAILY_JOB_UPDATE)}});
+        {CHARACTER_LAST_DAILY_JOB_UPDATE, player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE)}});
   for (int id : finished) {
     if (findJob(server, id).attribute("paidAtOnce").as_bool())
       payJob(server, player, id);
     else
-      push(player, ServerPlugin::JOB_DALC, SLIDE_OUT, {{JOB_ID, id}});
+      push(player, ServerPlugin::JOB_DALC, JobDALC::JOB_SLIDEOUT, {{JOB_ID, id}});
   }
 }
 
 int countKindsOfPets(const Player& player) {
   std::set<int> kinds;
-  for (const Json& pet : player.state.at(CHARACTER_PETS)) kinds.insert(pet.at(PET_ID).get<int>());
+  for (const Json& pet : player.state().at(CHARACTER_PETS)) kinds.insert(pet.at(PET_ID).get<int>());
   return std::ssize(kinds);
 }
 
@@ -130,14 +124,14 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
     // gold to that a second time.
     Json news = {{ITEM_LIST, giveRewards(server, player, rank.child("rewards"))}};
     news.update(earned);
-    push(player, ServerPlugin::ACHIEVEMENT_DALC, REWARD, news);
+    push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::GET_REWARD, news);
   }
 }
 
 void advanceAchievements(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   const bool newPets = std::ranges::count(deeds, Deed::GET_PET, &Deed::kind);
   Json changed = Json::array();
-  for (Json& earned : player.state.at(CHARACTER_ACHIEVEMENTS)) {
+  for (Json& earned : player.state().at(CHARACTER_ACHIEVEMENTS)) {
     const pugi::xml_node achievement =
         findRecord(server, "AchievementBook.xml", "achievements", earned.at(ACHIEVEMENT_ID));
     const int before = earned.at(ACHIEVEMENT_PROGRESS);
@@ -150,7 +144,7 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
     changed.push_back(earned);
   }
   if (!changed.empty())
-    push(player, ServerPlugin::ACHIEVEMENT_DALC, ACHIEVEMENT_PROGRESS_PUSH,
+    push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::UPDATE_ACHIEVEMENT,
          {{ACHIEVEMENTS_UPDATED, changed}});
 }
 
@@ -180,15 +174,15 @@ const Switches switches{{"did", pretend}};
 
 // In the player's state, so that a refusal takes the deed back with all the rest.
 void countProgress(const Server&, Player& player, const Deed& deed) {
-  if (deed.count > 0) player.state[DEEDS].push_back(deed);
+  if (deed.count > 0) player.state()[DEEDS].push_back(deed);
 }
 
 // A battle is decided here before the player has seen its end, which notices would give away or
 // cover. What a rank pays is a deed again.
 void settleProgress(const Server& server, Player& player) {
-  while (player.state.contains(DEEDS) && !isInBattle(server, player)) {
-    const std::vector<Deed> deeds = player.state.at(DEEDS);
-    player.state.erase(DEEDS);
+  while (player.state().contains(DEEDS) && !isInBattle(server, player)) {
+    const std::vector<Deed> deeds = player.state().at(DEEDS);
+    player.state().erase(DEEDS);
     advanceAchievements(server, player, deeds);
     advanceJobs(server, player, deeds);
   }

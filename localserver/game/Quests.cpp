@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dalcs/JobDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
@@ -9,7 +10,6 @@
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -17,8 +17,6 @@ namespace localserver {
 using namespace EsConstants;
 
 namespace {
-
-constexpr int GET_LOOT = 2, LOAD_START_JOBS = 3, DAILY_RESET = 5;
 
 pugi::xml_node book(const Server& server) { return server.data.root("JobBook.xml"); }
 int idOf(const pugi::xml_node& record) { return record.attribute("id").as_int(); }
@@ -32,7 +30,7 @@ bool isDaily(const Server& server, int job) {
 }
 
 bool isCollected(const Player& player, int job) {
-  const Json& collected = player.state.at(CHARACTER_JOBS_COMPLETE);
+  const Json& collected = player.state().at(CHARACTER_JOBS_COMPLETE);
   return std::find(collected.begin(), collected.end(), job) != collected.end();
 }
 
@@ -43,14 +41,15 @@ bool isFinished(const Server& server, const Json& active) {
 void begin(const Server& server, Player& player, int id) {
   const pugi::xml_node job = findJob(server, id);
   const int progress = standingOf(server, player, job).value_or(0);
-  player.state.at(CHARACTER_JOBS_ACTIVE)
+  player.state()
+      .at(CHARACTER_JOBS_ACTIVE)
       .push_back({{JOB_ID, id},
                   {JOB_PROGRESS, std::min(progress, job.attribute("count").as_int())},
                   {JOB_ISLOOTED, false},
                   {JOB_BEEN_SEEN, false},
                   {JOB_IS_ACTIVE, true},
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
-  Json& questlines = player.state.at(QUESTLINE_QUESTLINES);
+  Json& questlines = player.state().at(QUESTLINE_QUESTLINES);
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
     if (lists(line, id) && !findEntry(questlines, QUESTLINE_ID, idOf(line)))
       questlines.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
@@ -59,7 +58,7 @@ void begin(const Server& server, Player& player, int id) {
 bool isDue(const Server& server, Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
   if (isDaily(server, id) || !canBeDone(job) || isCollected(player, id) ||
-      findEntry(player.state.at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
+      findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
     return false;
   return std::ranges::all_of(
       splitAtCommas(job.attribute("jobsReq").value()),
@@ -68,16 +67,16 @@ bool isDue(const Server& server, Player& player, const pugi::xml_node& job) {
 
 bool dayIsOver(const Player& player) {
   const std::string today = dateText(Loop::wallClock()).substr(0, 10);
-  return player.state.at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today;
+  return player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today;
 }
 
 // As many as the task that counts them asks for, each day from another place of the list.
 void renewTasks(const Server& server, Player& player) {
-  std::erase_if(player.state.at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
+  std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
                 [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
-  std::erase_if(player.state.at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),
+  std::erase_if(player.state().at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),
                 [&](const Json& id) { return isDaily(server, id); });
-  player.state[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
+  player.state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
 
   const int counter = variable(server, "completeAllTasksJobID");
   std::vector<int> tasks;
@@ -99,7 +98,7 @@ void handOutQuests(const Server& server, Player& player) {
 Json withJobs(const Player& player, Json message = Json::object()) {
   for (std::string_view key : {CHARACTER_JOBS_ACTIVE, CHARACTER_JOBS_COMPLETE, QUESTLINE_QUESTLINES,
                                CHARACTER_LAST_DAILY_JOB_UPDATE})
-    message[key] = player.state.at(key);
+    message[key] = player.state().at(key);
   return message;
 }
 
@@ -110,9 +109,9 @@ Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
 }
 
 Json closeJob(const Server& server, Player& player, int id) {
-  std::erase_if(player.state.at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
+  std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
                 [&](const Json& job) { return job.at(JOB_ID) == id; });
-  player.state.at(CHARACTER_JOBS_COMPLETE).push_back(id);
+  player.state().at(CHARACTER_JOBS_COMPLETE).push_back(id);
   handOutQuests(server, player);
   return withJobs(player, reward(server, player, findJob(server, id).child("rewards")));
 }
@@ -120,7 +119,7 @@ Json closeJob(const Server& server, Player& player, int id) {
 Json collectJob(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(JOB_ID);
-  Json& jobs = player.state.at(CHARACTER_JOBS_ACTIVE);
+  Json& jobs = player.state().at(CHARACTER_JOBS_ACTIVE);
   const Json* job = findEntry(jobs, JOB_ID, id);
   if (!job) throw Refusal{isCollected(player, id) ? ErrorCode::JOB_LOOTED : ErrorCode::JOB_INVALID};
   if (!isFinished(session.server, *job)) throw Refusal{ErrorCode::JOB_INCOMPLETE};
@@ -131,7 +130,7 @@ Json collectQuestline(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(QUESTLINE_ID);
   const pugi::xml_node line = findRecord(session.server, "JobBook.xml", "questlines", id);
-  Json* begun = findEntry(player.state.at(QUESTLINE_QUESTLINES), QUESTLINE_ID, id);
+  Json* begun = findEntry(player.state().at(QUESTLINE_QUESTLINES), QUESTLINE_ID, id);
   if (!line || !begun) throw Refusal{ErrorCode::QUESTLINE_INVALID};
   if (begun->at(QUESTLINE_ISLOOTED)) throw Refusal{ErrorCode::QUESTLINE_LOOTED};
   for (const pugi::xml_node& step : line.children("job"))
@@ -141,7 +140,7 @@ Json collectQuestline(Session& session, const ServerObject& request) {
 }
 
 Json seeJob(Session& session, const ServerObject& request) {
-  Json& jobs = session.player->state.at(CHARACTER_JOBS_ACTIVE);
+  Json& jobs = session.player->state().at(CHARACTER_JOBS_ACTIVE);
   if (Json* job = findEntry(jobs, JOB_ID, request.getInteger(JOB_ID))) (*job)[JOB_BEEN_SEEN] = true;
   return nullptr;
 }
@@ -157,10 +156,10 @@ Json finishSocialJob(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::JOB_DALC, GET_LOOT, collectJob},
-    {ServerPlugin::JOB_DALC, 6, seeJob},
-    {ServerPlugin::JOB_DALC, 7, finishSocialJob},
-    {ServerPlugin::JOB_DALC, 8, collectQuestline},
+    {ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, collectJob},
+    {ServerPlugin::JOB_DALC, JobDALC::SEEN_JOB, seeJob},
+    {ServerPlugin::JOB_DALC, JobDALC::COMPLETE_JOB, finishSocialJob},
+    {ServerPlugin::JOB_DALC, JobDALC::GET_QUESTLINE_LOOT, collectQuestline},
 };
 
 }  // namespace
@@ -175,22 +174,22 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   if (target == "totalstars") return countStars(player);
   if (target != "job") return {};
   int done = 0;
-  for (const Json& id : player.state.at(CHARACTER_JOBS_COMPLETE)) done += isDaily(server, id);
-  for (const Json& active : player.state.at(CHARACTER_JOBS_ACTIVE))
+  for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE)) done += isDaily(server, id);
+  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     done += isDaily(server, active.at(JOB_ID)) && isFinished(server, active);
   return done;
 }
 
 void payJob(const Server& server, Player& player, int id, Notice notice) {
-  if (!findEntry(player.state.at(CHARACTER_JOBS_ACTIVE), JOB_ID, id)) return;
+  if (!findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id)) return;
   Json loot = closeJob(server, player, id);
   // They would count the spoils of a battle that the client has yet to replay and add itself.
   for (std::string_view total : {CHARACTER_GOLD, CHARACTER_CREDITS}) loot.erase(total);
   if (!player.session) return;
   // The client announces the jobs of a payment that it does not know as finished yet.
   if (notice == Notice::none)
-    player.session->push(ServerPlugin::JOB_DALC, LOAD_START_JOBS, withJobs(player));
-  player.session->push(ServerPlugin::JOB_DALC, GET_LOOT, loot);
+    player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
+  player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);
 }
 
 void handOutJobs(const Server& server, Player& player) {
@@ -198,14 +197,15 @@ void handOutJobs(const Server& server, Player& player) {
   if (dayIsOver(player)) renewTasks(server, player);
 }
 
-void turnDay(Server& server) {
-  for (const Ref<Session>& session : std::vector(server.sessions)) {
+// For those who play across midnight.
+static void turnDay(Server& server) {
+  for (const Ref<Session>& session : server.sessions) {
     if (!session->player || !dayIsOver(*session->player)) continue;
-    server.change([&] {
-      handOutJobs(server, *session->player);
-      session->push(ServerPlugin::JOB_DALC, DAILY_RESET, withJobs(*session->player));
-    });
+    handOutJobs(server, *session->player);
+    session->push(ServerPlugin::JOB_DALC, JobDALC::DAILY_JOB_RESET, withJobs(*session->player));
   }
 }
+
+static const Hooks hooks{{.eachSecond = turnDay, .order = -1}};  // other news of the day follow it
 
 }  // namespace localserver

@@ -19,7 +19,5 @@ void payJob(const Server& server, Player& player, int id, Notice notice = Notice
 
 // Gives the player the quests that have become due and, from 00:00 UTC on, the new day's tasks.
 void handOutJobs(const Server& server, Player& player);
-// Does so for those who play across midnight, and tells them.
-void turnDay(Server& server);
 
 }  // namespace localserver

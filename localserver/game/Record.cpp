@@ -24,12 +24,26 @@ const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax"
     BOSS_TICKETS{CHARACTER_BOSS_TICKETS, CHARACTER_BOSS_TICKET_MILLISECONDS, "bossTicketMax",
                  "ticketCooldown", ErrorCode::NOT_ENOUGH_TICKETS};
 
-Json newPlayer(const Server& server, int id, const Json& changes) {
+Json stateLike(const Server& server, const Json& account) {
+  if (!account.contains("like")) return account.at("state");
+  Json state = server.readAccountFile(account.at("like")).at("state");
+  state.merge_patch(account.at("state"));
+  return state;
+}
+
+// Players choose their own, so the one that would be next may be taken.
+static std::string freePlayerId(Server& server, int id) {
+  std::string playerId = "K" + std::to_string(100'000 + id);
+  while (server.accounts.withPlayerId(playerId)) playerId += 'K';
+  return playerId;
+}
+
+Json newPlayer(Server& server, int id, const Json& changes) {
   Json player = server.readAccountFile("newcomer.json").at("state");
   player.merge_patch(changes);
   player[CHARACTER_ID] = id;
   player[CHARACTER_USERNAME] = "keeper" + std::to_string(id);
-  player[CHARACTER_PLAYER_ID] = "K" + std::to_string(100'000 + id);
+  player[CHARACTER_PLAYER_ID] = freePlayerId(server, id);
   player[CHARACTER_CREATE_TIME] = player[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
   if (player.at(CHARACTER_DAILY_TIME) == "today") {  // has had this day of the calendar
     player[CHARACTER_DAILY_TIME] = player[CHARACTER_CREATE_TIME];
@@ -38,7 +52,7 @@ Json newPlayer(const Server& server, int id, const Json& changes) {
   return player;
 }
 
-Json playerRecord(const Server& server, Player& player) {
+Json playerRecord(Server& server, Player& player) {
   renewShop(server, player);
   offerStarterPacks(server, player);
   handOutJobs(server, player);
@@ -49,16 +63,17 @@ Json playerRecord(const Server& server, Player& player) {
   Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS, &BOSS_TICKETS})
     record.update(refill(server, player, *kind));
-  for (const auto& [key, value] : player.state.items()) {
+  for (const auto& [key, value] : player.state().items()) {
     if (!key.starts_with('_')) record.emplace(key, value);
   }
-  player.state[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
+  Hooks::run(&Hooks::Row::record, server, player, record);
+  player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
   return record;
 }
 
 Json runningBoosts(const Player& player) {
   Json running = Json::array();
-  for (const Json& boost : player.state.value("_boosts", Json::array())) {
+  for (const Json& boost : player.state().value("_boosts", Json::array())) {
     const double left = boost.at("end").get<double>() - Loop::wallClock();
     if (left > 0) running.push_back({{ITEM_ID, boost.at(ITEM_ID)}, {ITEM_MILLISECONDS, left}});
   }
@@ -75,7 +90,7 @@ bool isName(const std::string& text) {
 
 int countStars(const Player& player) {
   int sum = 0;
-  for (const Json& zone : player.state.at(CHARACTER_ZONES))
+  for (const Json& zone : player.state().at(CHARACTER_ZONES))
     for (int stars : zone.at(ZONE_STARS)) sum += std::max(stars, 0);  // -1 where nothing was won
   return sum;
 }
@@ -92,15 +107,15 @@ Json refill(const Server& server, Player& player, const Refill& refill, int spen
   const double interval = std::max(variable(server, refill.interval), 1000);
 
   const double now = Loop::wallClock();
-  int amount = player.state.at(refill.amount);
-  Json& dues = player.state.emplace("_due", Json::object()).first.value();
+  int amount = player.state().at(refill.amount);
+  Json& dues = player.state().emplace("_due", Json::object()).first.value();
   // When the next point comes; sooner than told if somebody has set back the clock.
   double due = std::min(dues.value(refill.amount, now + interval), now + interval);
   for (; amount < maximum && due <= now; due += interval) ++amount;
   if (amount >= maximum) due = now + interval;  // counts from the moment when one is missing
   if (amount < spent) throw Refusal{refill.error};
 
-  player.state[refill.amount] = amount - spent;
+  player.state()[refill.amount] = amount - spent;
   dues[refill.amount] = due;
   return {{refill.amount, amount - spent}, {refill.clock, now - due}};
 }

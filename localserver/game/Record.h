@@ -7,10 +7,12 @@
 namespace localserver {
 
 // What a new player has: data/accounts/newcomer.json with these changes.
-Json newPlayer(const Server& server, int id, const Json& changes = Json::object());
+Json newPlayer(Server& server, int id, const Json& changes = Json::object());
+// The "state" of a described account, laid over that of the file which it is "like".
+Json stateLike(const Server& server, const Json& account);
 
 // The reply to a log-in: everything about the player.
-Json playerRecord(const Server& server, Player& player);
+Json playerRecord(Server& server, Player& player);
 
 // Whether it has the characters and the length of a name.
 bool isName(const std::string& text);

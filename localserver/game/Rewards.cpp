@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
@@ -7,7 +8,6 @@
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -30,7 +30,7 @@ pugi::xml_node monthOf(const pugi::xml_node& book, int month) {
 // The first week counts the days on which the player comes; later each day of the calendar has its
 // own reward. Days begin at midnight UTC.
 Json claimDaily(Session& session, const ServerObject&) {
-  Json& state = session.player->state;
+  Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
   const std::string today = now.substr(0, 10);
   Json reply = Json::object();
@@ -59,7 +59,7 @@ Json claimDaily(Session& session, const ServerObject&) {
 Json claimStars(Session& session, const ServerObject&) {
   Player& player = *session.player;
   const int reached = starLevelOf(session.server, player).attribute("id").as_int();
-  int claimed = player.state.at(STAR_LAST_LEVEL_CLAIMED);
+  int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
   Json items = Json::array();
   while (claimed < reached) {
     const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
@@ -67,7 +67,7 @@ Json claimStars(Session& session, const ServerObject&) {
       items.push_back(std::move(item));
   }
   if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
-  player.state[STAR_LAST_LEVEL_CLAIMED] = claimed;
+  player.state()[STAR_LAST_LEVEL_CLAIMED] = claimed;
   countProgress(session.server, player, {.kind = Deed::CLAIM_STAR_REWARDS});
   return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};
 }
@@ -87,11 +87,11 @@ Json usePotion(Session& session, const ServerObject& request) {
   pay(player, potion, ErrorCode::DONT_OWN_ITEM);
 
   Json running = Json::array();
-  for (const Json& boost : player.state.value("_boosts", Json::array()))
+  for (const Json& boost : player.state().value("_boosts", Json::array()))
     if (!changeTheSame(effect, withId(book, boost.at(ITEM_ID)))) running.push_back(boost);
   running.push_back({{ITEM_ID, potion.id},
                      {"end", Loop::wallClock() + effect.attribute("milliseconds").as_double()}});
-  player.state["_boosts"] = running;
+  player.state()["_boosts"] = running;
 
   Json reply = potion.toJson();
   reply[CHARACTER_TIMED_MODIFIERS] = runningBoosts(player);
@@ -99,17 +99,19 @@ Json usePotion(Session& session, const ServerObject& request) {
 }
 
 Json getBoosts(Session& session, const ServerObject&) {
-  return {{ELEMENTAL_BOOSTS, session.player->state.at(ELEMENTAL_BOOSTS)}};
+  return {{ELEMENTAL_BOOSTS, session.player->state().at(ELEMENTAL_BOOSTS)}};
 }
 
 Json getCredits(Session& session, const ServerObject&) {
-  return {{CHARACTER_CREDITS, session.player->state.at(CHARACTER_CREDITS)}};
+  return {{CHARACTER_CREDITS, session.player->state().at(CHARACTER_CREDITS)}};
 }
 
 const Answers answers{
-    {ServerPlugin::CHARACTER_DALC, 13, getCredits}, {ServerPlugin::CHARACTER_DALC, 14, claimDaily},
-    {ServerPlugin::CHARACTER_DALC, 18, usePotion},  {ServerPlugin::CHARACTER_DALC, 24, claimStars},
-    {ServerPlugin::CHARACTER_DALC, 40, getBoosts},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_CURRENCY, getCredits},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::DAILY_REWARD, claimDaily},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::USE_TIMED_MODIFIER, usePotion},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::CLAIM_STAR_REWARDS, claimStars},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::GET_ELEMENTAL_BOOSTS, getBoosts},
 };
 
 }  // namespace

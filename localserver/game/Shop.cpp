@@ -3,12 +3,13 @@
 #include <cmath>
 #include <random>
 
+#include "dalcs/BundleDALC.h"
+#include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -18,10 +19,9 @@ using namespace EsConstants;
 namespace {
 
 constexpr int MOST_AT_ONCE = 999;
-constexpr int NEW_STARTERPACK = 32;
 enum { PACK_OPEN, PACK_REDEEMED, PACK_CLOSED };
 
-int vipLevelOf(const Player& player) { return player.state.value(CHARACTER_VIP_LEVEL, 0); }
+int vipLevelOf(const Player& player) { return player.state().value(CHARACTER_VIP_LEVEL, 0); }
 
 pugi::xml_node findBundle(const Server& server, const Player& player, int id) {
   pugi::xml_node found;
@@ -38,7 +38,7 @@ pugi::xml_node poolOf(const pugi::xml_node& pack, const Player& player) {
 }
 
 Json* packOf(Player& player, int id) {
-  return findEntry(player.state.at(STARTER_PACK_OBJ), STARTER_PACK_ID, id);
+  return findEntry(player.state().at(STARTER_PACK_OBJ), STARTER_PACK_ID, id);
 }
 
 // Limits
@@ -63,7 +63,7 @@ int buysLeft(Player& player, const Offer& offer) {
   for (const pugi::xml_node& vip : offer.record.child("limit").children("vip"))
     if (vip.attribute("level").as_int() <= vipLevelOf(player))
       limit = vip.child("limit").attribute("num").as_int();
-  const Json* counter = findEntry(player.state.at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
+  const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
   return std::max(limit - (counter ? counter->at(BUNDLE_NUM_USED).get<int>() : 0), 0);
 }
 
@@ -74,7 +74,7 @@ bool soldOut(Player& player, const Offer& offer, int count) {
 
 // Whether a tab or a banner shows it today.
 bool onSale(const Server& server, const Player& player, const Offer& offer) {
-  if (offer.record.attribute("guild").as_bool() && !player.state.contains(GUILD_ID)) return false;
+  if (offer.record.attribute("guild").as_bool() && !player.state().contains(GUILD_ID)) return false;
   const std::string now = dateText(Loop::wallClock());
   const auto shows = [&](const pugi::xml_node& item) {
     const pugi::xml_node dated = item.attribute("endDate") ? item : item.parent();
@@ -88,7 +88,7 @@ bool onSale(const Server& server, const Player& player, const Offer& offer) {
 }
 
 Json countPurchase(Player& player, const Offer& offer, int count) {
-  Json& counters = player.state.at(BUNDLE_OBJ);
+  Json& counters = player.state().at(BUNDLE_OBJ);
   if (!findEntry(counters, BUNDLE_ID, offer.id))
     counters.push_back({{BUNDLE_ID, offer.id}, {BUNDLE_NUM_USED, 0}});
   Json& counter = *findEntry(counters, BUNDLE_ID, offer.id);
@@ -124,7 +124,8 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
 
 // Nobody has a pet twice: the second one comes as the badges that would summon it.
 Item withoutTwins(const Server& server, Player& player, const Item& item) {
-  if (item.type != PET || !findEntry(player.state.at(CHARACTER_PETS), PET_ID, item.id)) return item;
+  if (item.type != PET || !findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id))
+    return item;
   const pugi::xml_node pet = findPet(server, item.id);
   countProgress(server, player, {.kind = Deed::GET_PET});  // collected all the same
   return {SHARD, item.id, gradeOf(server, pet).attribute("shards").as_int()};
@@ -141,13 +142,13 @@ void giveOpened(const Server& server, Player& player, const Item& item, Json& gi
 }
 
 Json addVipPoints(const Server& server, Player& player, int points) {
-  const int total = player.state.value(CHARACTER_VIP_EXPERIENCE, 0) + points;
+  const int total = player.state().value(CHARACTER_VIP_EXPERIENCE, 0) + points;
   int reached = vipLevelOf(player);
   for (const pugi::xml_node& level : server.data.root("VIPBook.xml").child("levels").children())
     if (level.attribute("rubiesNeeded").as_int() <= total)
       reached = std::max(reached, level.attribute("level").as_int());
   const Json vip = {{CHARACTER_VIP_EXPERIENCE, total}, {CHARACTER_VIP_LEVEL, reached}};
-  player.state.update(vip);
+  player.state().update(vip);
   return vip;
 }
 
@@ -155,7 +156,7 @@ Json addVipPoints(const Server& server, Player& player, int points) {
 
 Json getCounters(Session& session, const ServerObject&) {
   renewShop(session.server, *session.player);
-  return {{BUNDLE_OBJ, session.player->state.at(BUNDLE_OBJ)}};
+  return {{BUNDLE_OBJ, session.player->state().at(BUNDLE_OBJ)}};
 }
 
 Json canBuy(Session& session, const ServerObject& request) {
@@ -185,9 +186,9 @@ Json buy(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::BUNDLE_DALC, 1, getCounters},
-    {ServerPlugin::BUNDLE_DALC, 2, canBuy},
-    {ServerPlugin::BUNDLE_DALC, 5, buy},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::UPDATE_BUNDLES, getCounters},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::CAN_BUY, canBuy},
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::BUY_ITEM, buy},
 };
 
 }  // namespace
@@ -261,10 +262,10 @@ double vipBonus(const Server& server, const Player& player, const char* type) {
 
 void renewShop(const Server& server, Player& player) {
   // A counter stays when its period is over: it tells that the bundle was bought before.
-  for (Json& counter : player.state.at(BUNDLE_OBJ))
+  for (Json& counter : player.state().at(BUNDLE_OBJ))
     if (periodIsOver(findBundle(server, player, counter.at(BUNDLE_ID)), counter.at(BUNDLE_TIME)))
       counter[BUNDLE_NUM_USED] = 0;
-  for (Json& pack : player.state.at(STARTER_PACK_OBJ))
+  for (Json& pack : player.state().at(STARTER_PACK_OBJ))
     if (pack.at(STARTER_PACK_STATUS) == PACK_OPEN &&
         pack.at(STARTER_PACK_ENDTIME) <= Loop::wallClock() / 1000)
       pack[STARTER_PACK_STATUS] = PACK_CLOSED;
@@ -275,20 +276,20 @@ void offerStarterPacks(const Server& server, Player& player) {
        server.data.root("StarterPackBook.xml").children("starterPack")) {
     const int id = pack.attribute("id").as_int();
     if (packOf(player, id) || !poolOf(pack, player) ||
-        player.state.at(CHARACTER_LEVEL) < pack.attribute("level").as_int())
+        player.state().at(CHARACTER_LEVEL) < pack.attribute("level").as_int())
       continue;
     const double end = Loop::wallClock() + pack.attribute("hours").as_double() * HOUR;
     const Json offer = {{STARTER_PACK_ID, id},
                         {STARTER_PACK_STATUS, PACK_OPEN},
                         {STARTER_PACK_ENDTIME, std::floor(end / 1000)}};
-    player.state.at(STARTER_PACK_OBJ).push_back(offer);
-    if (player.session) player.session->push(ServerPlugin::CHARACTER_DALC, NEW_STARTERPACK, offer);
+    player.state().at(STARTER_PACK_OBJ).push_back(offer);
+    push(player, ServerPlugin::CHARACTER_DALC, CharacterDALC::NEW_STARTERPACK, offer);
   }
 }
 
 double chance(Player& player) {
-  const int draws = player.state.value("_draws", 0);
-  player.state["_draws"] = draws + 1;
+  const int draws = player.state().value("_draws", 0);
+  player.state()["_draws"] = draws + 1;
   std::seed_seq seed{player.id, draws};
   return std::mt19937(seed)() / 4294967296.0;
 }

@@ -1,12 +1,12 @@
 #include "localserver/game/Tutorial.h"
 
+#include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
 #include "model/error/ErrorCode.h"
-#include "plugins/ServerPlugin.h"
 
 namespace localserver {
 
@@ -14,7 +14,6 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int CONFIRMATION = 27;
 constexpr int GIFT = 14;  // the pet of the tutorial's summon
 constexpr int GIFT_JOB = 4;
 // The quest of the first level is paid when the pet's profile closes: its popup would hide the pet.
@@ -25,7 +24,7 @@ constexpr int MOVE_STEPS[] = {3, 4};          // the first two skills in the fir
 constexpr int VICTORY_STEPS[] = {5, 10, 15};  // by node, from 1; the last ends the main rail
 
 Json& railOf(Player& player, int id) {
-  Json* rail = findEntry(player.state.at(TUTORIAL_ALL_RAILS), RAIL_ID, id);
+  Json* rail = findEntry(player.state().at(TUTORIAL_ALL_RAILS), RAIL_ID, id);
   if (!rail) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   return *rail;
 }
@@ -57,16 +56,18 @@ Json reportStep(Session& session, const ServerObject& request) {
 Json reportRail(Session& session, const ServerObject& request) {
   const int id = request.getInteger(RAIL_ID);
   railOf(*session.player, id)[TUTORIAL_IS_COMPLETED] = true;
-  return {{ACTION_TYPE, CONFIRMATION}, {RAIL_ID, id}, {TUTORIAL_IS_COMPLETED, true}};
+  return {{ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code},
+          {RAIL_ID, id},
+          {TUTORIAL_IS_COMPLETED, true}};
 }
 
 // Once for each player. The client tells of the finished quest itself, after the pet is out.
 Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
-  if (player.state.value("_gift", false) ||
-      findEntry(player.state.at(CHARACTER_PETS), PET_ID, GIFT))
+  if (player.state().value("_gift", false) ||
+      findEntry(player.state().at(CHARACTER_PETS), PET_ID, GIFT))
     throw Refusal{ErrorCode::PET_OWNED};
-  player.state["_gift"] = true;
+  player.state()["_gift"] = true;
   payJob(session.server, player, GIFT_JOB, Notice::none);
   countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};
@@ -75,10 +76,10 @@ Json summonGift(Session& session, const ServerObject&) {
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }  // they are in the record already
 
 const Answers answers{
-    {ServerPlugin::CHARACTER_DALC, CONFIRMATION, reportStep},
-    {ServerPlugin::CHARACTER_DALC, 28, reportRail},
-    {ServerPlugin::CHARACTER_DALC, 29, takeSteps},
-    {ServerPlugin::CHARACTER_DALC, 31, summonGift},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS, reportStep},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_COMPLETE, reportRail},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SEND_RAIL_INFO, takeSteps},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::TUTORIAL_GET_RAVADAZO, summonGift},
 };
 
 }  // namespace
@@ -102,7 +103,8 @@ void teachIn(BattleTerms& terms, Player& player, int zone, int node) {
 }
 
 void confirmStep(Session& session, int rail, int step) {
-  session.push(ServerPlugin::CHARACTER_DALC, CONFIRMATION, finishStep(*session.player, rail, step));
+  session.push(ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS,
+               finishStep(*session.player, rail, step));
 }
 
 }  // namespace localserver

@@ -115,7 +115,7 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   };
   send(SupportTicketWindowContent::TYPE_PURCHASE);
   dismiss("number 1001");
-  localserver::Json posted = game.server().accounts.world["tickets"][0];
+  localserver::Json posted = game.server().accounts.shelf("tickets").edit(1);
   posted.erase("v");  // against caches
   EXPECT_EQ(posted, localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
                 "playerID": "", "playerName": "", "email": "", "name": "", "desc": "Ä & b=c",

@@ -34,7 +34,7 @@ struct MainRoad : PlayTest {
     play({"click nextBtn", "until gone BattleScreen", "wait 8000"});
   }
 
-  const Json& state() { return game.server().accounts.named("veteran@local.test")->saved; }
+  const Json& state() { return game.server().accounts.named("veteran@local.test")->saved(); }
   int victories(int node) {
     return Character::current()->zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
   }
@@ -44,7 +44,8 @@ struct MainRoad : PlayTest {
     Character& player = *Character::current();
     EXPECT_EQ(player.gold(), state().at(CHARACTER_GOLD));
     EXPECT_EQ(player.credits(), state().at(CHARACTER_CREDITS));
-    localserver::Player stored = *game.server().accounts.named("veteran@local.test");
+    localserver::Stored::Journal unsaved;
+    localserver::Player stored(unsaved, player.id(), state());
     EXPECT_EQ(player.energy(),
               refill(game.server(), stored, localserver::ENERGY, 0).at(CHARACTER_ENERGY));
     EXPECT_EQ(player.exp(), state().at(CHARACTER_EXP));

@@ -24,7 +24,7 @@ struct Campaign : testing::Test {
     player = server->accounts.named(name + "@local.test");
   }
   void set(std::string_view key, const Json& value) {
-    player->state[key] = value;
+    player->state()[key] = value;
     server->accounts.save();
   }
   void setTeam(const std::vector<int>& uids) {
@@ -33,7 +33,7 @@ struct Campaign : testing::Test {
             ACCOUNT, 22, ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, uids))),
         0);
   }
-  int have(std::string_view key) { return player->state.at(key); }
+  int have(std::string_view key) { return player->state().at(key); }
   static ServerObject zone(int id, int difficulty) {
     return ServerObject().setInteger(ZONE_ID, id).setInteger(ZONE_DIFFICULTY, difficulty);
   }
@@ -91,7 +91,7 @@ TEST_F(Campaign, PetsFightWithTheStatsThatTheClientShows) {
   logIn("veteran");
   Catalogues::build(client->login);
   const Ref<Character> character = Character::fromEsObject(record);
-  for (const Json& pet : player->state.at(CHARACTER_PETS)) {
+  for (const Json& pet : player->state().at(CHARACTER_PETS)) {
     const Stats stats = statsOf(*server, pet, player);
     for (int stat = ATTACK; stat < STAT_COUNT; ++stat)
       EXPECT_EQ(stats[stat],
@@ -190,10 +190,10 @@ TEST_F(Campaign, EveryMoveIsCheckedAndAnswered) {
     EXPECT_EQ(answer[0].getInteger(BATTLE_CURRENT_PET_INDEX), 0);
   }
   EXPECT_EQ(codesOf(send(BattleAction::SKILL, skill(36, 1, 1))).at(0), BattleAction::SKILL);
-  const Json before = player->state.at(CHARACTER_ZONES);
+  const Json before = player->state().at(CHARACTER_ZONES);
   EXPECT_THAT(codesOf(send(BattleAction::CONCEDE)),
               ElementsAre(BattleAction::CONCEDE, BattleAction::COMPLETE));
-  EXPECT_EQ(player->state.at(CHARACTER_ZONES), before);
+  EXPECT_EQ(player->state().at(CHARACTER_ZONES), before);
 }
 
 TEST_F(Campaign, AFaintedTeamCanBeRevivedOnceForGems) {
@@ -221,7 +221,7 @@ TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
   const ServerObject results = playOut();
   EXPECT_EQ(results.getInteger(BATTLE_GOLD), 100);
   EXPECT_EQ(results.getInteger(BATTLE_EXP), 1688);
-  EXPECT_EQ(player->state.at(CHARACTER_ZONES)[0].at(ZONE_COMPLETES), 2);
+  EXPECT_EQ(player->state().at(CHARACTER_ZONES)[0].at(ZONE_COMPLETES), 2);
 }
 
 TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {

@@ -52,7 +52,7 @@ class Career : public testing::Test {
 
   Session& session() { return *server->sessions.at(0); }
   Player& player() { return *session().player; }
-  Json& state() { return player().state; }
+  Json& state() { return player().state(); }
   pugi::xml_node definitionOf(const Json& pet) {
     return findRecord(*server, "PetBook.xml", "pets", pet.at(PET_ID));
   }

@@ -37,7 +37,7 @@ class Playing {
   }
 
   static Character& player() { return *Character::current(); }
-  localserver::Json& onServer() { return game.server().accounts.players.at(player().id()).state; }
+  localserver::Json& onServer() { return game.server().accounts.players.at(player().id()).state(); }
 
   const Driver::Parameters launch;
   Driver game;

@@ -38,7 +38,7 @@ TEST(Data, OddValuesBreakNothing) {
   const ServerObject whole =
       localserver::toServerObject(localserver::Json{{EsConstants::XMLS, server->data.batch()}});
   const ServerObject record = localserver::toServerObject(
-      localserver::playerRecord(*server, server->accounts.players.rbegin()->second));
+      localserver::playerRecord(*server, server->accounts.players.at(2)));
 
   int built = 0;
   const char* given = std::getenv("SEEDS");

@@ -32,7 +32,7 @@ struct Quests : PlayTest {
   void expectGold(int gold) {
     game.wait(500);
     EXPECT_EQ(Character::current()->gold(), gold);
-    EXPECT_EQ(game.server().sessions.at(0)->player->state.at(CHARACTER_GOLD), gold);
+    EXPECT_EQ(game.server().sessions.at(0)->player->state().at(CHARACTER_GOLD), gold);
   }
 
   const double start = Loop::wallClock();

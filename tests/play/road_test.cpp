@@ -334,8 +334,8 @@ TEST(Road, DataFilesMayBeMissingOrBroken) {
 TEST(Road, StaffSeeWhatIsWrongWithTheData) {
   Driver game;
   for (auto& [id, player] : game.server().accounts.players) {
-    player.state[EsConstants::CHARACTER_ADMIN] = true;
-    player.state[EsConstants::SERVER_WARNINGS] = {"The moon is missing"};
+    player.state()[EsConstants::CHARACTER_ADMIN] = true;
+    player.state()[EsConstants::SERVER_WARNINGS] = {"The moon is missing"};
   }
   game.server().control("spoil LootBook.xml <data");
   startPlaying(game);

@@ -29,10 +29,10 @@ struct Game : Test {
 
   Player& playerNamed(const std::string& name) {
     for (auto& [id, player] : server->accounts.players)
-      if (player.state.at(CHARACTER_NAME) == name) return player;
+      if (player.state().at(CHARACTER_NAME) == name) return player;
     throw std::runtime_error("nobody is called " + name);
   }
-  Json& state() { return playerNamed("Rowan").state; }
+  Json& state() { return playerNamed("Rowan").state(); }
   Json& pet(int uid) { return *findEntry(state().at(CHARACTER_PETS), PET_UID, uid); }
   int shards(int pet) { return countOf(playerNamed("Rowan"), SHARD, pet); }
 
@@ -55,7 +55,7 @@ ServerObject of(std::string_view key, const std::string& text) {
 TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   client->enter("newcomer@local.test");
   Player& player = playerNamed("");
-  player.state[CHARACTER_CREDITS] = 60;
+  player.state()[CHARACTER_CREDITS] = 60;
   server->accounts.save();
   server->data.put("ServiceBook.xml", R"(<x><services><service id="1" type="energy"/>
       <service id="2" type="name_change" costCredits="90"/>
@@ -66,7 +66,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   EXPECT_EQ(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "Fern")).getString(CHARACTER_NAME), "Fern");
   ASSERT_THAT(client->messages, SizeIs(2));
   EXPECT_EQ(client->messages[1].dump(), "{rail0: 1, tut0: 2, dal0: 2, act0: 27}");
-  EXPECT_EQ(player.state[TUTORIAL_ALL_RAILS][0][TUTORIAL_STEPS_COMPLETED][2], true);
+  EXPECT_EQ(player.state()[TUTORIAL_ALL_RAILS][0][TUTORIAL_STEPS_COMPLETED][2], true);
   EXPECT_NE(errorOf(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "Moss"))), 0);
 
   const auto rename = [&](int service, const std::string& name) {
@@ -76,7 +76,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   EXPECT_EQ(rename(3, "Moss").getInteger(CHARACTER_CREDITS), 10);
   EXPECT_NE(errorOf(rename(3, "Ivy")), 0);  // no longer on offer
   EXPECT_EQ(errorOf(rename(2, "Ivy")), ErrorCode::INSUFFICIENT_FUNDS);
-  EXPECT_EQ(player.state[CHARACTER_NAME], "Moss");
+  EXPECT_EQ(player.state()[CHARACTER_NAME], "Moss");
 
   const ServerObject names = client->ask(ACCOUNT, 33, of(CHARACTER_ID, player.id));
   ASSERT_THAT(names.getObjects(PRIOR_NAMES), SizeIs(1));
@@ -377,10 +377,11 @@ TEST_F(Game, NoRequestGetsWhatIsNotThePlayers) {
 
   testing::internal::CaptureStderr();  // the server tells of each that it can't answer
   const Json before = state();
+  const std::size_t players = server->accounts.players.size();
   const auto stranger = make<Client>(*server);
   bombard(*stranger);
   EXPECT_EQ(state(), before);
-  EXPECT_THAT(server->accounts.players, SizeIs(2));
+  EXPECT_THAT(server->accounts.players, SizeIs(players));
 
   bombard(*client);
   testing::internal::GetCapturedStderr();

@@ -36,12 +36,12 @@ struct Quests : testing::Test {
   // "id:progress" of each active job.
   std::vector<std::string> jobs() {
     std::vector<std::string> all;
-    for (const Json& job : player().state.at(CHARACTER_JOBS_ACTIVE))
+    for (const Json& job : player().state().at(CHARACTER_JOBS_ACTIVE))
       all.push_back(job.at(JOB_ID).dump() + ":" + job.at(JOB_PROGRESS).dump());
     return all;
   }
   int achieved(int id) {
-    return findEntry(player().state.at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, id)
+    return findEntry(player().state().at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, id)
         ->at(ACHIEVEMENT_PROGRESS);
   }
   void did(const Deed& deed) {
@@ -91,7 +91,7 @@ TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
   EXPECT_EQ(pushes(JOBS, 9).size(), 1u);
   EXPECT_EQ(collect(1), 0);
   EXPECT_EQ(collect(1), ErrorCode::JOB_LOOTED);
-  EXPECT_EQ(player().state.at(CHARACTER_GOLD), 1500);
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), 1500);
   EXPECT_EQ(collectLine(1), ErrorCode::JOB_INCOMPLETE);
 
   ASSERT_EQ(level(1), 0);  // another pet
@@ -101,7 +101,7 @@ TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
   EXPECT_EQ(collectLine(5), ErrorCode::QUESTLINE_INVALID);
   EXPECT_EQ(collectLine(1), 0);
   EXPECT_EQ(collectLine(1), ErrorCode::QUESTLINE_LOOTED);
-  EXPECT_EQ(player().state.at(CHARACTER_CREDITS), 57);
+  EXPECT_EQ(player().state().at(CHARACTER_CREDITS), 57);
 }
 
 TEST_F(Quests, CountWhatTheRequestsDo) {
@@ -113,7 +113,7 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
     <job id="7" objective="spend" target="bundle" bundleID="13" count="9"/></jobs></x>)");
   std::vector<int> pieces;
   server->change([&] {
-    player().state[CHARACTER_JOBS_ACTIVE] = Json::array();
+    player().state()[CHARACTER_JOBS_ACTIVE] = Json::array();
     handOutJobs(*server, player());
     for (const Item& item : {Item(CURRENCY, GOLD, 900'000),
                              {CURRENCY, CREDITS, 9000},
@@ -148,7 +148,7 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
   for (const auto& [dalc, action, request] : requests)
     ASSERT_EQ(errorOf(client->ask(dalc, action, request)), 0) << dalc << "/" << action;
   EXPECT_THAT(jobs(), ElementsAre("1:1", "2:1", "3:1", "4:1", "5:2", "6:1", "7:1"));
-  EXPECT_EQ(achieved(2), player().state.at(CHARACTER_PETS).size());
+  EXPECT_EQ(achieved(2), player().state().at(CHARACTER_PETS).size());
   EXPECT_EQ(achieved(6), 2);
   EXPECT_EQ(achieved(7), 1);
 }
@@ -194,10 +194,10 @@ TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
   for (const ServerObject& news : pushes(ACHIEVEMENTS, 1))
     ranks.push_back(news.getInteger(ACHIEVEMENT_RANK));
   EXPECT_THAT(ranks, ElementsAre(1, 2));
-  EXPECT_EQ(player().state.at(CHARACTER_GOLD), 2000);
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), 2000);
   EXPECT_EQ(countOf(player(), MATERIAL, 21), 3);
   // What a rank gives has been collected, too.
-  const Json* items = findEntry(player().state.at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, 5);
+  const Json* items = findEntry(player().state().at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, 5);
   EXPECT_EQ(items->at(ACHIEVEMENT_PROGRESS), 3);
 }
 

@@ -91,7 +91,7 @@ TEST_F(ServerTest, RefusesStaffRequestsWithoutAStaffLogIn) {
   client->enter("newcomer@local.test");
   EXPECT_EQ(errorOf(client->ask(4, 1, password)), 28);  // no member of the staff
   EXPECT_EQ(errorOf(client->ask(4, 3)), 28);
-  server->accounts.players.at(1).state[CHARACTER_ADMIN] = true;
+  server->accounts.players.at(1).state()[CHARACTER_ADMIN] = true;
   server->accounts.save();
   EXPECT_EQ(errorOf(client->ask(4, 1, ServerObject().setString(ADMIN_PASSWORD, "guess"))), 28);
   EXPECT_EQ(errorOf(client->ask(4, 1, password)), 0);
@@ -111,7 +111,7 @@ TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
                    "<data><variables><energyMax>10</energyMax><energyCooldown>60000"
                    "</energyCooldown></variables></data>");
   Player& player = server->accounts.players.at(1);
-  player.state[CHARACTER_ENERGY] = 10;
+  player.state()[CHARACTER_ENERGY] = 10;
   EXPECT_THAT(refill(*server, player, ENERGY, 4).at(CHARACTER_ENERGY), 6);
   Loop::skip(150'000);
   const Json reply = refill(*server, player, ENERGY);
@@ -128,15 +128,15 @@ TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {
   {
     Accounts accounts(file);
     Player& player = accounts.create("a@b", "secret", [](int) { return Json{{"cha7", 1}}; });
-    player.state["cha7"] = 2;
+    player.state()["cha7"] = 2;
     accounts.save();
-    player.state["cha7"] = 3;
+    player.state()["cha7"] = 3;
     accounts.undo();
-    EXPECT_EQ(player.state["cha7"], 2);
-    player.state["cha7"] = 4;  // the program is killed before this is saved
+    EXPECT_EQ(player.state()["cha7"], 2);
+    player.state()["cha7"] = 4;  // the program is killed before this is saved
   }
   Accounts accounts(file);
-  EXPECT_EQ(accounts.find("a@b", "secret")->state["cha7"], 2);
+  EXPECT_EQ(accounts.find("a@b", "secret")->state()["cha7"], 2);
   EXPECT_EQ(accounts.find("a@b", "Secret"), nullptr);
   EXPECT_EQ(accounts.find("' OR 1=1 --", "secret"), nullptr);
 }

@@ -59,10 +59,10 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
       {FREE_BAG, 2, ErrorCode::NOT_ENOUGH_GOLD},
       {TOKEN_REFILL, 4, ErrorCode::BUNDLE_SOLDOUT},
   };
-  const Json before = player().state;
+  const Json before = player().state();
   for (const auto& each : cases) {
     EXPECT_EQ(errorOf(buy(each.bundle, each.count)), each.error) << each.bundle;
-    EXPECT_EQ(player().state, before);
+    EXPECT_EQ(player().state(), before);
   }
 }
 

@@ -149,7 +149,7 @@ TEST_F(ShopScreens, AVipLevelPaysTheBonusesThatItsWindowPromises) {
   game.login("veteran");
   localserver::Player& account = *game.server().accounts.named("veteran@local.test");
   const auto experienceAt = [&](int level) {
-    account.state["cha63"] = level;
+    account.state()["cha63"] = level;
     return localserver::giveSpoils(game.server(), account, "", 0, 1000)
         .at(EsConstants::BATTLE_EXP)
         .get<int>();

@@ -33,7 +33,7 @@ class Newcomer : public testing::Test {
   int step() {
     int furthest = 0;
     for (int rail : {0, 1}) {
-      const auto& done = player_->state.at(EsConstants::TUTORIAL_ALL_RAILS)[rail].at(
+      const auto& done = player_->state().at(EsConstants::TUTORIAL_ALL_RAILS)[rail].at(
           EsConstants::TUTORIAL_STEPS_COMPLETED);
       for (int i = 1; i < std::ssize(done); ++i)
         if (done[i]) furthest = rail * MAIN_STEPS + i;
@@ -112,7 +112,7 @@ class Newcomer : public testing::Test {
     for (const auto& pet : player.pets()) pets.push_back(pet->petID());
     EXPECT_THAT(pets, testing::UnorderedElementsAre(1, 2, 3, 4, 14));
     EXPECT_THAT(player.jobs()->completeJobs(), testing::UnorderedElementsAre(1, 2, 3, 4));
-    EXPECT_EQ(player.gold(), player_->state.at(EsConstants::CHARACTER_GOLD));
+    EXPECT_EQ(player.gold(), player_->state().at(EsConstants::CHARACTER_GOLD));
     EXPECT_FALSE(game.has("OracleHolder"));
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
@@ -129,8 +129,7 @@ class Newcomer : public testing::Test {
 
   void startOn(const char* platform) {
     for (const char* phone : {"1/phone-of-rowan", "1/rowan"})
-      game.server().accounts.link(phone, "",
-                                  *game.server().accounts.ownerOf("newcomer@local.test"));
+      game.server().accounts.link(phone, "", *game.server().accounts.named("newcomer@local.test"));
     launch = {{"platform", platform}, {"userID", "fern"}};
     interrupt(true);
   }

@@ -1,0 +1,119 @@
+#include "localserver/game/Residents.h"
+
+#include "es/EsConstants.h"
+#include "localserver/Switches.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/PetValues.h"
+#include "localserver/game/Record.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr const char* RESIDENT = "_resident";  // the place in residents.json
+constexpr const char* SHELF = "residents";     // their ids by that place
+
+std::vector<Habits::Row>& habitTable() {
+  static auto* table = new std::vector<Habits::Row>;
+  return *table;
+}
+
+Json grownPet(const Server& server, int id, int uid, int level) {
+  Json pet = petRecord(server, id);
+  pet.update({{PET_UID, uid},
+              {PET_LEVEL, level},
+              {PET_EXP, experienceFor(level)},
+              {PET_TRAINING, std::min(level / 15, 3)}});
+  for (const pugi::xml_node& fusion : findPet(server, id).child("fusions")) {
+    pet[PET_FUSION] = fusion.attribute("id").as_int();
+    if (fusion.attribute("maxLevel").as_int() >= level) break;
+  }
+  return pet;
+}
+
+Json stateOf(Server& server, const Json& resident, int place, const Json& veteran) {
+  const int level = resident.at("level"), petLevel = resident.at("petLevel");
+  Json pets = Json::array(), uids = Json::array(), teams = Json::array();
+  for (int id : resident.at("team")) {
+    uids.push_back(uids.size() + 1);
+    pets.push_back(grownPet(server, id, uids.back(), petLevel));
+  }
+  for (Json team : veteran.at(CHARACTER_TEAMS)) {
+    team[TEAM_PET_UIDS] = uids;
+    teams.push_back(team);
+  }
+  Json zones = veteran.at(CHARACTER_ZONES);
+  zones.erase(zones.begin() + std::min<std::size_t>(1 + petLevel / 7, zones.size()), zones.end());
+
+  std::string name = resident.at("name");
+  while (server.accounts.withName(name)) name += '_';  // a player of an older database has it
+  return {{RESIDENT, place},        {CHARACTER_NAME, name},
+          {CHARACTER_LEVEL, level}, {CHARACTER_GOLD, 20'000 * level},
+          {CHARACTER_PETS, pets},   {CHARACTER_TEAMS, teams},
+          {CHARACTER_ZONES, zones}, {TUTORIAL_ALL_RAILS, veteran.at(TUTORIAL_ALL_RAILS)}};
+}
+
+void takeTurns(Server& server, const Habits::Row& habit, const std::vector<Player*>& who) {
+  for (Player* resident : who) server.change([&] { habit.turn(server, *resident); });
+}
+
+// residents on|off | HABIT [NAME]
+void stirResidents(Server& server, std::istream& words) {
+  const auto word = readWord<std::string>(words);
+  if (word == "on" || word == "off") return void(server.residentsAwake = word == "on");
+  const auto habit = std::ranges::find(habitTable(), word, &Habits::Row::name);
+  if (habit == habitTable().end()) throw std::runtime_error("there is no such habit");
+  const bool all = (words >> std::ws).eof();
+  takeTurns(server, *habit, all ? residents(server) : std::vector{&readPlayer(server, words)});
+}
+
+const Switches switches{{"residents", stirResidents}};
+
+}  // namespace
+
+Habits::Habits(std::initializer_list<Row> rows) { habitTable().insert(habitTable().end(), rows); }
+
+bool isResident(const Player& player) { return player.state().contains(RESIDENT); }
+
+std::vector<Player*> residents(Server& server) {
+  std::vector<Player*> all;
+  for (const auto& [place, id] : server.accounts.shelf(SHELF).all())
+    all.push_back(server.accounts.withId(id));
+  return all;
+}
+
+// A player is stored at once, so the shelf is filled from the players: a start that was cut short
+// makes no twins.
+void addResidents(Server& server) {
+  Shelf& shelf = server.accounts.shelf(SHELF);
+  for (const auto& [id, player] : server.accounts.players)
+    if (isResident(player)) shelf.edit(player.state().at(RESIDENT)) = id;
+
+  const Json all = server.readAccountFile("residents.json");
+  const Json veteran = server.readAccountFile("veteran.json").at("state");
+  for (int place = 0; place < std::ssize(all); ++place) {
+    if (shelf.find(place)) continue;
+    Player& resident = server.accounts.createWithoutLogin(
+        [&](int id) { return newPlayer(server, id, stateOf(server, all[place], place, veteran)); });
+    for (const Json& pet : resident.saved().at(CHARACTER_PETS)) keepBest(resident, pet);
+    shelf.edit(place) = resident.id;
+  }
+  server.accounts.save();
+}
+
+void followHabits(Server& server) {
+  if (!server.residentsAwake) return;
+  const auto second = static_cast<std::int64_t>(Loop::now() / 1000);
+  for (const Habits::Row& habit : habitTable()) {
+    // Each at a second of their own, so that they do not all speak at once.
+    std::vector<Player*> due = residents(server);
+    std::erase_if(due, [&](const Player* one) { return (second + 7 * one->id) % habit.seconds; });
+    takeTurns(server, habit, due);
+  }
+}
+
+}  // namespace localserver
