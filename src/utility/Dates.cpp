@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <limits>
@@ -163,10 +164,22 @@ double dateToFutureNumber(int days, int hours, int minutes, int seconds) {
 
 bool numDaysPassed(double date, int days) { return dateToFutureNumber(-days, 0, 0, 0) >= date; }
 
-std::string getServerTimestamp() {
-  const std::tm now = localFields(dateToNumber());
-  return doubleDigitFormat(now.tm_hour) + ":" + doubleDigitFormat(now.tm_min) + ":" +
-         doubleDigitFormat(now.tm_sec);
+std::string timeOfDay(double date) {
+  const std::tm time = localFields(date);
+  return doubleDigitFormat(time.tm_hour) + ":" + doubleDigitFormat(time.tm_min) + ":" +
+         doubleDigitFormat(time.tm_sec);
+}
+
+std::string getServerTimestamp() { return timeOfDay(dateToNumber()); }
+
+std::string localeDateTime(double date) {
+  if (std::isnan(date)) return "";
+  // The program's own locale stays "C", for the numbers in its files.
+  static const locale_t players = newlocale(LC_TIME_MASK, "", nullptr);
+  const std::tm time = localFields(date);
+  char text[128];
+  return {text, players ? strftime_l(text, sizeof text, "%x %X", &time, players)
+                        : strftime(text, sizeof text, "%x %X", &time)};
 }
 
 double parseDate(std::string_view text) {

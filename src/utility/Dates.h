@@ -12,7 +12,10 @@ double dateToNumber();  // now
 double dateToFutureNumber(int days, int hours, int minutes, int seconds);
 // Whether at least so many days lie between the date and now.
 bool numDaysPassed(double date, int days);
-std::string getServerTimestamp();  // 09:05:07
+std::string timeOfDay(double date);  // 09:05:07
+std::string getServerTimestamp();    // that of now
+// The day and its time as the player's locale writes them; empty for no date.
+std::string localeDateTime(double date);
 
 // Reads the usual forms: "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z", "3/21/2016 14:05",
 // "Mon Mar 21 14:05:09 PDT 2016", "Mon, 21 Mar 2016 14:05:09 GMT+0100". Without a zone the text is

@@ -210,13 +210,43 @@ TEST_F(Toolkit, AScrolledTextFollowsOnlyAReaderWhoIsAtItsEnd) {
   log.setHtmlText("<a href='event:help'>first line</a>");
   click({10, 6});
   EXPECT_EQ(link, "help");
-  for (int i = 0; i < 40; ++i) log.appendHtmlText("<br>more");
-  const int end = log.field().maxScrollLine();
-  EXPECT_EQ(log.field().scrollLine(), end);
+  int count = 0;
+  const auto add = [&](int lines) {
+    // Every third takes two rows.
+    for (; lines > 0; --lines, ++count)
+      log.addLine("line " + std::to_string(count) +
+                  (count % 3 ? "" : "<br>rest of " + std::to_string(count)));
+    wait(100);
+  };
+  const auto top = [&] {
+    std::istringstream rows(log.field().text());
+    std::string row;
+    for (int i = 0; i < log.field().scrollLine(); ++i) std::getline(rows, row);
+    return row;
+  };
+  log.mostLines = 30;
+  add(40);
+  EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));
+  EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
   turnWheel({50, 50}, 9);
   wait(500);
-  log.appendHtmlText("<br>more");
-  EXPECT_EQ(log.field().scrollLine(), end - 3);
+  const std::string place = top();
+  EXPECT_THAT(place, testing::ContainsRegex(" 3[0-9]"));
+  add(5);
+  EXPECT_EQ(top(), place);
+  EXPECT_THAT(log.field().text(), testing::EndsWith("line 44"));
+  add(500);
+  EXPECT_EQ(top(), place);
+  EXPECT_EQ(log.lines().size(), 30u);
+  turnWheel({50, 50}, -90);
+  wait(600);
+  EXPECT_THAT(log.field().text(), testing::EndsWith("line 544"));
+  EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
+
+  log.autoscroll = false;
+  const std::string left = top();
+  add(3);
+  EXPECT_EQ(top(), left);
 }
 
 TEST_F(Toolkit, ALongMessageLeavesItsButtonOnTheScreen) {

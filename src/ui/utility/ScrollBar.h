@@ -29,6 +29,7 @@ class ScrollBar : public Component {
 
   double scrollPosition() const { return position_; }
   double targetPosition() const { return target_; }
+  bool isMoving() const { return dragging_ || swipeMoves_ || Tween::running(this); }
   // Ends a movement, and raises no change.
   void setScrollPosition(double position);
   void tweenTo(double position, double duration = 0.4, bool force = false);

@@ -1,0 +1,81 @@
+#include "ui/chat/ChatPane.h"
+
+#include "model/app/AppInfo.h"
+#include "model/chat/ChatLine.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Markup.h"
+#include "runtime/display/Stage.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/ScrolledText.h"
+#include "utility/KeyCodes.h"
+#include "utility/Markup.h"
+
+namespace {
+
+ScrolledText& fill(Sprite& pane, std::string_view symbol) {
+  Art::fill(pane, symbol);
+  return ScrolledText::over(pane.child<TextField>("contentTxt"));
+}
+
+}  // namespace
+
+ChatPane::ChatPane(std::string_view symbol, int mostLines)
+    : log_(fill(*this, symbol)), input_(child<TextField>("inputTxt")) {
+  log_.mostLines = mostLines;
+  log_.clearLines();
+  log_.field().setSelectable(!AppInfo::isMobile());  // there a finger scrolls
+  log_.field().tabEnabled = false;
+  input_.setText("");
+  input_.setMaxLength(ChatLine::MAX_LENGTH);
+  input_.on(event::change, this, &ChatPane::updateInput);
+  input_.on(event::keyUp, this, [this](KeyEvent& key) {
+    if (key.code == KeyCodes::getKeyCode("ENTER") && !key.ctrl) submit();
+  });
+  child("hintTxt").mouseEnabled = false;
+  Util::onClick(child("sendBtn"), this, [this] {
+    submit();
+    if (stage() && !AppInfo::isMobile()) stage()->setFocus(&input_);
+  });
+  setClosed("");
+}
+
+void ChatPane::addText(std::string markup) { log_.addLine(std::move(markup)); }
+
+void ChatPane::showError(std::string_view markup) {
+  addText(colored(markup, ChatLine::TEXT_COLOR_ERROR));
+}
+
+void ChatPane::clearChat() { log_.clearLines(); }
+
+std::string ChatPane::text() const {
+  std::string all;
+  for (const std::string& line : log_.lines()) all += line + "<br>";
+  return all;
+}
+
+void ChatPane::setClosed(const std::string& notice) {
+  const bool open = notice.empty();
+  auto& cover = child<Sprite>("closedMC");
+  cover.setVisible(!open);
+  cover.child<TextField>("noticeTxt").setText(notice);
+  input_.setEditable(open);
+  if (!open) input_.setText("");
+  Util::adjustColor(&child("inputTextBorder"), open ? 0 : 0.5);
+  updateInput();
+}
+
+void ChatPane::submit() {
+  const std::string typed = input_.text();
+  if (typed.empty()) return;
+  input_.setText("");
+  updateInput();
+  log_.scrollToEnd();  // where the answer will stand
+  send(Util::stripHTML(typed));
+}
+
+void ChatPane::updateInput() {
+  const bool empty = input_.text().empty();
+  child("hintTxt").setVisible(empty && input_.editable());
+  Util::enableButton(&child("sendBtn"), !empty);
+}

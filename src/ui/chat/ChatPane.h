@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "ui/game/GameSprite.h"
+
+class ScrolledText;
+class TextField;
+
+// A log of chat lines with the input below it: what the tabs of the chat window and the whisper
+// windows have in common. A click on a name rises to the window as a LinkEvent.
+class ChatPane : public GameSprite {
+ public:
+  void addText(std::string markup);         // that of a ChatLine
+  void showError(std::string_view markup);  // a grey line
+  void clearChat();
+  std::string text() const;  // the log, each line ended by "<br>"
+
+ protected:
+  // The artwork has contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn and a ChatClosed.
+  // "ChatPane" fills a tab of the chat window.
+  ChatPane(std::string_view symbol, int mostLines);
+
+  // What the player has typed, without tags. The input is empty again.
+  virtual void send(const std::string& text) = 0;
+
+  // Darkens the pane, closes its input and says why; an empty notice opens it again.
+  void setClosed(const std::string& notice);
+  ScrolledText& log() const { return log_; }
+  TextField& input() const { return input_; }
+
+ private:
+  void submit();
+  void updateInput();
+
+  ScrolledText& log_;
+  TextField& input_;
+};

@@ -1,0 +1,78 @@
+#include "utility/ForeignText.h"
+
+#include <algorithm>
+#include <glib.h>
+
+#include "runtime/display/Markup.h"
+
+namespace {
+
+constexpr int mostMarks = 3;  // on one letter, which is enough for any script
+
+bool isBlank(gunichar c) {
+  constexpr gunichar emptyLetters[] = {0x115F, 0x1160, 0x2800, 0x3164, 0xFFA0};
+  return g_unichar_isspace(c) || std::ranges::count(emptyLetters, c) > 0;
+}
+
+// They tie the letters of some scripts and the parts of an emoji together, or choose its look.
+bool isJoiner(gunichar c) {
+  return c == 0x200C || c == 0x200D || c == 0x034F || (c >= 0xFE00 && c <= 0xFE0F) ||
+         (c >= 0xE0020 && c <= 0xE01EF);
+}
+
+bool isContinuation(char byte) { return (byte & 0xC0) == 0x80; }
+
+}  // namespace
+
+namespace Util {
+
+std::string plainLine(std::string_view foreign, int most) {
+  const std::string text = parseMarkup(foreign, {}).text;
+  std::string line;
+  gunichar last = ' ';
+  int marks = 0;
+  for (const char* at = text.c_str(); *at && most > 0; at = g_utf8_next_char(at)) {
+    gunichar c = g_utf8_get_char(at);
+    if (isBlank(c)) c = ' ';
+    if (c == ' ' && last == ' ') continue;
+    // Between Latin letters a joiner would only hide a word from the filter.
+    if (isJoiner(c) ? last < 0x80 && !g_unichar_isdigit(last)
+                    : g_unichar_type(c) == G_UNICODE_FORMAT)
+      continue;
+    marks = g_unichar_ismark(c) ? marks + 1 : 0;
+    if (marks > mostMarks) continue;
+    char bytes[6];
+    line.append(bytes, g_unichar_to_utf8(c, bytes));
+    last = c;
+    --most;
+  }
+  if (line.ends_with(' ')) line.pop_back();
+  return line;
+}
+
+std::string escapeHTML(std::string_view plain) {
+  std::string markup;
+  for (const char c : plain) {
+    if (c == '<')
+      markup += "&lt;";
+    else if (c == '>')
+      markup += "&gt;";
+    else if (c == '&')
+      markup += "&amp;";
+    else
+      markup += c;
+  }
+  return markup;
+}
+
+int countCharacters(std::string_view text) {
+  return static_cast<int>(text.size() - std::ranges::count_if(text, isContinuation));
+}
+
+std::string firstCharacters(std::string_view text, int count) {
+  const auto end =
+      std::ranges::find_if(text, [&](char byte) { return !isContinuation(byte) && count-- <= 0; });
+  return {text.begin(), end};
+}
+
+}  // namespace Util
