@@ -2,6 +2,7 @@
 
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
+#include "model/battlefield/BattlefieldData.h"
 
 class BattlefieldDALC : public DALC<BattlefieldDALC> {
  public:
@@ -42,9 +43,10 @@ class BattlefieldDALC : public DALC<BattlefieldDALC> {
   static constexpr Sender<int, int, int> doRemoveCooldown{
       REMOVE_COOLDOWN, EsConstants::BATTLEFIELD_EVENT_ID, EsConstants::PET_ID,
       EsConstants::PET_UID};
-  // The request holds the units and the place of the battle.
-  static Request doBattle(int battlefieldID, ServerObject request) {
-    return send(DO_BATTLE, request.setInteger(EsConstants::BATTLEFIELD_EVENT_ID, battlefieldID));
+  static Request doBattle(int battlefieldID, const BattlefieldBattleRequestData& battle) {
+    ServerObject request;
+    request.setInteger(EsConstants::BATTLEFIELD_EVENT_ID, battlefieldID);
+    return send(DO_BATTLE, battle.toEsObject(request));
   }
 };
 

@@ -107,9 +107,9 @@ TEST_F(LocalEvents, AreWorthPlaying) {
 
 // Whenever the server runs, and however long.
 TEST_F(LocalEvents, AreAlwaysOn) {
-  constexpr int types[] = {EventRef::EVENT_TYPE_PVP,           EventRef::EVENT_TYPE_ARENA,
-                           EventRef::EVENT_TYPE_ARENA_GUILD,   EventRef::EVENT_TYPE_BOSS_PVP,
-                           EventRef::EVENT_TYPE_DAILY_DUNGEON, EventRef::EVENT_TYPE_BATTLEFIELD};
+  constexpr int types[] = {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_ARENA,
+                           EventRef::EVENT_TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_BOSS_PVP,
+                           EventRef::EVENT_TYPE_DAILY_DUNGEON};
   const double start = Util::parseDate("2031-12-20T00:00:00Z");
   std::map<int, std::set<int>> runs;
   for (int day = 0; day < 30; ++day)

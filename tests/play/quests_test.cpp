@@ -55,7 +55,7 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
       {"objective='defeat' target='raid'", "\"in a guild\"", home, false},
       {"objective='feed' target='building'", "\"in a guild\"", home, false},
       {"objective='defeat' target='pvp'", "\"Coming Soon\"", home},
-      {"objective='obtain' target='guild'", "\"Coming Soon\"", home},
+      {"objective='obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD},
       {"objective='level'", "DroskansPopup", home},
       {"objective='equiporupgrade'", "DroskansPopup", home, false},
       {"objective='equip' petID='1'", "PetProfileEquipmentContent", home},

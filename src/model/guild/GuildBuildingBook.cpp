@@ -41,6 +41,15 @@ GuildBuildingRef::GuildBuildingRef(int type, const pugi::xml_node& building) : t
   }
 }
 
+double GuildBuildingRef::resourcesFor(int level) const {
+  const auto upgrade = upgradeLevels_.lookup(level);
+  return upgrade && level > 1 ? upgrade->resources : 0;
+}
+
+double GuildBuildingRef::resourcesWithin(int level) const {
+  return std::max(0.0, resourcesFor(level + 1) - resourcesFor(level));
+}
+
 GuildBuildingStoreRef::GuildBuildingStoreRef(int type, const pugi::xml_node& building)
     : GuildBuildingRef(type, building),
       slotSizes_(elements(building, "slotSizes", "upgrade"), "slotSize", "size") {

@@ -34,6 +34,9 @@ class GuildBuildingRef {
   const IdTable<GuildBuildingUpgradeRef>& upgradeLevels() const { return upgradeLevels_; }
   bool canUpgrade() const { return upgradeLevels_.size() > 0; }
   int maxLevel() const { return std::max(0, upgradeLevels_.size() - 1); }
+  // What it takes in all to reach a level, and from there to the next one; 0 where there is none.
+  double resourcesFor(int level) const;
+  double resourcesWithin(int level) const;
 
  private:
   int type_;

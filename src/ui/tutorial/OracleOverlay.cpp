@@ -237,14 +237,14 @@ void OracleHolder::finish() {
   remove();
 }
 
-void show(Lesson lesson, const Ref<OracleBase>& figure) {
+}  // namespace
+
+void Oracle::showFigure(Lesson lesson, const Ref<OracleBase>& figure) {
   if (lastOracleHolder()) lastOracleHolder()->remove();
   const auto holder = make<OracleHolder>(std::move(lesson), figure);
   lastOracleHolder() = holder;
   DialogManager::showDialog(holder, nullptr, false, GameContainer::LAYER_NOTIFICATION);
 }
-
-}  // namespace
 
 void Oracle::showOracle(Lesson lesson) {
   Ref<OracleLarge> figure;
@@ -256,12 +256,12 @@ void Oracle::showOracle(Lesson lesson) {
     figure->setPosition(right ? design.right() - inset : inset, design.bottom());
     Util::anchor(figure, right ? Util::POSITION_BOTTOM_RIGHT : Util::POSITION_BOTTOM_LEFT);
   }
-  show(std::move(lesson), figure);
+  showFigure(std::move(lesson), figure);
 }
 
 void Oracle::showSmallOracle(Lesson lesson) {
   const auto figure = make<OracleSmall>(lesson.text, lesson.mappings);
-  show(std::move(lesson), figure);
+  showFigure(std::move(lesson), figure);
 }
 
 bool Oracle::removeOracle() {

@@ -33,6 +33,8 @@ namespace Oracle {
 void showOracle(Lesson lesson);
 // The same with the small bubble, next to the first target.
 void showSmallOracle(Lesson lesson);
+// The same with a figure that has its words and its place already.
+void showFigure(Lesson lesson, const Ref<OracleBase>& figure);
 // Nothing but an arrow at the way on; the player is free to go elsewhere.
 inline void pointAt(DisplayObject& target) {
   showOracle({.cover = Lesson::OPEN, .targets = {&target}});

@@ -1,0 +1,110 @@
+#include "model/battlefield/BattlefieldData.h"
+
+#include "es/EsConstants.h"
+#include "model/battlefield/BattlefieldUnitBook.h"
+#include "model/character/Character.h"
+#include "runtime/core/Numbers.h"
+
+using namespace EsConstants;
+
+namespace {
+
+BattlefieldControlStatusData readControl(const ServerObject& object, std::string_view idKey,
+                                         std::string_view pointsKey) {
+  return {object.getInteger(idKey), object.getInteger(BATTLEFIELD_GUILD_ID),
+          object.getNumber(pointsKey), object.getString(GUILD_NAME),
+          object.getString(GUILD_INITIALS)};
+}
+
+template <class List, class Key>
+auto* firstWith(List& list, Key key, int id) {
+  const auto found = std::ranges::find(list, id, key);
+  return found == list.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+BattlefieldNodeStatusData BattlefieldNodeStatusData::fromEsObject(const ServerObject& object) {
+  return {readControl(object, BATTLEFIELD_NODE_ID, BATTLEFIELD_NODE_POINTS)};
+}
+
+BattlefieldAreaStatusData BattlefieldAreaStatusData::fromEsObject(const ServerObject& object) {
+  return {readControl(object, BATTLEFIELD_AREA_ID, BATTLEFIELD_AREA_POINTS)};
+}
+
+UnitCooldownData UnitCooldownData::fromEsObject(const ServerObject& object) {
+  return {object.getInteger(PET_UID), toInt(object.getNumber(EVENT_COOLDOWN_TIME))};
+}
+
+std::shared_ptr<BattlefieldData> BattlefieldData::fromEsObject(const ServerObject& answer) {
+  return std::make_shared<BattlefieldData>(BattlefieldData{
+      battlefieldList<BattlefieldAreaStatusData>(answer, BATTLEFIELD_AREA_DATA),
+      battlefieldList<BattlefieldNodeStatusData>(answer, BATTLEFIELD_NODE_DATA),
+      answer.getNumber(BATTLEFIELD_PERSONAL_POINTS),
+      answer.getNumber(BATTLEFIELD_GUILD_TOTAL_POINTS), Inventory::fromEsObject(answer),
+      battlefieldList<UnitCooldownData>(answer, EVENT_COOLDOWNS)});
+}
+
+const BattlefieldNodeStatusData* BattlefieldData::getNodeDataForNodeID(int id) const {
+  return firstWith(nodeData, &BattlefieldControlStatusData::controlID, id);
+}
+
+const BattlefieldAreaStatusData* BattlefieldData::getAreaDataForAreaID(int id) const {
+  return firstWith(areaData, &BattlefieldControlStatusData::controlID, id);
+}
+
+int BattlefieldData::getCooldownTimestamp(int petUID) const {
+  const auto* cooldown = firstWith(cooldowns, &UnitCooldownData::id, petUID);
+  return cooldown ? cooldown->time : 0;
+}
+
+void BattlefieldData::resetCooldown(int petUID) {
+  if (auto* cooldown = firstWith(cooldowns, &UnitCooldownData::id, petUID)) cooldown->time = 0;
+}
+
+PetList getAllPetsAndBattlefieldUnits(const Character& player) {
+  PetList pets;
+  const auto battlefield = player.battlefieldData();
+  for (const Ref<ItemData>& item : battlefield ? battlefield->inventory.items() : ItemList{}) {
+    auto* pet = dynamic_cast<PetData*>(item.get());
+    if (!pet) continue;
+    if (BattlefieldUnitBook::isBattlefieldUnit(pet->petID())) {
+      pet->setExp(BattlefieldUnitBook::lookup(pet->petID())->exp());
+      const auto last = pet->petRef()->getFusionRef(pet->getMaxFusion());
+      pet->setLevel(PetRef::getLevelFromExp(pet->exp(), last ? last->maxLevel() : pet->level()));
+    }
+    pet->updateEquipmentBonuses();
+    pet->updatePowerLevel();
+    pets.push_back(pet);
+  }
+  pets.insert(pets.end(), player.pets().begin(), player.pets().end());
+  return pets;
+}
+
+BattlefieldBattleRequestPetData BattlefieldBattleRequestPetData::fromEsObject(
+    const ServerObject& object) {
+  return {object.getInteger(BATTLEFIELD_BATTLE_PET_ID),
+          object.getInteger(BATTLEFIELD_BATTLE_PET_UID)};
+}
+
+ServerObject& BattlefieldBattleRequestPetData::toEsObject(ServerObject& object) const {
+  return object.setInteger(BATTLEFIELD_BATTLE_PET_ID, id)
+      .setInteger(BATTLEFIELD_BATTLE_PET_UID, uid);
+}
+
+BattlefieldBattleRequestData BattlefieldBattleRequestData::fromEsObject(
+    const ServerObject& object) {
+  return {object.getInteger(BATTLEFIELD_BATTLE_NODE_ID),
+          object.getInteger(BATTLEFIELD_BATTLE_AREA_ID),
+          object.getInteger(BATTLEFIELD_BATTLE_DIFFICULTY_ID),
+          battlefieldList<BattlefieldBattleRequestPetData>(object, BATTLEFIELD_BATTLE_PETS)};
+}
+
+ServerObject& BattlefieldBattleRequestData::toEsObject(ServerObject& object) const {
+  std::vector<ServerObject> units;
+  for (const auto& pet : pets) pet.toEsObject(units.emplace_back());
+  return object.setObjects(BATTLEFIELD_BATTLE_PETS, std::move(units))
+      .setInteger(BATTLEFIELD_BATTLE_NODE_ID, nodeID)
+      .setInteger(BATTLEFIELD_BATTLE_AREA_ID, areaID)
+      .setInteger(BATTLEFIELD_BATTLE_DIFFICULTY_ID, difficultyID);
+}

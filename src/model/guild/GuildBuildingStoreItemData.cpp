@@ -1,0 +1,52 @@
+#include "model/guild/GuildBuildingStoreItemData.h"
+
+#include "es/EsConstants.h"
+#include "model/assets/AssetURL.h"
+#include "model/refreshstore/RefreshStoreData.h"
+
+using namespace EsConstants;
+
+namespace {
+constexpr int MOST_SLOTS = 100;
+constexpr const char* BACKGROUND = "tilecommonsummon.png";
+
+BundleRef asOffer(const RefreshStoreItemData& goods) {
+  BundleRef bundle = *goods.toFakeBundleRef();
+  bundle.background = std::string(AssetURL::GRABBAG_BACKGROUND) + BACKGROUND;
+  return bundle;
+}
+}  // namespace
+
+GuildBuildingStoreItemData::Stock GuildBuildingStoreItemData::stockFromEsObject(
+    const ServerObject& message) {
+  Stock stock;
+  for (const ServerObject& entry : message.getObjects(GUILD_STORE_ITEMS)) {
+    const GuildBuildingStoreItemData offer{entry.getInteger(GUILD_STORE_ITEM_SLOT_ID),
+                                           entry.getBoolean(GUILD_STORE_ITEM_SOLD_OUT),
+                                           ItemData::fromEsObject(entry.getObject(ITEM_DATA)),
+                                           ItemData::fromEsObject(entry.getObject(BUNDLE_PRICE))};
+    if (offer.slot >= 0 && offer.slot < MOST_SLOTS && offer.item && offer.cost)
+      stock[offer.slot] = offer;
+  }
+  return stock;
+}
+
+Record<BundleRef> GuildBuildingStoreItemData::toFakeBundleRef() const {
+  return std::make_shared<const BundleRef>(asOffer({.itemRef = item->itemRef(),
+                                                    .qty = item->qty(),
+                                                    .cost = cost->qty(),
+                                                    .costType = cost->itemID(),
+                                                    .sold = purchased}));
+}
+
+Record<BundleRef> GuildBuildingStoreItemData::dummyBundle() {
+  constexpr int gold = CurrencyRef::CURRENCY_GOLD;
+  BundleRef bundle = asOffer({.itemRef = CurrencyBook::lookup(gold),
+                              .qty = 0,
+                              .cost = 0,
+                              .costType = gold,
+                              .sold = false});
+  bundle.name = bundle.desc = bundle.purchaseDesc = "";
+  bundle.itemsRef.items.clear();
+  return std::make_shared<const BundleRef>(std::move(bundle));
+}

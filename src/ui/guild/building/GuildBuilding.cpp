@@ -1,0 +1,167 @@
+#include "ui/guild/building/GuildBuilding.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/building/BattlefieldEntry.h"
+#include "ui/guild/revampedguild/GuildBuildingUpgradeWindow.h"
+#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+
+namespace {
+
+using Guild = const GuildData&;
+using Member = const GuildPlayerData&;
+
+bool hasGold(Guild, Member member) { return member.canCollectFromTreasury(); }
+bool hasNews(Guild guild, Member member) {
+  return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm;
+}
+bool hasLetters(Guild guild, Member member) {
+  return guild.numApplications > 0 &&
+         guild.hasPermission(member.rank, GuildRankData::PERMISSION_INVITATIONS);
+}
+
+void enterGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
+
+// In the order of their types.
+constexpr struct Kind {
+  const char *symbol, *name;
+  bool openToGuests = false;
+  bool (*glows)(Guild, Member) = nullptr;
+  void (*enter)() = nullptr;  // in place of a window
+} kinds[GuildBuilding::COUNT] = {
+    {.symbol = "GuildHall", .name = "Command Center"},
+    {.symbol = "GuildTraining", .name = "Training R&D", .openToGuests = true},
+    {.symbol = "GuildTrading", .name = "Acquisitions", .openToGuests = true},
+    {.symbol = "GuildTreasury", .name = "Vault", .openToGuests = true, .glows = hasGold},
+    {.symbol = "GuildBattlefield", .name = "Battlefield", .enter = approachBattlefield},
+    {.symbol = "GuildPortal", .name = "Risk Room", .enter = enterGuildZone},
+    {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews},
+    {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
+};
+
+const bool entered = [] {
+  for (int type = 0; type < GuildBuilding::COUNT; ++type)
+    Art::define(kinds[type].symbol, [type] { return make<GuildBuilding>(type); });
+  return true;
+}();
+
+constexpr Util::GlowLook BADGE{.blur = 18, .strength = 4};
+
+// Hidden children count for the bounds of a sprite, so the looks of other levels have to go.
+void keepOnlyShown(Sprite& picture) {
+  for (int i = picture.count() - 1; i >= 0; --i)
+    if (!picture.at(i)->visible()) picture.at(i)->detach();
+}
+
+}  // namespace
+
+std::map<int, GuildBuilding::Window>& GuildBuilding::windows() {
+  static std::map<int, Window> windows;
+  return windows;
+}
+
+GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
+  Art::fill(*this, kinds[type].symbol);
+  box_ = picture().bounds(this);
+  picture().goStop(1);
+  child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
+  for (int i = 0; i < count(); ++i) Util::setInput(at(i), at(i) == &hitbox());
+  mouseEnabled = false;
+  hitbox().setAlpha(0);
+  hitbox().handCursor = true;
+  Util::addPressFeedback(&hitbox(), {.over = 18, .down = -12, .scale = 0.98}, &picture());
+  hitbox().on(event::click, this, &GuildBuilding::onClick);
+  if (!Character::current()) return;  // it is only being looked at as artwork
+
+  data_ = player().getGuildBuildingData(type);
+  if (data_) {
+    setBuildingToLevel(data_->level());
+    data_->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
+      setBuildingToLevel(data_->level());
+      checkBadge();
+    });
+  }
+  once(event::toStage, this, &GuildBuilding::checkBadge);
+  player().on(CharacterEvent::GUILD_CHANGE, this, &GuildBuilding::checkBadge);
+  if (type == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
+    GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, [this] {
+      if (const auto member = player().guildPlayerData())
+        member->lastAnnouncementSeen = ServerPlugin::getDate();
+      checkBadge();
+    });
+}
+
+std::string GuildBuilding::buildingName() const { return kinds[type()].name; }
+
+Clip& GuildBuilding::picture() const { return child<Clip>("picture"); }
+
+void GuildBuilding::setBuildingToLevel(int level) {
+  const auto upgrade = ref_->upgradeLevels().lookup(level);
+  if (!upgrade || upgrade->frame == picture().frame()) return;
+  picture().goStop(upgrade->frame);
+  Util::removeGlow(&picture());  // it has the old outline
+}
+
+void GuildBuilding::checkBadge() {
+  const auto guild = player().guildData();
+  const auto member = player().guildPlayerData();
+  const auto glows = kinds[type()].glows;
+  if (guild && member && glows && !dummy_) Util::setGlow(&picture(), glows(*guild, *member), BADGE);
+}
+
+void GuildBuilding::onClick() {
+  AudioManager::playClick();
+  player().guildData() || kinds[type()].openToGuests ? showBuilding() : onClickNotInGuild();
+}
+
+void GuildBuilding::onClickNotInGuild() {
+  const auto* page = getParentClass<RevampedGuildPage>();
+  if (page && page->isStoryMode()) return turnGuestAway(*this);
+  DialogManager::showError(LangBook::lookupString("error", "guild_building", buildingName()));
+}
+
+void GuildBuilding::showBuilding() {
+  if (kinds[type()].enter) return kinds[type()].enter();
+  const auto window = windows().find(type());
+  if (window == windows().end()) return MenuOpeners::showComingSoon();
+  DialogManager::showDialog(window->second(*this));
+}
+
+void GuildBuilding::onClickUpgrade() {
+  if (data_) DialogManager::showDialog(make<GuildBuildingUpgradeWindow>(*this));
+}
+
+Ref<Sprite> GuildBuilding::makeLabel() const {
+  const Ref<Sprite> label = Art::create("GuildBuildingLabel");
+  label->child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
+  Util::setInput(label, false);
+  return label;
+}
+
+Ref<GuildBuilding> GuildBuilding::makeDummy() const {
+  const auto dummy = make<GuildBuilding>(type());
+  dummy->dummy_ = true;
+  for (int i = 0; i < dummy->count(); ++i)
+    dummy->at(i)->setVisible(dummy->at(i) == &dummy->picture());
+  Util::setInput(dummy, false);
+  return dummy;
+}
+
+GuildBuildingIcon::GuildBuildingIcon(int type, int frame) {
+  const auto building = make<Sprite>();
+  Art::fill(*building, kinds[type].symbol);
+  Clip& picture = add(Ref(&building->child<Clip>("picture")));
+  picture.goStop(frame);
+  picture.stopAll();
+  keepOnlyShown(picture);
+}

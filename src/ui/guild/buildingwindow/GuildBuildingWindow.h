@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/guild/building/GuildBuilding.h"
+
+// The window of a building that can be upgraded: its level and the way to the upgrades stand below
+// the content. It closes when the player loses the guild.
+class GuildBuildingWindow : public BasicWindow {
+ public:
+  GuildBuildingWindow(const std::string& panelType, const std::string& title,
+                      GuildBuilding& building);
+
+ protected:
+  // The guild or the player's part in it has changed.
+  virtual void handleGuildChangeEvent() {}
+
+  const Ref<GuildBuilding> building_;
+
+ private:
+  void onUpgrade();
+};

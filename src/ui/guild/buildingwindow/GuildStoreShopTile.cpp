@@ -1,0 +1,98 @@
+#include "ui/guild/buildingwindow/GuildStoreShopTile.h"
+
+#include "model/audio/AudioManager.h"
+#include "model/bundles/BundleChecker.h"
+#include "model/lang/Descriptions.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/render/Pixels.h"
+#include "ui/assets/ImageLoader.h"
+#include "ui/assets/WhenLoaded.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/buildingwindow/RefreshShopStoreWindow.h"
+#include "ui/shop/Price.h"
+#include "ui/shop/RevampedBundlePopup.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Pictures.h"
+#include "utility/Format.h"
+
+namespace {
+
+// It keeps the offer that the player saw: the store may get new goods meanwhile.
+class GuildStoreBundlePopup : public RevampedBundlePopup {
+ public:
+  GuildStoreBundlePopup(RevampedShopTile& tile, GuildBuildingStoreItemData offer,
+                        RefreshShopStoreWindow& store)
+      : RevampedBundlePopup(&tile), offer_(std::move(offer)), store_(&store) {
+    store.once(event::close, this, [this] { remove(); });
+  }
+
+ private:
+  void onClick() override {
+    DialogManager::ask(LangBook::lookupString("general", "confirm"),
+                       LangBook::lookupString("guild", "store_bundle_purchase",
+                                              Util::parseString(offer_.item->itemRef()->name()),
+                                              Util::numberFormat(offer_.cost->qty()),
+                                              offer_.cost->itemRef()->name()),
+                       store_, [store = store_, offer = offer_] { store->doBuyItem(offer); });
+    remove();
+  }
+
+  const GuildBuildingStoreItemData offer_;
+  RefreshShopStoreWindow* const store_;
+};
+
+}  // namespace
+
+GuildStoreShopTile::GuildStoreShopTile(int slot, const GuildBuildingStoreItemData* offer)
+    : RevampedShopTile(offer ? offer->toFakeBundleRef()
+                             : GuildBuildingStoreItemData::dummyBundle()) {
+  id = slot;
+  name = "slot" + std::to_string(slot);
+  if (offer) offer_ = *offer;
+}
+
+void GuildStoreShopTile::loadAssets() {
+  if (std::exchange(shown_, true)) return;
+  if (!lock_.empty()) return showUnavailable("LOCKED", lock_);
+  if (!offer_)
+    return showUnavailable("EMPTY",
+                           "This slot will have an item the next time the store refreshes.");
+  RevampedShopTile::loadAssets();
+  if (offer_->purchased) markSoldOut();
+}
+
+void GuildStoreShopTile::hideChildren() {
+  for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
+}
+
+void GuildStoreShopTile::showUnavailable(const std::string& title, const std::string& reason) {
+  Util::setInput(this, false);
+  hideChildren();
+  Sprite& cover = add(Art::create("GuildStoreClosedSlot"));
+  cover.child("lockIcon").setVisible(!lock_.empty());
+  cover.child("cobweb").setVisible(lock_.empty());
+  cover.child<TextField>("lockTitle").setText(title);
+  Util::setCenteredHtml(cover.child<TextField>("lockDescription"), reason);
+}
+
+void GuildStoreShopTile::markSoldOut() {
+  Util::setInput(this, false);
+  BundleChecker::internalDispatcher().off(event::change, this);
+  setPrice({.text = "SOLD"});
+  child("placeholderBackground").setVisible(false);
+  const auto* picture = Util::getChildByClass<ImageLoader>(&child<Sprite>("placeholderItem"));
+  whenLoaded(picture ? picture->imageAsset() : nullptr, this, [this] {
+    const Ref<Bitmap> grey = Util::getBitmap(*this);
+    grey->pixels()->greyscale();
+    add(grey);
+  });
+}
+
+void GuildStoreShopTile::onClick() {
+  auto* store = getParentClass<RefreshShopStoreWindow>();
+  if (!store || !offer_) return;
+  AudioManager::playClick();
+  DialogManager::showDialog(make<GuildStoreBundlePopup>(*this, *offer_, *store));
+}

@@ -1,0 +1,143 @@
+#include <span>
+
+#include "dalcs/GuildDALC.h"
+#include "model/assets/AssetURL.h"
+#include "model/audio/AudioManager.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/guild/GuildStanding.h"
+#include "model/job/Jobs.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
+
+using namespace EsConstants;
+
+namespace {
+
+std::string goldText(double amount) { return Util::numberFormat(amount) + " Gold"; }
+
+// Either the day's gold with its button, or the time until there is more.
+class GuildTreasuryWindowContent : public GameSprite {
+ public:
+  GuildTreasuryWindowContent() {
+    Art::fill(*this, "GuildTreasuryWindowContent");
+    Util::showPicture(child("placeholderGold"),
+                      std::string(AssetURL::SERVICE_THUMBNAIL) + "Gold2.png");
+    countdown_ = make<CountDownTimer>(&child<TextField>("countdownTxt"));
+    show(offer, false);
+    show(waiting, false);
+  }
+
+  DisplayObject& goldBtn() const { return child("goldBtn"); }
+
+  void setState(double nextCollection, int amount, bool canCollect) {
+    if (counting_) std::exchange(counting_, nullptr)->stop();
+    amount_ = canCollect ? amount : 0;
+    show(offer, canCollect);
+    show(waiting, !canCollect);
+    child<TextField>("goldTxt").setText(goldText(amount));
+    Util::enableButton(&goldBtn(), !player().jobs()->collectedFromTreasury);
+    canCollect ? countdown_->stop() : countdown_->setCountDownTo(nextCollection);
+  }
+
+  // The gold runs out, and then gives way to the countdown.
+  void animateGoldUpdate(double nextCollection) {
+    if (amount_ <= 0) return setState(nextCollection, 0, false);
+    constexpr int ticks = 53, tickMilliseconds = 25;
+    counting_ = make<CountDownTimer>(&child<TextField>("goldTxt"), goldText, tickMilliseconds,
+                                     std::max(1, amount_ / ticks));
+    counting_->once(event::complete, this, [this, nextCollection] { fadeOver(nextCollection); });
+    counting_->setCountDown(std::exchange(amount_, 0));
+  }
+
+ private:
+  using Parts = std::span<const char* const>;
+  static constexpr const char *offer[] = {"goldTxt", "goldBtn", "placeholderGold", "shine"},
+                              *waiting[] = {"availableTxt", "countdownTxt", "hourglass"};
+
+  void show(Parts parts, bool shown) {
+    for (const char* name : parts) {
+      Tween::stop(&child(name));
+      child(name).setAlpha(1);
+      child(name).setVisible(shown);
+    }
+  }
+
+  void fadeOver(double nextCollection) {
+    constexpr double fade = 0.5;
+    for (const char* name : offer) {
+      DisplayObject* part = &child(name);
+      animate(part, fade, {.alpha = 0}, {.done = [part] { part->setVisible(false); }});
+    }
+    show(waiting, true);
+    for (const char* name : waiting) Util::fadeIn(&child(name), fade, fade);
+    countdown_->setCountDownTo(nextCollection);
+  }
+
+  int amount_ = 0;  // that is on offer
+  Ref<CountDownTimer> countdown_, counting_;
+};
+
+void credit(DALCEvent& reply) {
+  const int gold = reply.esob.getInteger(GUILD_TREASURY_GOLD_COLLECTED, 0);
+  player().setGold(reply.esob.getInteger(CHARACTER_GOLD, player().gold() + gold));
+  AudioManager::playSound(SoundRef::PURCHASE);
+  player().jobs()->collectedFromTreasury = true;
+  noteTreasuryCollect(reply.esob);
+  GameAnalytics::track(GameAnalyticsEventIDs::USE_TREASURY, {{"gold", gold}});
+}
+
+// The page below hears the treasury's news as well: it keeps the player's record and tells errors.
+class GuildTreasuryWindow : public GuildBuildingWindow {
+ public:
+  explicit GuildTreasuryWindow(GuildBuilding& treasury)
+      : GuildBuildingWindow(BasicWindowConstants::panelBlue,
+                            LangBook::lookupString("title", "treasury"), treasury) {
+    setContent(content_);
+    Util::onClick(content_->goldBtn(), this, &GuildTreasuryWindow::doCollectTreasuryGold);
+    GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this,
+                  [this](DALCEvent& news) { news.error() ? close() : showInfo(news.esob); });
+    GuildDALC::doGetTreasuryInfo();
+  }
+
+ private:
+  void showInfo(const ServerObject& info) {
+    content_->setState(info.getNumber(GUILD_TREASURY_NEXT_REFRESH),
+                       calculateTreasuryGold(building_->data()->level()),
+                       info.getBoolean(GUILD_TREASURY_CAN_COLLECT));
+  }
+
+  void doCollectTreasuryGold() {
+    Util::disableButton(&content_->goldBtn());
+    ask(GuildDALC::doCollectTreasuryGold(), this,
+        [this](DALCEvent& reply) {
+          content_->animateGoldUpdate(reply.esob.getNumber(GUILD_TREASURY_NEXT_REFRESH));
+        },
+        {.loading = false,
+         .apply = [](DALCEvent& reply) { credit(reply); },
+         .failed =
+             [this](DALCEvent& reply) {
+               if (reply.error() != ErrorCode::GUILD_TREASURY_CANNOT_COLLECT ||
+                   !reply.esob.has(GUILD_TREASURY_NEXT_REFRESH))
+                 return close();
+               noteTreasuryCollect(reply.esob);
+               showInfo(reply.esob);
+             }});
+  }
+
+  const Ref<GuildTreasuryWindowContent> content_ = make<GuildTreasuryWindowContent>();
+};
+
+const bool entered = (
+    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_TREASURY] =
+        [](GuildBuilding& vault) { return make<GuildTreasuryWindow>(vault); },
+    true);
+
+}  // namespace

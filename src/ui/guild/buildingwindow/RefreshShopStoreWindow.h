@@ -1,0 +1,36 @@
+#pragma once
+
+#include "model/guild/GuildBuildingStoreItemData.h"
+#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+
+class CountDownTimer;
+class DALCEvent;
+class GuildStoreRefreshButtonWrapper;
+class RevampedShopPopupPanel;
+
+// The store of the trading post or the training ground: a row of slots that open with the
+// building's level and the player's reputation. Each sells one thing, once.
+class RefreshShopStoreWindow : public GuildBuildingWindow {
+ public:
+  RefreshShopStoreWindow(const std::string& title, GuildBuilding& building);
+  ~RefreshShopStoreWindow() override;
+
+  void doBuyItem(const GuildBuildingStoreItemData& offer);
+
+ private:
+  bool isForThisStore(const ServerObject& message) const;
+  void requestStock();
+  void takeStock(const ServerObject& message);
+  void updateGuildStore();
+  int refreshCost() const;
+  void askForRefresh();
+  void doForceStoreRefresh(int refreshCount);
+  void onRefused(DALCEvent& reply);
+
+  const std::string name_;
+  GuildBuildingStoreItemData::Stock stock_;
+  int refreshCount_ = 0;  // paid ones, in this period
+  RevampedShopPopupPanel* row_;
+  Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
+  Ref<CountDownTimer> countdown_;
+};

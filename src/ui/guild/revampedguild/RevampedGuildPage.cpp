@@ -1,0 +1,207 @@
+#include "ui/guild/revampedguild/RevampedGuildPage.h"
+
+#include "Droskans.h"
+#include "dalcs/GuildDALC.h"
+#include "model/battlefield/BattlefieldStatusCache.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildStanding.h"
+#include "model/lang/LangBook.h"
+#include "model/zone/ZoneBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/building/GuildBuilding.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Layout.h"
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int GATE_ZONE = 1;  // guilds open when its story has been completed
+
+const bool entered = [] {
+  Art::define<GuildStoryCountdown>("GuildStoryCountdown");
+  MenuOpeners::get().pages[Page::PAGE_GUILD] = [] {
+    BattlefieldStatusCache::instance().init();
+    return make<RevampedGuildPage>();
+  };
+  MenuOpeners::get().gotoBuilding = [](int type) {
+    if (auto* page = dynamic_cast<RevampedGuildPage*>(MenuScreen::current()->currentPage()))
+      page->gotoBuilding(type);
+  };
+  return true;
+}();
+
+bool hasPassedGate() {
+  const auto progress = player().zones()->getZoneData(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY);
+  return progress && progress->completes() > 0;
+}
+
+Ref<DisplayObject> gateMessage() {
+  const auto lastNode =
+      ZoneBook::lookupDifficulty(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY)->getLastNode();
+  return make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
+                                    LangBook::lookupString("general", "guild"),
+                                    LangBook::lookupString("guild", "unlock", lastNode->name(),
+                                                           ZoneBook::lookup(GATE_ZONE)->name()));
+}
+
+void goHome() { MenuScreen::current()->setPage(Page::PAGE_HOME); }
+
+}  // namespace
+
+GuildStoryCountdown::GuildStoryCountdown() {
+  Art::fill(*this, "GuildStoryCountdown");
+  countdown_ = make<CountDownTimer>(&child<TextField>("expiresText"));
+  countdown_->on(event::complete, this, [this] {
+    closeJoinWindow();
+    dispatch(event::complete);
+  });
+  Util::onClick(joinGuildBtn(), this, [this] {
+    const Ref<GameSprite> window = RevampedGuildPage::joinWindow()();
+    joinWindow_ = window;
+    DialogManager::showDialog(window);
+  });
+}
+
+GuildStoryCountdown::~GuildStoryCountdown() = default;
+
+// A server that is late to end the story guild is not asked again without a pause.
+void GuildStoryCountdown::setCountdown(double date) {
+  countdown_->setCountDownTo(std::max(date, ServerPlugin::getDate() + 1000));
+}
+
+void GuildStoryCountdown::stop() {
+  countdown_->stop();
+  setVisible(false);
+}
+
+void GuildStoryCountdown::closeJoinWindow() {
+  Util::removeObject(std::exchange(joinWindow_, {}).get());
+}
+
+void GuildStoryCountdown::remove() {
+  stop();
+  closeJoinWindow();
+  GameSprite::remove();
+}
+
+std::function<Ref<GameSprite>()>& RevampedGuildPage::joinWindow() {
+  static std::function<Ref<GameSprite>()> open;
+  return open;
+}
+
+RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
+  Art::fill(*this, "RevampedGuildPage");
+  Sprite& scene = child<Sprite>("scene");
+  for (int i = 0; i < scene.count(); ++i)
+    if (!dynamic_cast<GuildBuilding*>(scene.at(i))) Util::setInput(scene.at(i), false);
+  Util::anchor(&scene, Util::POSITION_CENTER);
+  Util::coverScreen(&scene, 1);
+  Util::anchor(&child("noBattlefield"), Util::POSITION_CENTER);
+
+  storyCountdown_ = &child<GuildStoryCountdown>("storyCountdown");
+  storyCountdown_->setVisible(false);
+  Util::anchor(storyCountdown_, Util::POSITION_BOTTOM_RIGHT);
+  storyCountdown_->on(event::complete, this, &RevampedGuildPage::load);
+
+  player().on(CharacterEvent::GUILD_CHANGE, this,
+              [this] { player().guildData() ? load() : goHome(); });
+  GuildDALC::on(GuildDALCEvent::GET_ALL_BUILDINGS, this, &RevampedGuildPage::onBuildings);
+  GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this, &RevampedGuildPage::onTreasuryInfo);
+  MenuScreen::current()->on(MenuScreen::PAGE_CHANGE, this, &RevampedGuildPage::onPageChange);
+}
+
+GuildBuilding* RevampedGuildPage::building(int type) const {
+  const Sprite& scene = child<Sprite>("scene");
+  for (int i = 0; i < scene.count(); ++i)
+    if (auto* each = dynamic_cast<GuildBuilding*>(scene.at(i)); each && each->type() == type)
+      return each;
+  return nullptr;
+}
+
+bool RevampedGuildPage::isStoryMode() const {
+  return !player().guildData() && storyStatus_ != GuildStoryGuildStatus::NOT_STARTED &&
+         storyStatus_ != GuildStoryGuildStatus::EXPIRED;
+}
+
+void RevampedGuildPage::load() {
+  const auto guild = player().guildData();
+  showName(guild ? guild->name + " (" + std::to_string(guild->guildID) + ")"
+                 : "NO " + Util::upperCase(LangBook::lookupString("general", "guild")));
+  if (!hasPassedGate()) return block(gateMessage());
+  if (guild) {
+    storyCountdown_->stop();
+    return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {});
+  }
+  buildingsLoaded_ = true;
+  ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
+      {.failed = Handler(this, &RevampedGuildPage::onStoryGuild)});
+}
+
+void RevampedGuildPage::showName(const std::string& name) {
+  Util::setFittedText(child<Sprite>("nameBar").child<TextField>("guildNameTxt"), name);
+}
+
+void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {
+  storyStatus_ = reply.esob.getInteger(GUILD_STORY_STATUS, GuildStoryGuildStatus::NOT_STARTED);
+  storyCountdown_->stop();
+  storyCountdown_->setVisible(isStoryMode());
+  if (isStoryMode() && reply.esob.has(GUILD_STORY_EXPIRATION_DATE))
+    storyCountdown_->setCountdown(reply.esob.getNumber(GUILD_STORY_EXPIRATION_DATE));
+  finishLoading();
+}
+
+void RevampedGuildPage::onBuildings(DALCEvent& reply) {
+  if (reply.esob.has(GUILD_BUILDINGS))
+    for (const ServerObject& building : reply.esob.getObjects(GUILD_BUILDINGS))
+      GuildBuildingData::updateFromEsObject(building);
+  buildingsLoaded_ = true;
+  finishLoading();
+  gotoBuilding(pendingBuildingID_);
+}
+
+void RevampedGuildPage::finishLoading() {
+  if (!player().guildData() && !isStoryMode() && !blocking_ && joinWindow()) block(joinWindow()());
+  if (loadGuildRail) loadGuildRail(*this);
+}
+
+void RevampedGuildPage::gotoBuilding(int type) {
+  pendingBuildingID_ = type;
+  if (!buildingsLoaded_ || type <= 0) return;
+  pendingBuildingID_ = -1;
+  if (GuildBuilding* found = building(type)) found->showBuilding();
+}
+
+void RevampedGuildPage::onTreasuryInfo(DALCEvent& news) {
+  if (!buildingsLoaded_) return;
+  if (news.error())
+    DialogManager::showErrorCode(news.error());
+  else
+    noteTreasuryCollect(news.esob);
+}
+
+// The window also closes when another page is put up, which must not be disturbed.
+void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
+  if (blocking_) return;
+  blocking_ = window;
+  window->once(event::close, this, [this] {
+    blocking_ = {};
+    Loop::nextFrame(this, [this] { onUnblocked(); });
+  });
+  DialogManager::showDialog(window);
+}
+
+void RevampedGuildPage::onUnblocked() {
+  player().guildData() && hasPassedGate() ? load() : goHome();
+}
+
+// The battlefield has no pages of its own: this one stays on display.
+void RevampedGuildPage::onPageChange() {
+  const int shown = MenuScreen::current()->pageID();
+  child("noBattlefield").setVisible(shown == PAGE_BATTLEFIELD || shown == PAGE_BATTLEFIELD_MAP);
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <functional>
+
+#include "model/guild/GuildData.h"
+#include "ui/game/Page.h"
+
+class CountDownTimer;
+class DALCEvent;
+class GuildBuilding;
+
+// How long the story guild still lasts, with the way to a real one. It raises `complete`.
+class GuildStoryCountdown : public GameSprite {
+ public:
+  GuildStoryCountdown();
+  ~GuildStoryCountdown() override;
+
+  DisplayObject& joinGuildBtn() const { return child("joinGuildBtn"); }
+  void setCountdown(double date);
+  void stop();
+  void remove() override;
+
+ private:
+  void closeJoinWindow();
+
+  Ref<CountDownTimer> countdown_;
+  Weak<DisplayObject> joinWindow_;
+};
+
+// The guild's headquarters. A player without a guild is a guest of the story guild for a while, and
+// is then asked to join one.
+class RevampedGuildPage : public Page {
+ public:
+  // Each enters itself at file scope.
+  static std::function<Ref<GameSprite>()>& joinWindow();
+  static inline void (*loadGuildRail)(RevampedGuildPage& page) = nullptr;  // after each load
+
+  RevampedGuildPage();
+
+  GuildBuilding* building(int type) const;  // none for a type that does not stand here
+  // Opens it as soon as the buildings are loaded. The hall is not opened this way.
+  void gotoBuilding(int type);
+
+  bool isStoryMode() const;
+  int storyStatus() const { return storyStatus_; }
+  GuildStoryCountdown& storyCountdown() const { return *storyCountdown_; }
+  // What has to be answered before the player may stay; none when they may.
+  DisplayObject* blockingWindow() const { return blocking_.get(); }
+
+ private:
+  void created() override { load(); }
+  void load();
+  void showName(const std::string& name);
+  void onStoryGuild(DALCEvent& reply);
+  void onBuildings(DALCEvent& reply);
+  void onTreasuryInfo(DALCEvent& news);
+  void finishLoading();
+  void block(const Ref<DisplayObject>& window);
+  void onUnblocked();
+  void onPageChange();
+
+  int storyStatus_ = GuildStoryGuildStatus::NOT_STARTED;
+  bool buildingsLoaded_ = false;
+  int pendingBuildingID_ = -1;
+  GuildStoryCountdown* storyCountdown_;
+  Weak<DisplayObject> blocking_;
+};

@@ -1,0 +1,182 @@
+#include "Droskans.h"
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/PlayerSession.h"
+#include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/tutorial/Steps.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+
+// The rail of the story guild. Its steps do not follow each other: all that are open run whenever
+// the guild's page has loaded, and each waits for its own moment.
+namespace {
+
+using Status = GuildStoryGuildStatus;
+using Building = GuildBuildingRef;
+
+constexpr int RAIL = TutorialRailManager::TUTORIAL_STORY_GUILD_RAIL;
+enum { WELCOME = 1, EXPIRES_SOON, EXPIRED };
+
+constexpr struct Introduction {
+  int step, building;
+  const char* text;
+} introductions[] = {
+    {4, Building::GUILD_BUILDING_HALL, "tutorial_story_guild_building_hall"},
+    {5, Building::GUILD_BUILDING_TRADING, "tutorial_story_guild_building_trading_post"},
+    {6, Building::GUILD_BUILDING_TREASURY, "tutorial_story_guild_building_treasury"},
+    {7, Building::GUILD_BUILDING_TRAINING, "tutorial_story_guild_building_training"},
+    {8, Building::GUILD_BUILDING_PORTAL, "tutorial_story_guild_building_portal"},
+    {9, Building::GUILD_BUILDING_BATTLEFIELD, "tutorial_story_guild_building_battlefield"},
+    {10, Building::GUILD_BUILDING_ANNOUNCEMENTS, "tutorial_story_guild_building_announcements"},
+    {11, Building::GUILD_BUILDING_APPLICATIONS, "tutorial_story_guild_building_applications"},
+};
+
+TutorialRail* rail() { return Steps::rails().getRail(RAIL); }
+void report(int step) { Steps::report(RAIL, step); }
+
+// What the guide says of a building, beside its picture.
+class GuildBuildingChatBubble : public OracleBase {
+ public:
+  GuildBuildingChatBubble(const GuildBuilding& building, const std::string& link)
+      : OracleBase("GuildBuildingChatBubble") {
+    Util::showIn(child("placeholderBuilding"), make<GuildBuildingIcon>(building.type()));
+    Util::showIn(child("placeholderLabel"), building.makeLabel());
+    setDialog(link, {{"building", building.buildingName()}});
+  }
+
+  void tweenIn() override { Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET}); }
+
+ private:
+  void fitBubble() override { Util::resizeText(chatBubbleText(), 0); }
+};
+
+// The bubble stands in the upper corner that is further from the building.
+void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string& link,
+                                      const std::function<void()>& then = {}) {
+  constexpr double margin = 30;
+  const bool left = building.x() > 0;
+  const auto bubble = make<GuildBuildingChatBubble>(building, link);
+  const Rect screen = Droskans::DEFAULT_BOUNDS.grown(-margin), own = bubble->bounds();
+  bubble->setPosition(left ? screen.x - own.x : screen.right() - own.right(), screen.y - own.y);
+  Util::anchor(bubble, left ? Util::POSITION_TOP_LEFT : Util::POSITION_TOP_RIGHT);
+  Oracle::showFigure(
+      {.stance = left ? OracleLarge::ORACLE_STAND : OracleLarge::ORACLE_STAND_MIRRORED,
+       .spokenOf = {&building},
+       .over = &building,
+       .onAnywhere = [then] { then ? then() : void(); },
+       .saysAnywhere = true},
+      bubble);
+  Util::highlight(&building);
+  for (Name end : {event::close, event::fromStage})
+    bubble->once(end, &building, [&building] { Util::disableHighlight(&building); });
+}
+
+// A player who leaves the page in between hears the rest at the next visit.
+int welcomeTextsSaid = 0;
+const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
+
+void sayWelcome(RevampedGuildPage* page) {
+  constexpr int texts = 3;
+  const int number = ++welcomeTextsSaid;
+  if (number > texts) return report(WELCOME);
+  Oracle::showOracle({.text = "tutorial_story_guild_welcome_" + std::to_string(number),
+                      .over = page,
+                      .onAnywhere = [page] { sayWelcome(page); },
+                      .saysAnywhere = true});
+}
+
+void injectWelcomeGuild(RevampedGuildPage* page) {
+  const int status = page->storyStatus();
+  if (page->isStoryMode() && (status == Status::STARTED || status == Status::NORMAL))
+    sayWelcome(page);
+}
+
+void injectExpiresSoonNotification(RevampedGuildPage* page) {
+  if (!page->isStoryMode() || page->storyStatus() != Status::NEEDS_NOTIFY) return;
+  GuildStoryCountdown* countdown = &page->storyCountdown();
+  const auto markAsRead = [] { GuildDALC::doMarkStoryGuildNotificationAsRead(); };
+  Oracle::showOracle({.text = "tutorial_story_guild_time_running_out",
+                      .targets = {countdown},
+                      .onTarget =
+                          [=] {
+                            Util::click(&countdown->joinGuildBtn());
+                            markAsRead();
+                          },
+                      .onAnywhere = markAsRead});
+}
+
+void injectExpiredNotification(RevampedGuildPage* page) {
+  if (player().guildData()) return;
+  const auto sayTimesUp = [page] {
+    Oracle::showOracle({.text = "tutorial_story_guild_times_up",
+                        .over = page->blockingWindow() ? page->blockingWindow() : page,
+                        .onAnywhere =
+                            [] {
+                              report(EXPIRED);
+                              report(EXPIRES_SOON);
+                            },
+                        .saysAnywhere = true});
+  };
+  page->storyCountdown().off(event::complete, rail());
+  if (page->storyStatus() == Status::EXPIRED)
+    sayTimesUp();
+  else
+    page->storyCountdown().once(event::complete, rail(), sayTimesUp);
+}
+
+// The building's first click goes to the guide, and on to the building when she has spoken.
+void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction& introduction) {
+  GuildBuilding* building = page.building(introduction.building);
+  Sprite& hitbox = building->hitbox();
+  hitbox.off(event::click, building, &GuildBuilding::onClick);
+  hitbox.off(event::click, rail());
+  hitbox.once(event::click, rail(), [building, introduction] {
+    makeGuildBuildingTutorialMessage(*building, introduction.text,
+                                     [building] { building->onClick(); });
+    building->hitbox().on(event::click, building, &GuildBuilding::onClick);
+    report(introduction.step);
+  });
+}
+
+// A member needs no story guild any more.
+void onGuildChange() {
+  if (!player().guildData()) return;
+  GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
+  for (int step : {WELCOME, EXPIRED, EXPIRES_SOON}) report(step);
+}
+
+void loadGuildRail(RevampedGuildPage& page) {
+  if (Steps::rails().isRailCompleted(RAIL)) return;
+  for (const TutorialStep& step : rail()->steps())
+    if (!step.isCompleted) rail()->doStep(step.stepID, &page);
+  GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
+  GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] { onGuildChange(); });
+  onGuildChange();
+}
+
+const bool entered = [] {
+  using Run = std::function<void(RevampedGuildPage*)>;
+  const auto enter = [](int step, const Run& run, const Run& cleanUp = {}) {
+    TutorialRail::setAction(RAIL, step, TutorialAction::on<RevampedGuildPage>({}, run, cleanUp));
+  };
+  // Only while the step has run: the confirmation of one that was done long ago ends no lesson.
+  const Run cleanOracleDialogue = [](RevampedGuildPage* page) {
+    if (page) Oracle::removeOracle();
+  };
+  enter(WELCOME, injectWelcomeGuild, cleanOracleDialogue);
+  enter(EXPIRES_SOON, injectExpiresSoonNotification, cleanOracleDialogue);
+  enter(EXPIRED, injectExpiredNotification, cleanOracleDialogue);
+  for (const Introduction& each : introductions)
+    enter(each.step,
+          [&each](RevampedGuildPage* page) { injectGuildBuildingNotification(*page, each); });
+  RevampedGuildPage::loadGuildRail = loadGuildRail;
+  GuildBuilding::turnGuestAway = [](GuildBuilding& building) {
+    makeGuildBuildingTutorialMessage(building, "tutorial_story_guild_building_need_to_join_guild");
+  };
+  return true;
+}();
+
+}  // namespace
