@@ -96,6 +96,10 @@ Settings Settings::read(const std::string& folder) {
 
 // Rooms
 
+static int lastRoom = 0;
+
+GameRoom::GameRoom() : id(++lastRoom) {}
+
 std::vector<std::string> GameRoom::userNames() const {
   std::vector<std::string> names;
   for (const Session* session : sessions)
@@ -104,7 +108,9 @@ std::vector<std::string> GameRoom::userNames() const {
 }
 
 void GameRoom::enter(Session& session) {
+  if (sessions.empty()) session.server.rooms.push_back(this);
   sessions.push_back(&session);
+  session.queuedAt.reset();
   for (Session* present : sessions) {
     present->socket_->send(ServerObject()
                                .setInteger(Protocol::OPERATION, Protocol::ROOM_IN)
@@ -121,13 +127,13 @@ void GameRoom::leave(Session& session) {
                             .setInteger(Protocol::OPERATION, Protocol::LEAVE)
                             .setInteger(Protocol::ZONE, zone)
                             .setInteger(Protocol::ROOM, id));
-  auto& rooms = session.server.rooms;
-  if (sessions.empty()) std::erase(rooms, this);
+  const Ref<GameRoom> kept = this;
+  if (sessions.empty()) std::erase(session.server.rooms, this);
+  onLeft(session);
 }
 
-void GameRoom::send(const Json& message) {
-  for (Session* session : std::vector(sessions))
-    session->send(std::string(EsPlugins::BATTLE_PLUGIN), toServerObject(message), this);
+void GameRoom::send(Session& session, const Json& message) const {
+  session.send(std::string(EsPlugins::BATTLE_PLUGIN), toServerObject(message), this);
 }
 
 // Sessions
@@ -167,6 +173,7 @@ void Session::leaveGame() {
       leaving.session = nullptr;
       player = nullptr;
       staff = false;
+      queuedAt.reset();
     });
     for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*this);
   }
@@ -362,12 +369,6 @@ void Server::addStartingAccounts() {
     accounts.create(login, md5(password + settings.hashSalt),
                     [&](int id) { return newPlayer(*this, id, stateLike(*this, account)); });
   }
-}
-
-Ref<GameRoom> Server::openRoom(GameRoom::Play play) {
-  static int id = 0;
-  rooms.push_back(make<GameRoom>(1, ++id, std::move(play)));
-  return rooms.back();
 }
 
 std::string Server::control(const std::string& line) {

@@ -3,6 +3,7 @@
 #include <asio/ip/tcp.hpp>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -95,22 +96,25 @@ void push(const Player& player, int dalc, Action action, const Json& data = Json
 Json actAs(Server& server, Player& player, int dalc, Action action,
            const Json& request = Json::object());
 
-// A place on the server where some players hear what others don't: a battle runs in one.
+// A place on the server where some players hear what others don't: a battle runs in one. It is
+// among the server's rooms while somebody is in it.
 class GameRoom : public Object {
  public:
-  using Play = std::function<void(Session& session, const ServerObject& message)>;
-
-  GameRoom(int zone, int id, Play play) : zone(zone), id(id), play(std::move(play)) {}
+  GameRoom();
   void enter(Session& session);
   void leave(Session& session);
-  // To everybody in the room, from the plugin that runs it.
-  void send(const Json& message);
+  // Takes what a player sends to the room.
+  virtual void play(Session& session, const ServerObject& message) = 0;
 
-  const int zone, id;
-  const Play play;  // takes what a player sends to the room
+  const int zone = 1, id;
   std::vector<Session*> sessions;
 
+ protected:
+  // From the plugin that runs the room.
+  void send(Session& session, const Json& message) const;
+
  private:
+  virtual void onLeft(Session& session) = 0;  // which still has its player
   std::vector<std::string> userNames() const;
 };
 
@@ -129,6 +133,8 @@ class Session : public Object {
   Server& server;
   Player* player = nullptr;  // none before the player's log-in
   bool staff = false;        // after the staff log-in
+  std::optional<double>
+      queuedAt;  // for a live battle; any battle takes the player out of the queue
 
  private:
   friend class GameRoom;
@@ -173,7 +179,6 @@ class Server : public Object {
   // Within another change it is part of that one.
   void change(const std::function<void()>& work);
 
-  Ref<GameRoom> openRoom(GameRoom::Play play);
   // A file of data/accounts: who starts with what.
   Json readAccountFile(const std::string& name) const;
 
@@ -183,6 +188,7 @@ class Server : public Object {
   WebServices web{*this};
   std::vector<Ref<Session>> sessions;
   std::vector<Ref<GameRoom>> rooms;
+  bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
 
  private:

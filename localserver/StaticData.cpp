@@ -4,12 +4,12 @@
 #include <cstdio>
 #include <ctime>
 #include <filesystem>
-#include <fstream>
 #include <sstream>
 #include <zlib.h>
 
 #include "es/EsConstants.h"
 #include "runtime/core/Loop.h"
+#include "runtime/storage/Files.h"
 
 namespace localserver {
 
@@ -57,12 +57,20 @@ static Json::binary_t pack(const std::string& text) {
   return packed;
 }
 
-StaticData::StaticData(const std::string& folder) {
-  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
-    if (entry.path().extension() != ".xml") continue;
-    std::ostringstream text;
-    text << std::ifstream(entry.path(), std::ios::binary).rdbuf();
-    put(entry.path().filename(), text.str());
+StaticData::StaticData(const std::string& folder) : folder_(folder) {
+  for (const auto& entry : std::filesystem::directory_iterator(folder))
+    if (entry.path().extension() == ".xml") load(entry.path().filename());
+}
+
+void StaticData::load(const std::string& name) { put(name, Files::read(folder_ + "/" + name)); }
+
+void StaticData::overlay(const Texts& texts) {
+  for (auto& [name, file] : files_) {
+    const bool was = std::exchange(file.overlaid, texts.contains(name));
+    if (file.overlaid)
+      put(name, texts.at(name));
+    else if (was)
+      load(name);
   }
 }
 

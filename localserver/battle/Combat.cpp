@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "es/BattleAction.h"
 #include "es/EsConstants.h"
@@ -12,12 +13,18 @@ using namespace EsConstants;
 
 namespace {
 
-int rounded(double value) { return static_cast<int>(std::lround(value)); }
+constexpr int LAST_SKILL = 99;  // the cooldowns are a list by number
+
+int rounded(double value) { return static_cast<int>(std::lround(std::clamp(value, -1e9, 1e9))); }
 
 }  // namespace
 
-bool Combat::Pet::stunned() const {
-  return std::ranges::any_of(buffs, [](const Buff& buff) { return buff.rule->stuns; });
+bool Combat::Pet::has(bool CombatRules::Buff::*effect) const {
+  return std::ranges::any_of(buffs, [=](const Buff& buff) { return buff.rule->*effect; });
+}
+
+bool Combat::Pet::helpless() const {
+  return has(&CombatRules::Buff::stuns) || has(&CombatRules::Buff::sleeps);
 }
 
 double Combat::Pet::factor(int CombatRules::Buff::*percent) const {
@@ -32,47 +39,85 @@ Combat::Combat(CombatRules rules, const Waves& first, const Waves& second, unsig
     const Waves& waves = side ? second : first;
     if (waves.empty() || std::ranges::any_of(waves, &Waves::value_type::empty))
       throw std::invalid_argument("a battle needs pets on both sides");
-    int index = 0;
-    for (const std::vector<Fighter>& wave : waves) {
-      std::vector<Pet>& pets = sides_[side].waves.emplace_back();
-      for (const Fighter& fighter : wave) {
-        pets.push_back(
-            {fighter, {side, index++}, rules_.element(fighter.element), fighter.stats[HEALTH]});
-        pets.back().cooldowns.resize(fighter.skills.empty() ? 0
-                                                            : fighter.skills.rbegin()->first + 1);
-      }
-    }
+    sides_[side].roster = waves;
+    lineUp(side);
   }
   actions_.push_back({{ACTION_TYPE, BattleAction::START_BATTLE},
                       {BATTLE_SEED, static_cast<int>(seed % 1'000'000'000)},
                       {BATTLE_PLAYER_INDEX, 0},
                       {BATTLE_CURRENT_PET_INDEX, 0}});
+  for (int side : {0, 1})
+    for (Pet& pet : field(side)) startPassives(pet);
   beginTurn(0);
+}
+
+// The side's waves, behind those that it still has.
+void Combat::lineUp(int side) {
+  Side& own = sides_[side];
+  for (const std::vector<Fighter>& wave : own.roster) {
+    std::vector<Pet>& pets = own.waves.emplace_back();
+    for (const Fighter& fighter : wave) pets.push_back(petOf(fighter, {side, own.petCount++}));
+  }
+}
+
+Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
+  Pet pet{fighter, place, rules_.element(fighter.element), 0};
+  pet.stats[HEALTH] = std::max(pet.stats[HEALTH], 1);
+  pet.health = std::clamp(pet.stats[HEALTH] - pet.wounds, 1, pet.stats[HEALTH]);
+  std::erase_if(pet.skills, [&](const auto& skill) {
+    return skill.first < 0 || skill.first > LAST_SKILL || !rules_.knows(skill.second);
+  });
+  for (const auto& [id, link] : pet.skills) {
+    pet.cooldowns.resize(id + 1);
+    if (rules_.skill(link).manaCost > 0) pet.mana = pet.fullMana = FULL_MANA;
+  }
+  return pet;
+}
+
+Combat::Tally Combat::tally(int side) const {
+  const Side& other = sides_.at(1 - side);
+  double full = 0, left = 0;
+  for (const Fighter& fighter : other.roster | std::views::join)
+    full += std::max(fighter.stats[HEALTH] - fighter.wounds, 1);
+  for (const Pet& pet : other.waves | std::views::join) left += pet.health;
+  Tally tally = sides_.at(side).tally;
+  tally.share = std::max(1 - left / full, 0.0);
+  return tally;
 }
 
 // Moves
 
-bool Combat::isReady(int skill) const {
+bool Combat::isReady(int id) const {
   const Pet& pet = acting();
-  return !winner_ && !pet.stunned() && pet.skills.contains(skill) && pet.cooldowns[skill] == 0 &&
-         !std::ranges::count(usedThisTurn_, skill);
+  if (winner_ || pet.helpless() || !pet.skills.contains(id)) return false;
+  const Skill& skill = rules_.skill(pet.skills.at(id));
+  const bool costs = skill.manaCost > 0 || skill.healthCost > 0;
+  return !skill.isPassive() && pet.cooldowns[id] == 0 && !std::ranges::count(usedThisTurn_, id) &&
+         pet.mana >= skill.manaCost && pet.health >= skill.healthCost &&
+         !(costs && pet.has(&CombatRules::Buff::silences));
+}
+
+bool Combat::hasChoice() {
+  return std::ranges::any_of(acting().skills, [this](const auto& skill) {
+    return isReady(skill.first) && !choices(rules_.skill(skill.second)).empty();
+  });
 }
 
 bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!isReady(id)) return false;
   Pet& pet = acting();
   const Skill& skill = rules_.skill(pet.skills.at(id));
-  Pet* chosen = nullptr;
-  for (Pet* each : targets(skill.choice, pet, nullptr))
-    if (target && each->place.side == target->side && each->place.index == target->index)
-      chosen = each;
-  if (skill.choice != CombatRules::NOBODY && !chosen) return false;
+  const std::vector<Pet*> allowed = choices(skill);
+  const auto chosen = std::ranges::find_if(
+      allowed, [&](const Pet* each) { return !each || each->place == target; });
+  if (chosen == allowed.end()) return false;
 
   pet.cooldowns[id] = skill.cooldown;
   usedThisTurn_.push_back(id);
   tell(BattleAction::SKILL, pet, {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
-  perform(skill.actions, pet, chosen);
-  if (!skill.instant || !pet.alive() || targets(CombatRules::ENEMY_TEAM, pet, nullptr).empty()) {
+  payFor(skill, pet);
+  perform(skill.actions, pet, *chosen);
+  if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
     for (Buff& buff : pet.buffs) buff.fresh = false;  // this turn has the good of it
@@ -81,7 +126,7 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
 }
 
 bool Combat::defend() {
-  if (winner_ || acting().stunned()) return false;
+  if (winner_ || acting().helpless()) return false;
   setDefending(acting(), true);
   endTurn();
   return true;
@@ -109,8 +154,7 @@ void Combat::autoMove() {
   for (const auto& [id, link] : pet.skills) {
     if (!isReady(id)) continue;
     const Skill& skill = rules_.skill(link);
-    const bool chooses = skill.choice != CombatRules::NOBODY;
-    for (Pet* chosen : chooses ? targets(skill.choice, pet, nullptr) : std::vector<Pet*>{nullptr}) {
+    for (Pet* chosen : choices(skill)) {
       const double felt = worth(skill, chosen) * roll(70, 130);  // not quite predictable
       if (felt > best.worth)
         best = {felt, id, chosen ? std::optional(chosen->place) : std::nullopt};
@@ -125,12 +169,16 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
   const double blow = std::max(pet.stats[ATTACK], pet.stats[MAGIC]);
   double sum = skill.instant ? blow : 0;
   for (const Action& action : skill.actions) {
-    for (const Pet* target : targets(action.target, pet, chosen)) {
+    for (const Pet* target : targets(action, pet, chosen)) {
       const double amount = pet.stats[action.stat] * action.multiplier;
       const double missing = target->stats[HEALTH] - target->health;
       const double need = missing / target->stats[HEALTH];
       const bool friendly = target->place.side == turn_;
-      if (amount < 0)
+      if (!target->alive())
+        sum += 2 * blow;
+      else if (action.kind == Action::MANA_DRAIN)
+        sum += target->mana > 0 ? blow / 2 : 0;
+      else if (amount < 0)
         sum -= amount * (1 + rules_.advantage(pet.elementId, target->elementId)) * (1 + need / 2);
       else
         sum += std::min(amount, missing) * 1.5 * need;
@@ -150,12 +198,24 @@ void Combat::concede(int side) {
 void Combat::revive() {
   const int side = 1 - winner_.value();
   winner_.reset();
-  for (Pet& pet : field(side)) changeHealth(pet, pet.stats[HEALTH]);
-  sides_[0].next = sides_[1].next = 0;
+  for (Pet& pet : field(side))
+    if (!pet.gone) changeHealth(pet, pet.stats[HEALTH]);
+  sides_[0].next = sides_[1].next = turnCount_ = 0;
+  beginTurn(side);
+}
+
+void Combat::reviveWaves() {
+  const int side = 1 - winner_.value();
+  winner_.reset();
+  lineUp(side);
+  sendNextWave(side);
+  sides_[1 - side].next = turnCount_ = 0;
   beginTurn(side);
 }
 
 // Turns
+
+bool Combat::isBeaten(int side) { return std::ranges::none_of(field(side), &Pet::alive); }
 
 // Whether a pet of the side has not acted in this round.
 bool Combat::isDue(int side) {
@@ -172,6 +232,7 @@ void Combat::beginTurn(int side) {
   while (!acting().alive());
   actions_.push_back(turnAction());
   setDefending(acting(), false);
+  changeMana(acting(), MANA_PER_TURN);
   trigger(acting(), &CombatRules::Buff::atTurnStart);
   if (!acting().alive()) endTurn();
 }
@@ -190,10 +251,11 @@ void Combat::finishTurn(Pet& pet) {
   if (pet.cooldowns != before)
     tell(BattleAction::COOLDOWNS, pet, {{BATTLE_PET_COOLDOWNS, pet.cooldowns}});
 
+  const auto wearsOff = [](const Buff& buff) { return !buff.rule->passive; };
   for (Buff& buff : pet.buffs)
-    if (!std::exchange(buff.fresh, false)) --buff.turnsLeft;
-  endBuffs(pet, [](const Buff& buff) { return buff.turnsLeft <= 0; });
-  if (!pet.buffs.empty())
+    if (wearsOff(buff) && !std::exchange(buff.fresh, false)) --buff.turnsLeft;
+  endBuffs(pet, [&](const Buff& buff) { return wearsOff(buff) && buff.turnsLeft <= 0; });
+  if (std::ranges::any_of(pet.buffs, wearsOff))
     tell(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
 }
 
@@ -201,7 +263,8 @@ void Combat::finishTurn(Pet& pet) {
 std::optional<int> Combat::nextSide() {
   std::optional<int> victor;
   for (const int side : {1 - turn_, turn_}) {
-    if (std::ranges::any_of(field(side), &Pet::alive)) continue;
+    if (!isBeaten(side)) continue;
+    ++sides_[1 - side].tally.wavesBeaten;
     if (sides_[side].waves.size() == 1) {
       winner_ = 1 - side;
       return std::nullopt;
@@ -210,6 +273,10 @@ std::optional<int> Combat::nextSide() {
     victor = 1 - side;
   }
   if (victor) return victor;
+  if (++turnCount_ >= MOST_TURNS) {
+    winner_ = 1;
+    return std::nullopt;
+  }
   for (const int side : {1 - turn_, turn_})
     if (isDue(side)) return side;
   sides_[0].next = sides_[1].next = 0;
@@ -217,15 +284,19 @@ std::optional<int> Combat::nextSide() {
 }
 
 void Combat::sendNextWave(int side) {
+  if (side == 0)  // clients take the enemy's fainted pets off with the team
+    for (Pet& pet : field(1)) pet.gone = !pet.alive();
   sides_[side].waves.pop_front();
   sides_[side].current = sides_[side].next = 0;
   for (const Pet& pet : field(side)) tell(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
+  for (Pet& pet : field(side)) startPassives(pet);
 }
 
 // What skills do
 
-std::vector<Combat::Pet*> Combat::targets(CombatRules::Target kind, Pet& actor, Pet* chosen) {
+// Standing or fainted.
+std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pet* chosen) {
   const auto fits = [&](const Pet& pet) {
     const bool own = pet.place.side == actor.place.side;
     const bool withChosen = chosen && pet.place.side == chosen->place.side;
@@ -244,17 +315,35 @@ std::vector<Combat::Pet*> Combat::targets(CombatRules::Target kind, Pet& actor, 
   std::vector<Pet*> found;
   for (int side : {0, 1})
     for (Pet& pet : field(side))
-      if (pet.alive() && fits(pet)) found.push_back(&pet);
+      if (!pet.gone && fits(pet)) found.push_back(&pet);
   return found;
+}
+
+std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet* chosen) {
+  std::vector<Pet*> pets = among(action.target, actor, chosen);
+  std::erase_if(
+      pets, [&](const Pet* pet) { return !(pet->alive() ? action.onLiving : action.onFainted); });
+  return pets;
+}
+
+// Whom the acting pet may choose for the skill: nobody, as the one choice, where it needs none.
+std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
+  if (skill.choice == CombatRules::NOBODY) return {nullptr};
+  std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
+  std::erase_if(pets, [&](const Pet* pet) {
+    return pet->alive() ? skill.choosesFainted || pet->has(&CombatRules::Buff::hides)
+                        : !skill.choosesFainted;
+  });
+  return pets;
 }
 
 void Combat::perform(const std::vector<Action>& actions, Pet& actor, Pet* chosen) {
   for (const Action& action : actions) {
-    for (Pet* target : targets(action.target, actor, chosen)) {
+    for (Pet* target : targets(action, actor, chosen)) {
       if (action.effect >= 0) tell(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
       apply(action, actor, *target);
       for (const CombatRules::Buff& buff : action.buffs)
-        if (target->alive()) addBuff(*target, buff);
+        if (target->alive()) addBuff(*target, buff, actor);
     }
   }
 }
@@ -280,11 +369,21 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
     case Action::SHIELD:
       setShield(target, std::max(target.shield, rounded(amount)));
       break;
+    case Action::MANA_CHANGE:
+      changeMana(target, rounded(amount));
+      break;
+    case Action::MANA_DRAIN:
+      changeMana(actor, -changeMana(target, rounded(amount)));
+      break;
+    case Action::REMOVE:
+      remove(target);
+      break;
     case Action::END_BUFFS:
     case Action::END_NEGATIVE:
     case Action::END_POSITIVE:
       endBuffs(target, [&](const Buff& buff) {
-        return action.kind != (buff.rule->negative ? Action::END_POSITIVE : Action::END_NEGATIVE);
+        return !buff.rule->passive &&
+               action.kind != (buff.rule->negative ? Action::END_POSITIVE : Action::END_NEGATIVE);
       });
   }
 }
@@ -310,21 +409,64 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
 // Gives by how much it has really changed. A blow is told whole, also where less was left to take.
 int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool critical) {
   const int before = pet.health;
-  pet.health = std::clamp(before + change, 0, pet.stats[HEALTH]);
+  pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
   if (pet.health == before) return 0;
-  tell(BattleAction::HEALTH_CHANGE, pet,
-       {{BATTLE_PET_CURRENT_HEALTH, pet.health},
-        {BATTLE_HEALTH_CHANGE, std::min(change, pet.health - before)},
-        {BATTLE_EFFECT_MODIFIER, bonus},
-        {BATTLE_EFFECT_CRIT, critical},
-        {BATTLE_EFFECT_TYPE, element}});
-  sides_[1 - pet.place.side].tally.damage += std::max(before - pet.health, 0);
-  if (!pet.alive()) {
-    ++sides_[pet.place.side].tally.fainted;
-    setShield(pet, 0);
-    endBuffs(pet, [](const Buff&) { return true; });
-  }
+  tellHealth(pet, std::min(change, pet.health - before), element, bonus, critical);
+  Tally& others = sides_[1 - pet.place.side].tally;
+  others.damage += std::max(before - pet.health, 0);
+  if (pet.boss) others.bossDamage = std::max(others.bossDamage + before - pet.health, 0);
+  if (!pet.alive())
+    faint(pet);
+  else if (before == 0)
+    startPassives(pet);
+  else if (change < 0)
+    endBuffs(pet, [](const Buff& buff) { return buff.rule->sleeps; });
   return pet.health - before;
+}
+
+// A passive buff goes with the pet that gives it, not with the one that has it.
+void Combat::faint(Pet& pet) {
+  ++sides_[pet.place.side].tally.fainted;
+  setShield(pet, 0);
+  endBuffs(pet, [](const Buff& buff) { return !buff.rule->passive; });
+  for (Pet* each : among(CombatRules::ALL, pet, nullptr))
+    endBuffs(*each,
+             [&](const Buff& buff) { return buff.rule->passive && buff.source == pet.place; });
+}
+
+// No pet faints of its own skill, and what it pays is nobody's damage.
+void Combat::payFor(const Skill& skill, Pet& pet) {
+  changeMana(pet, -skill.manaCost);
+  if (const int paid = std::min(skill.healthCost, pet.health - 1); paid > 0) {
+    pet.health -= paid;
+    tellHealth(pet, -paid);
+  }
+}
+
+// Gives by how much it has really changed.
+int Combat::changeMana(Pet& pet, int change) {
+  change = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
+  pet.mana += change;
+  if (change)
+    tell(BattleAction::MANA_CHANGE, pet,
+         {{BATTLE_PET_CURRENT_MANA, pet.mana},
+          {BATTLE_MANA_CHANGE, change},
+          {BATTLE_EFFECT_MODIFIER, 0}});
+  return change;
+}
+
+// Only a pet that has fainted, which nothing brings back then; never a side's last.
+void Combat::remove(Pet& pet) {
+  if (pet.alive() || isBeaten(pet.place.side) || std::exchange(pet.gone, true)) return;
+  tell(BattleAction::PET_REMOVE, pet, Json::object());
+}
+
+void Combat::startPassives(Pet& pet) {
+  for (const auto& [id, link] : pet.skills)
+    for (const Action& action : rules_.skill(link).actions)
+      for (const CombatRules::Buff& buff : action.buffs)
+        if (buff.passive)
+          for (Pet* target : among(action.target, pet, nullptr)) addBuff(*target, buff, pet);
 }
 
 void Combat::setShield(Pet& pet, int shield) {
@@ -337,15 +479,18 @@ void Combat::setDefending(Pet& pet, bool defending) {
     tell(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
 }
 
-// One that the pet has already begins anew.
-void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule) {
-  const bool fresh = &pet == &acting();
-  if (const auto had = std::ranges::find(pet.buffs, &rule, &Buff::rule); had != pet.buffs.end()) {
-    *had = {&rule, had->index, rule.duration, fresh};
+// One that the pet has already begins anew. The passives of several pets add up.
+void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, const Pet& source) {
+  Buff buff{&rule, buffCount_, rule.passive ? 0 : rule.duration, &pet == &acting(), source.place};
+  const auto had = std::ranges::find(pet.buffs, &rule, &Buff::rule);
+  if (had != pet.buffs.end() && !rule.passive) {
+    buff.index = had->index;
+    *had = buff;
     return tell(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
   }
-  pet.buffs.push_back({&rule, buffCount_++, rule.duration, fresh});
-  tell(BattleAction::BUFF_ADD, pet, describe(pet.buffs.back()));
+  ++buffCount_;
+  pet.buffs.push_back(buff);
+  tell(BattleAction::BUFF_ADD, pet, describe(buff, pet));
 }
 
 void Combat::endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends) {
@@ -364,6 +509,15 @@ int Combat::roll(int least, int most) {
 }
 
 // Telling
+
+void Combat::tellHealth(const Pet& pet, int change, int element, int bonus, bool critical) {
+  tell(BattleAction::HEALTH_CHANGE, pet,
+       {{BATTLE_PET_CURRENT_HEALTH, pet.health},
+        {BATTLE_HEALTH_CHANGE, change},
+        {BATTLE_EFFECT_MODIFIER, bonus},
+        {BATTLE_EFFECT_CRIT, critical},
+        {BATTLE_EFFECT_TYPE, element}});
+}
 
 void Combat::tell(int action, const Pet& pet, Json keys) {
   keys[ACTION_TYPE] = action;
@@ -388,27 +542,28 @@ Json Combat::describe(int side) const {
 }
 
 Json Combat::describe(const Pet& pet) {
-  Json keys = {{BATTLE_PET_INDEX, pet.place.index},
-               {BATTLE_PET_TOTAL_HEALTH, pet.stats[HEALTH]},
-               {BATTLE_PET_CURRENT_HEALTH, pet.health},
-               {BATTLE_PET_TOTAL_MANA, 0},
-               {BATTLE_PET_CURRENT_MANA, 0},
-               {BATTLE_PET_DEFENDING, pet.defending},
-               {BATTLE_PET_BUFFS, describeBuffs(pet)},
-               {BATTLE_PET_COOLDOWNS, pet.cooldowns}};
+  Json keys = {
+      {BATTLE_PET_INDEX, pet.place.index},     {BATTLE_PET_TOTAL_HEALTH, pet.stats[HEALTH]},
+      {BATTLE_PET_CURRENT_HEALTH, pet.health}, {BATTLE_PET_TOTAL_MANA, pet.fullMana},
+      {BATTLE_PET_CURRENT_MANA, pet.mana},     {BATTLE_PET_DEFENDING, pet.defending},
+      {BATTLE_PET_BUFFS, Json::array()},  // they follow as actions
+      {BATTLE_PET_COOLDOWNS, pet.cooldowns}};
   keys.update(pet.record);
   return keys;
 }
 
-Json Combat::describe(const Buff& buff) {
-  return {{BATTLE_PET_BUFF_INDEX, buff.index},
-          {BATTLE_PET_BUFF_ID, buff.rule->id},
-          {BATTLE_PET_BUFF_DURATION, buff.turnsLeft}};
+// Clients look for the source on the holder's side.
+Json Combat::describe(const Buff& buff, const Pet& holder) {
+  Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
+               {BATTLE_PET_BUFF_ID, buff.rule->id},
+               {BATTLE_PET_BUFF_DURATION, buff.turnsLeft}};
+  if (buff.source.side == holder.place.side) keys[BATTLE_SOURCE_PET_INDEX] = buff.source.index;
+  return keys;
 }
 
 Json Combat::describeBuffs(const Pet& pet) {
   Json buffs = Json::array();
-  for (const Buff& buff : pet.buffs) buffs.push_back(describe(buff));
+  for (const Buff& buff : pet.buffs) buffs.push_back(describe(buff, pet));
   return buffs;
 }
 

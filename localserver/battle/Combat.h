@@ -15,6 +15,8 @@ struct Fighter {
   Stats stats;
   std::string element;
   std::map<int, std::string> skills;  // links, by the pet's numbers for them
+  bool boss = false;
+  int wounds = 0;  // health that it lacks from the start; it keeps 1 at least
 };
 
 // A team: each wave takes the field when the one before has fainted.
@@ -28,11 +30,18 @@ class Combat {
  public:
   struct Place {
     int side, index;
+    bool operator==(const Place&) const = default;
   };
   struct Tally {
-    int damage = 0;  // dealt
-    int fainted = 0;
+    int damage = 0;      // dealt
+    int bossDamage = 0;  // what the other side's bosses have less than when they came
+    int fainted = 0, wavesBeaten = 0;
+    double share = 0;  // that the other side lacks of the health of all its waves: 1 when beaten
   };
+  // A pet with a skill that costs mana begins with so much, and gains some at each of its turns.
+  static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
+  // Teams that cannot beat each other: the second has held out.
+  static constexpr int MOST_TURNS = 2000;
 
   // Neither team nor any wave may be empty.
   Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed);
@@ -41,7 +50,10 @@ class Combat {
   int turn() const { return turn_; }                     // the side that is to move
   std::optional<int> winner() const { return winner_; }  // once there is no move any more
   const Json& actingRecord() const { return acting().record; }
-  const Tally& tally(int side) const { return sides_.at(side).tally; }
+  Tally tally(int side) const;
+
+  // False for a pet that is stunned or asleep, or has no skill that it could use on anybody.
+  bool hasChoice();
 
   // The moves of the side whose turn it is. Each is false, and changes nothing, where the rules
   // forbid it.
@@ -54,6 +66,8 @@ class Combat {
   void concede(int side);
   // The losers' pets stand again at full health, and it is their turn.
   void revive();
+  // The same, but their waves come again from the first.
+  void reviveWaves();
 
   // The keys of a side that tell of its pets on the field.
   Json describe(int side) const;
@@ -70,28 +84,38 @@ class Combat {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
     bool fresh;  // from the very turn of its pet, which does not count
+    Place source;
   };
   struct Pet : Fighter {
     Place place;
-    int elementId, health, shield = 0;
-    bool defending = false;
-    std::vector<int> cooldowns{};  // by skill
+    int elementId, health, shield = 0, mana = 0, fullMana = 0;
+    bool defending = false, gone = false;  // gone: clients show it no more
+    std::vector<int> cooldowns{};          // by skill
     std::vector<Buff> buffs{};
 
     bool alive() const { return health > 0; }
-    bool stunned() const;
+    bool has(bool CombatRules::Buff::*effect) const;
+    bool helpless() const;
     double factor(int CombatRules::Buff::*percent) const;
   };
   struct Side {
+    Waves roster;
     std::deque<std::vector<Pet>> waves;  // the first is on the field
     int current = 0, next = 0;           // places in that wave
+    int petCount = 0;                    // each that enters has a number of its own
     Tally tally;
   };
+
+  void lineUp(int side);
+  Pet petOf(const Fighter& fighter, Place place) const;
 
   std::vector<Pet>& field(int side) { return sides_[side].waves.front(); }
   const Pet& acting() const { return sides_[turn_].waves.front()[sides_[turn_].current]; }
   Pet& acting() { return field(turn_)[sides_[turn_].current]; }
-  std::vector<Pet*> targets(CombatRules::Target kind, Pet& actor, Pet* chosen);
+  std::vector<Pet*> among(CombatRules::Target kind, Pet& actor, Pet* chosen);
+  std::vector<Pet*> targets(const Action& action, Pet& actor, Pet* chosen);
+  std::vector<Pet*> choices(const Skill& skill);
+  bool isBeaten(int side);
   bool isReady(int skill) const;
   double worth(const Skill& skill, Pet* chosen);
 
@@ -106,22 +130,29 @@ class Combat {
   void apply(const Action& action, Pet& actor, Pet& target);
   int hit(Pet& actor, Pet& target, double amount, Stat stat);
   int changeHealth(Pet& pet, int change, int element = 0, int bonus = 0, bool critical = false);
+  void faint(Pet& pet);
+  void payFor(const Skill& skill, Pet& pet);
+  int changeMana(Pet& pet, int change);
+  void remove(Pet& pet);
+  void startPassives(Pet& pet);
   void setShield(Pet& pet, int shield);
   void setDefending(Pet& pet, bool defending);
-  void addBuff(Pet& pet, const CombatRules::Buff& rule);
+  void addBuff(Pet& pet, const CombatRules::Buff& rule, const Pet& source);
   void endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends);
   void trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions);
 
+  void tellHealth(const Pet& pet, int change, int element = 0, int bonus = 0,
+                  bool critical = false);
   void tell(int action, const Pet& pet, Json keys);
   static Json describe(const Pet& pet);
-  static Json describe(const Buff& buff);
+  static Json describe(const Buff& buff, const Pet& holder);
   static Json describeBuffs(const Pet& pet);
   int roll(int least, int most);
 
   const CombatRules rules_;
   std::mt19937 random_;
   std::array<Side, 2> sides_;
-  int turn_ = 0, buffCount_ = 0;
+  int turn_ = 0, turnCount_ = 0, buffCount_ = 0;
   std::vector<int> usedThisTurn_;
   std::optional<int> winner_;
   Json actions_ = Json::array();

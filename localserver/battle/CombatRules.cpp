@@ -1,7 +1,8 @@
 #include "localserver/battle/CombatRules.h"
 
 #include <algorithm>
-#include <stdexcept>
+
+#include "runtime/core/Text.h"
 
 namespace localserver {
 
@@ -11,25 +12,37 @@ namespace {
 constexpr const char* targetNames[] = {
     "",          "all",    "self",       "selfteam",        "selfteamothers",
     "enemyteam", "select", "selectteam", "selectteamothers"};
-constexpr const char* actionNames[] = {
-    "",       "healthchange",  "healthdrain",        "healthtotalperc",
-    "shield", "buffremoveall", "buffremovenegative", "buffremovepositive"};
-
-[[noreturn]] void unknown(const std::string& word) {
-  throw std::runtime_error("battles don't know \"" + word + "\"");
-}
+constexpr const char* actionNames[] = {"",
+                                       "healthchange",
+                                       "healthdrain",
+                                       "healthtotalperc",
+                                       "shield",
+                                       "buffremoveall",
+                                       "buffremovenegative",
+                                       "buffremovepositive",
+                                       "manachange",
+                                       "manadrain",
+                                       "remove"};
 
 int placeOf(const auto& words, const std::string& word) {
   const auto found = std::ranges::find(words, word);
-  if (found == std::end(words)) unknown(word);
-  return static_cast<int>(found - std::begin(words));
+  return found == std::end(words) ? -1 : static_cast<int>(found - std::begin(words));
 }
 
 std::string word(const pugi::xml_node& element, const char* name) {
-  return element.attribute(name).value();
+  return lowerCase(element.attribute(name).value());
 }
 
 }  // namespace
+
+int CombatRules::read(const auto& words, const pugi::xml_node& element, const char* name,
+                      int otherwise) {
+  const std::string given = word(element, name);
+  if (given.empty() || given == "none") return otherwise;
+  const int place = placeOf(words, given);
+  if (place < 0) unknown_.insert(given);
+  return place < 0 ? otherwise : place;
+}
 
 CombatRules::CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook) {
   for (const pugi::xml_node& type : elementBook.child("types").children("type"))
@@ -40,12 +53,30 @@ CombatRules::CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& 
     advantages_[{element(word(pair, "attackerType")), element(word(pair, "defenderType"))}] =
         pair.attribute("damageMultiplier").as_double();
   for (const pugi::xml_node& skill : skillBook.child("skills").children("skill"))
-    skills_[word(skill, "link")] = {
-        skill.attribute("cooldown").as_int(), skill.attribute("instant").as_bool(),
-        Target(placeOf(targetNames, word(skill, "selectTarget"))), readActions(skill)};
+    skills_[word(skill, "link")] = {.cooldown = skill.attribute("cooldown").as_int(),
+                                    .manaCost = skill.attribute("manaCost").as_int(),
+                                    .healthCost = skill.attribute("healthCost").as_int(),
+                                    .instant = skill.attribute("instant").as_bool(),
+                                    .choice = Target(read(targetNames, skill, "selectTarget")),
+                                    .choosesFainted = skill.attribute("selectDead").as_bool(),
+                                    .actions = readActions(skill)};
 }
 
-int CombatRules::element(const std::string& link) const { return placeOf(elements_, link); }
+bool CombatRules::Skill::isPassive() const {
+  return std::ranges::any_of(actions, [](const Action& action) {
+    return std::ranges::any_of(action.buffs, &Buff::passive);
+  });
+}
+
+bool CombatRules::knows(const std::string& link) const { return skills_.contains(lowerCase(link)); }
+
+const CombatRules::Skill& CombatRules::skill(const std::string& link) const {
+  return skills_.at(lowerCase(link));
+}
+
+int CombatRules::element(const std::string& link) const {
+  return placeOf(elements_, lowerCase(link));
+}
 
 double CombatRules::advantage(int attacker, int defender) const {
   const auto found = advantages_.find({attacker, defender});
@@ -55,13 +86,15 @@ double CombatRules::advantage(int attacker, int defender) const {
 std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& parent) {
   std::vector<Action> actions;
   for (const pugi::xml_node& element : parent.children("action")) {
-    Action action{.kind = Action::Kind(placeOf(actionNames, word(element, "type"))),
-                  .target = Target(placeOf(targetNames, word(element, "target"))),
-                  .stat = Stat(placeOf(statNames, word(element, "stat"))),
+    Action action{.kind = Action::Kind(read(actionNames, element, "type")),
+                  .target = Target(read(targetNames, element, "target")),
+                  .onLiving = element.attribute("triggerAlive").as_bool(true),
+                  .onFainted = element.attribute("triggerDead").as_bool(),
+                  .stat = Stat(read(statNames, element, "stat")),
                   .multiplier = element.attribute("multiplier").as_double(),
                   .least = element.attribute("minAmount").as_int(),
                   .most = element.attribute("maxAmount").as_int(),
-                  .effect = element.attribute("fx") ? placeOf(effects_, word(element, "fx")) : -1,
+                  .effect = read(effects_, element, "fx", -1),
                   .buffs = {}};
     for (const pugi::xml_node& buff : element.children("buff"))
       action.buffs.push_back(readBuff(buff));
@@ -73,23 +106,34 @@ std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& 
 CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
   Buff buff{.id = buffs_++,
             .duration = element.attribute("duration").as_int(1),
-            .negative = word(element, "type") == "negative"};
+            .negative = word(element, "type") == "negative",
+            .passive = word(element, "type") == "passive"};
   for (const pugi::xml_node& effect : element.children("effect")) {
     const std::string type = word(effect, "type");
     if (type == "stun")
       buff.stuns = true;
+    else if (type == "sleep")
+      buff.sleeps = true;
+    else if (type == "silence")
+      buff.silences = true;
+    else if (type == "untargetable")
+      buff.hides = true;
     else if (type == "damagegivenmult")
       buff.damageGiven += effect.attribute("amount").as_int();
     else if (type == "damagetakenmult")
       buff.damageTaken += effect.attribute("amount").as_int();
     else
-      unknown(type);
+      unknown_.insert(type);
   }
   for (const pugi::xml_node& trigger : element.children("trigger")) {
     const std::string type = word(trigger, "type");
-    if (type != "turnstart" && type != "turnend") unknown(type);
-    for (Action& action : readActions(trigger))
-      (type == "turnstart" ? buff.atTurnStart : buff.atTurnEnd).push_back(std::move(action));
+    const std::vector<Action> actions = readActions(trigger);  // in any case: its buffs count
+    if (type == "turnstart")
+      std::ranges::copy(actions, std::back_inserter(buff.atTurnStart));
+    else if (type == "turnend")
+      std::ranges::copy(actions, std::back_inserter(buff.atTurnEnd));
+    else
+      unknown_.insert(type);
   }
   return buff;
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 #include <pugixml.hpp>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -32,9 +33,22 @@ class CombatRules {
   struct Buff;
 
   struct Action {
-    enum Kind { NONE, CHANGE, DRAIN, PERCENT, SHIELD, END_BUFFS, END_NEGATIVE, END_POSITIVE };
+    enum Kind {
+      NONE,
+      CHANGE,
+      DRAIN,
+      PERCENT,
+      SHIELD,
+      END_BUFFS,
+      END_NEGATIVE,
+      END_POSITIVE,
+      MANA_CHANGE,
+      MANA_DRAIN,
+      REMOVE
+    };
     Kind kind;
     Target target;
+    bool onLiving, onFainted;
     Stat stat;
     double multiplier;
     int least, most;
@@ -44,33 +58,43 @@ class CombatRules {
 
   struct Buff {
     int id, duration;
-    bool negative, stuns = false;
+    bool negative, passive;
+    bool stuns = false, sleeps = false, silences = false, hides = false;
     int damageGiven = 0, damageTaken = 0;  // per cent more
     std::vector<Action> atTurnStart{}, atTurnEnd{};
   };
 
   struct Skill {
-    int cooldown;
+    int cooldown, manaCost, healthCost;
     bool instant;  // the turn goes on after it
     Target choice;
+    bool choosesFainted;
     std::vector<Action> actions;
+
+    // It is not used, but works while its pet stands.
+    bool isPassive() const;
   };
 
-  // Throws at a keyword that these rules don't play.
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
-  const Skill& skill(const std::string& link) const { return skills_.at(link); }
-  int element(const std::string& link) const;  // its number
+  // Keywords that these rules don't play. What has one does nothing, and the rest works.
+  const std::set<std::string>& unknownWords() const { return unknown_; }
+
+  bool knows(const std::string& link) const;
+  const Skill& skill(const std::string& link) const;
+  int element(const std::string& link) const;  // its number, or -1
   // How much more an element hurts another: 0.3 for 30%.
   double advantage(int attacker, int defender) const;
 
  private:
+  int read(const auto& words, const pugi::xml_node& element, const char* name, int otherwise = 0);
   std::vector<Action> readActions(const pugi::xml_node& parent);
   Buff readBuff(const pugi::xml_node& element);
 
   std::vector<std::string> effects_, elements_;
   std::map<std::pair<int, int>, double> advantages_;
   std::map<std::string, Skill> skills_;
+  std::set<std::string> unknown_;
   int buffs_ = 0;
 };
 

@@ -4,17 +4,15 @@
 #include <climits>
 #include <cmath>
 
-#include "dalcs/GameDALC.h"
-#include "es/BattleAction.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
-#include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
-#include "localserver/game/Tutorial.h"
 #include "model/error/ErrorCode.h"
+#include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
 
 namespace localserver {
 
@@ -22,14 +20,10 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int PLAYER = 0, COMPUTER = 1;
-
-// Each battle of a player has other dice, and a script always finds the same.
-unsigned nextSeed(Player& player) {
-  const unsigned count = player.state().value("_seeds", 0u) + 1;
-  player.state()["_seeds"] = count;
-  return count * 1000 + player.id;
-}
+// As ElementalBoostBook.xml names the types of battle, in their order.
+constexpr std::string_view battleNames[] = {
+    "",    "node",      "pvp",   "pvplive",    "gvg",          "pve",     "fvf",
+    "gve", "guildraid", "arena", "arenaguild", "dailydungeon", "bosspvp", "battlefield"};
 
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
@@ -81,148 +75,68 @@ double boostOf(const Server& server, const Player& player, const char* kind) {
   return sum;
 }
 
-// A battle in its room. Every message of the player's is answered, for the client waits.
-class Battle {
- public:
-  Battle(Session& session, BattleTerms terms)
-      : session_(session),
-        terms_(std::move(terms)),
-        combat_(combatRules(session.server), terms_.team, terms_.enemies,
-                nextSeed(*session.player)) {}
-
-  void start(GameRoom& room) {
-    room_ = &room;
-    Json own = combat_.describe(PLAYER), other = combat_.describe(COMPUTER);
-    for (std::string_view key : {CHARACTER_PLAYER_ID, CHARACTER_USERNAME, CHARACTER_NAME}) {
-      own[key] = player().state().at(key);
-      other[key] = key == CHARACTER_NAME ? terms_.enemyName : "";
-    }
-    Json entry = {{ROOM_ID, room.id},
-                  {ROOM_ZONE_ID, room.zone},
-                  {BATTLE_TYPE, terms_.type},
-                  {BATTLE_PLAYERS, {own, other}},
-                  {BATTLE_CURRENT_PLAYER_INDEX, combat_.turn()}};
-    entry.update(terms_.keys);
-    session_.push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, entry);
-    goOn();
+// By how much the owner's elemental boosts raise the stats of such pets: 0.1 for a tenth.
+double elementalBoost(const Server& server, const Player& owner, const std::string& element,
+                      int battleType) {
+  double sum = 0;
+  for (const Json& held : owner.state().at(ELEMENTAL_BOOSTS)) {
+    const pugi::xml_node boost = withId(server.data.root("ElementalBoostBook.xml").child("boosts"),
+                                        held.at(ELEMENTAL_BOOST_REF_ID));
+    const std::string listed = boost.attribute("battleTypeRestrictions").value();
+    const auto types = splitAtCommas(listed.empty() ? "node,guildraid,dailydungeon" : listed);
+    if (held.at(ELEMENTAL_BOOST_MILLISECONDS) > Loop::wallClock() &&
+        element == boost.attribute("type").value() &&
+        std::ranges::any_of(types, [&](const std::string& name) {
+          return indexOfWord(battleNames, name) == battleType;
+        }))
+      sum += boost.attribute("perc").as_double();
   }
-
-  void take(const ServerObject& message) {
-    if (ended_) return;
-    switch (message.getInteger(ACTION_TYPE)) {
-      case BattleAction::SKILL:
-        if (!useSkill(message)) return refuse();
-        if (terms_.afterSkill) terms_.afterSkill(session_);
-        return goOn();
-      case BattleAction::DEFEND:
-        return combat_.defend() ? goOn() : refuse();
-      case BattleAction::AUTO_PLAY:
-        if (combat_.winner()) return;  // sent before the client knew
-        combat_.autoMove();
-        return goOn();
-      case BattleAction::CONCEDE:
-        terms_.mayRevive = false;
-        combat_.concede(PLAYER);
-        return goOn();
-      case BattleAction::REVIVE:
-        return combat_.winner() ? revive() : refuse();
-      case BattleAction::SEND_CURRENT_PET:
-        if (!inTutorial(player()) ||
-            !combat_.handTurnTo(message.getInteger(BATTLE_CURRENT_PET_INDEX, -1)))
-          return room_->send(question());
-        return room_->send({{ACTION_TYPE, BattleAction::SEND_CURRENT_PET}});
-      case BattleAction::SKILL_TIMEOUT:  // a move was lost, and can be made again
-        return room_->send(question());
-    }
-  }
-
- private:
-  Player& player() const { return *session_.player; }
-
-  bool useSkill(const ServerObject& move) {
-    std::optional<Combat::Place> target;
-    if (move.has(BATTLE_TARGET_PET_INDEX))
-      target = {move.getInteger(BATTLE_TARGET_PLAYER_INDEX, -1),
-                move.getInteger(BATTLE_TARGET_PET_INDEX)};
-    return combat_.actingRecord().at(PET_ID) == move.getInteger(PET_NAME, 0) &&
-           combat_.useSkill(move.getInteger(BATTLE_SKILL_ID, 0), target);
-  }
-
-  // What the player has to answer now.
-  Json question() const {
-    if (!combat_.winner()) return combat_.turnAction();
-    return {{ACTION_TYPE, BattleAction::REVIVE}, {BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}};
-  }
-
-  void refuse() {
-    Json again = question();
-    again[ACTION_ERROR] = "That move is not possible now.";
-    room_->send(again);
-  }
-
-  void revive() {
-    const Item price(CURRENCY, CREDITS, variable(session_.server, "battleReviveCost"));
-    Json status = {{ACTION_TYPE, BattleAction::REVIVE},
-                   {BATTLE_REVIVE_ACTION, BattleAction::RES_STATUS}};
-    if (countOf(player(), CURRENCY, CREDITS) < price.count) {
-      status[ACTION_ERROR] = ErrorCode::INSUFFICIENT_FUNDS;
-      return room_->send(status);
-    }
-    pay(player(), price, ErrorCode::INSUFFICIENT_FUNDS);
-    status[CHARACTER_CREDITS] = countOf(player(), CURRENCY, CREDITS);
-    room_->send(status);
-    terms_.mayRevive = false;
-    combat_.revive();
-    goOn();
-  }
-
-  // Plays on until the player is needed. The end comes in one message with the results, since the
-  // client leaves the room when it has replayed the end.
-  void goOn() {
-    while (!combat_.winner() && combat_.turn() == COMPUTER) combat_.autoMove();
-    Json actions = combat_.takeActions();
-    if (combat_.winner() == COMPUTER && terms_.mayRevive)
-      actions.push_back(question());
-    else if (combat_.winner())
-      end(actions);
-    room_->send({{MESSAGE_LIST, actions}});
-  }
-
-  void end(Json& actions) {
-    ended_ = true;
-    actions.push_back(
-        {{ACTION_TYPE, BattleAction::COMPLETE}, {BATTLE_PLAYER_INDEX, *combat_.winner()}});
-    if (combat_.winner() == PLAYER) {
-      actions.push_back(terms_.reward(session_, combat_));
-      actions.back()[ACTION_TYPE] = BattleAction::RESULTS;
-    }
-    for (const auto& [kind, count] : {std::pair(Deed::DEAL_DAMAGE, combat_.tally(PLAYER).damage),
-                                      {Deed::DEFEAT_PETS, combat_.tally(COMPUTER).fainted}})
-      if (count > 0) countProgress(session_.server, player(), {.kind = kind, .count = count});
-  }
-
-  Session& session_;  // the room, and with it the battle, ends when the session leaves
-  GameRoom* room_ = nullptr;
-  BattleTerms terms_;
-  Combat combat_;
-  bool ended_ = false;
-};
+  return sum;
+}
 
 }  // namespace
+
+unsigned nextSeed(Player& player) {
+  const unsigned count = player.state().value("_seeds", 0u) + 1;
+  player.state()["_seeds"] = count;
+  return count * 1000 + player.id;
+}
 
 CombatRules combatRules(const Server& server) {
   return {server.data.root("SkillBook.xml"), server.data.root("PetTypeBook.xml")};
 }
 
-std::vector<Fighter> fightersOf(const Server& server, Player& player, int team) {
+std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
+                                const std::vector<int>& uids, int battleType) {
   std::vector<Fighter> fighters;
-  if (const Json* saved = findEntry(player.state().at(CHARACTER_TEAMS), TEAM_ID, team)) {
-    for (int uid : saved->at(TEAM_PET_UIDS))
-      if (const Json* pet = findEntry(player.state().at(CHARACTER_PETS), PET_UID, uid))
-        fighters.push_back(fighterOf(server, *pet, &player));
+  for (int uid : uids) {
+    for (const Json& pet : owner.state().at(CHARACTER_PETS)) {
+      if (pet.at(PET_UID) != uid) continue;
+      Fighter& fighter = fighters.emplace_back(fighterOf(server, pet, &owner));
+      const double boost = elementalBoost(server, owner, fighter.element, battleType);
+      for (int& stat : fighter.stats) stat += static_cast<int>(stat * boost);
+    }
   }
   if (fighters.empty()) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   return fighters;
+}
+
+std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team,
+                                int battleType) {
+  for (const Json& saved : owner.state().at(CHARACTER_TEAMS))
+    if (saved.at(TEAM_ID) == team)
+      return fightersOf(server, owner, saved.at(TEAM_PET_UIDS).get<std::vector<int>>(), battleType);
+  throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
+}
+
+Waves inTeams(const Server& server, const std::vector<Fighter>& pets) {
+  Waves teams;
+  for (const Fighter& pet : pets) {
+    if (teams.empty() || std::ssize(teams.back()) >= variable(server, "petTeamSize"))
+      teams.emplace_back();
+    teams.back().push_back(pet);
+  }
+  return teams;
 }
 
 bool mayFight(const Server& server, const std::vector<Fighter>& team,
@@ -241,6 +155,7 @@ Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
     for (const std::string& skill : splitAtCommas(enemy.attribute("skillSlots").value()))
       pet[PET_SKILL_SLOTS].push_back(std::stoi(skill));
     Fighter fighter = fighterOf(server, pet, nullptr);
+    fighter.boss = enemy.attribute("isBoss").as_bool();
     int& health = fighter.stats[HEALTH];
     health = std::max(1, health * battle.attribute("vigor").as_int(100) / 100);
     byNumber[enemy.attribute("wave").as_int(1)].push_back(std::move(fighter));
@@ -248,15 +163,6 @@ Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
   Waves waves;
   for (auto& [number, wave] : byNumber) waves.push_back(std::move(wave));
   return waves;
-}
-
-void startBattle(Session& session, BattleTerms terms) {
-  const auto battle = std::make_shared<Battle>(session, std::move(terms));
-  for (const Ref<GameRoom>& room : std::vector(session.server.rooms)) room->leave(session);
-  const Ref<GameRoom> room = session.server.openRoom(
-      [battle](Session&, const ServerObject& message) { battle->take(message); });
-  room->enter(session);
-  battle->start(*room);
 }
 
 Json giveSpoils(const Server& server, Player& player, const std::string& tables, int draws,

@@ -138,18 +138,17 @@ class Trail {
   pugi::xml_node entry_, rules_;
 };
 
-Json rewardVictory(Session& session, const Combat& combat, int zone, int difficulty, int id) {
-  Player& player = *session.player;
-  const Trail trail(session.server, player, zone, difficulty);
+Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int difficulty, int id) {
+  Player& player = end.player;
+  const Trail trail(server, player, zone, difficulty);
   const pugi::xml_node node = trail.node(std::to_string(id));
-  const int stars = std::max(MOST_STARS - combat.tally(0).fainted, 1);
-  Json results =
-      giveSpoils(session.server, player, trail.battleAt(node).first.attribute("loot").value(),
-                 stars, node.attribute("exp").as_int());
+  const int stars = std::max(MOST_STARS - end.own.fainted, 1);
+  Json results = giveSpoils(server, player, trail.battleAt(node).first.attribute("loot").value(),
+                            stars, node.attribute("exp").as_int());
   trail.countVictory(node, stars);
   results[ZONE_STARS] = stars;
   results[ZONE_RESET_STAMP] = trail.progress().at(ZONE_RESET_STAMP);
-  countProgress(session.server, player,
+  countProgress(server, player,
                 {.kind = Deed::WIN_NODE, .zone = zone, .node = id, .difficulty = difficulty});
   return results;
 }
@@ -163,7 +162,7 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
-  const std::vector<Fighter> team = fightersOf(server, player, ATTACK_TEAM);
+  const std::vector<Fighter> team = fightersOf(server, player, ATTACK_TEAM, BattleType::TYPE_NODE);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const Json energy = refill(server, player, ENERGY, node.attribute("energy").as_int());
 
@@ -174,13 +173,15 @@ Json fight(Session& session, int zone, int difficulty, int id) {
                              {ZONE_DIFFICULTY, difficulty},
                              {ZONE_NODE_ID, id},
                              {ZONE_NODE_BATTLE_INDEX, index}},
-                    .team = {team},
-                    .enemies = enemiesOf(server, battle),
-                    .reward = [=](Session& session, const Combat& combat) {
-                      return rewardVictory(session, combat, zone, difficulty, id);
-                    }};
+                    .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, battle)}},
+                    .onEnd =
+                        [=, &server](const BattleEnd& end) {
+                          return end.won ? rewardVictory(server, end, zone, difficulty, id)
+                                         : Json();
+                        },
+                    .mayRevive = true};
   if (difficulty == STORY) teachIn(terms, player, zone, id);
-  startBattle(session, std::move(terms));
+  startBattle(server, std::move(terms));
   return energy;
 }
 

@@ -96,9 +96,9 @@ void teachIn(BattleTerms& terms, Player& player, int zone, int node) {
   if (isDone(player, step)) return;
   terms.mayRevive = false;
   if (node == 1) terms.afterSkill = confirmNextMove;
-  terms.reward = [step, reward = terms.reward](Session& session, const Combat& combat) {
-    confirmStep(session, MAIN_RAIL, step);
-    return reward(session, combat);
+  terms.onEnd = [step, reward = terms.onEnd](const BattleEnd& end) {
+    if (end.won && end.player.session) confirmStep(*end.player.session, MAIN_RAIL, step);
+    return reward(end);
   };
 }
 

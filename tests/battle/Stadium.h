@@ -15,13 +15,25 @@
 using Json = localserver::Json;
 using A = BattleAction;
 
+struct ScriptedRoom : localserver::GameRoom {
+  explicit ScriptedRoom(std::vector<ServerObject>& heard) : heard(heard) {}
+
+  void send(const Json& message) {
+    for (localserver::Session* session : sessions) GameRoom::send(*session, message);
+  }
+  void play(localserver::Session&, const ServerObject& move) override { heard.push_back(move); }
+  void onLeft(localserver::Session&) override {}
+
+  std::vector<ServerObject>& heard;
+};
+
 // The veteran in a room whose every message the test writes itself.
 struct Stadium : PlayTest {
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };
 
   void SetUp() override { game.login("veteran"); }
 
-  localserver::Session& session() { return *game.server().sessions.back(); }
+  localserver::Session& session() { return *game.account("veteran").session; }
   BattleScreen& screen() {
     return dynamic_cast<BattleScreen&>(*MenuScreen::current()->battleScreen());
   }
@@ -55,8 +67,7 @@ struct Stadium : PlayTest {
       return Json{{"bat1", index}, {"cha35", ""}, {"cha11", user},
                   {"cha1", user},  {"bat9", 0},   {"bat2", {pet(0), pet(1, 2)}}};
     };
-    room = game.server().openRoom(
-        [this](localserver::Session&, const ServerObject& message) { heard.push_back(message); });
+    room = make<ScriptedRoom>(heard);
     Json message = {{"roo1", room->id},
                     {"roo3", room->zone},
                     {"bat30", type},
@@ -103,6 +114,6 @@ struct Stadium : PlayTest {
     return codes;
   }
 
-  Ref<localserver::GameRoom> room;
+  Ref<ScriptedRoom> room;
   std::vector<ServerObject> heard;
 };

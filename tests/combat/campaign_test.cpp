@@ -2,6 +2,7 @@
 #include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
+#include "model/battle/BattleType.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorCode.h"
@@ -99,6 +100,7 @@ TEST_F(Campaign, PetsFightWithTheStatsThatTheClientShows) {
           << pet << " " << statNames[stat];
   }
   const CombatRules rules = combatRules(*server);
+  EXPECT_THAT(rules.unknownWords(), IsEmpty());
   EXPECT_EQ(SkillBook::lookupBuff(rules.skill("stun").actions[0].buffs[0].id)->link(), "stunned");
   EXPECT_EQ(SkillBook::lookupFX(rules.skill("meteor").actions[0].effect)->link(), "meteor");
 }
@@ -240,7 +242,7 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
 
 TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
   logIn("veteran");
-  const Waves team{fightersOf(*server, *player, 0)};
+  const Waves team{fightersOf(*server, *player, 0, BattleType::TYPE_NODE)};
   const CombatRules rules = combatRules(*server);
   for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
     for (const auto& battle :

@@ -38,9 +38,27 @@ constexpr const char* book = R"(<data>
     <skill link="rally" instant="true"><action target="selfteam">
       <buff duration="1"><effect type="damagegivenmult" amount="25"/></buff></action></skill>
     <skill link="rest"/>
+    <skill link="odd" selectTarget="enemyteam"><action type="transform" target="select"/>
+      <action target="select"><buff><effect type="critchance"/>
+        <trigger type="death"><action><buff/></action></trigger></buff></action>
+      <action type="HealthChange" stat="attack" multiplier="-1" target="select"/></skill>
+    <skill link="bolt" manaCost="60"/>
+    <skill link="rush" healthCost="600"/>
+    <skill link="sip"><action type="manadrain" minAmount="-70" maxAmount="-70" target="enemyteam"/></skill>
+    <skill link="hush"><action target="enemyteam">
+      <buff duration="1"><effect type="silence"/></buff></action></skill>
+    <skill link="sleep"><action target="enemyteam">
+      <buff duration="9"><effect type="sleep"/></buff></action></skill>
+    <skill link="hide"><action target="self">
+      <buff duration="9"><effect type="untargetable"/></buff></action></skill>
+    <skill link="raise" selectTarget="selfteam" selectDead="true">
+      <action type="healthtotalperc" minAmount="50" target="select" triggerDead="true"/></skill>
+    <skill link="devour"><action type="remove" target="enemyteam" triggerDead="true"/></skill>
+    <skill link="lead"><action target="selfteam">
+      <buff type="passive"><effect type="damagegivenmult" amount="50"/></buff></action></skill>
   </skills></data>)";
 
-enum { HIT = 1, SPELL, DRAIN, HEAL, POISON, STUN, GUARD, RALLY, REST };
+enum { HIT = 1, SPELL, DRAIN, HEAL, POISON, STUN, GUARD, RALLY, REST, FIRST, SECOND };
 constexpr Combat::Place FRIEND{0, 0}, ENEMY{1, 0};
 
 // Attack, magic, armor, resist, health and luck.
@@ -53,6 +71,12 @@ Fighter pet(Stats stats = {0, 100, 200, 0, 0, 1000, 0}, const char* element = "n
 }
 
 Fighter weakling() { return pet({0, 100, 200, 0, 0, 100, 0}); }
+
+// With a FIRST and a SECOND skill besides.
+Fighter knowing(const char* first, const char* second = "rest", Fighter fighter = pet()) {
+  fighter.skills.insert({{FIRST, first}, {SECOND, second}});
+  return fighter;
+}
 
 CombatRules rules() {
   pugi::xml_document document;
@@ -69,6 +93,9 @@ struct Match : Combat {
   void use(int skill, std::optional<Place> target = {}) { EXPECT_TRUE(useSkill(skill, target)); }
   int health(int side, int place = 0) const {
     return describe(side).at(BATTLE_PETS).at(place).at(BATTLE_PET_CURRENT_HEALTH);
+  }
+  int mana(int side) const {
+    return describe(side).at(BATTLE_PETS).at(0).at(BATTLE_PET_CURRENT_MANA);
   }
   int acting() const { return turnAction().at(BATTLE_CURRENT_PET_INDEX); }
   std::vector<int> told() {
@@ -217,6 +244,115 @@ TEST(CombatWaves, TheNextOneEntersAndTheVictorsGoOn) {
   EXPECT_EQ(match.winner(), 0);
   EXPECT_EQ(match.tally(1).fainted, 3);
   EXPECT_FALSE(match.useSkill(REST, {}));
+}
+
+TEST(CombatWaves, AllComeAgainAfterARevive) {
+  Match match({{weakling()}, {weakling()}}, {{pet()}});
+  match.use(HIT, ENEMY);
+  match.use(HIT, FRIEND);
+  match.use(HIT, Combat::Place{0, 1});
+  ASSERT_EQ(match.winner(), 1);
+  match.reviveWaves();
+  EXPECT_EQ(match.acting(), 2);
+  match.use(HIT, ENEMY);
+  match.use(HIT, Combat::Place{0, 2});
+  EXPECT_EQ(match.winner(), std::nullopt);
+  EXPECT_EQ(match.health(1), 800);
+}
+
+TEST(CombatTally, CountsWhatAWoundedBossHasLost) {
+  Fighter boss = pet();
+  boss.boss = true;
+  boss.wounds = 700;
+  Match match({{pet({0, 100, 250, 0, 0, 1000, 0})}}, {{weakling()}, {boss}});
+  match.use(HIT, ENEMY);
+  match.use(SPELL, Combat::Place{1, 1});
+  match.use(HEAL, Combat::Place{1, 1});
+  EXPECT_EQ(match.health(1), 250);
+  const Combat::Tally tally = match.tally(0);
+  EXPECT_THAT((std::array{tally.damage, tally.bossDamage, tally.wavesBeaten}),
+              ElementsAre(350, 50, 1));
+  EXPECT_DOUBLE_EQ(tally.share, 150 / 400.0);
+}
+
+TEST(CombatRules, AnUnknownKeywordSpoilsOnlyItsOwnAction) {
+  EXPECT_THAT(rules().unknownWords(), ElementsAre("critchance", "death", "transform"));
+  EXPECT_EQ(rules().skill("hush").actions[0].buffs[0].id, 6) << "as clients count";
+  Match match({{knowing("odd", "missing", pet({0, 100, 0, 0, 0, 1, 0}, "plasma"))}});
+  EXPECT_FALSE(match.useSkill(SECOND, {}));
+  match.use(FIRST, ENEMY);
+  EXPECT_EQ(match.health(1), 900);
+}
+
+TEST(CombatCosts, ManaAndHealthAreNeededAndSpent) {
+  Match match({{knowing("bolt", "rush")}}, {{knowing("bolt", "sip")}});
+  match.use(FIRST);
+  match.use(FIRST);
+  EXPECT_EQ(match.mana(0), 50);
+  EXPECT_FALSE(match.useSkill(FIRST, {}));
+  match.use(SECOND);
+  match.use(SECOND);
+  EXPECT_THAT((std::array{match.mana(0), match.mana(1), match.health(0)}),
+              ElementsAre(10, 100, 400));
+  EXPECT_FALSE(match.useSkill(SECOND, {}));
+  EXPECT_EQ(match.tally(1).damage, 0);
+}
+
+TEST(CombatBuffs, SilenceForbidsOnlyWhatCosts) {
+  Match match({{knowing("hush")}}, {{knowing("bolt", "rush")}});
+  match.use(FIRST);
+  EXPECT_FALSE(match.useSkill(FIRST, {}) || match.useSkill(SECOND, {}));
+  match.use(HIT, FRIEND);
+  match.use(REST);
+  match.use(FIRST);
+}
+
+TEST(CombatBuffs, DamageEndsASleep) {
+  Match match({{knowing("sleep")}});
+  match.use(FIRST);
+  EXPECT_FALSE(match.hasChoice());
+  match.autoMove();
+  match.use(HIT, ENEMY);
+  EXPECT_TRUE(match.hasChoice());
+}
+
+TEST(CombatBuffs, AHiddenPetIsHitOnlyWithItsTeam) {
+  Match match({{knowing("hide"), pet()}});
+  match.use(FIRST);
+  EXPECT_FALSE(match.useSkill(HIT, FRIEND));
+  match.use(SPELL, Combat::Place{0, 1});
+  EXPECT_EQ(match.health(0), 800);
+}
+
+TEST(CombatBuffs, APassiveHoldsWhileItsPetStands) {
+  Match match({{knowing("lead", "rest", weakling()), knowing("raise")}});
+  EXPECT_FALSE(match.useSkill(FIRST, {}));
+  match.use(HIT, ENEMY);
+  match.use(HIT, FRIEND);
+  match.use(HIT, ENEMY);
+  EXPECT_EQ(match.health(1), 1000 - 150 - 100);
+  EXPECT_FALSE(match.useSkill(FIRST, Combat::Place{0, 1})) << "it has not fainted";
+  match.use(FIRST, FRIEND);
+  EXPECT_EQ(match.health(0), 50);
+  match.use(REST);
+  match.use(HIT, ENEMY);
+  EXPECT_EQ(match.health(1), 750 - 150);
+}
+
+TEST(CombatHealing, BringsNoPetBackThatWasRemoved) {
+  Match match({{weakling(), knowing("raise")}}, {{pet(), knowing("devour")}});
+  match.use(REST);
+  match.use(HIT, FRIEND);
+  match.use(REST);
+  match.use(FIRST);
+  EXPECT_FALSE(match.useSkill(FIRST, FRIEND));
+}
+
+TEST(CombatTurns, TeamsThatCannotHurtEachOtherComeToAnEnd) {
+  const Fighter idle{Json::object(), {}, "none", {}};
+  Match match({{idle}}, {{idle}});
+  for (int i = 0; i < Combat::MOST_TURNS; ++i) match.autoMove();
+  EXPECT_EQ(match.winner(), 1);
 }
 
 TEST(CombatAutoPlay, IsTheSameForTheSameSeed) {

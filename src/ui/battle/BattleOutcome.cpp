@@ -112,11 +112,12 @@ void BattleOutcome::showDefeat() {
 }
 
 void BattleOutcome::onResults(const ServerObject& results) {
-  if (results_ || defeated_) return;
+  if (results_) return;
   if (results.has(ACTION_ERROR))
     return DialogManager::showError(LangBook::lookupString("error", "battle_error"));
   credit(results);
   results_ = results;
+  if (defeated_) return;  // its window stands already
 
   switch (screen_.kind().victory) {
     using enum BattleKind::Victory;

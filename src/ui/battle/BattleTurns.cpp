@@ -61,8 +61,9 @@ void BattleScreen::startPlayerTurn() {
   if (!pet) return banner_->show("Your Turn!");
   const std::string& name = pet->petData().name();
   banner_->show(name + (name.ends_with('s') ? "'" : "'s") + " Turn!");
-  setCurrentTarget(lastSelected_ && lastSelected_->isAlive() ? lastSelected_.get()
-                                                             : getNextAvailableTarget());
+  setCurrentTarget(lastSelected_ && lastSelected_->isAlive() && lastSelected_->isTargetable()
+                       ? lastSelected_.get()
+                       : getNextAvailableTarget());
 }
 
 void BattleScreen::endTurns() {
@@ -174,7 +175,8 @@ void BattleScreen::chooseTarget(const Record<PetSkillRef>& petSkill) {
   BattlePets pets = plugin_->getTargets(skill.selectTarget(), 0, *current_, skill.selectDead(),
                                         skill.selectAlive(), skill.selectAlive());
   std::erase_if(pets, [&](const auto& pet) {
-    return !skill.hasTargetType(pet->element()) || skill.hasExcludeType(pet->element());
+    return (skill.selectAlive() && !pet->isTargetable()) || !skill.hasTargetType(pet->element()) ||
+           skill.hasExcludeType(pet->element());
   });
   BattlePet* marked = getCurrentTarget();
   if (std::ranges::count(pets, marked, &Ref<BattlePet>::get))
@@ -218,7 +220,9 @@ void BattleScreen::setCurrentTarget(BattlePet* target) {
 }
 
 BattlePet* BattleScreen::getNextAvailableTarget() const {
-  return getCPUPlayer() ? valueAt(getCPUPlayer()->getAlivePets(), 0) : nullptr;
+  BattlePets pets = getCPUPlayer() ? getCPUPlayer()->getAlivePets() : BattlePets();
+  std::ranges::stable_partition(pets, &BattlePet::isTargetable);
+  return valueAt(pets, 0);
 }
 
 BattlePet* BattleScreen::getTutorialStrengthsAndWeaknessesTarget() const {

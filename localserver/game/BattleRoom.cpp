@@ -1,0 +1,254 @@
+#include <algorithm>
+
+#include "dalcs/GameDALC.h"
+#include "es/BattleAction.h"
+#include "es/EsConstants.h"
+#include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Tutorial.h"
+#include "model/battle/BattleType.h"
+#include "model/error/ErrorCode.h"
+#include "plugins/ServerPlugin.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+// A battle in its room. Every message for which a client waits is answered.
+class Battle : public GameRoom {
+ public:
+  Battle(Server& server, BattleTerms terms, unsigned seed)
+      : server_(server),
+        terms_(std::move(terms)),
+        combat_(combatRules(server), terms_.sides[0].pets, terms_.sides[1].pets, seed) {
+    for (int side : {0, 1}) {
+      Session*& session = terms_.sides[side].session;
+      if (!session) continue;
+      players_[side] = session->player;
+      if (session->player->session != session) session = nullptr;  // nobody is at the other end
+    }
+  }
+
+  // Whether its players may not begin another.
+  bool binds() const { return !ended_ && terms_.type != BattleType::TYPE_NODE; }
+
+  void start() {
+    Json entry = {{ROOM_ID, id},
+                  {ROOM_ZONE_ID, zone},
+                  {BATTLE_TYPE, terms_.type},
+                  {BATTLE_PLAYERS, {describe(0), describe(1)}},
+                  {BATTLE_CURRENT_PLAYER_INDEX, combat_.turn()}};
+    if (!terms_.keys.is_null()) entry.update(terms_.keys);
+    for (const BattleSide& side : terms_.sides)
+      if (side.session) enter(*side.session);
+    for (Session* session : sessions)
+      session->push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, entry);
+    goOn();
+  }
+
+  void play(Session& session, const ServerObject& message) override {
+    if (ended_) return;
+    const int side = sideOf(session);
+    const bool due = !combat_.winner() && combat_.turn() == side;
+    switch (message.getInteger(ACTION_TYPE)) {
+      case BattleAction::SKILL:
+        if (!due) break;  // the clock was quicker, perhaps
+        if (!useSkill(message)) return refuse(session);
+        if (terms_.afterSkill) terms_.afterSkill(session);
+        return goOn();
+      case BattleAction::DEFEND:
+        if (!due) break;
+        return combat_.defend() ? goOn() : refuse(session);
+      case BattleAction::AUTO_PLAY:
+        if (!due) return;  // sent before the client knew
+        combat_.autoMove();
+        return goOn();
+      case BattleAction::CONCEDE:
+        return giveUp(side, BattleEnd::CONCEDED);
+      case BattleAction::REVIVE:
+        return combat_.winner() && side == 0 ? revive(session) : refuse(session);
+      case BattleAction::SEND_CURRENT_PET:
+        if (!due || terms_.type != BattleType::TYPE_NODE || !inTutorial(*session.player) ||
+            !combat_.handTurnTo(message.getInteger(BATTLE_CURRENT_PET_INDEX, -1)))
+          break;
+        return send(session, {{ACTION_TYPE, BattleAction::SEND_CURRENT_PET}});
+      case BattleAction::SKILL_TIMEOUT:  // a move was lost, and can be made again
+        break;
+      default:
+        return;
+    }
+    send(session, question(side));
+  }
+
+ private:
+  void onLeft(Session& session) override {
+    const int side = sideOf(session);
+    terms_.sides[side].session = nullptr;
+    if (!ended_) giveUp(side, BattleEnd::LEFT);
+  }
+
+  int sideOf(const Session& session) const { return terms_.sides[1].session == &session; }
+
+  // A client knows its own side by the user name.
+  Json describe(int index) const {
+    const BattleSide& side = terms_.sides[index];
+    Json keys = combat_.describe(index);
+    keys[CHARACTER_NAME] = side.name;
+    keys[CHARACTER_PLAYER_ID] = side.playerID;
+    keys[CHARACTER_USERNAME] =
+        side.session ? players_[index]->state().at(CHARACTER_USERNAME) : Json("");
+    return keys;
+  }
+
+  bool useSkill(const ServerObject& move) {
+    std::optional<Combat::Place> target;
+    if (move.has(BATTLE_TARGET_PET_INDEX))
+      target = {move.getInteger(BATTLE_TARGET_PLAYER_INDEX, -1),
+                move.getInteger(BATTLE_TARGET_PET_INDEX)};
+    return combat_.actingRecord().at(PET_ID) == move.getInteger(PET_NAME, 0) &&
+           combat_.useSkill(move.getInteger(BATTLE_SKILL_ID, 0), target);
+  }
+
+  // What the battle waits for.
+  Json question(int side) const {
+    if (!combat_.winner() || side != 0) return combat_.turnAction();
+    return {{ACTION_TYPE, BattleAction::REVIVE}, {BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}};
+  }
+
+  void refuse(Session& session) {
+    Json again = question(sideOf(session));
+    again[ACTION_ERROR] = "That move is not possible now.";
+    send(session, again);
+  }
+
+  void revive(Session& session) {
+    Player& player = *session.player;
+    const Item price(CURRENCY, CREDITS, variable(server_, "battleReviveCost"));
+    Json status = {{ACTION_TYPE, BattleAction::REVIVE},
+                   {BATTLE_REVIVE_ACTION, BattleAction::RES_STATUS}};
+    if (countOf(player, CURRENCY, CREDITS) < price.count) {
+      status[ACTION_ERROR] = ErrorCode::INSUFFICIENT_FUNDS;
+      return send(session, status);
+    }
+    pay(player, price, ErrorCode::INSUFFICIENT_FUNDS);
+    status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
+    send(session, status);
+    terms_.mayRevive = false;
+    // A dungeon's client counts the teams anew, also where there is only one.
+    if (terms_.type == BattleType::TYPE_DAILY_DUNGEON)
+      combat_.reviveWaves();
+    else
+      combat_.revive();
+    goOn();
+  }
+
+  void giveUp(int side, BattleEnd::How how) {
+    how_ = how;
+    terms_.mayRevive = false;
+    combat_.concede(side);
+    goOn();
+  }
+
+  // Plays on until a player is needed. The end comes in one message with the results, since a
+  // client leaves the room when it has replayed the end.
+  void goOn() {
+    while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))
+      combat_.autoMove();
+    const Json actions = combat_.takeActions();
+    const bool offersRevive = combat_.winner() == 1 && terms_.mayRevive && terms_.sides[0].session;
+    ended_ = combat_.winner() && !offersRevive;
+    windClock();
+    for (int side : {0, 1}) {
+      if (!players_[side]) continue;
+      Json told = actions;
+      addPoints(side, told);
+      if (ended_) end(side, told);
+      if (offersRevive) told.push_back(question(side));
+      if (Session* session = terms_.sides[side].session) send(*session, {{MESSAGE_LIST, told}});
+    }
+  }
+
+  void windClock() {
+    if (clock_) clock_->stop();
+    if (terms_.turnSeconds <= 0 || combat_.winner()) return;
+    clock_ = Timer::once(terms_.turnSeconds * 1000, this, [this] {
+      server_.change([this] {
+        combat_.autoMove();
+        goOn();
+      });
+    });
+  }
+
+  void addPoints(int side, Json& told) {
+    const int points = terms_.points ? terms_.points(combat_.tally(side)) : 0;
+    if (std::exchange(points_[side], points) != points)
+      told.push_back({{ACTION_TYPE, BattleAction::POINT_CHANGE},
+                      {BATTLE_PLAYER_INDEX, side},
+                      {BATTLE_POINTS, points}});
+  }
+
+  void end(int side, Json& told) {
+    const BattleEnd end{*players_[side], combat_.winner() == side, how_, combat_.tally(side),
+                        combat_.tally(1 - side)};
+    told.push_back(
+        {{ACTION_TYPE, BattleAction::COMPLETE}, {BATTLE_PLAYER_INDEX, *combat_.winner()}});
+    Json results = terms_.onEnd(end);
+    if (end.won || !results.is_null()) {  // a victor's client waits for them
+      results[ACTION_TYPE] = BattleAction::RESULTS;
+      for (std::string_view key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS}) results.emplace(key, 0);
+      told.push_back(results);
+    }
+    for (const auto& [kind, count] :
+         {std::pair(Deed::DEAL_DAMAGE, end.own.damage), {Deed::DEFEAT_PETS, end.enemy.fainted}})
+      if (count > 0) countProgress(server_, end.player, {.kind = kind, .count = count});
+  }
+
+  Server& server_;
+  BattleTerms terms_;  // a side has its session while that is in the room
+  Combat combat_;
+  std::array<Player*, 2> players_{};
+  std::array<int, 2> points_{};
+  Ref<Timer> clock_;
+  BattleEnd::How how_ = BattleEnd::FOUGHT_OUT;
+  bool ended_ = false;
+};
+
+}  // namespace
+
+BattleSide BattleSide::standingFor(const Player& owner, Waves pets) {
+  return {std::move(pets), owner.state().at(CHARACTER_NAME), owner.state().at(CHARACTER_PLAYER_ID)};
+}
+
+BattleSide BattleSide::playedBy(Session& session, Waves pets) {
+  BattleSide side = standingFor(*session.player, std::move(pets));
+  side.session = &session;
+  return side;
+}
+
+bool isFighting(const Session& session) {
+  return std::ranges::any_of(session.server.rooms, [&](const Ref<GameRoom>& room) {
+    const auto* battle = dynamic_cast<const Battle*>(room.get());
+    return battle && battle->binds() && std::ranges::count(room->sessions, &session);
+  });
+}
+
+void startBattle(Server& server, BattleTerms terms) {
+  if (!server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
+  std::vector<Session*> sessions;
+  for (const BattleSide& side : terms.sides)
+    if (side.session) sessions.push_back(side.session);
+  if (std::ranges::any_of(sessions, [](const Session* each) { return isFighting(*each); }))
+    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
+
+  const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));
+  for (Session* session : sessions)
+    for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*session);
+  battle->start();
+}
+
+}  // namespace localserver

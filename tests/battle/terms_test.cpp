@@ -1,0 +1,204 @@
+// The client against the local server's own battles, on terms that the campaign does not have.
+
+#include "localserver/game/Battles.h"
+#include "model/error/ErrorCode.h"
+#include "tests/battle/Stadium.h"
+
+using namespace localserver;
+using testing::ElementsAre, testing::IsEmpty;
+
+namespace {
+
+constexpr int ROOM = ServerPlugin::BATTLE_PLUGIN;
+
+struct Terms : Stadium {
+  // Pets of the catalogue that know the skills in these slots.
+  std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* slots = "1") {
+    pugi::xml_document battle;
+    battle.append_child("battle").append_attribute("level") = level;
+    pugi::xml_node pets = battle.first_child().append_child("pets");
+    for (int kind : kinds) {
+      pugi::xml_node pet = pets.append_child("pet");
+      pet.append_attribute("id") = kind;
+      pet.append_attribute("skillSlots") = slots;
+    }
+    return enemiesOf(game.server(), battle.first_child()).at(0);
+  }
+
+  // Every ending is noted, and pays 7 gold.
+  BattleTerms terms(int type, BattleSide first, BattleSide second) {
+    return {type, {}, {std::move(first), std::move(second)}, [this](const BattleEnd& end) {
+              const char* ways[] = {"fought out", "conceded", "left"};
+              ends.push_back(
+                  std::string(&end.player == &game.account("veteran") ? "veteran" : "newcomer") +
+                  (end.won ? " won, " : " lost, ") + ways[end.how]);
+              return Json{{"bat19", 7}};
+            }};
+  }
+  BattleTerms alone(int type, Waves own, Waves enemies) {
+    return terms(type, BattleSide::playedBy(session(), std::move(own)), {std::move(enemies)});
+  }
+  // The game plays the second side.
+  BattleTerms duel(int otherLevel, int ownLevel) {
+    other = &game.as("newcomer");
+    return terms(BattleType::TYPE_PVP_LIVE,
+                 BattleSide::playedBy(*game.account("newcomer").session, {team({2}, otherLevel)}),
+                 BattleSide::playedBy(session(), {team({2}, ownLevel)}));
+  }
+  void start(const BattleTerms& terms) {
+    game.server().change([&] { startBattle(game.server(), terms); });
+    game.wait(4000);
+    if (other) other->catchUp();
+  }
+  int refusalOf(const BattleTerms& terms) {
+    try {
+      startBattle(game.server(), terms);
+    } catch (const Refusal& refusal) {
+      return refusal.code;
+    }
+    return 0;
+  }
+
+  Client* other = nullptr;
+  std::vector<std::string> ends;
+};
+
+TEST_F(Terms, AVictoryIsTheOthersDefeat) {
+  start(duel(1, 60));
+  game.expect("playerNameTxt", player().name());
+  other->move(A::AUTO_PLAY);
+  other->move(A::AUTO_PLAY);
+  EXPECT_THAT(ends, IsEmpty()) << "nobody moves for the other side";
+  game.click("ability0");
+  game.until("RevampedVictoryWindow");
+  other->leave();
+  EXPECT_TRUE(other->heard(ROOM, A::COMPLETE, {{"bat1", 1}}));
+  EXPECT_THAT(ends, ElementsAre("newcomer lost, fought out", "veteran won, fought out"));
+}
+
+TEST_F(Terms, WhatADefeatPaysReachesTheRecord) {
+  const int gold = player().gold();
+  start(duel(60, 1));
+  other->move(A::AUTO_PLAY);
+  game.until("RevampedDefeatWindow");
+  game.wait(1000);
+  EXPECT_FALSE(game.has("RevampedVictoryWindow"));
+  EXPECT_EQ(player().gold(), gold + 7);
+  EXPECT_THAT(ends, ElementsAre("newcomer won, fought out", "veteran lost, fought out"));
+  game.check();
+}
+
+TEST_F(Terms, ASideMayConcedeOutOfTurnButNotMove) {
+  start(duel(10, 10));
+  other->move(A::AUTO_PLAY);
+  other->unread.clear();
+  other->move(A::SKILL, toServerObject({{"pet4", 2}, {"bat29", 1}, {"bat15", 0}, {"bat16", 0}}));
+  EXPECT_FALSE(other->heard(ROOM, A::SKILL));
+  EXPECT_TRUE(other->heard(ROOM, A::CURRENT_PLAYER, {{"bat8", 1}}));
+  other->move(A::CONCEDE);
+  other->move(A::CONCEDE);
+  game.until("RevampedVictoryWindow");
+  EXPECT_THAT(ends, ElementsAre("newcomer lost, conceded", "veteran won, conceded"));
+}
+
+TEST_F(Terms, ALostConnectionLoses) {
+  start(duel(60, 1));
+  other->leave();
+  game.until("RevampedVictoryWindow");
+  EXPECT_THAT(ends, ElementsAre("newcomer lost, left", "veteran won, left"));
+  EXPECT_THAT(game.server().rooms, IsEmpty());
+}
+
+TEST_F(Terms, NoBattleBeginsOverAnotherOrWhileTheyAreOff) {
+  const BattleTerms terms = duel(1, 1);
+  game.server().battlesEnabled = false;
+  EXPECT_EQ(refusalOf(terms), ErrorCode::BATTLES_DISABLED);
+  game.server().battlesEnabled = true;
+  start(terms);
+  EXPECT_NE(refusalOf(terms), 0);
+  EXPECT_THAT(ends, IsEmpty());
+}
+
+TEST_F(Terms, TheComputerFightsForAPlayerWhoIsNotThere) {
+  const auto absent = make<Session>(game.server(), game.account("newcomer"));
+  start(terms(BattleType::TYPE_GUILD_RAID, BattleSide::playedBy(*absent, {team({2}, 30)}),
+              {{team({1}, 1)}}));
+  EXPECT_THAT(ends, ElementsAre("newcomer won, fought out"));
+  EXPECT_THAT(game.server().rooms, IsEmpty());
+}
+
+TEST_F(Terms, ADungeonsReviveBringsTheFirstTeamBack) {
+  const auto pets = team({1, 2, 3, 4, 5}, 1);
+  player().getTeam(5)->setPetUIDs({1, 2, 3, 4, 5});
+  BattleTerms dungeon =
+      alone(BattleType::TYPE_DAILY_DUNGEON, inTeams(game.server(), pets), {team({36}, 60, "1,2")});
+  dungeon.keys = {{"eve2", 1}, {"dd0", 1}};
+  dungeon.mayRevive = true;
+  start(dungeon);
+  game.click("autoPlayBtn");
+  game.until("BattleRevivePopup");
+  game.expect("playerWavePlaceholder", "2/2");
+  game.click("BattleRevivePopup/acceptBtn");
+  game.until("playerWavePlaceholder", "1/2");
+  EXPECT_EQ(screen().battlePlayer().pets().size(), 4u);
+  EXPECT_EQ(screen().battlePlayer().getAlivePets().size(), 4u);
+  game.click("autoPlayBtn");
+  game.until("RevampedDefeatWindow");
+  EXPECT_THAT(ends, ElementsAre("veteran lost, fought out"));
+}
+
+TEST_F(Terms, EverySpecialSkillIsReplayed) {
+  BattleTerms terms = alone(BattleType::TYPE_FVF_EVENT, {team({40, 26, 16, 9}, 14, "1,3")},
+                            {team({11, 12, 13, 14}, 30, "1,3")});
+  terms.keys = {{"eve2", 1}};
+  terms.points = [](const Combat::Tally& own) { return own.damage; };
+  start(terms);
+  game.click("autoPlayBtn");
+  std::string seen;
+  ASSERT_TRUE(game.waitFor(600'000, [&] {
+    if (screen().plugin().isIdle()) seen += log();
+    return screen().plugin().battleComplete();
+  }));
+  seen += log();
+  for (const char* line :
+       {"loses 50 mana", "gains 10 mana", "loses 120 health", "gains Inspired", "gains Asleep",
+        "gains Silenced", "has revived", "is removed from the battle"})
+    EXPECT_TRUE(seen.find(line) != seen.npos) << line;
+  EXPECT_GT(screen().battlePlayer().points, 0);
+  game.check();
+}
+
+TEST_F(Terms, ASleepingPetsTurnPassesByItself) {
+  start(alone(BattleType::TYPE_PVP_LIVE, {team({1}, 30)}, {team({12}, 30, "3")}));
+  game.click("ability0");
+  ASSERT_TRUE(
+      game.waitFor(20'000, [&] { return log().find("Asleep fades") != std::string::npos; }));
+  game.click("ability0");
+}
+
+TEST_F(Terms, AHiddenPetIsNotAimedAt) {
+  start(alone(BattleType::TYPE_PVP_LIVE, {team({1, 3}, 10)},
+              {{team({15}, 30, "1,3")[0], team({1}, 30)[0]}}));
+  game.click("ability0");
+  ASSERT_TRUE(game.waitFor(20'000, [&] { return !foe(0).isTargetable() && screen().canAttack(); }));
+  EXPECT_TRUE(foe(1).getTarget());
+  screen().setCurrentTarget(&foe(0));
+  game.click("ability0");
+  game.expect("BattlePetSelectWindow");
+}
+
+TEST_F(Terms, AnElementalBoostCountsWhileItLastsAndWhereItMay) {
+  Player& veteran = game.account("veteran");
+  const auto attack = [&](int uid, int type) {
+    return fightersOf(game.server(), veteran, std::vector{uid}, type).at(0).stats[ATTACK];
+  };
+  const int martial = attack(2, BattleType::TYPE_NODE), mundane = attack(1, BattleType::TYPE_NODE);
+  veteran.state()["elb00"] = {{{"elb01", 2}, {"elb02", Loop::wallClock() + 1000}}};
+  EXPECT_EQ(attack(2, BattleType::TYPE_GUILD_RAID), martial + martial / 10);
+  EXPECT_EQ(attack(2, BattleType::TYPE_ARENA), martial);
+  EXPECT_EQ(attack(1, BattleType::TYPE_NODE), mundane);
+  game.skip(1001);
+  EXPECT_EQ(attack(2, BattleType::TYPE_NODE), martial);
+}
+
+}  // namespace
