@@ -189,7 +189,7 @@ class Battle : public GameRoom {
     if (std::exchange(points_[side], points) != points)
       told.push_back({{ACTION_TYPE, BattleAction::POINT_CHANGE},
                       {BATTLE_PLAYER_INDEX, side},
-                      {BATTLE_POINTS, points}});
+                      {EsConstants::BATTLE_POINTS, points}});
   }
 
   void end(int side, Json& told) {

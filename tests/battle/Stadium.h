@@ -49,7 +49,7 @@ struct Stadium : PlayTest {
 
   // The veteran's first pets have their kinds for uids.
   Json pet(int index, int kind = MOSSBACK) {
-    Json pet = session().player->state["cha12"][kind - 1];
+    Json pet = session().player->state()["cha12"][kind - 1];
     pet.update({{"bat3", index},
                 {"bat4", 100},
                 {"bat5", 100},
@@ -62,7 +62,7 @@ struct Stadium : PlayTest {
   }
 
   Json entry(int type, const Json& keys) {
-    const Json& me = session().player->state;
+    const Json& me = session().player->state();
     const auto side = [&](int index, const Json& user) {
       return Json{{"bat1", index}, {"cha35", ""}, {"cha11", user},
                   {"cha1", user},  {"bat9", 0},   {"bat2", {pet(0), pet(1, 2)}}};

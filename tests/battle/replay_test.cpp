@@ -213,7 +213,7 @@ TEST_F(Stadium, ActionsAreShownAndTold) {
 }
 
 TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
-  session().player->state["cha39"] = 1;
+  session().player->state()["cha39"] = 1;
   enterNode();
   const auto timeOf = [&] {
     const Json skill = action(A::SKILL, 1, 0, {{"bat29", VINE_WHIP}, {"bat31", {0, 0}}});
@@ -232,7 +232,7 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
   play({complete(1)});
   game.click("nextBtn");
   game.untilGone("BattleScreen");
-  EXPECT_EQ(session().player->state["cha39"], 2);
+  EXPECT_EQ(session().player->state()["cha39"], 2);
 }
 
 TEST_F(Stadium, TheServerPlaysForAStunnedPetOnce) {

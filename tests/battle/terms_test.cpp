@@ -2,6 +2,8 @@
 
 #include "localserver/game/Battles.h"
 #include "model/error/ErrorCode.h"
+#include "model/pet/PetTeam.h"
+#include "plugins/ServerPlugin.h"
 #include "tests/battle/Stadium.h"
 
 using namespace localserver;
@@ -69,6 +71,7 @@ TEST_F(Terms, AVictoryIsTheOthersDefeat) {
   other->move(A::AUTO_PLAY);
   other->move(A::AUTO_PLAY);
   EXPECT_THAT(ends, IsEmpty()) << "nobody moves for the other side";
+  game.wait(3000);
   game.click("ability0");
   game.until("RevampedVictoryWindow");
   other->leave();

@@ -124,7 +124,7 @@ TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
   EXPECT_EQ(results.getInteger(BATTLE_GOLD), 80);
   EXPECT_EQ(have(CHARACTER_GOLD), 1080);
   EXPECT_EQ(have(CHARACTER_EXP), 255);
-  EXPECT_EQ(player->saved.at(CHARACTER_ZONES), Json::parse(R"([
+  EXPECT_EQ(player->saved().at(CHARACTER_ZONES), Json::parse(R"([
       {"zon0": 1, "zon4": 0, "zon1": 0, "zon6": 0, "zon3": [0, 1], "zon7": [-1, 3]}])"));
   EXPECT_EQ(enter(1, STORY, 2), 0);
   EXPECT_THAT(server->rooms, SizeIs(1));
