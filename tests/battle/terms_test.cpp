@@ -163,12 +163,21 @@ TEST_F(Terms, EverySpecialSkillIsReplayed) {
     return screen().plugin().battleComplete();
   }));
   seen += log();
-  for (const char* line :
-       {"loses 50 mana", "gains 10 mana", "loses 120 health", "gains Inspired", "gains Asleep",
-        "gains Silenced", "has revived", "is removed from the battle"})
+  for (const char* line : {"loses 50 mana", "gains 10 mana", "loses 120 health", "gains Inspired",
+                           "gains Asleep", "gains Silenced", "is removed from the battle"})
     EXPECT_TRUE(seen.find(line) != seen.npos) << line;
   EXPECT_GT(screen().battlePlayer().points, 0);
   game.check();
+}
+
+TEST_F(Terms, AFaintedFriendCanBeChosenForARevival) {
+  start(alone(BattleType::TYPE_PVP_LIVE, {{team({2}, 1)[0], team({26}, 60, "1,3")[0]}},
+              {team({36}, 55, "2")}));
+  game.click("ability0");
+  ASSERT_TRUE(game.waitFor(20'000, [&] { return own(0).isDead() && screen().canAttack(); }));
+  game.click("ability1");
+  game.click("BattlePetSelectWindow/BattlePet");
+  EXPECT_TRUE(game.waitFor(20'000, [&] { return own(0).isAlive(); }));
 }
 
 TEST_F(Terms, ASleepingPetsTurnPassesByItself) {
