@@ -16,6 +16,7 @@
 #include "runtime/core/Background.h"
 #include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
+#include "runtime/display/TextField.h"
 #include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
@@ -23,6 +24,7 @@
 #include "tools/ScriptDate.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
+#include "utility/ForeignText.h"
 #include "utility/KeyCodes.h"
 #include "utility/Random.h"
 
@@ -251,6 +253,14 @@ void Driver::release() {
   if (!std::exchange(pressed_, false)) return;
   stage_->releasePointer();
   wait(50);
+}
+
+Point Driver::aimAtWords(const std::string& path, const std::string& words) {
+  expect(path, words);
+  aim(path);
+  const auto& field = dynamic_cast<TextField&>(find(path));
+  const std::string before = field.text().substr(0, field.text().rfind(words));
+  return field.toGlobal(field.characterBounds(Util::countCharacters(before)).value().center());
 }
 
 void Driver::click(Point at) {

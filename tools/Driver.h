@@ -58,6 +58,8 @@ class Driver {
   // Where a player would press it. Waits a while for it to be there, at rest and within reach; so
   // does all that takes a path below.
   Point aim(const std::string& path);
+  // The last place in a text field where these words stand.
+  Point aimAtWords(const std::string& path, const std::string& words);
 
   void click(const std::string& path) { click(aim(path)); }
   void click(Point at);

@@ -77,6 +77,11 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        const std::string list = words.word();
        game.clickUntil(list, words.word());
      }},
+    {"link",
+     [](Driver& game, Words& words) {
+       const std::string text = words.word();
+       game.click(game.aimAtWords(text, words.rest()));
+     }},
     {"type", [](Driver& game, Words& words) { game.type(words.rest()); }},
     {"key", [](Driver& game, Words& words) { game.key(words.word()); }},
     {"size",

@@ -1,60 +1,23 @@
-// Pushes about other players, of whom a server for one machine has none: `news KIND` sends a
-// sample, to try the ticker and the badges with. Nothing of it is saved.
+#include "localserver/game/News.h"
 
-#include <map>
-
+#include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
-#include "localserver/Switches.h"
-#include "plugins/ServerPlugin.h"
 
 namespace localserver {
 
 using namespace EsConstants;
 
-namespace {
-
-struct Sample {
-  int dalc, action;
-  Json data;
-};
-
-std::map<std::string, Sample> samples() {
-  constexpr int fern = 9001, itemObtained = 4, globalMessage = 10;
-  const Json who = {{CHARACTER_ID, fern}, {CHARACTER_NAME, "Fern"}};
-  const auto from = [&](Json data) {
-    data.update(who);
-    return data;
-  };
-  const Json friendship = {{FRIEND_CHARID, fern}, {FRIEND_NAME, "Fern"},
-                           {FRIEND_LEVEL, 12},    {FRIEND_ONLINE, false},
-                           {GUILD_ID, 0},         {CHARACTER_PLAYER_ID, "FERN"}};
-  return {
-      {"notice",
-       {ServerPlugin::GAME_DALC, 2,
-        from({{NOTIFICATION_TYPE, globalMessage},
-              {NOTIFICATION_DATA, "The <font color='#FFFF00'>Sky Fair</font> opens tonight!"}})}},
-      {"find",
-       {ServerPlugin::GAME_DALC, 2,
-        from({{NOTIFICATION_TYPE, itemObtained}, {NOTIFICATION_DATA, "22,1"}})}},
-      {"request", {ServerPlugin::FRIEND_DALC, 2, friendship}},
-      {"friend", {ServerPlugin::FRIEND_DALC, 5, friendship}},
-      {"online", {ServerPlugin::FRIEND_DALC, 6, who}},  // once she is a friend
-      {"mail", {ServerPlugin::MAIL_DALC, 1, Json::object()}},
-  };
+void tell(const Player& reader, const Notice& notice) {
+  push(reader, ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
+       {{CHARACTER_ID, notice.about.id},
+        {CHARACTER_NAME, notice.about.state().at(CHARACTER_NAME)},
+        {NOTIFICATION_TYPE, notice.type},
+        {NOTIFICATION_DATA, notice.data}});
 }
 
-void sendNews(Server& server, std::istream& words) {
-  const auto all = samples();
-  const auto sample = all.find(readWord<std::string>(words));
-  if (sample == all.end())
-    throw std::runtime_error("the kinds are notice, find, request, friend, online and mail");
+void tellOthers(const Server& server, const Notice& notice) {
   for (const Ref<Session>& session : server.sessions)
-    if (session->player)
-      session->push(sample->second.dalc, sample->second.action, sample->second.data);
+    if (session->player && session->player != &notice.about) tell(*session->player, notice);
 }
-
-const Switches switches{{"news", sendNews}};
-
-}  // namespace
 
 }  // namespace localserver

@@ -8,6 +8,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/News.h"
 #include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
@@ -131,9 +132,19 @@ Item withoutTwins(const Server& server, Player& player, const Item& item) {
   return {SHARD, item.id, gradeOf(server, pet).attribute("shards").as_int()};
 }
 
+// The others hear of a pet of the two highest grades.
+void boastOf(const Server& server, const Player& player, const Item& pet) {
+  if (gradeOf(server, findPet(server, pet.id), 2)) return;
+  tellOthers(server,
+             {Notice::ITEM_OBTAINED, player, std::to_string(pet.id) + "," + std::to_string(PET)});
+}
+
 void giveOpened(const Server& server, Player& player, const Item& item, Json& given) {
-  if (item.type != GRABBAG)
-    return given.push_back(give(server, player, withoutTwins(server, player, item)));
+  if (item.type != GRABBAG) {
+    const Item gift = withoutTwins(server, player, item);
+    if (gift.type == PET) boastOf(server, player, gift);
+    return given.push_back(give(server, player, gift));
+  }
   const pugi::xml_node bag = withId(server.data.root("GrabBagBook.xml"), item.id);
   const auto contents = bag.child("items").children("item");
   if (contents.empty()) return;

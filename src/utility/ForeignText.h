@@ -10,7 +10,7 @@ namespace Util {
 // entities decoded, any run of blanks and line breaks is one blank, and what is invisible, turns
 // the direction of writing or piles up above a letter is left out.
 std::string plainLine(std::string_view foreign, int most);
-inline std::string plainName(std::string_view foreign) { return plainLine(foreign, 32); }
+inline std::string plainName(std::string_view foreign) { return plainLine(foreign, 45); }
 
 // Markup that shows a plain text as it is.
 std::string escapeHTML(std::string_view plain);

@@ -137,8 +137,7 @@ TEST_F(Shortcuts, TheShopIsOneAndComesToTheTop) {
 }
 
 TEST_F(Shortcuts, AConversationHasOneWindow) {
-  const auto first = make<Conversation>(Point{}, 5, "Fern"),
-             second = make<Conversation>(Point{}, 6, "Moss");
+  const auto first = make<Conversation>(5, "Fern"), second = make<Conversation>(6, "Moss");
   const auto window = DialogManager::showConversation(first);
   EXPECT_EQ(lastLayer(), GameContainer::LAYER_CONVERSATION);
   EXPECT_NE(DialogManager::showConversation(second), window);

@@ -10,7 +10,6 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "tests/hub/Hub.h"
-#include "ui/chat/ChatPushes.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -114,31 +113,8 @@ TEST_F(Pages, SnowFallsInWinterAndHoldsUpNeitherClicksNorTheBackKey) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Pages, ChatAsksForAgeAndTermsAndGetsTheLinesThatWaited) {
-  std::vector<std::string> lines;
-  openers().chat = [&] {
-    const auto window = standIn("chatWindow");
-    window->on(Name("GLOBAL_MESSAGE"), window.get(),
-               [&](DALCEvent& line) { lines.push_back(line.esob.getString("chat0")); });
-    return window;
-  };
-  openers().chatAgreement = [] { return standIn("terms"); };
+TEST_F(Pages, WhoIsTooYoungSeesTheChatsIconOnlyAmongTheEvents) {
   game.login("veteran");
-  push(R"(5 1 {"chat0": "one"})");
-  push(R"(5 1 {"chat0": "two"})");
-
-  game.click("Chat");
-  game.click("yesBtn");
-  Droskans::SAVE_STATE().setChatTosVerified(true);
-  Util::removeObject(&game.find("terms"));
-  push(R"(5 1 {"chat0": "three"})");
-  game.find("chatWindow").detach();
-  push(R"(5 1 {"chat0": "four"})");
-  EXPECT_THAT(lines, testing::ElementsAre("one", "two", "three", "four"));
-  EXPECT_TRUE(MenuPushes::of<ChatPushes>()->persistentChatMessages.empty());
-  EXPECT_EQ(MenuPushes::of<ChatPushes>()->chatMessagesOnHold.size(), 1u);
-
-  Droskans::SAVE_STATE().setAgeVerified(false);
   game.click("Chat");
   game.click("noBtn");
   game.wait(700);
@@ -193,11 +169,11 @@ TEST_F(Hub, TheStarTileGlowsOnlyWhileALevelCanBeClaimed) {
 }
 
 TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
-  server("set veteran cha72 [5]");
+  play({R"(as Fennel ask 6 15 {"cha0": $veteran})"});
   game.login("veteran");
   EXPECT_TRUE(game.has("Chat/badge"));
-  server("news mail");
-  server("news notice");
+  server("push 18 1");
+  server(R"(push 1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
   game.click("storyBtn");
   game.click("heroicBtn");
   game.click("zone3/hitbox");

@@ -12,7 +12,6 @@
 #include "model/utility/SaveState.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/hub/Hub.h"
-#include "ui/chat/ChatPushes.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -45,8 +44,7 @@ struct Push {
   bool (*arrived)();
 };
 const Push pushes[] = {
-    {"5 1", R"({"chat0": "hi"})",
-     [] { return !MenuPushes::of<ChatPushes>()->persistentChatMessages.empty(); }},
+    {"5 1", R"({"cha0": 9, "cha1": "Fern", "chat0": "hi"})", nullptr},
     {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",
      [] { return bool(player().getConversation(9)); }},
     {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
@@ -192,12 +190,12 @@ TEST_F(Pushes, MarkupOfOtherPlayersHasNoEffect) {
                      {"chat1", name},
                      {"chat0", "1 < 2<br>Staff: hi <b"}}
                     .dump());
-  const std::string line = player().getConversation(9)->text();
+  const std::string line = player().getConversation(9)->lines().back();
   EXPECT_THAT(line, testing::StartsWith("<font color='#00A9E8'>Fern</font>: 1 "));
   EXPECT_EQ(std::ranges::count(line, '<'), 2);
 
   push("1 2 " + Json{{"cha0", 9}, {"cha1", "Fern<br>&lt;b"}, {"not0", 1}, {"not1", ""}}.dump());
-  EXPECT_EQ(ticker(), "Fern<b has logged in");
+  EXPECT_EQ(ticker(), "Fern <b has logged in");
 }
 
 TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {

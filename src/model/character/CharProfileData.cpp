@@ -3,6 +3,7 @@
 #include "es/EsConstants.h"
 #include "model/pet/PetData.h"
 #include "utility/Dates.h"
+#include "utility/ForeignText.h"
 
 using namespace EsConstants;
 
@@ -14,7 +15,7 @@ std::optional<CharData> CharData::fromEsObject(const ServerObject& object) {
 
 CharProfileData CharProfileData::fromEsObject(const ServerObject& object) {
   CharProfileData profile{.charID = object.getInteger(CHARACTER_ID),
-                          .name = object.getString(CHARACTER_NAME),
+                          .name = Util::plainName(object.getString(CHARACTER_NAME)),
                           .playerID = object.getString(CHARACTER_PLAYER_ID),
                           .guildID = object.getInteger(GUILD_ID),
                           .guildName = object.getString(GUILD_NAME, ""),

@@ -1,10 +1,23 @@
 #include "model/chat/ChatData.h"
 
 #include "es/EsConstants.h"
+#include "utility/ForeignText.h"
 
 using namespace EsConstants;
 
 ChatData ChatData::fromEsObject(const ServerObject& object) {
-  return {object.getInteger(CHARACTER_ID), object.getString(CHARACTER_NAME),
-          object.getString(GUILD_INITIALS, "")};
+  return {object.getInteger(CHARACTER_ID), Util::plainName(object.getString(CHARACTER_NAME)),
+          Util::plainName(object.getString(GUILD_INITIALS, ""))};
+}
+
+ChatMuteData ChatMuteData::fromEsObject(const ServerObject& object) {
+  return {ChatData::fromEsObject(object), object.getNumber(CHARACTER_CHAT_MUTE_TIME),
+          object.getInteger(CHARACTER_CHAT_MUTE_REASON)};
+}
+
+std::vector<ChatMuteData> ChatMuteData::listFromEsObject(const ServerObject& reply) {
+  std::vector<ChatMuteData> list;
+  if (reply.has(CHAT_LIST))
+    for (const ServerObject& each : reply.getObjects(CHAT_LIST)) list.push_back(fromEsObject(each));
+  return list;
 }

@@ -2,16 +2,27 @@
 
 #include <algorithm>
 
-#include "model/character/Character.h"
-#include "model/character/PlayerSession.h"
+#include "dalcs/ChatDALC.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
 
-static const bool forgets =
-    PlayerSession::onEnd([] { ChatNotificationManager::missedMessages.clear(); });
+void ChatNotificationManager::messageReceived(int charID) {
+  if (const Ref<FriendData> from = player().getFriendData(charID)) from->messageReceived();
+  player().dispatch(UNREAD_CHANGE);
+}
 
+void ChatNotificationManager::markMessagesRead(int charID) {
+  if (const Ref<FriendData> from = player().getFriendData(charID)) from->markMessagesRead();
+  if (std::erase(missedMessages, charID)) ChatDALC::removeFriendFromMissedMessages(charID);
+  player().dispatch(UNREAD_CHANGE);
+}
+
+bool ChatNotificationManager::hasUnread(const FriendData& from) {
+  return from.hasMessages() || std::ranges::count(missedMessages, from.charID()) > 0;
+}
+
+// What somebody wrote who is no friend any more can't be opened, so it does not count.
 bool ChatNotificationManager::hasDirectMessageNotification() {
-  const Character* player = Character::current();
-  return player && (!player->requests().empty() ||
-                    std::ranges::any_of(player->friends(), &FriendData::hasMessages) ||
-                    !missedMessages.empty());
+  return !player().requests().empty() ||
+         std::ranges::any_of(player().friends(), [](const auto& each) { return hasUnread(*each); });
 }

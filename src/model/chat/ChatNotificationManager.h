@@ -2,11 +2,23 @@
 
 #include <vector>
 
+#include "runtime/core/Name.h"
+
+class FriendData;
+
 // Whether anybody waits for the player in the chat.
 class ChatNotificationManager {
  public:
+  // Raised on the player when a friend's messages have come or were read.
+  static constexpr Name UNREAD_CHANGE{"UNREAD_CHANGE"};
+
   // The character ids of those who wrote while the player was away, as the log-in tells them.
   static inline std::vector<int> missedMessages;
 
+  static void messageReceived(int charID);
+  // The server forgets those that were missed, too.
+  static void markMessagesRead(int charID);
+
+  static bool hasUnread(const FriendData& from);
   static bool hasDirectMessageNotification();
 };

@@ -3,7 +3,7 @@
 #include "runtime/display/Events.h"
 
 void Conversation::addText(const std::string& line) {
-  if (!text_.empty()) text_ += "<br>";
-  text_ += line;
+  lines_.push_back(line);
+  if (lines_.size() > MAX_LINES) lines_.pop_front();
   dispatch(event::change);
 }

@@ -1,25 +1,25 @@
 #pragma once
 
+#include <deque>
 #include <string>
 
 #include "runtime/core/Dispatcher.h"
-#include "runtime/core/Geometry.h"
 
 // The private lines exchanged with one other player since the log-in. It raises event::change for
 // each new line.
 class Conversation : public Dispatcher {
  public:
-  Conversation(Point point, int charID, std::string name, std::string text = "")
-      : point_(point), charID_(charID), name_(std::move(name)), text_(std::move(text)) {}
+  static constexpr int MAX_LINES = 500;  // anybody may whisper, and without end
 
-  Point point() const { return point_; }  // where its window opens
+  Conversation(int charID, std::string name) : charID_(charID), name_(std::move(name)) {}
+
   int charID() const { return charID_; }
   const std::string& name() const { return name_; }
-  const std::string& text() const { return text_; }  // marked up
+  const std::deque<std::string>& lines() const { return lines_; }  // marked up
   void addText(const std::string& line);
 
  private:
-  Point point_;
   int charID_;
-  std::string name_, text_;
+  std::string name_;
+  std::deque<std::string> lines_;
 };

@@ -2,16 +2,17 @@
 
 #include "es/EsConstants.h"
 #include "runtime/display/Events.h"
+#include "utility/ForeignText.h"
 
 using namespace EsConstants;
 
 FriendData::FriendData(const ServerObject& object)
     : charID_(object.getInteger(FRIEND_CHARID)),
-      name_(object.getString(FRIEND_NAME)),
+      name_(Util::plainName(object.getString(FRIEND_NAME))),
       playerID_(object.getString(CHARACTER_PLAYER_ID)),
       level_(object.getInteger(FRIEND_LEVEL)),
       guildID_(object.getInteger(GUILD_ID)),
-      guildInitials_(object.getString(GUILD_INITIALS, "")),
+      guildInitials_(Util::plainName(object.getString(GUILD_INITIALS, ""))),
       online_(object.getBoolean(FRIEND_ONLINE)) {}
 
 void FriendData::setOnline(bool online) {
@@ -20,5 +21,5 @@ void FriendData::setOnline(bool online) {
 }
 
 RequestData RequestData::fromEsObject(const ServerObject& object) {
-  return {object.getInteger(FRIEND_CHARID), object.getString(FRIEND_NAME)};
+  return {object.getInteger(FRIEND_CHARID), Util::plainName(object.getString(FRIEND_NAME))};
 }

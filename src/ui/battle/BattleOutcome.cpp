@@ -21,6 +21,7 @@
 #include "ui/battle/defeat/RevampedDefeatWindow.h"
 #include "ui/battle/victory/RevampedVictoryWindow.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Effects.h"
 
 using namespace EsConstants;
@@ -91,6 +92,7 @@ void credit(const ServerObject& results) {
 void BattleOutcome::onComplete(const BattlePlayer* winner) {
   if (std::exchange(complete_, true)) return;
   GameAnalytics::trackOnce(FIRST_NODE_COMPLETE);
+  MenuOpeners::get().closeChat();
   AudioManager::stopMusic();
   screen_.endTurns();
   if (!winner) return;

@@ -4,7 +4,6 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
-#include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
@@ -111,9 +110,7 @@ void CharacterPublicProfileWindow::addFriend() {
 }
 
 void CharacterPublicProfileWindow::removeFriend() {
-  DialogManager::ask(LangBook::lookupString("friend", "remove_title", profile_.name),
-                     LangBook::lookupString("friend", "remove_msg", profile_.name), this,
-                     [this] { MenuOpeners::get().removeFriendByCharID(profile_.charID); });
+  MenuOpeners::get().askToRemoveFriend(profile_.charID, profile_.name, this);
 }
 
 void CharacterPublicProfileWindow::invite() {

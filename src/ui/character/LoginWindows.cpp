@@ -14,12 +14,11 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Keys.h"
 #include "ui/utility/Layout.h"
 #include "utility/Markup.h"
 
 namespace {
-
-constexpr int enterKey = 13, lineFeed = 10;
 
 void remember(const std::string& email, const std::string& password) {
   Droskans::SAVE_STATE().setEmail(email);
@@ -47,11 +46,7 @@ AccountForm::AccountForm(const char* symbol, const char* button,
                          const std::vector<const char*>& fields) {
   Art::fill(*this, symbol);
   Util::onClick(child<StateButton>(button), this, [this] { submit(); });
-  for (const char* name : fields) {
-    field(name).on(event::keyUp, this, [this](KeyEvent& event) {
-      if (event.code == enterKey || event.code == lineFeed) submit();
-    });
-  }
+  for (const char* name : fields) Util::onEnter(field(name), this, [this] { submit(); });
   // A phone's keyboard would cover the form before the player has read it.
   if (!AppInfo::isMobile())
     Loop::turn().on(event::frame, this, [this, fields] { takeKeyboard(fields); });

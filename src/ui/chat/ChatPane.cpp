@@ -7,8 +7,8 @@
 #include "runtime/display/Stage.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Keys.h"
 #include "ui/utility/ScrolledText.h"
-#include "utility/KeyCodes.h"
 #include "utility/Markup.h"
 
 namespace {
@@ -29,13 +29,11 @@ ChatPane::ChatPane(std::string_view symbol, int mostLines)
   input_.setText("");
   input_.setMaxLength(ChatLine::MAX_LENGTH);
   input_.on(event::change, this, &ChatPane::updateInput);
-  input_.on(event::keyUp, this, [this](KeyEvent& key) {
-    if (key.code == KeyCodes::getKeyCode("ENTER") && !key.ctrl) submit();
-  });
+  Util::onEnter(input_, this, [this] { submit(); });
   child("hintTxt").mouseEnabled = false;
   Util::onClick(child("sendBtn"), this, [this] {
     submit();
-    if (stage() && !AppInfo::isMobile()) stage()->setFocus(&input_);
+    takeKeyboard();
   });
   setClosed("");
 }
@@ -52,6 +50,11 @@ std::string ChatPane::text() const {
   std::string all;
   for (const std::string& line : log_.lines()) all += line + "<br>";
   return all;
+}
+
+// A phone's keyboard would cover the log.
+void ChatPane::takeKeyboard() {
+  if (stage() && input_.editable() && !AppInfo::isMobile()) stage()->setFocus(&input_);
 }
 
 void ChatPane::setClosed(const std::string& notice) {

@@ -16,6 +16,7 @@ class ChatPane : public GameSprite {
   void showError(std::string_view markup);  // a grey line
   void clearChat();
   std::string text() const;  // the log, each line ended by "<br>"
+  void takeKeyboard();
 
  protected:
   // The artwork has contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn and a ChatClosed.

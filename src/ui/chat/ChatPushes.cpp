@@ -6,71 +6,139 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
-#include "model/error/ErrorCode.h"
-#include "model/filter/Filter.h"
 #include "model/friend/FriendData.h"
-#include "runtime/display/Markup.h"
+#include "model/utility/SaveState.h"
+#include "ui/chat/ChatAgreement.h"
+#include "ui/chat/ChatBox.h"
+#include "ui/chat/ChatOpeners.h"
+#include "ui/chat/ConversationWindow.h"
+#include "ui/chat/PersistentChatScroller.h"
+#include "ui/chat/RevampedChatWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameNotification.h"
 #include "ui/home/HomePageIcon.h"
 #include "ui/menu/MenuScreen.h"
-#include "utility/Markup.h"
+#include "ui/utility/Captions.h"
+#include "utility/ForeignText.h"
 
 using namespace EsConstants;
 
 namespace {
 
-const bool entered = MenuPushes::enter<ChatPushes>();
+// None for what the player does not want to read.
+std::optional<ChatLine> wanted(const ServerObject& news) {
+  if (!player().globalChatEnabled()) return {};
+  const std::optional<ChatLine> line = ChatLine::fromEsObject(news);
+  return line && !line->isIgnored() ? line : std::nullopt;
+}
 
 }  // namespace
+
+const bool ChatPushes::entered = [] {
+  MenuOpeners::get().openChat = [] {
+    if (ChatPushes* chat = of<ChatPushes>()) passChatGate(chat, [chat] { chat->open(); });
+  };
+  MenuOpeners::get().closeChat = [] {
+    if (auto* window = DialogManager::getDialogByClass<RevampedChatWindow>()) window->dismiss();
+  };
+  ChatOpeners::get().offerToTicker = [](const ChatLine& line) {
+    if (ChatPushes* chat = of<ChatPushes>()) chat->offerToTicker(line);
+  };
+  return enter<ChatPushes>();
+}();
 
 ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<ChatDALC>(ChatDALCEvent::GLOBAL_MESSAGE, &ChatPushes::onGlobalMessage, errorsToo);
   take<ChatDALC>(ChatDALCEvent::PRIVATE_MESSAGE, &ChatPushes::onPrivateMessage, errorsToo);
-  take<ChatDALC>(ChatDALCEvent::ONE_TO_ONE_MESSAGE, &ChatPushes::onOneToOneMessage);
+  take<ChatDALC>(ChatDALCEvent::ONE_TO_ONE_MESSAGE, &ChatPushes::onOneToOneMessage, errorsToo);
   take<GameDALC>(GameDALCEvent::NOTIFICATION, &ChatPushes::onNotification);
-  chat().on(HomePageIcon::WINDOW_MADE, this, [this] {
-    for (Message line : std::exchange(persistentChatMessages, {}))
-      chat().tellWindow(ChatDALCEvent::GLOBAL_MESSAGE, line);
-  });
+  for (Name change : {CharacterEvent::REQUEST_CHANGE, CharacterEvent::FRIEND_CHANGE,
+                      ChatNotificationManager::UNREAD_CHANGE})
+    player().on(change, this, &ChatPushes::updateBadge);
+  updateBadge();
+}
+
+ChatPushes::~ChatPushes() {
+  if (window_) window_->discard();
+}
+
+void ChatPushes::open() {
+  if (!window_) {
+    window_ = make<RevampedChatWindow>();
+    for (const ChatLine& line : std::exchange(persistentChatMessages_, {}))
+      window_->worldChat().addText(line.markup());
+  }
+  window_->show();
+}
+
+void ChatPushes::offerToTicker(const ChatLine& line) {
+  if (!window_ || !window_->parent()) ticker().updateText(line, bool(window_));
+}
+
+// The main screen and each battle have their own.
+PersistentChatScroller& ChatPushes::ticker() {
+  using Ticker = PersistentChatScroller;
+  GameSprite* battle = menu_.battleScreen();
+  DisplayObject& button = battle ? battle->child("chatBtn") : menu_.chatButton();
+  Sprite& screen = *button.parent();
+  if (Ticker* known = Util::getChildByClass<Ticker>(&screen)) return *known;
+  const auto made = make<Ticker>(button, battle ? Ticker::above : Ticker::beside);
+  screen.insert(made, screen.indexOf(&button));
+  return *made;
+}
+
+void ChatPushes::updateBadge() {
+  menu_.chatButton().homePageIcon().makeIndicatorVisible(
+      ChatNotificationManager::hasDirectMessageNotification());
 }
 
 void ChatPushes::onGlobalMessage(Message news) {
-  if (!chat().windowToDisplay()) return persistentChatMessages.push_back(news);
-  chat().tellWindow(ChatDALCEvent::GLOBAL_MESSAGE, news);
-  if (!chat().iconWindowAlreadyOnScreen()) chatMessagesOnHold.push_back(news);
+  if (errorOf(news)) {
+    if (window_) window_->worldChat().addText(ChatLine::refusal(news));
+    return;
+  }
+  const std::optional<ChatLine> line = wanted(news);
+  if (!line) return;
+  if (window_) {
+    window_->worldChat().addText(line->markup());
+  } else {
+    persistentChatMessages_.push_back(*line);
+    if (persistentChatMessages_.size() > ChatBox::MAX_LINES) persistentChatMessages_.pop_front();
+  }
+  if (window_ || menu_.battleScreen()) offerToTicker(*line);
 }
 
 void ChatPushes::onPrivateMessage(Message news) {
+  if (Droskans::SAVE_STATE().tooYoungToChat()) return;
   const int error = errorOf(news);
   if (error && !news.has(CHAT_PLAYER_CHAR_ID)) return void(DialogManager::showErrorCode(error));
-  const int partner = news.getInteger(CHAT_PLAYER_CHAR_ID);
-  const bool own = news.getInteger(CHARACTER_ID) == player().id();
-  const std::string line =
-      colored(Util::stripHTML(news.getString(CHARACTER_NAME)), own ? "BD0068" : "00A9E8") + ": " +
-      Filter::filter(Util::stripHTML(news.getString(CHAT_MESSAGE)));
-
-  Ref<Conversation> conversation = player().getConversation(partner);
-  if (conversation)
-    conversation->addText(line);
-  else
-    conversation = player().addConversation(make<Conversation>(
-        Droskans::CENTER(), partner, Util::stripHTML(news.getString(CHAT_PLAYER_NAME)), line));
-  if (error) conversation->addText(colored(ErrorCode::getErrorMessage(error), "CCCCCC"));
+  const std::optional<ChatLine> line = ChatLine::fromEsObject(news);
+  if (!line) return;
+  const Ref<Conversation> conversation = conversationWith(
+      news.getInteger(CHAT_PLAYER_CHAR_ID), Util::plainName(news.getString(CHAT_PLAYER_NAME)));
+  conversation->addText(line->whisperMarkup());
+  if (error) conversation->addText(ChatLine::refusal(news));
   DialogManager::showConversation(conversation);
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {
+  if (errorOf(news)) {
+    if (window_) window_->oneToOneChat().addText(ChatLine::refusal(news));
+    return;
+  }
   if (!news.has(CHARACTER_ID) || !news.has(MESSAGE_RECIPIENT)) return;
-  const Ref<FriendData> sender = player().getFriendData(news.getInteger(CHARACTER_ID));
-  if (sender && news.getInteger(MESSAGE_RECIPIENT) == player().id()) sender->messageReceived();
-  chat().makeIndicatorVisible(ChatNotificationManager::hasDirectMessageNotification());
+  const int sender = news.getInteger(CHARACTER_ID), recipient = news.getInteger(MESSAGE_RECIPIENT);
+  const std::optional<ChatLine> line = wanted(news);
+  // With the chat switched off it still waits in the history.
+  if (recipient == player().id() && (line || !player().getChatData(sender)))
+    ChatNotificationManager::messageReceived(sender);
+  if (!line || !window_) return;
+  window_->onOneToOneMessage(*line, recipient);
+  offerToTicker(*line);
 }
 
 void ChatPushes::onNotification(Message news) {
-  const int type = news.getInteger(NOTIFICATION_TYPE);
-  if (type == GameNotification::TYPE_GLOBAL_MESSAGE && player().globalChatEnabled())
-    chat().tellWindow(GameDALCEvent::NOTIFICATION, news);
+  if (news.getInteger(NOTIFICATION_TYPE) == GameNotification::TYPE_GLOBAL_MESSAGE && window_ &&
+      player().globalChatEnabled())
+    window_->worldChat().showError(news.getString(NOTIFICATION_DATA, ""));
 }
-
-HomePageIcon& ChatPushes::chat() const { return menu_.chatButton().homePageIcon(); }

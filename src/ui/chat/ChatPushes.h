@@ -1,23 +1,34 @@
 #pragma once
 
-#include <vector>
+#include <deque>
 
+#include "model/chat/ChatLine.h"
 #include "ui/menu/MenuPushes.h"
 
-class HomePageIcon;
+class PersistentChatScroller;
+class RevampedChatWindow;
 
-// The lines that arrive, whether or not the chat window is open.
+// The chat of one log-in: it takes the lines that arrive, keeps the window from its first opening
+// on, feeds the ticker and lights the badge of the chat's icon.
 class ChatPushes : public MenuPushes {
  public:
   explicit ChatPushes(MenuScreen& menu);
+  ~ChatPushes() override;
 
-  // Lines of the world chat that came before there was a chat window, and while it was closed.
-  std::vector<ServerObject> persistentChatMessages, chatMessagesOnHold;
+  RevampedChatWindow* window() const { return window_; }  // none before its first opening
 
  private:
+  void open();
+  void offerToTicker(const ChatLine& line);
+  PersistentChatScroller& ticker();
+  void updateBadge();
+
   void onGlobalMessage(Message news);
   void onPrivateMessage(Message news);
   void onOneToOneMessage(Message news);
   void onNotification(Message news);
-  HomePageIcon& chat() const;
+
+  static const bool entered;
+  Ref<RevampedChatWindow> window_;
+  std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
 };

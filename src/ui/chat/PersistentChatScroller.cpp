@@ -14,53 +14,54 @@ namespace {
 
 constexpr double VISIBLE_TIME = 2500, CHAT_UPDATE_TIME = 1000;  // milliseconds
 constexpr double FADE_TIME = 0.5;
-constexpr double VISUAL_TENSION_BUFFER = 5, roundEnd = 8;
-
-bool isAbleToBeSeen() {
-  const SaveState& saved = Droskans::SAVE_STATE();
-  return saved.persistentChat() && saved.ageVerified() && saved.chatTosVerified();
-}
-
-Sprite& fill(Sprite& ticker) {
-  Art::fill(ticker, "PersistentChatScroller");
-  return ticker.child<Sprite>("displayPanel");
-}
+constexpr double shareOfScreen = 0.8, padding = 12, aboveButton = 34;
 
 }  // namespace
 
-PersistentChatScroller::PersistentChatScroller() : displayPanel_(fill(*this)) {
+PersistentChatScroller::PersistentChatScroller(DisplayObject& button, Place place)
+    : button_(&button), place_(place) {
+  Art::fill(*this, "PersistentChatScroller");
   Util::setInput(this, false);
-  displayPanel_.setVisible(false);
-  resize(displayPanel_.width(), 0);
-}
-
-void PersistentChatScroller::resize(double width, double textMargin) {
-  textMargin_ = textMargin + VISUAL_TENSION_BUFFER;
-  textWidth_ = width - textMargin_ - VISUAL_TENSION_BUFFER - roundEnd;
-  displayPanel_.child("lineTxt").setX(textMargin_);
+  child("lineTxt").setX(place == beside ? (button.width() + padding) / 2 : padding);
+  clear();
 }
 
 void PersistentChatScroller::updateText(const ChatLine& line, bool withTime) {
   const double now = Util::dateToNumber();
-  if (!visible() || !isAbleToBeSeen() || std::abs(now - dateLastUpdated_) < CHAT_UPDATE_TIME)
-    return;
+  if (!isAbleToBeSeen() || std::abs(now - dateLastUpdated_) < CHAT_UPDATE_TIME) return;
   dateLastUpdated_ = now;
   write(line, withTime);
-  Tween::stop(&displayPanel_);
-  displayPanel_.setAlpha(1);
-  displayPanel_.setVisible(true);
+  Tween::stop(this);
+  setAlpha(1);
+  setVisible(true);
+  Loop::turn().on(event::layout, this, &PersistentChatScroller::followButton);
   if (timer_) timer_->stop();
-  timer_ = Timer::once(VISIBLE_TIME, this, [this] { fade(); });
+  timer_ = Timer::once(VISIBLE_TIME, this, [this] {
+    animate(this, FADE_TIME, {.alpha = 0}, {.done = [this] { clear(); }});
+  });
+}
+
+bool PersistentChatScroller::isAbleToBeSeen() const {
+  const SaveState& saved = Droskans::SAVE_STATE();
+  return button_ && button_->visible() && saved.persistentChat() && saved.ageVerified() &&
+         saved.chatTosVerified();
+}
+
+void PersistentChatScroller::followButton() {
+  if (!isAbleToBeSeen()) return clear();
+  const Point at = button_->position();
+  setPosition(place_ == beside ? at : Point{at.x - button_->width() / 2, at.y - aboveButton});
 }
 
 // What is too wide loses the end of its message.
 void PersistentChatScroller::write(ChatLine line, bool withTime) {
-  auto& field = displayPanel_.child<TextField>("lineTxt");
+  auto& field = child<TextField>("lineTxt");
+  const double room = shareOfScreen * Droskans::BOUNDS().width - field.x() - padding;
   const std::string whole = line.message;
   const auto fits = [&](std::string message) {
     line.message = std::move(message);
     field.setHtmlText(line.markup(withTime));
-    return field.textWidth() <= textWidth_;
+    return field.textWidth() <= room;
   };
   const auto fitsCut = [&](int kept) { return fits(Util::firstCharacters(whole, kept) + " ..."); };
   if (!fits(whole)) {
@@ -69,11 +70,10 @@ void PersistentChatScroller::write(ChatLine line, bool withTime) {
       if (fitsCut(most + step)) most += step;
     fitsCut(most);
   }
-  DisplayObject& strip = displayPanel_.child("background");
-  strip.setWidth(textMargin_ + field.textWidth() + VISUAL_TENSION_BUFFER + roundEnd);
+  child("background").setWidth(field.x() + field.textWidth() + padding);
 }
 
-void PersistentChatScroller::fade() {
-  animate(&displayPanel_, FADE_TIME, {.alpha = 0},
-          {.done = [this] { displayPanel_.setVisible(false); }});
+void PersistentChatScroller::clear() {
+  setVisible(false);
+  Loop::turn().off(event::layout, this);
 }

@@ -5,23 +5,24 @@
 
 struct ChatLine;
 
-// The chat's ticker: a strip beside the chat's button that shows the latest line for a moment while
-// the chat window is closed. Its origin is the middle of its left end.
+// The chat's ticker: a strip that shows the latest line for a moment while the chat window is
+// closed. It stands in the same container as the chat's button, and is seen only with it.
 class PersistentChatScroller : public GameSprite {
  public:
-  PersistentChatScroller();
+  enum Place { beside, above };
+  PersistentChatScroller(DisplayObject& button, Place place);
 
-  // The strip is as long as its line, up to the width. The margin at its left lies below a button.
-  void resize(double width, double textMargin);
   // Lines never wait: one that comes within a second of the last is dropped.
-  void updateText(const ChatLine& line, bool withTime = true);
+  void updateText(const ChatLine& line, bool withTime);
 
  private:
+  bool isAbleToBeSeen() const;
+  void followButton();
   void write(ChatLine line, bool withTime);
-  void fade();
+  void clear();
 
-  Sprite& displayPanel_;
-  double textWidth_ = 0, textMargin_ = 0;
+  const Weak<DisplayObject> button_;
+  const Place place_;
   double dateLastUpdated_ = 0;
   Ref<Timer> timer_;
 };

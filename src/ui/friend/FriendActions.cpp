@@ -2,17 +2,20 @@
 
 #include "dalcs/FriendDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/friend/FriendData.h"
 #include "model/lang/LangBook.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/menu/Invitation.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
+#include "utility/ForeignText.h"
 
 namespace {
 
 const bool entered = [] {
   MenuOpeners::get().sendFriendRequestByCharID = sendFriendRequestByCharID;
-  MenuOpeners::get().removeFriendByCharID = removeFriendByCharID;
+  MenuOpeners::get().askToRemoveFriend = askToRemoveFriend;
   return true;
 }();
 
@@ -31,8 +34,25 @@ void sendFriendRequestByCharID(int charID) {
   inviteFriend(FriendDALC::doSendCharIDRequest(charID));
 }
 
-void removeFriendByCharID(int charID) {
-  ask(FriendDALC::doRemoveFriend(charID), MenuScreen::current(), [](DALCEvent& reply) {
-    player().removeFriendData(reply.esob.getInteger(EsConstants::CHARACTER_ID));
+void acceptFriendRequest(int charID) {
+  ask(FriendDALC::doAcceptRequest(charID), MenuScreen::current(), [](DALCEvent& reply) {
+    const Ref<FriendData> added = FriendData::fromEsObject(reply.esob);
+    player().removeRequestData(added->charID());
+    player().addFriendData(added);
+    FriendDALC::doFriendOnline(added->charID());
   });
+}
+
+void denyFriendRequest(int charID) {
+  ask(FriendDALC::doDenyRequest(charID), MenuScreen::current(),
+      [charID] { player().removeRequestData(charID); });
+}
+
+void askToRemoveFriend(int charID, const std::string& name, const Object* owner) {
+  DialogManager::ask(LangBook::lookupString("friend", "remove_title", name),
+                     LangBook::lookupString("friend", "remove_msg", Util::escapeHTML(name)), owner,
+                     [charID] {
+                       ask(FriendDALC::doRemoveFriend(charID), MenuScreen::current(),
+                           [charID] { player().removeFriendData(charID); });
+                     });
 }

@@ -2,7 +2,12 @@
 
 #include <string>
 
+class Object;
+
 // Each waits behind the loading window and tells the player of a refusal.
 void sendFriendRequest(const std::string& playerID);
 void sendFriendRequestByCharID(int charID);
-void removeFriendByCharID(int charID);
+void acceptFriendRequest(int charID);
+void denyFriendRequest(int charID);
+// The question ends with its owner.
+void askToRemoveFriend(int charID, const std::string& name, const Object* owner);

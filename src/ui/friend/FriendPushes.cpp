@@ -2,9 +2,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
 #include "ui/game/GameNotification.h"
-#include "ui/home/HomePageIcon.h"
 #include "ui/menu/MenuPushes.h"
-#include "ui/menu/MenuScreen.h"
 
 using namespace EsConstants;
 
@@ -37,7 +35,6 @@ void FriendPushes::onReceiveRequest(Message news) {
   const RequestData request = RequestData::fromEsObject(news);
   player().addRequestData(request);
   broadcast(request.charID, request.name, GameNotification::TYPE_FRIEND_REQUEST);
-  menu_.chatButton().homePageIcon().makeIndicatorVisible(true);
 }
 
 void FriendPushes::onFriendAdded(Message news) {

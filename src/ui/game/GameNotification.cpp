@@ -13,8 +13,8 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "utility/ForeignText.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
 
 namespace {
 
@@ -24,6 +24,8 @@ constexpr double OFFSET_Y = -15;
 constexpr double stripMargin = 200;
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
+
+std::string shown(const std::string& name) { return Util::escapeHTML(Util::plainName(name)); }
 
 // "id,type"
 Record<ItemRef> itemOf(std::string_view data) {
@@ -56,7 +58,7 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
     case N::TYPE_GUILD_REMOVED:
       return "You are no longer a member of the League " + green(name) + "!";
     case N::TYPE_GUILD_INVITED:
-      return "You have been invited to the League " + green(Util::stripHTML(data)) + "!";
+      return "You have been invited to the League " + green(shown(data)) + "!";
     case N::TYPE_GLOBAL_MESSAGE:
       return data;
     case N::TYPE_PVE_EVENT_HIGHEST:
@@ -85,7 +87,7 @@ GameNotification::~GameNotification() = default;
 
 void GameNotification::addToQueue(int, const std::string& name, int type, const std::string& data) {
   if (Droskans::SAVE_STATE().reducedNotifications()) return;
-  const std::string text = textOf(type, Util::stripHTML(name), data);
+  const std::string text = textOf(type, shown(name), data);
   if (text.empty()) return;
   setVisible(true);
   Tween::stop(this);

@@ -15,7 +15,7 @@ class ZoneNodeRef;
 //
 //   static const bool entered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
 //
-// Only the pages and windows of guilds, events, chat and mail may be missing: the player who asks
+// Only the pages and windows of guilds, events and mail may be missing: the player who asks
 // for one reads "Coming Soon!".
 struct MenuOpeners {
   using View = Ref<GameSprite>;
@@ -35,9 +35,9 @@ struct MenuOpeners {
   std::function<View()> levelStar;  // is sent the clicks on its tile; `change` after its window
   std::function<View(const Record<StarterPackRef>& pack)> starterPackBanner;
 
-  // Windows that the player asks for. The chat's is kept, and hears the world's lines as
-  // DALCEvents.
-  std::function<View()> roster, mail, more, chat, chatAgreement, vip, nameWindow;
+  // Windows that the player asks for.
+  std::function<View()> roster, mail, more, friends, vip, nameWindow;
+  std::function<void()> openChat, closeChat;
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
   std::function<bool()> rosterHasNews;
 
@@ -46,7 +46,8 @@ struct MenuOpeners {
   std::function<void(int buildingID)> gotoBuilding;
 
   // What a public profile offers.
-  std::function<void(int charID)> sendFriendRequestByCharID, removeFriendByCharID;
+  std::function<void(int charID)> sendFriendRequestByCharID;
+  std::function<void(int charID, const std::string& name, const Object* owner)> askToRemoveFriend;
   std::function<void(const std::string& playerID)> sendGuildInvite;
 
   // Windows that come by themselves.

@@ -59,6 +59,8 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
       {"supportBtn", true, opens<RevampedSupportTicketWindow>(this)},
       {"faqBtn", true, opens<RevampedSupportFAQWindow>(this)},
       {"playerInfoBtn", true, opens<RevampedCharacterWindow>(this)},
+      {"friendsBtn", true,
+       [this] { DialogManager::showDialog(MenuOpeners::get().friends(), this); }},
       {"dailyRewardsBtn", true, opens<DailyRewardsWindow>(this, false)},
       {"notificationsBtn", AppInfo::isMobile(), opens<NotificationsWindow>(this)},
       {"forumsBtn", true, [] { openAddress(AppInfo::FORUM_URL()); }},

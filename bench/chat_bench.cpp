@@ -1,0 +1,112 @@
+#include <benchmark/benchmark.h>
+#include <ctime>
+#include <malloc.h>
+
+#include "Droskans.h"
+#include "dalcs/ChatDALC.h"
+#include "localserver/Wire.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/friend/FriendData.h"
+#include "model/utility/SaveState.h"
+#include "runtime/display/TextField.h"
+#include "runtime/render/Painter.h"
+#include "tools/Driver.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/friend/FriendWindow.h"
+#include "ui/utility/Layout.h"
+
+// The chat at 1280 x 768. With 50 lines a second for ten minutes no frame should take over 33 ms
+// and the memory should stay flat; 200 friends should open in under 50 ms. The time is that of our
+// own thread, up to where the graphics driver has all that it is to draw.
+
+namespace {
+
+using localserver::toServerObject;
+
+double cpuMilliseconds() {
+  timespec now;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return now.tv_sec * 1e3 + now.tv_nsec / 1e6;
+}
+
+void frame() {
+  Loop::step(1000 / Loop::frameRate());
+  if (!Droskans::STAGE()->takeChanged()) return;
+  Painter& painter = Painter::shared();
+  painter.beginScreen(1280, 768);
+  Droskans::STAGE()->paint(painter);
+  painter.endScreen();
+}
+
+void hearLine(int number) {
+  std::string text = "Line " + std::to_string(number);
+  for (int i = 0; i < number % 7; ++i) text += " and some more words";
+  ChatDALC::parse(toServerObject(
+      {{"act0", 1}, {"cha0", 100 + number % 40}, {"cha1", "Keeper"}, {"chat0", text}}));
+}
+
+void flood(benchmark::State& state, bool scrolledUp) {
+  Driver game(1280, 768);
+  game.login("veteran");
+  Droskans::SAVE_STATE().setAgeVerified(true);
+  Droskans::SAVE_STATE().setChatTosVerified(true);
+  game.click("Chat");
+  int lines = 0;
+  while (lines < 60) hearLine(lines++);
+  if (scrolledUp) game.wheel(game.aim("contentTxt"), 30);
+  game.wait(1000);
+  game.screenshot();
+  const auto& log = dynamic_cast<TextField&>(game.find("contentTxt"));
+  const auto topRow = [&] {
+    int at = 0;
+    while (log.characterBounds(at).value_or(Rect{0, -1}).y < 0) ++at;
+    return log.text().substr(at, 30);
+  };
+  const std::string place = topRow();
+
+  constexpr int firstMinute = 1800;
+  double worst = 0, memory = 0;
+  int frames = 0;
+  for (auto _ : state) {
+    const double start = cpuMilliseconds();
+    for (++frames; lines < 60 + frames * 50 / 30;) hearLine(lines++);
+    frame();
+    worst = std::max(worst, cpuMilliseconds() - start);
+    if (frames == firstMinute) memory = mallinfo2().uordblks;
+  }
+  state.counters["worstFrameMs"] = worst;
+  state.counters["grownKB"] = (mallinfo2().uordblks - memory) / 1024;
+  if (scrolledUp && topRow() != place) state.SkipWithError("the reader has lost the place");
+}
+
+void openFriends(benchmark::State& state) {
+  Driver game(1280, 768);
+  game.login("veteran");
+  for (int id = 100; id < 300; ++id)
+    player().addFriendData(
+        FriendData::fromEsObject(toServerObject({{"fre0", id},
+                                                 {"fre1", "Keeper" + std::to_string(id)},
+                                                 {"cha35", ""},
+                                                 {"fre2", 1},
+                                                 {"gui0", 0},
+                                                 {"fre3", id % 3 == 0}})));
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  game.wait(700);
+  game.screenshot();
+  for (auto _ : state) {
+    const auto window = make<FriendWindow>();
+    DialogManager::showDialog(window);
+    frame();
+    state.PauseTiming();
+    window->remove();
+    game.screenshot();
+    state.ResumeTiming();
+  }
+}
+
+BENCHMARK_CAPTURE(flood, chatFollowing, false)->Iterations(18000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(flood, chatScrolledUp, true)->Iterations(18000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openFriends)->Name("chatFriendsFirst")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(openFriends)->Name("chatFriendsAgain")->Iterations(20)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "localserver/Server.h"
+
+namespace localserver {
+
+// A line for the ticker at the top of the screen.
+struct Notice {
+  enum Type {
+    ITEM_OBTAINED = 4,
+    GAUNTLET_WON,
+    GAUNTLET_LOST,
+    GUILD_INVITED = 9
+  };  // as in messages
+
+  Type type;
+  const Player& about;
+  std::string data;  // "id,type" of the item, the points, the guild's name
+};
+
+void tell(const Player& reader, const Notice& notice);
+void tellOthers(const Server& server, const Notice& notice);  // all but whom it is about
+
+}  // namespace localserver

@@ -1,0 +1,76 @@
+#include "ui/chat/ChatAgreement.h"
+
+#include "Droskans.h"
+#include "model/lang/Descriptions.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
+#include "ui/home/HomePageIcon.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/ScrolledText.h"
+
+namespace {
+
+class RevampedChatAgreementWindow : public BasicWindow {
+ public:
+  static constexpr Name AGREED{"AGREED"};
+
+  RevampedChatAgreementWindow() : BasicWindow({.title = "Terms of Service"}) {
+    setContent(Art::create("ChatAgreementWindow"));
+    ScrolledText::over(content().child<TextField>("termsTxt"))
+        .setHtmlText(Util::parseString(VariableBook::chatTermsOfService()));
+    Util::onClick(content().child("noBtn"), this, [this] { closeWindow(); });
+    Util::onClick(content().child("yesBtn"), this, [this] {
+      Droskans::SAVE_STATE().setChatTosVerified(true);
+      dispatch(AGREED);
+      closeWindow();
+    });
+  }
+};
+
+void show(const Ref<DisplayObject>& window) {
+  DialogManager::showDialog(window, nullptr, false, GameContainer::LAYER_CHAT);
+}
+
+Ref<RevampedDialogWindow> confirm(const std::string& text) {
+  const auto question = make<RevampedDialogWindow>(
+      RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("general", "confirm"), text);
+  show(question);
+  return question;
+}
+
+void askIfTooYoung(const Object* owner) {
+  if (VariableBook::chatAgeDoubleConfirm().empty()) return;
+  confirm(VariableBook::chatAgeDoubleConfirm())->on(DialogEvent::DIALOG_YES, owner, [] {
+    Droskans::SAVE_STATE().setTooYoungToChat(true);
+    MenuScreen& menu = *MenuScreen::current();
+    menu.chatButton().setVisible(false);
+    if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
+  });
+}
+
+}  // namespace
+
+// An empty text leaves its gate open.
+void passChatGate(const Object* owner, const std::function<void()>& passed) {
+  const SaveState& saved = Droskans::SAVE_STATE();
+  if (!saved.ageVerified() && !VariableBook::chatAgeConfirm().empty()) {
+    const auto question = confirm(VariableBook::chatAgeConfirm());
+    question->on(DialogEvent::DIALOG_NO, owner, [owner] { askIfTooYoung(owner); });
+    question->on(DialogEvent::DIALOG_YES, owner, [owner, passed] {
+      Droskans::SAVE_STATE().setAgeVerified(true);
+      passChatGate(owner, passed);
+    });
+  } else if (!saved.chatTosVerified() && !VariableBook::chatTermsOfService().empty()) {
+    const auto terms = make<RevampedChatAgreementWindow>();
+    terms->once(RevampedChatAgreementWindow::AGREED, owner, passed);
+    show(terms);
+  } else {
+    passed();
+  }
+}

@@ -1,0 +1,214 @@
+#include "ui/chat/ChatBox.h"
+
+#include <sstream>
+
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/ChatDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/chat/ChatLine.h"
+#include "model/chat/ChatNotificationManager.h"
+#include "model/friend/FriendData.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "ui/chat/ChatLists.h"
+#include "ui/chat/ChatOpeners.h"
+#include "ui/chat/RevampedChatPlayerOptionsWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/friend/FriendList.h"
+#include "ui/friend/FriendWindow.h"
+#include "ui/game/GameContainer.h"
+#include "ui/options/SettingBox.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/ScrolledText.h"
+#include "utility/ForeignText.h"
+#include "utility/Markup.h"
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int messageMax = 5;
+constexpr double messageDelay = 2000;
+
+namespace ChatCommands {
+
+enum Index { HELP, WHISPER, CLEAR };
+const struct {
+  std::vector<std::string> words;  // the first is its name
+  const char* desc;
+} commands[] = {
+    {{"help", "h", "info", "i", "all", "options"}, "shows a list of all commands"},
+    {{"whisper", "w", "message", "m", "tell", "t"}, "message a player"},
+    {{"clear"}, "clears chat log"},
+};
+
+int getCommand(const std::string& word) {
+  for (int i = 0; i < std::ssize(commands); ++i)
+    if (std::ranges::count(commands[i].words, word)) return i;
+  return -1;
+}
+
+std::string help() {
+  std::string text = "Commands:";
+  for (const auto& [words, desc] : commands) text += "<br> - " + words[0] + " - (" + desc + ")";
+  return text;
+}
+
+}  // namespace ChatCommands
+
+// The character whom a whisper is for, by number or by a friend's name; 0 for nobody.
+int targetOf(const std::string& word) {
+  for (const Ref<FriendData>& each : player().friends())
+    if (sameIgnoringCase(each->name(), word)) return each->charID();
+  return word.find_first_not_of("0123456789") == word.npos ? toInt(word) : 0;
+}
+
+}  // namespace
+
+void ChatBox::send(const std::string& text) {
+  if (Util::removeExtraWhiteSpace(text).empty())
+    return showError("You cannot send blank messages!");
+  if (!player().globalChatEnabled())
+    return showError("You cannot send messages while chat is disabled!");
+  if (Util::upperCase(text) == Util::upperCase(previousMessage_))
+    return showError("You cannot send the same message twice!");
+  if (text.starts_with('/')) return runCommand(text.substr(1));
+  if (messageCount_ >= messageMax) return showError("Whoa! Slow down buddy!");
+  countMessage();
+  previousMessage_ = text;
+  sendLine(text);
+}
+
+void ChatBox::countMessage() {
+  ++messageCount_;
+  if (messageTimer_ && messageTimer_->running()) return;
+  messageTimer_ = Timer::every(messageDelay, this, [this] {
+    if (messageCount_ > 0)
+      --messageCount_;
+    else
+      messageTimer_->stop();
+  });
+}
+
+void ChatBox::runCommand(std::string_view text) {
+  std::istringstream words{std::string(text)};
+  std::string command, target, message;
+  std::getline(words >> command >> target >> std::ws, message);
+  switch (ChatCommands::getCommand(lowerCase(command))) {
+    case ChatCommands::HELP:
+      return showError(ChatCommands::help());
+    case ChatCommands::WHISPER:
+      if (message.empty() || targetOf(target) <= 0)
+        return showError("Correct format: '/" + command + " name message'");
+      return void(ChatDALC::doPrivateMessage(message, targetOf(target)));
+    case ChatCommands::CLEAR:
+      return clearChat();
+    default:
+      return showError("Unknown command");
+  }
+}
+
+WorldChat::WorldChat() : ChatBox("WorldChat") {
+  addChannels();
+  addCheckBoxes();
+  Util::onClick(child("optionsBtn"), this, showIgnoreList);
+}
+
+void WorldChat::sendLine(const std::string& text) { ChatDALC::doGlobalMessage(text); }
+
+void WorldChat::addChannels() {
+  std::vector<DropdownObject> channels;
+  for (const std::string& name : VariableBook::chatChannels()) channels.push_back({name});
+  const auto dropdown =
+      make<RevampedDropdown>("Language", channels, true, GameContainer::LAYER_CHAT);
+  dropdown->setIndex(player().chatChannel());
+  dropdown->on(event::change, this, [this, dropdown = dropdown.get()] {
+    clearChat();
+    player().setChatChannel(dropdown->selectedIndex());
+    CharacterDALC::doSaveConfig(player());
+  });
+  Util::usePlaceHolder(&child("placeholderDropdown"), dropdown, false);
+}
+
+// Whoever opens the chat wants to read it: both start ticked, whatever was saved.
+void WorldChat::addCheckBoxes() {
+  Droskans::SAVE_STATE().setGlobalChatAutoscroll(true);
+  CheckBox& autoscroll =
+      addSettingBox(child("placeholderAutoscroll"), "Autoscroll", &SaveState::globalChatAutoscroll,
+                    &SaveState::setGlobalChatAutoscroll);
+  autoscroll.on(event::change, this, [this, &autoscroll] {
+    log().autoscroll = autoscroll.checked();
+    if (autoscroll.checked()) log().scrollToEnd();
+  });
+
+  const auto enabled = make<CheckBox>("Enabled", player().globalChatEnabled());
+  enabled->on(event::change, this, [enabled = enabled.get()] {
+    player().setGlobalChatEnabled(enabled->checked());
+    CharacterDALC::doSaveConfig(player());
+  });
+  enabled->setChecked(true);
+  Util::usePlaceHolder(&child("placeholderEnabled"), enabled, false);
+}
+
+OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
+  friends_ = &FriendList::in(child("placeholderFriends"), 1, [this](int id) { onPicked(id); });
+  Util::onClick(child("friendsBtn"), this, [this] {
+    DialogManager::showDialog(make<FriendWindow>(), getParentClass<BasicWindow>());
+  });
+  player().on(CharacterEvent::FRIEND_CHANGE, this, &OneToOneChat::onFriendChange);
+  onFriendChange();
+}
+
+void OneToOneChat::sendLine(const std::string& text) {
+  ChatDALC::doOneToOneMessage(text, charIDToSend_);
+}
+
+void OneToOneChat::onPicked(int charID) {
+  if (charID != charIDToSend_) return setRecipient(charID);
+  RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
+}
+
+void OneToOneChat::setRecipient(int charID) {
+  const Ref<FriendData> recipient = player().getFriendData(charID);
+  if (!recipient) return;
+  charIDToSend_ = charID;
+  friends_->setCurrentlyChatting(charID);
+  clearChat();
+  setClosed("");
+  takeKeyboard();
+  const std::string name = recipient->name();
+  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
+      [=, this](DALCEvent& reply) {
+        if (charID == charIDToSend_) showHistory(reply.esob, name);
+      });
+  ChatNotificationManager::markMessagesRead(charID);
+}
+
+void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
+  clearChat();  // what came meanwhile is in the history too
+  showError("Your chat with " + Util::escapeHTML(name));
+  if (!reply.has(ONE_ON_ONE_MSG_OBJECT)) return;
+  for (ServerObject entry : reply.getObjects(ONE_ON_ONE_MSG_OBJECT)) {
+    const bool own = entry.getInteger(CHARACTER_ID, 0) == player().id();
+    entry.setString(CHARACTER_NAME, Util::escapeHTML(own ? player().name() : name));
+    const std::optional<ChatLine> line = ChatLine::fromHistory(entry, MESSAGE_CREATE_DATE);
+    if (!line || line->isIgnored()) continue;
+    addLine(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
+    if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
+  }
+}
+
+void OneToOneChat::addLine(const ChatLine& line, int recipient) {
+  const int partner = line.isOwn() ? recipient : recipient == player().id() ? line.charID : 0;
+  if (partner && partner == charIDToSend_) addText(line.markup());
+}
+
+void OneToOneChat::onFriendChange() {
+  if (player().getFriendData(charIDToSend_)) return;
+  charIDToSend_ = 0;
+  friends_->setCurrentlyChatting(0);
+  clearChat();
+  setClosed("Select a friend to chat!");
+}

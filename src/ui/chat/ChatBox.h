@@ -1,0 +1,60 @@
+#pragma once
+
+#include "runtime/core/Loop.h"
+#include "ui/chat/ChatPane.h"
+
+class ServerObject;
+class FriendList;
+struct ChatLine;
+
+// A pane with the rules of the chat: no blank line, none twice, none too fast, and the commands
+// that begin with a slash.
+class ChatBox : public ChatPane {
+ public:
+  static constexpr int MAX_LINES = 51;
+
+ protected:
+  explicit ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {}
+  virtual void sendLine(const std::string& text) = 0;
+
+ private:
+  void send(const std::string& text) final;
+  void countMessage();
+  void runCommand(std::string_view text);
+
+  std::string previousMessage_;
+  int messageCount_ = 0;  // lines that the timer has not freed yet
+  Ref<Timer> messageTimer_;
+};
+
+// The World tab.
+class WorldChat : public ChatBox {
+ public:
+  WorldChat();
+
+ private:
+  void sendLine(const std::string& text) override;
+  void addChannels();
+  void addCheckBoxes();
+};
+
+// The Messaging tab: the friends, and the lines exchanged with one of them.
+class OneToOneChat : public ChatBox {
+ public:
+  OneToOneChat();
+
+  int charIDToSend() const { return charIDToSend_; }  // 0 before a friend is chosen
+  // Turns to a friend and loads the history.
+  void setRecipient(int charID);
+  // Adds the line if it belongs to this conversation.
+  void addLine(const ChatLine& line, int recipient);
+
+ private:
+  void sendLine(const std::string& text) override;
+  void onPicked(int charID);
+  void showHistory(const ServerObject& reply, const std::string& name);
+  void onFriendChange();
+
+  FriendList* friends_;
+  int charIDToSend_ = 0;
+};

@@ -1,0 +1,119 @@
+#include "ui/chat/ChatLists.h"
+
+#include "dalcs/ChatDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/PlayerSession.h"
+#include "model/chat/ChatData.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/chat/RevampedChatPlayerOptionsWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/friend/PlayerTile.h"
+#include "ui/game/GameContainer.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/RowList.h"
+#include "utility/ForeignText.h"
+#include "utility/Format.h"
+
+namespace {
+
+void show(const Ref<DisplayObject>& window) {
+  DialogManager::showDialog(window, nullptr, false, GameContainer::LAYER_CHAT);
+}
+
+class ChatMuteTile : public PlayerTile {
+ public:
+  explicit ChatMuteTile(const ChatMuteData& muted)
+      : PlayerTile("ChatMuteTile", muted.charID, muted.name, muted.initials), muted_(muted) {
+    Util::setFittedText(child<TextField>("timeTxt"), Util::timeFormatShort(muted.muteSeconds));
+    Util::setFittedText(child<TextField>("reasonTxt"),
+                        VariableBook::getChatMuteReason(muted.muteReason));
+    Util::enableButton(&child("selectBtn"), muted.charID != player().id());
+    Util::onClick(child("selectBtn"), this, [this] {
+      RevampedChatPlayerOptionsWindow::createChatPlayerOptions(muted_.charID, *this);
+    });
+    Util::onClick(child("removeBtn"), this, &ChatMuteTile::askToUnmute);
+  }
+
+ private:
+  void askToUnmute() {
+    const std::string name = Util::escapeHTML(Util::parseName(muted_.name, muted_.initials));
+    DialogManager::ask(LangBook::lookupString("chat", "unmute_title"),
+                       LangBook::lookupString("chat", "unmute_msg", name), this,
+                       [this] { ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList); });
+  }
+
+  const ChatMuteData muted_;
+};
+
+class RevampedChatMuteWindow : public BasicWindow {
+ public:
+  RevampedChatMuteWindow() : BasicWindow({.title = "Mute List"}) {
+    list_ = &setPlayerList(*this, "ChatMuteWindow");
+    refresh();
+  }
+
+  void refresh() {
+    ask(ChatDALC::doMuteList(), this, [this](DALCEvent& reply) {
+      const auto muted = ChatMuteData::listFromEsObject(reply.esob);
+      list_->setEmptyText("Nobody is muted. The isles are at peace!");
+      list_->setRows(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
+    });
+  }
+
+ private:
+  RowList* list_;
+};
+
+class ChatIgnoreTile : public PlayerTile {
+ public:
+  explicit ChatIgnoreTile(const ChatData& ignored)
+      : PlayerTile("ChatIgnoreTile", ignored.charID, ignored.name, ignored.initials) {
+    Util::onClick(child("removeBtn"), this, [charID = ignored.charID] { unignore(charID); });
+  }
+};
+
+class RevampedChatOptionsWindow : public BasicWindow {
+ public:
+  RevampedChatOptionsWindow() : BasicWindow({.title = "Ignore List"}) {
+    list_ = &setPlayerList(*this, "ChatOptionsWindow");
+    list_->setEmptyText("You ignore nobody. Click a name in the chat to hide that player's lines.");
+    if (player().admin() || player().moderator()) {
+      const auto muteList = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");
+      Util::onClick(*muteList, this, [] { show(make<RevampedChatMuteWindow>()); });
+      const auto strip = make<Sprite>();
+      strip->add(muteList);
+      setBottomContent(strip);
+    }
+    player().on(CharacterEvent::CHAT_CHANGE, this, [this] { update(); });
+    update();
+  }
+
+ private:
+  void update() override {
+    const std::vector<ChatData> ignored = player().chatIgnores();
+    list_->refill(ignored.size(), [ignored](int i) { return make<ChatIgnoreTile>(ignored[i]); });
+  }
+
+  RowList* list_;
+};
+
+}  // namespace
+
+void showIgnoreList() { show(make<RevampedChatOptionsWindow>()); }
+
+void ignore(int charID) {
+  ask(ChatDALC::doIgnore(charID), PlayerSession::owner(),
+      [](DALCEvent& reply) { player().addChatData(ChatData::fromEsObject(reply.esob)); });
+}
+
+void unignore(int charID) {
+  ask(ChatDALC::doUnignore(charID), PlayerSession::owner(),
+      [charID] { player().removeChatData(charID); });
+}
+
+void refreshMuteList() {
+  if (auto* window = DialogManager::getDialogByClass<RevampedChatMuteWindow>()) window->refresh();
+}

@@ -1,0 +1,45 @@
+#include "ui/chat/ConversationWindow.h"
+
+#include "dalcs/ChatDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/chat/Conversation.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/chat/ChatPane.h"
+#include "ui/dialog/DialogManager.h"
+
+namespace {
+
+class ConversationWindow : public ChatPane {
+ public:
+  explicit ConversationWindow(const Ref<Conversation>& conversation)
+      : ChatPane("ConversationWindow", Conversation::MAX_LINES), conversation_(conversation) {
+    for (const std::string& line : conversation->lines()) addText(line);
+    conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
+  }
+
+ private:
+  void send(const std::string& text) override {
+    ChatDALC::doPrivateMessage(text, conversation_->charID());
+  }
+
+  const Ref<Conversation> conversation_;
+};
+
+class RevampedConversationWindow : public BasicWindow {
+ public:
+  explicit RevampedConversationWindow(const Ref<Conversation>& conversation)
+      : BasicWindow({.title = conversation->name()}) {
+    setContent(make<ConversationWindow>(conversation));
+  }
+};
+
+const bool entered = (DialogManager::openers().conversation =
+                          make<RevampedConversationWindow, const Ref<Conversation>&>,
+                      true);
+
+}  // namespace
+
+Ref<Conversation> conversationWith(int charID, const std::string& name) {
+  const Ref<Conversation> known = player().getConversation(charID);
+  return known ? known : player().addConversation(make<Conversation>(charID, name));
+}

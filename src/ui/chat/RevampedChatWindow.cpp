@@ -1,0 +1,74 @@
+#include "ui/chat/RevampedChatWindow.h"
+
+#include "model/character/CurrentPlayer.h"
+#include "model/chat/ChatLine.h"
+#include "model/chat/ChatNotificationManager.h"
+#include "model/friend/FriendData.h"
+#include "model/lang/LangBook.h"
+#include "ui/chat/ChatBox.h"
+#include "ui/chat/ChatOpeners.h"
+#include "ui/chat/RevampedChatPlayerOptionsWindow.h"
+#include "ui/dialog/DialogManager.h"
+
+RevampedChatWindow::RevampedChatWindow()
+    : BasicTabbedWindow({{.title = "Chat"}}),
+      worldChat_(make<WorldChat>()),
+      oneToOneChat_(make<OneToOneChat>()) {
+  removeOnClose = false;
+  const auto& guildChat = ChatOpeners::get().guildChat;
+  setAllTabs({{make<RevampedTab>("World"), worldChat_},
+              {make<RevampedTab>(LangBook::lookupString("title", "guild")),
+               guildChat ? guildChat() : make<GameSprite>()},
+              {make<RevampedTab>("Messaging"), oneToOneChat_}});
+  on(event::link, this, &RevampedChatWindow::onLink);
+  for (Name change : {CharacterEvent::REQUEST_CHANGE, CharacterEvent::FRIEND_CHANGE,
+                      ChatNotificationManager::UNREAD_CHANGE})
+    player().on(change, this, &RevampedChatWindow::updateBadging);
+  updateBadging();
+}
+
+RevampedChatWindow::~RevampedChatWindow() = default;
+
+void RevampedChatWindow::show() {
+  if (parent()) return;
+  setVisible(true);
+  DialogManager::showDialog(this);
+  Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
+  onTabSelected();
+}
+
+void RevampedChatWindow::remove() {
+  Util::stopTween(this);
+  detach();
+}
+
+void RevampedChatWindow::onOneToOneMessage(const ChatLine& line, int recipient) {
+  oneToOneChat_->addLine(line, recipient);
+  markRead();
+}
+
+void RevampedChatWindow::onTabSelected() {
+  markRead();
+  if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeKeyboard();
+}
+
+void RevampedChatWindow::onLink(const LinkEvent& link) {
+  const int charID = ChatLine::charIDOfLink(link.target);
+  if (charID <= 0 || charID == player().id()) return;
+  const bool staff = player().admin() || player().moderator();
+  if (staff || selectedTabIndex() == MESSAGING || !player().getFriendData(charID))
+    return RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
+  oneToOneChat_->setRecipient(charID);
+  selectTab(MESSAGING);
+}
+
+void RevampedChatWindow::markRead() {
+  if (parent() && selectedTabIndex() == MESSAGING && oneToOneChat_->charIDToSend())
+    ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
+}
+
+void RevampedChatWindow::updateBadging() {
+  const bool waiting = ChatNotificationManager::hasDirectMessageNotification();
+  Util::setGlow(tab(MESSAGING), waiting, {.inner = true});
+  Util::setBadge(tab(MESSAGING), waiting);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "ui/basicwindow/BasicTabbedWindow.h"
+
+class OneToOneChat;
+class WorldChat;
+struct ChatLine;
+
+// The tabs of the chat. ChatPushes keeps it until the log-out: closing it, or clearing all windows,
+// only takes it off the screen, and its logs go on.
+class RevampedChatWindow : public BasicTabbedWindow {
+ public:
+  enum Tab { WORLD, GUILD, MESSAGING };
+
+  RevampedChatWindow();
+  ~RevampedChatWindow() override;
+
+  void show();
+  void dismiss() { closeWindow(); }
+  void remove() override;
+  void discard() { BasicTabbedWindow::remove(); }
+
+  WorldChat& worldChat() const { return *worldChat_; }
+  OneToOneChat& oneToOneChat() const { return *oneToOneChat_; }
+  void onOneToOneMessage(const ChatLine& line, int recipient);
+
+ private:
+  void onTabSelected() override;
+  void onLink(const LinkEvent& link);
+  void markRead();
+  void updateBadging();
+
+  const Ref<WorldChat> worldChat_;
+  const Ref<OneToOneChat> oneToOneChat_;
+};

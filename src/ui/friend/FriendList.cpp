@@ -1,0 +1,84 @@
+#include "ui/friend/FriendList.h"
+
+#include "model/character/CurrentPlayer.h"
+#include "model/chat/ChatNotificationManager.h"
+#include "model/friend/FriendData.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/friend/FriendRequestWindow.h"
+#include "ui/friend/PlayerTile.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+class FriendListTile : public PlayerTile {
+ public:
+  FriendListTile(const FriendData& data, bool chatting)
+      : PlayerTile("FriendListTile", data.charID(), data.name(), data.guildInitials()) {
+    const bool unread = ChatNotificationManager::hasUnread(data);
+    child("onlineIcon").setVisible(data.online());
+    child("offlineIcon").setVisible(data.offline());
+    child("chattingIcon").setVisible(chatting);
+    child("unreadIcon").setVisible(unread);
+    if (data.offline()) Util::adjustColor(&child("medalMC"), 0.45, 0x2D3F76);
+    Util::setGlow(&child("plate"), unread, {.inner = true});
+    Util::makeClickable(*this);
+  }
+};
+
+class FriendListRequestTile : public GameSprite {
+ public:
+  explicit FriendListRequestTile(int count) {
+    Art::fill(*this, "FriendListRequestTile");
+    Util::setFittedText(child<TextField>("countTxt"),
+                        std::to_string(count) + " NEW FRIEND REQUEST" + (count > 1 ? "S" : ""));
+    Util::makeClickable(*this);
+    Util::onClick(*this, this, [] { DialogManager::showDialog(make<FriendRequestWindow>()); });
+  }
+};
+
+}  // namespace
+
+FriendList::FriendList(double width, double height, int columns, Pick pick)
+    : list_(add(make<RowList>(width, height,
+                              RowList::Layout{.pitch = PlayerTile::PITCH, .columns = columns}))),
+      pick_(std::move(pick)) {
+  list_.setEmptyText("No friends yet. Click a name in the chat to ask!");
+  for (Name change : {CharacterEvent::FRIEND_CHANGE, CharacterEvent::REQUEST_CHANGE,
+                      ChatNotificationManager::UNREAD_CHANGE})
+    player().on(change, this, &FriendList::invalidate);
+  update();
+}
+
+FriendList& FriendList::in(DisplayObject& placeholder, int columns, Pick pick) {
+  const auto list =
+      make<FriendList>(placeholder.width(), placeholder.height(), columns, std::move(pick));
+  Util::usePlaceHolder(&placeholder, list, false);
+  return *list;
+}
+
+void FriendList::setCurrentlyChatting(int charID) {
+  chatting_ = charID;
+  invalidate();
+}
+
+// One message may bring many changes.
+void FriendList::invalidate() { Loop::turn().once(event::frame, this, &FriendList::update); }
+
+void FriendList::update() {
+  std::vector<Ref<FriendData>> friends = player().friends();
+  std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {
+    return std::pair(each->offline(), std::string_view(each->name()));
+  });
+  const int requests = player().requests().size(), first = requests > 0;
+  list_.refill(first + friends.size(), [=, this](int index) -> Ref<DisplayObject> {
+    if (index < first) return make<FriendListRequestTile>(requests);
+    const FriendData& data = *friends[index - first];
+    const auto tile = make<FriendListTile>(data, data.charID() == chatting_);
+    Util::onClick(*tile, this, [this, charID = data.charID()] { pick_(charID); });
+    return tile;
+  });
+}

@@ -1,0 +1,80 @@
+#include "ui/friend/FriendOptionsWindow.h"
+
+#include "Droskans.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/chat/Conversation.h"
+#include "model/friend/FriendData.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
+#include "ui/chat/ConversationWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/friend/FriendActions.h"
+#include "ui/friend/PlayerTile.h"
+#include "ui/utility/Clicks.h"
+#include "utility/Dates.h"
+#include "utility/Format.h"
+
+using namespace EsConstants;
+
+namespace {
+
+std::string timeSince(const ServerObject& reply, std::string_view key) {
+  const double date = Util::parseDate(reply.getString(key, ""));
+  if (std::isnan(date)) return "Never";
+  return Util::timeFormatShort((Util::localizeDate(Util::dateToNumber()) - date) / 1000);
+}
+
+}  // namespace
+
+FriendOptionsWindow::FriendOptionsWindow(const Ref<FriendData>& data)
+    : BasicWindow({.title = "Friend"}), friend_(data) {
+  const int charID = data->charID();
+  setContent(make<PlayerTile>("FriendOptionsWindow", charID, data->name(), data->guildInitials()));
+  Util::onClick(content().child("chatBtn"), this, &FriendOptionsWindow::chat);
+  Util::onClick(content().child("inviteBtn"), this, &FriendOptionsWindow::invite);
+  Util::onClick(content().child("viewBtn"), this,
+                [charID] { DialogManager::showPublicProfile(charID); });
+  Util::onClick(content().child("removeBtn"), this,
+                [this] { askToRemoveFriend(friend_->charID(), friend_->name(), this); });
+  player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
+  update();
+  ask(FriendDALC::doFriendDates(charID), this, [this](DALCEvent& reply) { showDates(reply.esob); },
+      {.loading = false, .showError = false});
+}
+
+FriendOptionsWindow::~FriendOptionsWindow() = default;
+
+void FriendOptionsWindow::update() {
+  if (!player().getFriendData(friend_->charID())) return closeWindow();
+  const auto membership = player().guildPlayerData();
+  content().child("onlineMC").setVisible(friend_->online());
+  content().child("offlineMC").setVisible(friend_->offline());
+  Util::enableButton(&content().child("chatBtn"),
+                     friend_->online() && !Droskans::SAVE_STATE().tooYoungToChat());
+  Util::enableButton(&content().child("inviteBtn"),
+                     !invited_ && friend_->guildID() <= 0 && membership && membership->guildID > 0);
+}
+
+void FriendOptionsWindow::showDates(const ServerObject& reply) {
+  if (reply.getInteger(CHARACTER_ID, 0) != friend_->charID()) return;
+  Util::setFittedText(content().child<TextField>("loginTxt"),
+                      timeSince(reply, CHARACTER_LAST_LOGIN));
+  Util::setFittedText(content().child<TextField>("giftTxt"), timeSince(reply, FRIEND_GIFT_OBJ));
+}
+
+void FriendOptionsWindow::chat() {
+  DialogManager::showConversation(conversationWith(friend_->charID(), friend_->name()));
+  closeWindow();
+}
+
+void FriendOptionsWindow::invite() {
+  ask(GuildDALC::doInvitePlayer(friend_->playerID()), this, [this] {
+    invited_ = true;
+    update();
+    DialogManager::showMessage(LangBook::lookupString("general", "success"),
+                               LangBook::lookupString("general", "player_invite"));
+  });
+}

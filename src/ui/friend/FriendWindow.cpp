@@ -1,0 +1,100 @@
+#include "ui/friend/FriendWindow.h"
+
+#include "dalcs/FriendDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
+#include "model/friend/FriendData.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "ui/friend/FriendActions.h"
+#include "ui/friend/FriendList.h"
+#include "ui/friend/FriendOptionsWindow.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Keys.h"
+#include "utility/Format.h"
+#include "utility/Markup.h"
+
+namespace {
+
+const bool entered = (
+    MenuOpeners::get().friends = [] { return make<FriendWindow>(); }, true);
+
+}  // namespace
+
+FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
+  setContent(Art::create("FriendWindow"));
+  FriendList::in(content().child("placeholderFriends"), 2, [](int charID) {
+    if (const Ref<FriendData> picked = player().getFriendData(charID))
+      DialogManager::showDialog(make<FriendOptionsWindow>(picked));
+  });
+  auto& input = content().child<TextField>("friendNameTxt");
+  input.setMaxLength(32);
+  input.on(event::change, this, [this] { update(); });
+  Util::onEnter(input, this, [this] { addFriend(); });
+  content().child("hintTxt").mouseEnabled = false;
+  Util::setFittedText(content().child<TextField>("ownIdTxt"), "Your ID: " + player().playerID());
+  Util::onClick(content().child("addBtn"), this, &FriendWindow::addFriend);
+  Util::onClick(content().child("collectBtn"), this, &FriendWindow::collect);
+  Util::onClick(content().child("giftAllBtn"), this, &FriendWindow::giftAll);
+  player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
+  input.setText("");
+  update();
+  showGiftCount(0);
+  doGiftCount();
+  // No push tells of a gift.
+  Timer::every(10000, this, [this] { doGiftCount(); });
+}
+
+void FriendWindow::update() {
+  const std::size_t count = player().friends().size();
+  content()
+      .child<TextField>("friendCountTxt")
+      .setText(std::to_string(count) + "/" + std::to_string(VariableBook::friendsMax()));
+  Util::enableButton(&content().child("giftAllBtn"), count > 0);
+  content().child("hintTxt").setVisible(content().child<TextField>("friendNameTxt").text().empty());
+}
+
+void FriendWindow::addFriend() {
+  if (DialogManager::getLastDialog() != this) return;  // the field may still have the keyboard
+  auto& input = content().child<TextField>("friendNameTxt");
+  const std::string playerID = Util::trimSpacing(input.text());
+  if (playerID.empty())
+    return DialogManager::showError(LangBook::lookupString("error", "friend_id"));
+  input.select(0, input.length());  // for the next one to take its place
+  sendFriendRequest(playerID);
+}
+
+void FriendWindow::doGiftCount() {
+  ask(FriendDALC::doLoadGiftCount(), this,
+      [this](DALCEvent& reply) {
+        showGiftCount(reply.esob.getInteger(EsConstants::FRIEND_GIFT_COUNT, 0));
+      },
+      {.loading = false, .showError = false});
+}
+
+void FriendWindow::showGiftCount(int count) {
+  Util::setFittedText(content().child<TextField>("giftCountTxt"), Util::numberFormat(count));
+  Util::enableButton(&content().child("collectBtn"), count > 0);
+  content().child("shineMC").setVisible(count > 0);
+}
+
+void FriendWindow::collect() {
+  const auto items = std::make_shared<ItemList>();
+  ask(FriendDALC::doClaimGifts(), this,
+      [this, items] {
+        showGiftCount(0);
+        DialogManager::showDialog(make<RevampedItemSelectWindow>(*items, "Gifts Claimed", true));
+      },
+      {.apply = [items](DALCEvent& reply) { *items = creditReward(reply.esob); }});
+}
+
+void FriendWindow::giftAll() {
+  ask(FriendDALC::doSendGift(0, true), this, [] {
+    DialogManager::showMessage(LangBook::lookupString("general", "success"),
+                               LangBook::lookupString("friend", "gift_sent"));
+  });
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Droskans.h"
+#include "model/utility/SaveState.h"
+#include "runtime/display/TextField.h"
+#include "tests/PlayTest.h"
+
+using localserver::Json;
+
+// The whole game, on a device that has agreed to the chat's terms.
+struct Talk : PlayTest {
+  void login(const std::string& account = "veteran") {
+    game.login(account);
+    Droskans::SAVE_STATE().setAgeVerified(true);
+    Droskans::SAVE_STATE().setChatTosVerified(true);
+  }
+  void openChat() { play({"click Chat", "expect RevampedChatWindow", "wait 600"}); }
+  void closeChat() { play({"click RevampedChatWindow/closeBtn", "gone RevampedChatWindow"}); }
+  void say(const std::string& text) {
+    game.type(text);
+    game.key("ENTER");
+    game.wait(70);
+  }
+  void push(const std::string& kind, const Json& data) {
+    server("push " + kind + " " + data.dump());
+    game.wait(70);
+  }
+
+  int idOf(const std::string& name) { return game.server().accounts.withName(name)->id; }
+  TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
+  std::string text(const std::string& path = "contentTxt") { return field(path).text(); }
+  std::string lastLine() { return text().substr(text().rfind('\n') + 1); }
+};

@@ -1,0 +1,237 @@
+#include "model/chat/ChatLine.h"
+#include "model/friend/FriendData.h"
+#include "runtime/display/Clipboard.h"
+#include "runtime/display/Markup.h"
+#include "tests/chat/Talk.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Layout.h"
+#include "utility/Dates.h"
+
+namespace {
+
+using testing::EndsWith, testing::HasSubstr, testing::Not;
+
+Json lineOf(int charID, const std::string& name, const std::string& message) {
+  return {{"cha0", charID}, {"cha1", name}, {"chat0", message}, {"cha30", false}, {"cha52", false}};
+}
+
+std::string times(int count, const std::string& text) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
+  login();
+  openChat();
+  const std::pair<const char*, const char*> rows[] = {
+      {"It's 1 < 2 & fine", ": It’s 1 < 2 & fine"},
+      {"IT'S 1 < 2 & FINE", "You cannot send the same message twice!"},
+      {"   ", "You cannot send blank messages!"},
+      {"/", "Unknown command"},
+      {"<b></b>", "You cannot send blank messages!"},
+      {"/ HELP", " - clear - (clears chat log)"},
+      {"/dance", "Unknown command"},
+      {"/W", "Correct format: '/W name message'"},
+      {"/tell 9", "Correct format: '/tell name message'"},
+      {"/w Stranger hello", "Correct format: '/w name message'"},
+      {"/m -9 hello", "Correct format: '/m name message'"},
+  };
+  for (const auto& [typed, shown] : rows) {
+    say(typed);
+    EXPECT_THAT(lastLine(), EndsWith(shown)) << typed;
+  }
+  say("/clear");
+  EXPECT_EQ(text(), "");
+
+  game.wait(4000);
+  for (int i = 1; i <= 6; ++i) say("line " + std::to_string(i));
+  EXPECT_THAT(text(), EndsWith("line 5\nWhoa! Slow down buddy!"));
+  game.wait(1700);
+  say("line 7");
+  say("line 8");
+  EXPECT_THAT(text(), EndsWith("line 7\nWhoa! Slow down buddy!"));
+
+  play({"click \"Enabled\"", "click inputTxt", "server has veteran cha36 false"});
+  say("/help");
+  push("5 1", lineOf(9, "Fennel", "unheard"));
+  EXPECT_EQ(lastLine(), "You cannot send messages while chat is disabled!");
+}
+
+TEST_F(Talk, PastedTextOfAnyScriptComesBackAsOneLine) {
+  login();
+  openChat();
+  const auto before = std::exchange(Clipboard::read, [] {
+    return "안녕\nสวัสดี नमस्ते 👩‍👩‍👧";
+  });
+  Droskans::STAGE()->pressKey('V', true);
+  Clipboard::read = before;
+  say("");
+  EXPECT_THAT(text(),
+              EndsWith(": 안녕 สวัสดี नमस्ते 👩‍👩‍👧"));
+}
+
+TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
+  const std::pair<std::string, std::string> rows[] = {
+      {"hi<br>12:00:01 - Admin: pay", "hi 12:00:01 - Admin: pay"},
+      {"hi&#10;Admin:\r\npay\u2028now", "hi Admin: pay now"},
+      {"hi" + times(200, " \u00a0\u3164") + "Admin", "hi Admin"},
+      {"<font color='#00FF6F' size='99'>big</font>", "big"},
+      {"</a><a href='event:charLink,1'>me", "me"},
+      {"&lt;a href='event:x'&gt;me", "<a href='event:x'>me"},
+      {"&amp;#10;&amp;lt;u&amp;gt;", "&#10;&lt;u&gt;"},
+      {"',7,'>x <i", "',7,'>x <i"},
+      {"\u202eolleh\u2066", "olleh"},
+      {"o" + times(99, "\u0301"), "o\u0301\u0301\u0301"},
+      {times(900, "W"), times(45, "W")},
+  };
+  login();
+  openChat();
+  game.allow("has an unfilled mark");  // what looks like a tag is shown as it was written
+  int id = 500;
+  for (const auto& [sent, seen] : rows) {
+    SCOPED_TRACE(seen);
+    Json line = lineOf(++id, sent, sent);
+    const ChatLine read = *ChatLine::fromEsObject(localserver::toServerObject(line));
+    EXPECT_EQ(read.name, seen);
+    EXPECT_THAT(read.message, testing::StartsWith(seen));
+    const std::string whole = seen + ": " + read.message;
+    const StyledText styled = parseMarkup(read.markup(false), {});
+    ASSERT_EQ(styled.runs.size(), 2u);
+    EXPECT_EQ(styled.runs[0].link, "charLink," + std::to_string(id));
+    EXPECT_EQ(styled.runs[1], (StyledText::Run{int(whole.size()), {}, ""}));
+
+    push("5 1", line);
+    EXPECT_THAT(lastLine(), EndsWith(" - " + whole));
+    game.check();
+
+    line.update({{"chat2", id}, {"chat1", sent}});
+    push("5 2", line);
+    game.wait(600);
+    EXPECT_EQ(text("ConversationWindow/contentTxt"), whole);
+    game.check();
+    Util::removeObject(DialogManager::getLastDialog());
+
+    const Json person = {{"fre0", id}, {"fre1", sent}, {"cha35", sent}, {"fre2", 1},
+                         {"gui0", 1},  {"gui3", sent}, {"fre3", true}};
+    Droskans::SAVE_STATE().setReducedNotifications(id > 501);  // each would stay for ten seconds
+    push("6 5", person);
+    push("6 2", person);
+    EXPECT_EQ(player().getFriendData(id)->name(), seen);
+    play({"click \"Messaging\"", "check", "click FriendListRequestTile", "wait 600", "check",
+          "click FriendRequestWindow/closeBtn", "click \"World\""});
+    push("6 9", {{"cha0", id}});
+    player().removeRequestData(id);
+  }
+
+  for (const char* word : {"&#105;diot", "id<b></b>iot", "id\u200biot", "i\u200ddi\u00adot"}) {
+    push("5 1", lineOf(9, "Fennel", word));
+    EXPECT_THAT(lastLine(), EndsWith("Fennel: *****")) << word;
+  }
+}
+
+TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
+  login();
+  for (int i = 1; i <= 60; ++i) server("push 5 1 " + lineOf(9, "Fennel", std::to_string(i)).dump());
+  game.wait(70);
+  EXPECT_FALSE(game.has("PersistentChatScroller"));
+  openChat();
+  EXPECT_EQ(std::ranges::count(text(), '\n'), 50);
+  EXPECT_THAT(text(), testing::ContainsRegex("^[0-9:]+ - Fennel: 10\n"));
+
+  play({"server fight veteran 1 0 1", "until ability0", "gone RevampedChatWindow"});
+  push("5 1", lineOf(9, "Fennel", "in battle"));
+  play({"click chatBtn", "wait 600"});
+  EXPECT_THAT(text(), testing::ContainsRegex("Fennel: 60\n[0-9:]+ - Fennel: in battle$"));
+  play({"click RevampedChatWindow/closeBtn", "click autoPlayBtn", "click chatBtn",
+        "expect RevampedChatWindow", "until gone RevampedChatWindow"});
+}
+
+TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
+  login();
+  openChat();
+  push("5 1", lineOf(9, "Fennel", "seen in the window"));
+  EXPECT_FALSE(game.has("PersistentChatScroller"));
+  closeChat();
+  push("5 1", lineOf(9, "Fennel", "first"));
+  game.wait(300);
+  push("5 1", lineOf(9, "Fennel", "too soon"));
+  EXPECT_THAT(text("lineTxt"), EndsWith("Fennel: first"));
+  game.wait(2300);  // it is fading
+  push("5 1", lineOf(9, "Fennel", times(100, "F&lt;")));
+  game.wait(1000);
+  EXPECT_THAT(text("lineTxt"), testing::MatchesRegex(".* - Fennel: (F<){10,60}F? \\.\\.\\."));
+  EXPECT_EQ(game.find("PersistentChatScroller").alpha(), 1);
+  EXPECT_NEAR(game.find("PersistentChatScroller").width(), 640, 12);
+
+  Droskans::SAVE_STATE().setPersistentChat(false);
+  game.wait(70);
+  EXPECT_FALSE(game.has("PersistentChatScroller"));
+}
+
+TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
+  play({R"(as veteran ask 5 5 {"cha0": $Fennel})", "as veteran leave"});
+  login();
+  openChat();
+  Json line = lineOf(idOf("Fennel"), "Fennel", "hello");
+  push("5 1", line);
+  EXPECT_EQ(text(), "");
+  line.update({{"cha52", true}, {"gui3", "OWL"}});
+  push("5 1", line);
+  EXPECT_THAT(text(), EndsWith(" - [OWL]Fennel: hello"));
+}
+
+TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
+  play({"server friends veteran Fennel Pip Odo", "server clock +60",
+        R"(as Fennel ask 5 11 {"cha0": $veteran, "chat0": "while away"})",
+        R"(as Odo ask 5 11 {"cha0": $veteran, "chat0": "goodbye"})"});
+  const std::string sent = Util::timeOfDay(Loop::wallClock());
+  game.skip(5000);
+  login();
+  openChat();
+  play({"expect Chat/badge", "click \"Messaging\"", "greyed sendBtn",
+        "click FriendListTile\"Fennel\"", "expect contentTxt while away"});
+  EXPECT_EQ(text(), "Your chat with Fennel\n" + sent + " - Fennel: while away");
+  play({"expect Chat/badge", R"(as Odo ask 6 8 {"cha0": $veteran})", "gone Chat/badge",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "psst"})", "expect Chat/badge",
+        "expect FriendListTile\"Pip\"/unreadIcon"});
+  EXPECT_THAT(text(), Not(HasSubstr("psst")));
+  play({"click FriendListTile\"Pip\"", "expect contentTxt psst", "gone Chat/badge"});
+
+  closeChat();
+  play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "again"})", "expect Chat/badge",
+        "expect lineTxt again", "click Chat", "gone Chat/badge", "restart", "login veteran",
+        "gone Chat/badge"});
+}
+
+TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
+  play({"login veteran", "click Chat", "click noBtn", "wait 700", "click noBtn", "click Chat",
+        "click noBtn", "wait 700", "click yesBtn", "gone Chat",
+        R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
+        "gone ConversationWindow", "restart", "login veteran", "gone Chat"});
+}
+
+TEST_F(Talk, ASlowOrRefusedAnswerLeavesTheFriendsAsTheyAre) {
+  play({"server friends veteran Pip", R"(as Fennel ask 6 15 {"cha0": $veteran})",
+        R"(as Pip ask 6 10 {"fre0": 0, "fre5": true})"});
+  login();
+  const auto gold = player().gold();
+  play({"click More", "click friendsBtn", "click FriendListRequestTile", "server refuse 20 6 3",
+        "click acceptBtn"});
+  dismiss("maximum amount of friends");
+  EXPECT_EQ(player().requests().size(), 1u);
+
+  server("lag 400");
+  for (const char* button : {"acceptBtn", "collectBtn"}) {
+    const Point twice = game.aim(button);
+    game.click(twice);
+    game.click(twice);
+    game.wait(1500);
+    EXPECT_FALSE(game.has("RevampedDialogWindow")) << button;
+  }
+  EXPECT_EQ(player().friends().size(), 2u);
+  EXPECT_EQ(player().gold(), gold + 500);
+  server("has veteran cha7 " + std::to_string(gold + 500));
+}
+
+}  // namespace
