@@ -32,6 +32,10 @@ int variable(const Server& server, const char* name) {
   return server.data.root("VariableBook.xml").child("variables").child(name).text().as_int();
 }
 
+std::vector<std::string> variableList(const Server& server, const char* name) {
+  return splitAtCommas(server.data.root("VariableBook.xml").child("variables").child_value(name));
+}
+
 std::vector<std::string> splitAtCommas(const std::string& list) {
   std::vector<std::string> words;
   std::istringstream stream(list);

@@ -20,6 +20,7 @@ pugi::xml_node findEquipment(const Server& server, int id);
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
 // A value of VariableBook.xml.
 int variable(const Server& server, const char* name);
+std::vector<std::string> variableList(const Server& server, const char* name);
 // The words of a list with commas between.
 std::vector<std::string> splitAtCommas(const std::string& list);
 

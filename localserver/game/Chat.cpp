@@ -153,17 +153,13 @@ const Player& subordinate(Session& session, const ServerObject& request) {
   return other;
 }
 
-std::vector<std::string> listed(const Server& server, const char* name) {
-  return splitAtCommas(server.data.root("VariableBook.xml").child("variables").child_value(name));
-}
-
 Json mute(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& other = subordinate(session, request);
   const int seconds = request.getInteger(CHARACTER_CHAT_MUTE_TIME),
             reason = request.getInteger(CHARACTER_CHAT_MUTE_REASON);
-  if (!std::ranges::count(listed(server, "chatMuteSeconds"), std::to_string(seconds)) ||
-      reason < 0 || reason >= std::ssize(listed(server, "chatMuteReasons")))
+  if (!std::ranges::count(variableList(server, "chatMuteSeconds"), std::to_string(seconds)) ||
+      reason < 0 || reason >= std::ssize(variableList(server, "chatMuteReasons")))
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   // Its newest lines, whole.
   std::string evidence = request.getString(CHAT_LOG);

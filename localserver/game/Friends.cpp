@@ -5,6 +5,7 @@
 #include "localserver/Switches.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Chat.h"
+#include "localserver/game/Guilds.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
@@ -235,10 +236,10 @@ Player& playerWithId(Server& server, int id) {
   return *player;
 }
 
-Json whoIs(Server&, const Player& player) {
+Json whoIs(Server& server, const Player& player) {
   const Json& state = player.state();
   const bool named = state.at(CHARACTER_NAME) != "";  // not before the tutorial asks for it
-  Json who = {{GUILD_ID, 0}};
+  Json who = guildKeysOf(server, player);
   who.update({{CHARACTER_ID, player.id},
               {CHARACTER_NAME, state.at(named ? CHARACTER_NAME : CHARACTER_USERNAME)},
               {CHARACTER_PLAYER_ID, state.at(CHARACTER_PLAYER_ID)}});

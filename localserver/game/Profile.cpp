@@ -113,8 +113,7 @@ Json getProfile(Session& session, const ServerObject& request) {
                        ? accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID))
                        : accounts.withId(request.getInteger(CHARACTER_ID));
   if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
-  Json profile = {{GUILD_ID, 0},
-                  {ZONE_STARS, countStars(*player)},
+  Json profile = {{ZONE_STARS, countStars(*player)},
                   {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}};
   for (std::string_view key :
        {CHARACTER_ID, CHARACTER_NAME, CHARACTER_PLAYER_ID, CHARACTER_LAST_LOGIN})

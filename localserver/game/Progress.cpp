@@ -42,6 +42,7 @@ constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::TRAIN_PET, "train", ""},
                              {Deed::FUSE_PET, "fusion", ""},
                              {Deed::BUY_BUNDLE, "spend", "bundle"},
+                             {Deed::JOIN_GUILD, "obtain", "guild"},
                              {Deed::CLAIM_STAR_REWARDS, "obtain", "starrewards"},
                              {Deed::SOCIAL_LOG_IN, "facebook", "fblogin"},
                              {Deed::SOCIAL_LIKE, "facebook", "fblike"}};

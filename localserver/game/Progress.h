@@ -19,6 +19,7 @@ struct Deed {
     CLAIM_STAR_REWARDS,
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
+    JOIN_GUILD,
     GET_PET,  // give() reports these two itself
     GET_ITEM,
   };

@@ -5,6 +5,7 @@
 #include "dalcs/JobDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/Guilds.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -172,6 +173,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job) {
   const std::string_view target = job.attribute("target").value();
   if (target == "totalstars") return countStars(player);
+  if (target == "guild") return guildIdOf(player) != 0;
   if (target != "job") return {};
   int done = 0;
   for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE)) done += isDaily(server, id);

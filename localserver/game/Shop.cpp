@@ -7,6 +7,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/Guilds.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/News.h"
 #include "localserver/game/Progress.h"
@@ -75,7 +76,7 @@ bool soldOut(Player& player, const Offer& offer, int count) {
 
 // Whether a tab or a banner shows it today.
 bool onSale(const Server& server, const Player& player, const Offer& offer) {
-  if (offer.record.attribute("guild").as_bool() && !player.state().contains(GUILD_ID)) return false;
+  if (offer.record.attribute("guild").as_bool() && !guildIdOf(player)) return false;
   const std::string now = dateText(Loop::wallClock());
   const auto shows = [&](const pugi::xml_node& item) {
     const pugi::xml_node dated = item.attribute("endDate") ? item : item.parent();

@@ -89,6 +89,7 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
 }
 
 TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
+  server("guild veteran none");
   game.login("veteran");
   DialogManager::showPublicProfile(player().id());
   play({"expect guildTxt -", "greyed addFriendBtn", "greyed guildInviteBtn", "wait 600", "check",

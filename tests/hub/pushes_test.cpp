@@ -129,6 +129,7 @@ TEST_F(Pushes, ReachTheRecordDuringABattle) {
 }
 
 TEST_F(Pushes, WithAnErrorCodeChangeNothing) {
+  server("guild veteran none");
   game.login("veteran");
   const auto jobs = player().jobs();
   for (const Push& row : pushes) {
@@ -217,6 +218,7 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
 
 TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {
   openers().pages[Page::PAGE_GUILD] = [] { return make<Page>(Page::PAGE_GUILD, false, false); };
+  server("guild veteran none");
   game.login("veteran");
   Json news = Json::parse(guild);
   push("11 0 " + news.dump());

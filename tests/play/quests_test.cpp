@@ -68,6 +68,7 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
       {"objective='facebook' target='fblike'", "\"on this device\"", home, false},
       {"objective='craft'", "JobWindow", home, false},
   };
+  ASSERT_EQ(game.server().control("guild veteran none"), "ok");
   game.login("veteran");
   for (const auto& [job, shown, page, closesQuests] : cases) {
     SCOPED_TRACE(job);

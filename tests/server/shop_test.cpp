@@ -44,6 +44,8 @@ struct Market : testing::Test {
 TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
   set("cha7 999");
   set("cha9 499");
+  ASSERT_EQ(server->control("guild veteran none"), "ok");
+  client->catchUp();
   const struct {
     int bundle, count, error;
   } cases[] = {

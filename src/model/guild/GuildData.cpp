@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "es/EsConstants.h"
+#include "model/character/CurrentPlayer.h"
 #include "plugins/ServerPlugin.h"
 
 using namespace EsConstants;
@@ -84,6 +85,15 @@ bool GuildPlayerData::canCollectFromTreasury() const {
   return lastTreasuryCollect < std::floor(ServerPlugin::getDate() / day) * day;
 }
 
+int playerGuildRank() {
+  const auto& member = player().guildPlayerData();
+  return member ? member->rank : GuildRankData::RANK_NONE;
+}
+
+bool playerMay(int permission) {
+  return player().guildData() && player().guildData()->hasPermission(playerGuildRank(), permission);
+}
+
 GuildMemberData GuildMemberData::fromEsObject(const ServerObject& object) {
   return {.charID = object.getInteger(CHARACTER_ID),
           .name = object.getString(CHARACTER_NAME),
@@ -91,6 +101,14 @@ GuildMemberData GuildMemberData::fromEsObject(const ServerObject& object) {
           .rank = object.getInteger(GUILD_RANK),
           .reputation = object.getNumber(GUILD_RESOURCES_DONATED),
           .lastLogin = object.getNumber(CHARACTER_LAST_LOGIN_MILLIS)};
+}
+
+std::vector<GuildMemberData> GuildMemberData::listFromEsObject(const ServerObject& reply) {
+  std::vector<GuildMemberData> members;
+  if (reply.has(GUILD_MEMBERSOBJ))
+    for (const ServerObject& member : reply.getObjects(GUILD_MEMBERSOBJ))
+      members.push_back(fromEsObject(member));
+  return members;
 }
 
 GuildApplicantData GuildApplicantData::fromEsObject(const ServerObject& object) {

@@ -75,6 +75,10 @@ struct GuildPlayerData {
   bool canCollectFromTreasury() const;  // once a day, which begins at 00:00 UTC
 };
 
+// The player's rank, RANK_NONE without a guild, and whether it has a permission.
+int playerGuildRank();
+bool playerMay(int permission);
+
 // A line in the list of members.
 struct GuildMemberData {
   int charID = 0;
@@ -85,6 +89,7 @@ struct GuildMemberData {
   double lastLogin = 0;
 
   static GuildMemberData fromEsObject(const ServerObject& object);
+  static std::vector<GuildMemberData> listFromEsObject(const ServerObject& reply);
 };
 
 // Somebody who wants to join.

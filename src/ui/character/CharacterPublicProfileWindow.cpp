@@ -71,12 +71,6 @@ Ref<StateButton> button(const char* symbol, const char* name, const char* captio
   return made;
 }
 
-bool mayInvite(const Character& player) {
-  return player.guildData() && player.guildPlayerData() &&
-         player.guildData()->hasPermission(player.guildPlayerData()->rank,
-                                           GuildRankData::PERMISSION_INVITATIONS);
-}
-
 }  // namespace
 
 CharacterPublicProfileWindow::CharacterPublicProfileWindow(
@@ -93,7 +87,8 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
   inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
   Util::onClick(*inviteBtn_, this, &Self::invite);
   Util::enableButton(friendBtn_, !own);
-  Util::enableButton(inviteBtn_, !own && profile_.guildID <= 0 && mayInvite(player()));
+  Util::enableButton(inviteBtn_, !own && profile_.guildID <= 0 &&
+                                     playerMay(GuildRankData::PERMISSION_INVITATIONS));
 
   const auto row = make<Sprite>();
   for (const Ref<StateButton>& own : {friendBtn_, inviteBtn_}) Util::addToRow(*row, own, gap);

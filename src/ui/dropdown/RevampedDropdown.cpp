@@ -11,6 +11,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
 
 namespace {
 
@@ -37,6 +38,14 @@ RevampedDropdown::RevampedDropdown(std::string name, std::vector<DropdownObject>
       layer_(layer) {
   showSelected();
   on(event::click, this, &RevampedDropdown::click);
+}
+
+RevampedDropdown& RevampedDropdown::in(DisplayObject& placeholder, std::string name,
+                                       std::vector<DropdownObject> objects) {
+  const auto dropdown = make<RevampedDropdown>(std::move(name), std::move(objects));
+  dropdown->setWidth(Util::vacate(placeholder).width);
+  Util::showIn(placeholder, dropdown, Fit::none);
+  return *dropdown;
 }
 
 const DropdownObject* RevampedDropdown::selectedObject() const {

@@ -21,6 +21,9 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   // In the old style the entries open as a window titled with the name, on the given layer.
   RevampedDropdown(std::string name, std::vector<DropdownObject> objects, bool isOldStyle = false,
                    int layer = -1);
+  // One as wide as the placeholder that it fills.
+  static RevampedDropdown& in(DisplayObject& placeholder, std::string name,
+                              std::vector<DropdownObject> objects);
 
   int selectedIndex() const { return selected_; }
   // None when there are no entries.

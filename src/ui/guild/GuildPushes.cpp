@@ -42,12 +42,12 @@ void GuildPushes::onGuildChange(Message news) {
   if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
 
   const auto oldGuild = player().guildData();
-  const auto oldMember = oldGuild ? player().guildPlayerData() : nullptr;
-  if (member && !oldMember) {
+  const auto oldMember = player().guildPlayerData();  // a founder has it before the guild
+  if (member && (!oldMember || oldMember->guildID == 0)) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);
     AdjustController::trackEvent(AdjustActions::JOIN_GUILD());
     broadcast(player().id(), guild->name, GameNotification::TYPE_GUILD_ADDED);
-  } else if (oldMember && !member) {
+  } else if (oldGuild && !member) {
     broadcast(player().id(), oldGuild->name, GameNotification::TYPE_GUILD_REMOVED);
   } else if (member && member->rank != oldMember->rank) {
     broadcast(player().id(), GuildRankData::getRankName(member->rank),

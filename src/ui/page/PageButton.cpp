@@ -45,8 +45,7 @@ bool guildHasNews() {
   if (!guild || !member) return false;
   return member->canCollectFromTreasury() ||
          guild->announcementUpdate_DtTm > member->lastAnnouncementSeen ||
-         (guild->numApplications > 0 &&
-          guild->hasPermission(member->rank, GuildRankData::PERMISSION_INVITATIONS));
+         (guild->numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS));
 }
 
 }  // namespace

@@ -16,6 +16,10 @@ CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : chan
   on(event::click, this, &CheckBox::onClick);
 }
 
+CheckBox& CheckBox::in(DisplayObject& placeholder, const std::string& text) {
+  return dynamic_cast<Sprite&>(placeholder).add(make<CheckBox>(text));
+}
+
 void CheckBox::setText(const std::string& text) {
   label_->setHtmlText(text);
   label_->setY((child("border").height() - label_->height()) / 2);

@@ -11,6 +11,8 @@ class CheckBox : public Sprite {
  public:
   // One that is not changeable only reports its clicks.
   explicit CheckBox(const std::string& text = "", bool checked = false, bool changable = true);
+  // One at the top left corner of a placeholder.
+  static CheckBox& in(DisplayObject& placeholder, const std::string& text);
 
   void setText(const std::string& text);
   void setTextColor(Color color) { label_->setTextColor(color); }

@@ -6,12 +6,8 @@
 
 namespace Util {
 
-// Calls when Enter is let go in a field, without Ctrl.
-inline void onEnter(DisplayObject& field, const Object* owner, std::function<void()> call) {
-  constexpr int enter = 13, lineFeed = 10;
-  field.on(event::keyUp, owner, [call](KeyEvent& key) {
-    if ((key.code == enter || key.code == lineFeed) && !key.ctrl) call();
-  });
-}
+// Calls when Enter is let go in a field, without Ctrl. Not while the field is covered: it keeps the
+// keyboard below a message or the loading window.
+void onEnter(DisplayObject& field, const Object* owner, std::function<void()> call);
 
 }  // namespace Util

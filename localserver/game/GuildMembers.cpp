@@ -1,0 +1,194 @@
+// Life in a guild: ranks and permissions, the notice board, the chat, and the ways out.
+
+#include "dalcs/ChatDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "es/EsConstants.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Friends.h"
+#include "localserver/game/Guilds.h"
+#include "localserver/game/Holdings.h"
+#include "model/error/ErrorCode.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Markup.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int MOST_OFFICERS = 4, GUILD_RESOURCES = 9, REMOVED_NOTICE = 8;
+constexpr const char* CHAT_LOGS = "guildChats";  // a shelf, by guild
+constexpr std::size_t KEPT_LINES = 100;
+constexpr int LONGEST_LINE = 250 * 4;  // a client sends each angle bracket as an entity
+
+// Of clean text.
+int lengthOf(const std::string& text) {
+  return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
+}
+
+Json listMembers(Session& session, const ServerObject&) {
+  const Guild guild = Guild::require(session);
+  Json list = Json::array();
+  for (const Player* member : guild.members())
+    list.push_back(
+        {{CHARACTER_ID, member->id},
+         {CHARACTER_NAME, member->state().at(CHARACTER_NAME)},
+         {CHARACTER_LEVEL, member->state().at(CHARACTER_LEVEL)},
+         {CHARACTER_IS_ONLINE, isOnline(*member)},
+         {GUILD_RANK, guild.rankOf(*member)},
+         {GUILD_RESOURCES_DONATED, guild.donated(*member)},
+         {CHARACTER_LAST_LOGIN_MILLIS, dateOf(member->state().at(CHARACTER_LAST_LOGIN))}});
+  return {{GUILD_MEMBERSOBJ, list}};
+}
+
+// The member whom a request names. Nobody does any of this to themselves.
+Player& otherMember(Session& session, const Guild& guild, const ServerObject& request) {
+  Player* member = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
+  if (!member || guild.rankOf(*member) == NO_RANK) throw Refusal{ErrorCode::INVALID_PLAYER};
+  if (member == session.player) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  return *member;
+}
+
+void kick(Session& session, const ServerObject& request) {
+  const Guild guild = Guild::require(session, MAY_KICK);
+  Player& member = otherMember(session, guild, request);
+  if (guild.rankOf(member) == LEADER) throw Refusal{ErrorCode::CANT_KICK_GUILD_LEADER};
+  guild.dismiss(member);
+  guild.pushChange(session.player);
+  push(member, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE, {{GUILD_RANK, NO_RANK}});
+  push(member, ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
+       {{NOTIFICATION_TYPE, REMOVED_NOTICE}, {CHARACTER_NAME, guild.name()}});
+}
+
+void moveRank(Session& session, const ServerObject& request, int by) {
+  const Guild guild = Guild::require(session, MAY_PROMOTE);
+  const Player& member = otherMember(session, guild, request);
+  const int before = guild.rankOf(member), rank = before + by;
+  if (before == LEADER || rank == LEADER || rank > RECRUIT)
+    throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  const auto isOfficer = [&](const Player* each) { return guild.rankOf(*each) == OFFICER; };
+  if (rank == OFFICER && std::ranges::count_if(guild.members(), isOfficer) >= MOST_OFFICERS)
+    throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
+  guild.setRank(member, Rank(rank));
+  guild.pushChangeTo(member);
+}
+
+Json changeRank(Session& session, const ServerObject& request) {
+  enum { PROMOTE = 1, DEMOTE, KICK };
+  const int change = request.getInteger(GUILD_CHANGERANK);
+  if (change < PROMOTE || change > KICK) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  change == KICK ? kick(session, request) : moveRank(session, request, change == PROMOTE ? -1 : 1);
+  return Json::object();
+}
+
+Json switchLeader(Session& session, const ServerObject& request) {
+  const Guild guild = Guild::require(session);
+  if (guild.rankOf(*session.player) != LEADER) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  guild.setRank(otherMember(session, guild, request), LEADER);
+  guild.setRank(*session.player, OFFICER);
+  guild.pushChange();
+  return Json::object();
+}
+
+// The client clears its own record, the resources too.
+Json leave(Session& session, const ServerObject&) {
+  const Guild guild = Guild::require(session);
+  Player& player = *session.player;
+  pay(player, {CURRENCY, GUILD_RESOURCES, countOf(player, CURRENCY, GUILD_RESOURCES)},
+      ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+  if (guild.dismiss(player)) guild.pushChange();
+  return Json::object();
+}
+
+Json savePermissions(Session& session, const ServerObject& request) {
+  const Guild guild = Guild::require(session, MAY_EDIT_PERMISSIONS);
+  for (std::string_view rank :
+       {GUILD_MEMBERPERMISSIONS, GUILD_SOLDIERPERMISSIONS, GUILD_OFFICERPERMISSIONS}) {
+    std::vector<int> held;
+    for (int id : request.getIntegers(rank))
+      if (id >= MAY_PROMOTE && id <= MAY_UPGRADE_RAID && !std::ranges::count(held, id))
+        held.push_back(id);
+    guild.state()[rank] = held;
+  }
+  guild.pushChange(session.player);
+  return Json::object();
+}
+
+void announce(Session& session, const ServerObject& request) {
+  const Guild guild = Guild::require(session, MAY_ANNOUNCE);
+  const std::string text = cleanText(request.getString(GUILD_ANNOUNCEMENTS));
+  if (lengthOf(text) > variable(session.server, "maxGuildAnnouncement"))
+    throw Refusal{ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG};
+  guild.state().update(
+      {{GUILD_ANNOUNCEMENTS, text}, {GUILD_ANNOUNCEMENTS_POST_DATE, Loop::wallClock()}});
+  guild.markAnnouncementSeen(*session.player);
+}
+
+// The request names the place of the stars in the list of choices.
+void setRecruitment(Session& session, const ServerObject& request) {
+  const Guild guild = Guild::require(session, MAY_SET_RECRUITMENT);
+  const std::vector<std::string> choices = variableList(session.server, "guildRecruitmentStars");
+  const int index = request.getInteger(GUILD_RECRUITMENT_STARS);
+  if (index < 0 || index >= std::ssize(choices)) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  guild.state().update({{GUILD_OPEN, request.getBoolean(GUILD_OPEN)},
+                        {GUILD_RECRUITMENT_STARS, std::stoi(choices[index])}});
+}
+
+Json saveOption(Session& session, const ServerObject& request) {
+  enum { ANNOUNCEMENT = 1, RECRUITMENT };
+  const int option = request.getInteger(GUILD_OPTION);
+  if (option != ANNOUNCEMENT && option != RECRUITMENT) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  option == ANNOUNCEMENT ? announce(session, request) : setRecruitment(session, request);
+  const Guild guild = Guild::require(session);
+  guild.pushChange(session.player);
+  return {{GUILD_DATAOBJ, guild.toJson()}};
+}
+
+Json seeAnnouncement(Session& session, const ServerObject&) {
+  Guild::require(session).markAnnouncementSeen(*session.player);
+  return Json::object();
+}
+
+// The speaker hears the line as the others do.
+Json say(Session& session, const ServerObject& request) {
+  const Guild guild = Guild::require(session);
+  const std::string text = cleanText(request.getString(CHAT_MESSAGE));
+  if (text.empty() || lengthOf(text) > LONGEST_LINE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  const Json line = {{CHARACTER_ID, session.player->id},
+                     {CHARACTER_NAME, std::as_const(*session.player).state().at(CHARACTER_NAME)},
+                     {CHAT_MESSAGE, text},
+                     {GUILD_MSG_TIME, dateText(Loop::wallClock()) + ".0"}};
+  Json& log = session.server.accounts.shelf(CHAT_LOGS).edit(guild.id())[GUILD_MSG_OBJ];
+  log.push_back(line);
+  if (log.size() > KEPT_LINES) log.erase(0);
+  guild.push(ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, line);
+  return nullptr;
+}
+
+Json readLog(Session& session, const ServerObject&) {
+  const Json* log = session.server.accounts.shelf(CHAT_LOGS).find(Guild::require(session).id());
+  return log ? *log : Json::object();
+}
+
+void dropLog(Server& server, const Guild& guild) {
+  server.accounts.shelf(CHAT_LOGS).erase(guild.id());
+}
+
+const GuildHooks guildHooks{{.disbanded = dropLog}};
+
+constexpr int dalc = ServerPlugin::GUILD_DALC;
+const Answers answers{{dalc, GuildDALC::LOAD_MEMBERS, listMembers},
+                      {dalc, GuildDALC::CHANGE_RANK, changeRank},
+                      {dalc, GuildDALC::SWITCH_GUILD_LEADER, switchLeader},
+                      {dalc, GuildDALC::GUILD_DISBAND, leave},
+                      {dalc, GuildDALC::SAVE_PERMISSIONS, savePermissions},
+                      {dalc, GuildDALC::GUILD_OPTIONS, saveOption},
+                      {dalc, GuildDALC::SET_LAST_SEEN, seeAnnouncement},
+                      {ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, say},
+                      {ServerPlugin::CHAT_DALC, ChatDALC::LOAD_GUILDLOGS, readLog}};
+
+}  // namespace
+
+}  // namespace localserver

@@ -1,0 +1,117 @@
+// The guilds that a server starts with, and what residents do about guilds by themselves.
+
+#include "dalcs/ChatDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "es/EsConstants.h"
+#include "localserver/Switches.h"
+#include "localserver/game/Guilds.h"
+#include "localserver/game/Residents.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+// Of a resident: the guilds that they have asked. Nobody is pestered twice.
+constexpr const char* ASKED = "_guildsAsked";
+constexpr int COMPANY = 4;  // with fewer members and applicants, a player's guild draws residents
+
+void say(Server& server, Player& player, const std::string& text) {
+  actAs(server, player, ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, text}});
+}
+
+// A starting account or a resident, whose name is longer where a player had it first.
+Player& named(Server& server, const std::string& name) {
+  if (Player* account = server.accounts.named(name)) return *account;
+  for (Player* resident : residents(server))
+    if (resident->saved().at(CHARACTER_NAME).get_ref<const std::string&>().starts_with(name))
+      return *resident;
+  throw std::runtime_error("there is no resident " + name);
+}
+
+void addStartingGuilds(Server& server) {
+  if (!firstTime(server, "guilds")) return;
+  for (const Json& plan : server.readAccountFile("guilds.json")) {
+    const Json& members = plan.at("members");
+    const Guild guild = Guild::found(server, named(server, members[0][0]), plan.at("state"));
+    guild.state()[GUILD_ANNOUNCEMENTS_POST_DATE] = Loop::wallClock();
+    for (const Json& row : members) {
+      Player& member = named(server, row[0]);
+      if (row[1] != LEADER) guild.admit(member, row[1]);
+      guild.addDonated(member, row[2]);
+    }
+    for (const std::string name : plan.value("applicants", Json::array()))
+      guild.addApplicant(named(server, name));
+    for (const Json& line : plan.at("chat")) say(server, named(server, line[0]), line[1]);
+  }
+}
+
+// In a guild that a player leads, that is left to the player.
+void admitApplicant(Server& server, Player& resident) {
+  const auto guild = Guild::of(server, resident);
+  if (!guild || guild->rankOf(resident) != LEADER || guild->applicants().empty()) return;
+  const Player& applicant = *server.accounts.withId(guild->applicants().front());
+  actAs(server, resident, ServerPlugin::GUILD_DALC, GuildDALC::RESPOND_APPLICATION,
+        {{CHARACTER_ID, applicant.id}, {GUILD_APPLICATIONSRESPONSE, true}});
+  say(server, resident,
+      "Welcome, " + applicant.state().at(CHARACTER_NAME).get<std::string>() +
+          "! Make yourself at home.");
+}
+
+void followInvitation(Server& server, Player& resident) {
+  if (guildIdOf(resident)) return;
+  for (int id : invitationsOf(resident)) {
+    const auto guild = Guild::find(server, id);
+    if (!guild || guild->size() >= guild->room()) continue;
+    answerInvitation(server, resident, id, true);
+    return say(server, resident, "Thank you for the invitation!");
+  }
+}
+
+void applyToPlayer(Server& server, Player& resident) {
+  if (guildIdOf(resident)) return;
+  const auto asked = std::as_const(resident).state().value(ASKED, std::vector<int>());
+  for (const Guild& guild : Guild::all(server)) {
+    const std::vector<int> waiting = guild.applicants();
+    if (guild.size() + std::ssize(waiting) >= COMPANY || isResident(guild.leader()) ||
+        std::ranges::count(asked, guild.id()) || std::ranges::count(waiting, resident.id))
+      continue;
+    resident.state()[ASKED].push_back(guild.id());
+    actAs(server, resident, ServerPlugin::GUILD_DALC, GuildDALC::APPLY_GUILD,
+          {{GUILD_ID, guild.id()}});
+    return;
+  }
+}
+
+// guild PLAYER none | GUILD [RANK]: puts the player there, whatever the rules say. A leader who
+// has to make way becomes an officer.
+void placeInGuild(Server& server, std::istream& words) {
+  Player& player = readPlayer(server, words);
+  const auto name = readWord<std::string>(words);
+  int rank = RECRUIT;
+  words >> rank;
+  const std::vector<Guild> guilds = Guild::all(server);
+  const auto guild = std::ranges::find(guilds, name, &Guild::name);
+  if (name != "none" && guild == guilds.end()) throw std::runtime_error("there is no such guild");
+  if (rank < LEADER || rank > RECRUIT) throw std::runtime_error("there is no such rank");
+  server.change([&] {
+    if (const auto old = Guild::of(server, player); old && old->dismiss(player)) old->pushChange();
+    if (name == "none")
+      return push(player, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE, {{GUILD_RANK, 0}});
+    if (rank == LEADER) guild->setRank(guild->leader(), OFFICER);
+    guild->admit(player, Rank(rank));
+    guild->pushChange();
+  });
+}
+
+// Before the features that build on guilds.
+const Hooks hooks{{.start = addStartingGuilds, .order = -10}};
+const Habits habits{
+    {"admit", 8, admitApplicant}, {"follow", 6, followInvitation}, {"apply", 60, applyToPlayer}};
+const Switches switches{{"guild", placeInGuild}};
+
+}  // namespace
+
+}  // namespace localserver

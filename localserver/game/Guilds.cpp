@@ -1,0 +1,268 @@
+#include "localserver/game/Guilds.h"
+
+#include "dalcs/GuildDALC.h"
+#include "es/EsConstants.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "model/error/ErrorCode.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+// Keys of a guild's record,
+constexpr const char *MEMBERS = "_members", *APPLICANTS = "_applicants";
+// and of a player's state: the way back, so that nobody has to search all guilds.
+constexpr const char *OWN_GUILD = "_guild", *APPLIED_TO = "_appliedTo";
+
+Shelf& shelf(Server& server) { return server.accounts.shelf("guilds"); }
+
+std::vector<GuildHooks::Row>& hookTable() {
+  static auto* table = new std::vector<GuildHooks::Row>;
+  return *table;
+}
+
+void runHooks(auto GuildHooks::Row::*hook, auto&... arguments) {
+  for (const GuildHooks::Row& row : hookTable())
+    if (row.*hook) (row.*hook)(arguments...);
+}
+
+void addToRecord(Server& server, Player& player, Json& record) {
+  if (const auto guild = Guild::of(server, player))
+    record.update(
+        {{GUILD_DATAOBJ, guild->toJson()}, {GUILD_PLAYER_OBJ, guild->membershipOf(player)}});
+}
+
+void addToProfile(Server& server, const Player& player, Json& profile) {
+  profile.update(guildKeysOf(server, player));
+}
+
+const Hooks hooks{{.record = addToRecord, .profile = addToProfile}};
+
+}  // namespace
+
+GuildHooks::GuildHooks(const Row& row) { hookTable().push_back(row); }
+
+std::optional<Guild> Guild::find(Server& server, int id) {
+  if (!shelf(server).find(id)) return {};
+  return Guild(server, id);
+}
+
+std::optional<Guild> Guild::of(Server& server, const Player& player) {
+  return find(server, guildIdOf(player));
+}
+
+Guild Guild::require(Session& session, Permission permission) {
+  const auto guild = of(session.server, *session.player);
+  if (!guild) throw Refusal{ErrorCode::NOT_IN_A_GUILD};
+  if (!guild->allows(*session.player, permission)) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  return *guild;
+}
+
+std::vector<Guild> Guild::all(Server& server) {
+  std::vector<Guild> guilds;
+  for (const auto& [id, record] : shelf(server).all()) guilds.push_back(Guild(server, id));
+  return guilds;
+}
+
+Guild Guild::found(Server& server, Player& leader, const Json& keys) {
+  Json record = {{GUILD_HALL_LEVEL, 1},
+                 {GUILD_OPEN, false},
+                 {GUILD_RECRUITMENT_STARS, 0},
+                 {GUILD_ANNOUNCEMENTS, ""},
+                 {GUILD_ANNOUNCEMENTS_POST_DATE, 0},
+                 {GUILD_OFFICERPERMISSIONS,
+                  {MAY_PROMOTE, MAY_INVITE, MAY_ANNOUNCE, MAY_SUMMON_RAID, MAY_SET_RECRUITMENT,
+                   MAY_KICK, MAY_SUMMON_ELEMENTAL, MAY_UPGRADE_RAID}},
+                 {GUILD_SOLDIERPERMISSIONS, Json::array({MAY_SUMMON_RAID})},
+                 {GUILD_MEMBERPERMISSIONS, Json::array()},
+                 {MEMBERS, Json::array()},
+                 {APPLICANTS, Json::array()}};
+  record.update(keys);
+  const Guild guild(server, shelf(server).add(std::move(record)));
+  guild.admit(leader, LEADER);
+  return guild;
+}
+
+const Json& Guild::view() const {
+  const Json* record = shelf(*server_).find(id_);
+  if (!record) throw Refusal{ErrorCode::NOT_IN_A_GUILD};
+  return *record;
+}
+
+Json& Guild::state() const {
+  view();  // one that is gone must not come back empty
+  return shelf(*server_).edit(id_);
+}
+
+std::string Guild::name() const { return view().at(GUILD_NAME); }
+std::string Guild::initials() const { return view().at(GUILD_INITIALS); }
+
+// Members
+
+const Json* Guild::entryOf(const Player& player) const {
+  for (const Json& entry : view().at(MEMBERS))
+    if (entry.at(CHARACTER_ID) == player.id) return &entry;
+  return nullptr;
+}
+
+Json& Guild::editEntry(const Player& member) const {
+  Json* entry = findEntry(state().at(MEMBERS), CHARACTER_ID, member.id);
+  if (!entry) throw Refusal{ErrorCode::NOT_IN_A_GUILD};
+  return *entry;
+}
+
+std::vector<Player*> Guild::members() const {
+  std::vector<Player*> players;
+  for (Rank rank : {LEADER, OFFICER, SOLDIER, RECRUIT})
+    for (const Json& entry : view().at(MEMBERS))
+      if (entry.at(GUILD_RANK) == rank)
+        players.push_back(server_->accounts.withId(entry.at(CHARACTER_ID)));
+  return players;
+}
+
+Player& Guild::leader() const { return *members().at(0); }
+int Guild::size() const { return std::ssize(view().at(MEMBERS)); }
+
+int Guild::room() const {
+  int most = 0;
+  for (const pugi::xml_node& step :
+       server_->data.root("GuildHallBook.xml").child("hall").child("guildSizes"))
+    if (step.attribute("level").as_int() <= view().at(GUILD_HALL_LEVEL))
+      most = std::max(most, step.child("guildSize").attribute("max").as_int());
+  return most;
+}
+
+Rank Guild::rankOf(const Player& player) const {
+  const Json* entry = entryOf(player);
+  return entry ? entry->at(GUILD_RANK).get<Rank>() : NO_RANK;
+}
+
+bool Guild::allows(const Player& player, Permission permission) const {
+  const Rank rank = rankOf(player);
+  if (rank == NO_RANK) return false;
+  if (rank == LEADER || permission == ANY_MEMBER) return true;
+  const Json& held = view().at(rank == OFFICER   ? GUILD_OFFICERPERMISSIONS
+                               : rank == SOLDIER ? GUILD_SOLDIERPERMISSIONS
+                                                 : GUILD_MEMBERPERMISSIONS);
+  return std::count(held.begin(), held.end(), Json(permission)) > 0;
+}
+
+int Guild::donated(const Player& member) const {
+  const Json* entry = entryOf(member);
+  return entry ? entry->at(GUILD_RESOURCES_DONATED).get<int>() : 0;
+}
+
+void Guild::addDonated(const Player& member, int amount) const {
+  editEntry(member)[GUILD_RESOURCES_DONATED] = donated(member) + amount;
+}
+
+void Guild::setRank(const Player& member, Rank rank) const { editEntry(member)[GUILD_RANK] = rank; }
+
+void Guild::markAnnouncementSeen(const Player& member) const {
+  editEntry(member)[GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE] = view().at(GUILD_ANNOUNCEMENTS_POST_DATE);
+}
+
+void Guild::admit(Player& player, Rank rank) const {
+  if (guildIdOf(player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
+  if (size() >= room()) throw Refusal{ErrorCode::GUILD_FULL};
+  state().at(MEMBERS).push_back({{CHARACTER_ID, player.id},
+                                 {GUILD_RANK, rank},
+                                 {GUILD_RESOURCES_DONATED, 0},
+                                 {GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0}});
+  player.state()[OWN_GUILD] = id_;
+  for (int id : player.state().value(APPLIED_TO, std::vector<int>()))
+    if (const auto other = find(*server_, id)) other->dropApplicant(player);
+  player.state().erase(APPLIED_TO);
+  countProgress(*server_, player, {.kind = Deed::JOIN_GUILD});
+  runHooks(&GuildHooks::Row::joined, *server_, *this, player);
+}
+
+bool Guild::dismiss(Player& member) const {
+  std::erase_if(state().at(MEMBERS).get_ref<Json::array_t&>(),
+                [&](const Json& entry) { return entry.at(CHARACTER_ID) == member.id; });
+  member.state().erase(OWN_GUILD);
+  if (size() > 0) setRank(leader(), LEADER);
+  runHooks(&GuildHooks::Row::left, *server_, *this, member);
+  if (size() > 0) return true;
+  runHooks(&GuildHooks::Row::disbanded, *server_, *this);
+  shelf(*server_).erase(id_);
+  return false;
+}
+
+// Applicants
+
+std::vector<int> Guild::applicants() const { return view().at(APPLICANTS); }
+
+void Guild::addApplicant(Player& player) const {
+  state().at(APPLICANTS).push_back(player.id);
+  player.state()[APPLIED_TO].push_back(id_);
+  if (applicants().size() == 1) tellRecruiters();
+}
+
+void Guild::dropApplicant(Player& player) const {
+  if (!std::erase(state().at(APPLICANTS).get_ref<Json::array_t&>(), Json(player.id))) return;
+  std::erase(player.state().at(APPLIED_TO).get_ref<Json::array_t&>(), Json(id_));
+  if (applicants().empty()) tellRecruiters();
+}
+
+void Guild::tellRecruiters() const {
+  for (const Player* member : members())
+    if (allows(*member, MAY_INVITE)) pushChangeTo(*member);
+}
+
+// Messages
+
+Json Guild::toJson() const {
+  Json guild = {{GUILD_ID, id_},
+                {GUILD_LEVEL, 1},
+                {GUILD_EXP, 0},
+                {GUILD_MAXMEMBERS, room()},
+                {GUILD_NUMMEMBERS, size()},
+                {GUILD_NUM_APPLICATIONS, view().at(APPLICANTS).size()},
+                {GUILD_LEADER, std::as_const(leader()).state().at(CHARACTER_NAME)}};
+  for (const auto& [key, value] : view().items())
+    if (!key.starts_with('_')) guild[key] = value;
+  return guild;
+}
+
+Json Guild::membershipOf(const Player& member) const {
+  Json membership = *entryOf(member);
+  membership.update({{GUILD_ID, id_},
+                     {GUILD_TREASURY_LAST_COLLECT, member.state().value(TREASURY_COLLECTED, 0.0)}});
+  return membership;
+}
+
+void Guild::push(int dalc, Action action, const Json& data) const {
+  for (const Player* member : members()) localserver::push(*member, dalc, action, data);
+}
+
+void Guild::pushChange(const Player* leftOut) const {
+  for (const Player* member : members())
+    if (member != leftOut) pushChangeTo(*member);
+}
+
+void Guild::pushChangeTo(const Player& member) const {
+  if (member.session)
+    member.session->push(ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE,
+                         {{GUILD_DATAOBJ, toJson()}, {GUILD_PLAYER_OBJ, membershipOf(member)}});
+}
+
+int guildIdOf(const Player& player) { return player.state().value(OWN_GUILD, 0); }
+
+Json guildKeysOf(Server& server, const Player& player) {
+  const auto guild = Guild::of(server, player);
+  if (!guild) return {{GUILD_ID, 0}};
+  return {
+      {GUILD_ID, guild->id()}, {GUILD_NAME, guild->name()}, {GUILD_INITIALS, guild->initials()}};
+}
+
+bool isReadyForGuilds(const Player& player) {
+  return std::ranges::any_of(player.state().at(CHARACTER_ZONES), [](const Json& zone) {
+    return zone.at(ZONE_ID) == 1 && zone.at(ZONE_DIFFICULTY) == 0 && zone.at(ZONE_COMPLETES) > 0;
+  });
+}
+
+}  // namespace localserver

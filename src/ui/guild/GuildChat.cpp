@@ -1,0 +1,68 @@
+#include "dalcs/ChatDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/chat/ChatLine.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "ui/chat/ChatOpeners.h"
+#include "ui/chat/ChatPane.h"
+
+namespace {
+
+// The Guild tab of the chat window: the log that the server keeps, then what is said from now on.
+// It follows the player from guild to guild.
+class GuildChat : public ChatPane {
+ public:
+  GuildChat() : ChatPane("ChatPane", MAX_MESSAGE_LOG_SIZE) {
+    player().on(CharacterEvent::GUILD_CHANGE, this, &GuildChat::onGuildChange);
+    ChatDALC::on(ChatDALCEvent::GUILD_MESSAGE, this, &GuildChat::onMessage);
+    onGuildChange();
+  }
+
+ private:
+  static constexpr int MAX_MESSAGE_LOG_SIZE = 100, NO_GUILD = -1;
+
+  void onGuildChange() {
+    const int id = player().guildData() ? player().guildData()->guildID : NO_GUILD;
+    if (std::exchange(guildID_, id) == id) return;
+    clearChat();
+    setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
+    if (id == NO_GUILD) return;
+    // Without the loading window: a guild can take the player in at any moment, in a battle too.
+    ask(ChatDALC::doLoadGuildLogs(), this,
+        [this, id](DALCEvent& reply) {
+          if (id == guildID_) showLog(reply.esob);
+        },
+        {.loading = false, .showError = false});
+  }
+
+  // It holds the lines that have come while it was on its way.
+  void showLog(const ServerObject& reply) {
+    if (!reply.has(EsConstants::GUILD_MSG_OBJ)) return;
+    clearChat();
+    for (const ServerObject& entry : reply.getObjects(EsConstants::GUILD_MSG_OBJ)) {
+      const auto line = ChatLine::fromHistory(entry, EsConstants::GUILD_MSG_TIME);
+      if (!line) continue;
+      addText(line->markup());
+      if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
+    }
+  }
+
+  void onMessage(DALCEvent& news) {
+    if (news.error()) return showError(ChatLine::refusal(news.esob));
+    const auto line = ChatLine::fromEsObject(news.esob);
+    if (!line || guildID_ == NO_GUILD) return;
+    addText(line->markup());
+    ChatOpeners::get().offerToTicker(*line);
+  }
+
+  void send(const std::string& text) override {
+    if (!text.empty()) ChatDALC::doGuildMessage(text);
+  }
+
+  int guildID_ = 0;  // whose log it shows
+};
+
+const bool entered = (
+    ChatOpeners::get().guildChat = [] { return make<GuildChat>(); }, true);
+
+}  // namespace

@@ -1,0 +1,100 @@
+#include "ui/guild/buildingwindow/GuildAnnouncementsPopup.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
+#include "model/filter/Filter.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+
+namespace {
+
+void storeAnnouncement(DALCEvent& reply) {
+  const auto saved = GuildData::fromEsObject(reply.esob), guild = player().guildData();
+  if (!saved || !guild) return;
+  guild->announcements = saved->announcements;
+  guild->announcementUpdate_DtTm = saved->announcementUpdate_DtTm;
+}
+
+class GuildAnnouncementsContent : public GuildWindow {
+ public:
+  GuildAnnouncementsContent()
+      : GuildWindow("GuildAnnouncementsPopup"), field_(child<TextField>("announcementTxt")) {
+    field_.setMultiline(true);
+    field_.setSelectable(true);
+    field_.setMaxLength(VariableBook::maxGuildAnnouncement());
+    field_.on(event::change, this, &GuildAnnouncementsContent::update);
+    child("emptyTxt").mouseEnabled = false;
+    Util::onClick(child("submitBtn"), this, [this] { save(); });
+    showSaved();
+    GuildDALC::doSetAnnouncementLastSeen();
+  }
+
+  void update() override {
+    DisplayObject& submit = child("submitBtn");
+    field_.setEditable(mayEdit());
+    Util::enableButton(&submit, mayEdit());
+    if (mayEdit()) Util::adjustColor(&submit, edited() ? 0 : 0.5);
+    child<TextField>("counterTxt")
+        .setText("(" + std::to_string(field_.length()) + "/" +
+                 std::to_string(VariableBook::maxGuildAnnouncement()) + ")");
+    child<TextField>("emptyTxt")
+        .setText(field_.length() > 0 ? ""
+                 : mayEdit()         ? "Write something for all members to read."
+                                     : "Nothing has been announced yet.");
+  }
+
+ private:
+  static bool mayEdit() { return playerMay(GuildRankData::PERMISSION_EDIT_MESSAGE); }
+  bool edited() const { return field_.text() != unedited_; }
+
+  // What the player is writing stays, for as long as they may post it.
+  void onGuildChange() override { edited() && mayEdit() ? update() : showSaved(); }
+
+  void showSaved() {
+    field_.setText(player().guildData()->announcements);
+    unedited_ = field_.text();
+    update();
+  }
+
+  void save() {
+    if (!edited()) return;
+    if (field_.length() > VariableBook::maxGuildAnnouncement())
+      return void(DialogManager::showErrorCode(ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG));
+    ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
+        [this] {
+          showSaved();
+          Util::flash(this);
+        },
+        {.apply = [](DALCEvent& reply) { storeAnnouncement(reply); },
+         .showError = false,
+         .failed =
+             [](DALCEvent& refusal) {
+               // A rank can be lost at any moment, and that is no reason to end the game.
+               const int code = refusal.error();
+               DialogManager::showErrorCode(
+                   code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);
+             }});
+  }
+
+  TextField& field_;
+  std::string unedited_;
+};
+
+const bool entered = (
+    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS] =
+        [](GuildBuilding&) { return make<GuildAnnouncementsPopup>(); },
+    true);
+
+}  // namespace
+
+GuildAnnouncementsPopup::GuildAnnouncementsPopup()
+    : BasicWindow({.title = LangBook::lookupString("title", "announcements")}) {
+  setContent(make<GuildAnnouncementsContent>());
+}

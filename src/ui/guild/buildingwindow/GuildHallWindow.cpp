@@ -1,0 +1,98 @@
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildBuildingBook.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildCrest.h"
+#include "ui/guild/GuildMemberTile.h"
+#include "ui/guild/GuildProgressBars.h"
+#include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/guild/options/GuildOptionsWindow.h"
+#include "ui/guild/options/GuildSendInviteWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+void showOptions() { DialogManager::showDialog(make<GuildOptionsWindow>()); }
+
+// It shows every list of members that arrives, whoever has asked for it.
+class GuildMembersPanel : public GameSprite {
+ public:
+  GuildMembersPanel() {
+    Art::fill(*this, "GuildMembersPanel");
+    list_ = &RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH});
+    showCounts();
+    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERLIST, this, &GuildMembersPanel::onMembers);
+    ask(GuildDALC::doLoadMembers(), this, [] {});
+    // No push tells of what the player does in the windows above the hall.
+    for (Name answer : {GuildDALCEvent::CHANGE_RANK, GuildDALCEvent::RESPOND_APPLICATIONS})
+      GuildDALC::on(answer, this, [](DALCEvent& reply) {
+        if (!reply.error()) GuildDALC::doLoadMembers();
+      });
+  }
+
+ private:
+  void showCounts() {
+    const GuildData& guild = *player().guildData();
+    child<TextField>("membersTxt")
+        .setText("MEMBERS: " + std::to_string(guild.numMembers) + " / " +
+                 std::to_string(guild.maxMembers));
+  }
+
+  void onMembers(DALCEvent& reply) {
+    if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
+    const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
+    list_->refill(std::ssize(members),
+                  [members](int index) { return make<GuildMemberTile>(members[index]); });
+    showCounts();
+  }
+
+  RowList* list_;
+};
+
+class GuildHallWindowContent : public GameSprite {
+ public:
+  explicit GuildHallWindowContent(const GuildData& guild) {
+    Art::fill(*this, "GuildHallWindowContent");
+    Util::setFittedText(child<TextField>("guildNameText"),
+                        guild.name + " (" + std::to_string(guild.guildID) + ")");
+    Util::showIn(child("placeholderCrest"), make<GuildCrest>(guild.guildID, guild.initials));
+    Util::showNew<GuildMembersPanel>(child("placeholderMembers"));
+    child<GuildReputationProgressBar>("reputationProgressBar")
+        .setGuildPlayerData(player().guildPlayerData());
+    Util::onClick(child("optionsBtn"), this, [] { showOptions(); });
+    Util::onClick(child("inviteBtn"), this,
+                  [] { DialogManager::showDialog(make<GuildSendInviteWindow>()); });
+    Util::enableButton(&child("inviteBtn"), playerMay(GuildRankData::PERMISSION_INVITATIONS));
+  }
+};
+
+class GuildHallWindow : public GuildBuildingWindow {
+ public:
+  explicit GuildHallWindow(GuildBuilding& hall)
+      : GuildBuildingWindow(BasicWindowConstants::panelBlue,
+                            LangBook::lookupString("title", "guild_hall"), hall) {
+    setContent(make<GuildHallWindowContent>(*player().guildData()));
+  }
+
+ private:
+  // Any window above may offer what the player's rank has just lost.
+  void handleGuildChangeEvent() override {
+    const bool hadOptions = DialogManager::getDialogByClass<GuildOptionsWindow>();
+    DialogManager::clearDialogs();
+    if (hadOptions) showOptions();
+  }
+};
+
+const bool entered = [] {
+  GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_HALL] = [](GuildBuilding& hall) {
+    return make<GuildHallWindow>(hall);
+  };
+  return true;
+}();
+
+}  // namespace

@@ -1,0 +1,123 @@
+#include "ui/guild/options/GuildApplicationsWindow.h"
+
+#include <set>
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+class GuildApplicantTile : public GameSprite {
+ public:
+  explicit GuildApplicantTile(const GuildApplicantData& applicant) {
+    Art::fill(*this, "GuildApplicantTile");
+    Util::setFittedText(child<TextField>("nameTxt"), applicant.name);
+    Util::onClick(child("viewBtn"), this,
+                  [id = applicant.charID] { DialogManager::showPublicProfile(id); });
+  }
+};
+
+class GuildApplicationsWindowContent : public GuildWindow {
+ public:
+  GuildApplicationsWindowContent()
+      : GuildWindow("GuildApplicationsWindowContent"),
+        list_(RowList::in(child("placeholderPanel"), {.pitch = 51})) {
+    for (const char* name : {"emptyPicture", "noApplicationsTxt", "declineAllBtn"})
+      child(name).setVisible(false);
+    showRoom();
+    Util::onClick(child("declineAllBtn"), this, [this] {
+      DialogManager::ask(LangBook::lookupString("guild", "decline_all_title"),
+                         LangBook::lookupString("guild", "decline_all_msg"), this,
+                         [this] { declineAll(); });
+    });
+    ask(GuildDALC::doLoadGuildApplications(), this, &GuildApplicationsWindowContent::onList,
+        {.loading = false, .failed = [this] {
+           child<TextField>("noApplicationsTxt").setText("The applications can't be shown to you.");
+           showRows();
+         }});
+  }
+
+ private:
+  void onGuildChange() override { showRoom(); }
+
+  void onList(DALCEvent& reply) {
+    if (reply.esob.has(EsConstants::GUILD_APPLICATIONSOBJ))
+      for (const ServerObject& entry : reply.esob.getObjects(EsConstants::GUILD_APPLICATIONSOBJ))
+        applicants_.push_back(GuildApplicantData::fromEsObject(entry));
+    showRows();
+  }
+
+  void showRoom() {
+    const GuildData& guild = *player().guildData();
+    child<TextField>("roomTxt").setText("Members: " + std::to_string(guild.numMembers) + " / " +
+                                        std::to_string(guild.maxMembers));
+  }
+
+  void showRows() {
+    child("loadingIcon").setVisible(false);
+    child("emptyPicture").setVisible(applicants_.empty());
+    child("noApplicationsTxt").setVisible(applicants_.empty());
+    child("declineAllBtn").setVisible(!applicants_.empty());
+    Util::fadeIn(&child("declineAllBtn"), 0.5);
+    showRoom();
+    list_.refill(std::ssize(applicants_), [this](int index) {
+      const auto tile = make<GuildApplicantTile>(applicants_[index]);
+      const int id = applicants_[index].charID;
+      Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, true); });
+      Util::onClick(tile->child("declineBtn"), this, [this, id] { respond(id, false); });
+      return tile;
+    });
+  }
+
+  // Several answers can be on their way, but only one for each applicant.
+  void respond(int id, bool accept) {
+    if (!answered_.insert(id).second) return;
+    const auto drop = [this, id] {
+      std::erase_if(applicants_, [id](const auto& applicant) { return applicant.charID == id; });
+      showRows();
+    };
+    ask(GuildDALC::doRespondApplication(id, accept), this, drop,
+        {.loading = false,
+         .apply =
+             [accept] {
+               if (accept && player().guildData()) ++player().guildData()->numMembers;
+             },
+         .failed = drop});
+    if (accept)
+      GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD,
+                           {{"source", "Application"},
+                            {"guildID", player().guildData()->guildID},
+                            {"targetCharID", id}});
+  }
+
+  void declineAll() {
+    disable();
+    ask(GuildDALC::doDeclineAllApplications(), this, [this] { window().close(); },
+        {.loading = false, .failed = [this] { enable(); }});
+  }
+
+  RowList& list_;
+  std::vector<GuildApplicantData> applicants_;
+  std::set<int> answered_;
+};
+
+const bool entered = (
+    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_APPLICATIONS] =
+        [](GuildBuilding&) { return make<GuildApplicationsWindow>(); },
+    true);
+
+}  // namespace
+
+GuildApplicationsWindow::GuildApplicationsWindow() : BasicWindow({.title = "Applications"}) {
+  setContent(make<GuildApplicationsWindowContent>());
+}

@@ -1,0 +1,65 @@
+#include "ui/guild/options/GuildLeaderChangeWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildMemberTile.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/RowList.h"
+#include "utility/Markup.h"
+
+namespace {
+
+class GuildChangeTile : public GameSprite {
+ public:
+  explicit GuildChangeTile(const GuildMemberData& member) {
+    Art::fill(*this, "GuildChangeTile");
+    showRankAndName(*this, member);
+  }
+};
+
+class GuildLeaderChangeContent : public GuildWindow {
+ public:
+  GuildLeaderChangeContent() : GuildWindow("GuildLeaderChangeWindow") {
+    ask(GuildDALC::doLoadMembers(), this, &GuildLeaderChangeContent::onMembers,
+        {.failed = [this] { window().close(); }});
+  }
+
+ private:
+  void onMembers(DALCEvent& reply) {
+    std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
+    if (members.size() == 1) {
+      window().close();
+      return DialogManager::showError(LangBook::lookupString("error", "guild_leader"));
+    }
+    std::erase_if(members, [](const auto& member) { return member.charID == player().id(); });
+    RowList::in(child("placeholderList"), {.pitch = 46})
+        .setRows(std::ssize(members), [this, members](int index) {
+          const auto tile = make<GuildChangeTile>(members[index]);
+          Util::onClick(tile->child("changeBtn"), this,
+                        [this, member = members[index]] { confirm(member); });
+          return tile;
+        });
+  }
+
+  // The new ranks come with a push.
+  void confirm(const GuildMemberData& member) {
+    const auto question = make<RevampedDialogWindow>(
+        RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("guild", "leader_change_title"),
+        LangBook::lookupString("guild", "leader_change_msg", Util::stripHTML(member.name)));
+    question->on(DialogEvent::DIALOG_YES, this, [this, id = member.charID] {
+      GuildDALC::doLeaderSwap(id);
+      window().close();
+    });
+    DialogManager::showDialog(question, &window());
+  }
+};
+
+}  // namespace
+
+GuildLeaderChangeWindow::GuildLeaderChangeWindow() : BasicWindow({.title = "NEW LEADER"}) {
+  setContent(make<GuildLeaderChangeContent>());
+}

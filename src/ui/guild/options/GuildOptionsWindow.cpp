@@ -1,0 +1,70 @@
+#include "ui/guild/options/GuildOptionsWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/guild/GuildData.h"
+#include "model/item/CurrencyBook.h"
+#include "model/item/ItemData.h"
+#include "model/lang/LangBook.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/options/GuildApplicationsWindow.h"
+#include "ui/guild/options/GuildLeaderChangeWindow.h"
+#include "ui/guild/options/GuildPermissionsWindow.h"
+#include "ui/guild/options/GuildRosterWindow.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/revampedguild/RevampedGuildRecruitmentWindow.h"
+#include "ui/utility/Clicks.h"
+
+namespace {
+
+// The guild's resources stay behind.
+void forgetGuild() {
+  const Record<ItemRef> resources = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
+  if (const int held = player().getItemQty(resources))
+    player().removeItem(*make<ItemData>(resources, held));
+  if (const auto guild = player().guildData())
+    GameAnalytics::track(GameAnalyticsEventIDs::LEAVE_GUILD, {{"guildID", guild->guildID},
+                                                              {"hallLevel", guild->hallLevel},
+                                                              {"playRank", playerGuildRank()}});
+  player().setGuildData(nullptr, nullptr);
+  DialogManager::showMessage(LangBook::lookupString("guild", "left_title"),
+                             LangBook::lookupString("guild", "left_msg"));
+}
+
+class GuildOptionsWindowContent : public GuildWindow {
+ public:
+  GuildOptionsWindowContent() : GuildWindow("GuildOptionsWindowContent") {
+    using Rank = GuildRankData;
+    offer<GuildApplicationsWindow>("applicationsBtn", playerMay(Rank::PERMISSION_INVITATIONS));
+    offer<GuildPermissionsWindow>("permissionsBtn", playerMay(Rank::PERMISSION_PERMISSIONS));
+    offer<RevampedGuildRecruitmentWindow>("recruitmentBtn",
+                                          playerMay(Rank::PERMISSION_OPENRECRUITMENT));
+    offer<GuildLeaderChangeWindow>("leaderBtn", playerGuildRank() == Rank::RANK_LEADER);
+    offer<GuildRosterWindow>("rosterBtn", true);
+    Util::onClick(child("leaveBtn"), this, [this] {
+      DialogManager::ask(LangBook::lookupString("guild", "leave_title"),
+                         LangBook::lookupString("guild", "leave_msg"), this, [this] { leave(); });
+    });
+  }
+
+ private:
+  template <class Window>
+  void offer(const char* button, bool allowed) {
+    Util::enableButton(&child(button), allowed);
+    Util::onClick(child(button), this,
+                  [this] { DialogManager::showDialog(make<Window>(), &window()); });
+  }
+
+  void leave() {
+    ask(GuildDALC::doGuildDisband(), this, [] {},
+        {.apply = [] { forgetGuild(); }, .failed = [this] { window().remove(); }});
+  }
+};
+
+}  // namespace
+
+GuildOptionsWindow::GuildOptionsWindow()
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Options"}) {
+  setContent(make<GuildOptionsWindowContent>());
+}

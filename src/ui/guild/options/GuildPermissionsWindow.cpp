@@ -1,0 +1,90 @@
+#include "ui/guild/options/GuildPermissionsWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "ui/basicwindow/Tabs.h"
+#include "ui/guild/GuildMemberTile.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/utility/CheckBox.h"
+#include "ui/utility/Clicks.h"
+
+namespace {
+
+using Rank = GuildRankData;
+
+constexpr struct {
+  int id;
+  const char *place, *label;
+} permissions[] = {
+    {Rank::PERMISSION_PROMOTIONS, "accessPromotionsCheckbox", "Promotions"},
+    {Rank::PERMISSION_PERMISSIONS, "accessPermissionsCheckbox", "Permissions"},
+    {Rank::PERMISSION_INVITATIONS, "accessInvitationsCheckbox", "Invitations"},
+    {Rank::PERMISSION_EDIT_MESSAGE, "accessMessageEditCheckbox", "Edit Message"},
+    {Rank::PERMISSION_RAID_SUMMON, "accessRaidSummonCheckbox", "Raid Summon"},
+    {Rank::PERMISSION_OPENRECRUITMENT, "accessOpenRecruitmentCheckbox", "Open Recruitment"},
+    {Rank::PERMISSION_KICK, "accessKickCheckbox", "Kick"},
+    {Rank::PERMISSION_ELEMENTAL_SUMMON, "accessBoostCheckbox", "Elemental Summon"},
+    {Rank::PERMISSION_RAID_UPGRADE, "accessUpgradeCheckbox", "Raid Upgrade"}};
+
+// It edits copies: a tick grants nothing before the server has accepted it.
+class GuildPermissionsWindowContent : public GuildWindow {
+ public:
+  explicit GuildPermissionsWindowContent(const GuildData& guild)
+      : GuildWindow("GuildPermissionsWindowContent"),
+        member_(Rank::RANK_MEMBER, guild.permissionsMember),
+        soldier_(Rank::RANK_SOLDIER, guild.permissionsSoldier),
+        officer_(Rank::RANK_OFFICER, guild.permissionsOfficer) {
+    for (const auto& [name, rank] : tabs_) {
+      child<RevampedTab>(name).setDisplayText(Rank::getRankName(rank->rank()));
+      Util::onClick(child(name), this, [this, rank = rank] { show(*rank); });
+    }
+    createCheckboxes();
+    show(member_);
+    Util::onClick(child("saveBtn"), this, [this] { save(); });
+  }
+
+ private:
+  void createCheckboxes() {
+    for (const auto& permission : permissions) {
+      CheckBox* box = boxes_[permission.id] =
+          &CheckBox::in(child(permission.place), permission.label);
+      box->on(event::change, this, [this, box, id = permission.id] {
+        box->checked() ? current_->addPermission(id) : current_->removePermission(id);
+      });
+    }
+  }
+
+  void show(Rank& shown) {
+    current_ = &shown;
+    for (const auto& [name, rank] : tabs_) child<RevampedTab>(name).setSelected(rank == current_);
+    for (const auto& [id, box] : boxes_) box->setChecked(shown.hasPermission(id));
+    showRankBadge(*this, shown.rank());
+    child<TextField>("hintTxt").setText("What every " + Rank::getRankName(shown.rank()) +
+                                        " may do. The Leader may do it all.");
+  }
+
+  void save() {
+    const std::vector<int> member = member_.permissions(), soldier = soldier_.permissions(),
+                           officer = officer_.permissions();
+    ask(GuildDALC::doSavePermissions(member, soldier, officer), this,
+        [] { showGuildSuccess("perms_saved"); }, {.apply = [=] {
+          if (const auto guild = player().guildData()) {
+            guild->permissionsMember = member;
+            guild->permissionsSoldier = soldier;
+            guild->permissionsOfficer = officer;
+          }
+        }});
+  }
+
+  Rank member_, soldier_, officer_;
+  Rank* current_ = &member_;
+  const std::pair<const char*, Rank*> tabs_[3] = {
+      {"memberBtn", &member_}, {"soldierBtn", &soldier_}, {"officerBtn", &officer_}};
+  std::map<int, CheckBox*> boxes_;  // by permission
+};
+
+}  // namespace
+
+GuildPermissionsWindow::GuildPermissionsWindow() : BasicWindow({.title = "Permissions"}) {
+  setContent(make<GuildPermissionsWindowContent>(*player().guildData()));
+}

@@ -1,0 +1,97 @@
+#include "ui/guild/options/GuildRosterWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "ui/guild/GuildMemberTile.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/RowList.h"
+
+namespace {
+
+using Rank = GuildRankData;
+
+class GuildRosterWindowContent : public GuildWindow {
+ public:
+  GuildRosterWindowContent()
+      : GuildWindow("GuildRosterWindowContent"),
+        list_(RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH})) {
+    Util::onClick(child("promoteBtn"), this, [this] { request(PROMOTE); });
+    Util::onClick(child("demoteBtn"), this, [this] { request(DEMOTE); });
+    Util::onClick(child("kickBtn"), this, [this] { request(KICK); });
+    choose(nullptr);
+    ask(GuildDALC::doLoadMembers(), this, [this](DALCEvent& reply) {
+      members_ = GuildMemberData::listFromEsObject(reply.esob);
+      std::erase_if(members_, [](const auto& member) { return member.charID == player().id(); });
+      list_.setEmptyText("So far it is only you. Invite some friends!");
+      showRows();
+    });
+  }
+
+ private:
+  enum Change { PROMOTE = 1, DEMOTE, KICK };
+
+  void showRows() {
+    choose(nullptr);
+    list_.refill(std::ssize(members_), [this](int index) {
+      const auto tile = make<GuildMemberTile>(members_[index], false);
+      tile->mouseChildren = false;
+      tile->handCursor = true;
+      Util::onClick(*tile, this, [this, tile = tile.get()] { choose(tile); });
+      return tile;
+    });
+  }
+
+  void choose(GuildMemberTile* tile) {
+    if (chosen_) chosen_->setSelected(false);
+    chosen_ = tile;
+    if (tile) tile->setSelected(true);
+    const GuildMemberData member = tile ? tile->memberData() : GuildMemberData();
+    child("nobody").setVisible(!tile);
+    showRankBadge(*this, member.rank);
+    Util::setFittedText(child<TextField>("chosenTxt"), tile ? member.name : "Who is it?");
+    child<TextField>("rankNameTxt")
+        .setText(tile ? Rank::getRankName(member.rank) : "Choose a member.");
+    updateBtns(member.rank);
+  }
+
+  void updateBtns(int rank) {
+    const bool ranks = playerMay(Rank::PERMISSION_PROMOTIONS), led = rank > Rank::RANK_LEADER;
+    Util::enableButton(&child("promoteBtn"), ranks && rank > Rank::RANK_OFFICER);
+    Util::enableButton(&child("demoteBtn"), ranks && led && rank < Rank::RANK_MEMBER);
+    Util::enableButton(&child("kickBtn"), led && playerMay(Rank::PERMISSION_KICK));
+  }
+
+  // Several can be on their way, each with its own member.
+  void request(Change change) {
+    if (!chosen_) return;
+    const int id = chosen_->memberData().charID;
+    ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
+        {.loading = false, .apply = [change] {
+           if (change == KICK && player().guildData()) --player().guildData()->numMembers;
+         }});
+  }
+
+  void show(int id, Change change) {
+    const auto member = std::ranges::find(members_, id, &GuildMemberData::charID);
+    if (member == members_.end()) return;
+    const int index = member - members_.begin();
+    if (change == KICK)
+      members_.erase(member);
+    else
+      member->rank += change == PROMOTE ? -1 : 1;
+    showRows();
+    if (DisplayObject* row = list_.row(index); row && change != KICK) Util::flash(row);
+  }
+
+  RowList& list_;
+  std::vector<GuildMemberData> members_;  // without the player
+  Weak<GuildMemberTile> chosen_;
+};
+
+}  // namespace
+
+GuildRosterWindow::GuildRosterWindow() : BasicWindow({.title = "Roster"}) {
+  setContent(make<GuildRosterWindowContent>());
+}

@@ -1,0 +1,92 @@
+#include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/filter/Filter.h"
+#include "model/guild/GuildData.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildCrest.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/revampedguild/LocationDropdown.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+#include "utility/Markup.h"
+
+namespace {
+
+constexpr int longestName = 20;
+
+// The guild itself comes with a push. That finds the player a member, and so tells of no joining.
+void storeFounding(DALCEvent& reply) {
+  player().setGuildPlayerData(GuildPlayerData::fromEsObject(reply.esob));
+  player().setGold(reply.esob.getInteger(EsConstants::CHARACTER_GOLD));
+}
+
+class RevampedGuildCreateContent : public GameSprite {
+ public:
+  RevampedGuildCreateContent() {
+    Art::fill(*this, "RevampedGuildCreateContent");
+    Util::showIn(child("placeholderCrest"), crest_);
+    restrict("nameTxt", Util::GUILD_NAME_RESTRICTIONS, longestName);
+    restrict("initialsTxt", Util::INITIAL_RESTRICTIONS, VariableBook::guildInitialChars());
+    location_ = &showLocationDropdown(child("placeholderLocation"), false);
+    Util::showPicture(child("placeholderCurrency"),
+                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
+    Util::setFittedText(child<TextField>("costTxt"),
+                        Util::numberFormat(VariableBook::guildCreateCost()));
+    Util::onClick(child("createBtn"), this, [this] { create(); });
+    update();
+  }
+
+  void update() override {
+    crest_->setInitials(initials());
+    Util::setFittedText(child<TextField>("previewTxt"),
+                        guildName().empty() ? "Your Guild" : guildName());
+  }
+
+ private:
+  void restrict(const char* name, const char* characters, int length) {
+    TextField& field = child<TextField>(name);
+    field.setAllowed(characters);
+    field.setMaxLength(length);
+    field.on(event::change, this, &RevampedGuildCreateContent::update);
+  }
+
+  std::string guildName() { return Util::trimSpacing(child<TextField>("nameTxt").text()); }
+  std::string initials() { return child<TextField>("initialsTxt").text(); }
+
+  // The key of its text, or none.
+  const char* problem() {
+    if (guildName().empty()) return "guild_name";
+    if (initials().empty()) return "guild_initials";
+    if (!Filter::allow(guildName())) return "bad_guild_name";
+    if (!Filter::allow(initials())) return "bad_guild_initials";
+    return nullptr;
+  }
+
+  void create() {
+    if (const char* key = problem())
+      return DialogManager::showError(LangBook::lookupString("error", key));
+    ask(GuildDALC::doGuildCreate(guildName(), initials(), chosenLocation(*location_)), this,
+        [this] {
+          showGuildSuccess("create");
+          getParentClass<BasicWindow>()->remove();
+        },
+        {.apply = [](DALCEvent& reply) { storeFounding(reply); }});
+  }
+
+  const Ref<GuildCrest> crest_ = make<GuildCrest>(0);
+  RevampedDropdown* location_;
+};
+
+}  // namespace
+
+RevampedGuildCreateWindow::RevampedGuildCreateWindow()
+    : BasicWindow({.title = LangBook::lookupString("guild", "create_guild")}) {
+  setContent(make<RevampedGuildCreateContent>());
+}

@@ -1,0 +1,218 @@
+#include "ui/guild/revampedguild/RevampedGuildJoinWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildBuildingBook.h"
+#include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
+#include "model/zone/Zones.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/Stage.h"
+#include "ui/basicwindow/Tabs.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildCrest.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/revampedguild/LocationDropdown.h"
+#include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
+#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Keys.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+using Guilds = std::vector<std::shared_ptr<GuildData>>;
+
+class RevampedGuildJoinTile : public GameSprite {
+ public:
+  static constexpr double HEIGHT = 45;
+
+  explicit RevampedGuildJoinTile(const GuildData& guild) {
+    Art::fill(*this, "RevampedGuildJoinTile");
+    Util::showIn(child("placeholderCrest"), make<GuildCrest>(guild.guildID));
+    write("nameTxt", guild.name);
+    write("leaderTxt", guild.leaderName);
+    write("levelTxt", std::to_string(guild.hallLevel));
+    write("membersTxt", Util::numberFormat(guild.numMembers));
+    const bool canJoin = guild.isOpen && player().zones()->getStarCount() >= guild.recruitmentStars;
+    child(canJoin ? "applyBtn" : "joinBtn").detach();
+    button_ = &child(canJoin ? "joinBtn" : "applyBtn");
+    Util::onClick(*button_, this,
+                  [this, canJoin, id = guild.guildID] { canJoin ? join(id) : apply(id); });
+  }
+
+ private:
+  void write(const char* field, const std::string& text) {
+    Util::setFittedText(child<TextField>(field), text);
+  }
+  void greyOut() { Util::disableButton(button_); }
+
+  // The membership comes with a push, and the guild's page loads on from there.
+  void join(int id) {
+    ask(GuildDALC::doJoinGuild(id), this, [] {},
+        {.keepLoading = true, .failed = [this] { greyOut(); }});
+  }
+
+  void apply(int id) {
+    ask(GuildDALC::doApplyGuild(id), this,
+        [this] {
+          greyOut();
+          showGuildSuccess("application");
+        },
+        {.failed = [this] { greyOut(); }});
+  }
+
+  DisplayObject* button_;
+};
+
+}  // namespace
+
+// One of the two views: a search field above the list.
+class RevampedGuildJoinBaseContent : public GameSprite {
+ public:
+  void setTiles(const Guilds& guilds, const char* emptyText) {
+    list_->setRows(std::ssize(guilds),
+                   [guilds](int index) { return make<RevampedGuildJoinTile>(*guilds[index]); });
+    list_->setEmptyText(emptyText);
+  }
+
+  void forgetSearch() { previousText_.clear(); }
+
+ protected:
+  RevampedGuildJoinBaseContent(const char* symbol, const char* ownTab) {
+    Art::fill(*this, symbol);
+    list_ = &RowList::in(child("placeholderList"), {.pitch = RevampedGuildJoinTile::HEIGHT});
+    child<RevampedTab>("basicBtn").setDisplayText("BASIC VIEW");
+    child<RevampedTab>("advancedBtn").setDisplayText("ADVANCED");
+    child<RevampedTab>(ownTab).setSelected(true);
+    child(ownTab).mouseEnabled = false;
+    Util::onClick(child("searchBtn"), this, [this] { searchList(); });
+    Util::onEnter(child<TextField>("searchTxt"), this, [this] { searchList(); });
+    Util::onClick(child("createBtn"), this, [this] {
+      DialogManager::showDialog(make<RevampedGuildCreateWindow>(), getParentClass<BasicWindow>());
+    });
+  }
+
+  virtual bool needsText() const = 0;
+  virtual Request search(const std::string& text) = 0;
+
+  bool isChanged_ = true;
+
+ private:
+  void searchList() {
+    const TextField& field = child<TextField>("searchTxt");
+    if (field.text() == previousText_ && !isChanged_) return;
+    if (field.length() < VariableBook::guildInitialChars() && (needsText() || field.length() > 0))
+      return DialogManager::showError(LangBook::lookupString("error", "guild_search"));
+    ask(search(field.text()), this, [] {}, {.failed = [this] { isChanged_ = true; }});
+    previousText_ = field.text();
+    isChanged_ = false;
+  }
+
+  RowList* list_;
+  std::string previousText_;
+};
+
+namespace {
+
+class RevampedGuildJoinBasicContent : public RevampedGuildJoinBaseContent {
+ public:
+  RevampedGuildJoinBasicContent()
+      : RevampedGuildJoinBaseContent("RevampedGuildJoinBasicContent", "basicBtn") {}
+
+ private:
+  bool needsText() const override { return true; }
+  Request search(const std::string& text) override { return GuildDALC::doSearchGuild(text); }
+};
+
+class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
+ public:
+  RevampedGuildJoinAdvancedContent()
+      : RevampedGuildJoinBaseContent("RevampedGuildJoinAdvancedContent", "advancedBtn"),
+        recruitment_(RevampedDropdown::in(child("placeholderRecruiting"), "RECRUITING",
+                                          {{"OPEN"}, {"APPLICATION"}, {"ALL"}})),
+        location_(showLocationDropdown(child("placeholderLocation"), true)) {
+    const int largest = GuildBuildingBook::maxGuildSize();
+    addArrows("minMembers", minMembers_, largest);
+    addArrows("maxMembers", maxMembers_, largest);
+    addArrows("hallLevel", hallLevel_,
+              GuildBuildingBook::lookup(GuildBuildingRef::GUILD_BUILDING_HALL)->maxLevel());
+    for (RevampedDropdown* dropdown : {&recruitment_, &location_})
+      dropdown->on(event::change, this, [this] { isChanged_ = true; });
+    update();
+  }
+
+  void update() override {
+    child<TextField>("minMembersTxt").setText(std::to_string(minMembers_));
+    child<TextField>("maxMembersTxt").setText(std::to_string(maxMembers_));
+    child<TextField>("hallLevelTxt").setText(std::to_string(hallLevel_));
+  }
+
+ private:
+  bool needsText() const override { return false; }
+  Request search(const std::string& text) override {
+    return GuildDALC::doSearchGuild(text, minMembers_, maxMembers_, hallLevel_,
+                                    recruitment_.selectedIndex(), chosenLocation(location_));
+  }
+
+  void addArrows(const std::string& name, int& value, int most) {
+    child(name + "LessBtn").on(event::click, this, [=, this, &value] { step(value, -1, most); });
+    child(name + "MoreBtn").on(event::click, this, [=, this, &value] { step(value, 1, most); });
+  }
+
+  // One end of the range of members pushes the other along.
+  void step(int& value, int by, int most) {
+    value = std::max(1, std::min(value + by, most));
+    if (minMembers_ > maxMembers_) minMembers_ = maxMembers_ = value;
+    isChanged_ = true;
+    update();
+  }
+
+  RevampedDropdown &recruitment_, &location_;
+  int minMembers_ = 1, maxMembers_ = GuildBuildingBook::maxGuildSize(), hallLevel_ = 1;
+};
+
+const bool entered = (
+    RevampedGuildPage::joinWindow() = [] { return make<RevampedGuildJoinWindow>(); }, true);
+
+}  // namespace
+
+RevampedGuildJoinWindow::RevampedGuildJoinWindow()
+    : BasicWindow({.title = LangBook::lookupString("title", "guild_join")}) {
+  const auto views = make<Sprite>();
+  basic_ = &views->add(make<RevampedGuildJoinBasicContent>());
+  advanced_ = &views->add(make<RevampedGuildJoinAdvancedContent>());
+  Util::onClick(basic_->child("advancedBtn"), this, [this] { show(*advanced_); });
+  Util::onClick(advanced_->child("basicBtn"), this, [this] { show(*basic_); });
+  show(*basic_);
+  setContent(views);
+
+  player().on(CharacterEvent::GUILD_CHANGE, this, [this] {
+    if (!player().guildData()) return;
+    // An application can be accepted while the player is about to found a guild.
+    if (auto* founding = DialogManager::getDialogByClass<RevampedGuildCreateWindow>())
+      founding->remove();
+    close();
+  });
+  GuildDALC::on(GuildDALCEvent::LOAD_GUILDLIST, this, &RevampedGuildJoinWindow::onList);
+  ask(GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND), this, [] {});
+}
+
+void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
+  Guilds guilds;
+  if (reply.esob.has(EsConstants::GUILD_LISTOBJ))
+    for (const ServerObject& entry : reply.esob.getObjects(EsConstants::GUILD_LISTOBJ))
+      if (auto guild = GuildData::fromEsObject(entry)) guilds.push_back(std::move(guild));
+  for (RevampedGuildJoinBaseContent* view : {basic_, advanced_})
+    view->setTiles(guilds, reply.error() ? "The guilds could not be loaded."
+                                         : "No guild was found. Search again, or create your own!");
+}
+
+void RevampedGuildJoinWindow::show(RevampedGuildJoinBaseContent& view) {
+  for (RevampedGuildJoinBaseContent* each : {basic_, advanced_}) each->setVisible(each == &view);
+  view.forgetSearch();
+  if (stage()) stage()->setFocus(nullptr);
+}

@@ -1,0 +1,75 @@
+#include "ui/guild/revampedguild/RevampedGuildRecruitmentWindow.h"
+
+#include "dalcs/GuildDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildData.h"
+#include "model/variable/VariableBook.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/guild/options/GuildWindow.h"
+#include "ui/utility/CheckBox.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+class RevampedGuildRecruitmentContent : public GuildWindow {
+ public:
+  RevampedGuildRecruitmentContent() : GuildWindow("RevampedGuildRecruitmentContent") {
+    const GuildData& guild = *player().guildData();
+    std::vector<DropdownObject> entries;
+    int chosen = 0;
+    for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i) {
+      const int stars = VariableBook::getGuildRecruitmentStars(i);
+      entries.push_back({std::to_string(stars)});
+      if (stars == guild.recruitmentStars) chosen = i;
+    }
+    stars_ = &RevampedDropdown::in(child("placeholderStars"), "Stars", std::move(entries));
+    stars_->setIndex(chosen);
+    open_ = &CheckBox::in(child("placeholderOpen"), "Open Recruiting");
+    open_->setChecked(guild.isOpen);
+    update();
+
+    stars_->on(event::change, this, [this] { changed_ = true; });
+    open_->on(event::change, this, [this] {
+      changed_ = true;
+      update();
+    });
+    Util::onClick(child("saveBtn"), this, [this] { save(); });
+  }
+
+  void update() override {
+    const bool open = open_->checked();
+    if (!open) stars_->setIndex(0);
+    stars_->setEnabled(open);
+    child("gate").setVisible(!open);
+    child<TextField>("hintTxt").setText(
+        open ? "Players with enough stars join at once. All others can apply."
+             : "Players have to apply, and wait for your answer.");
+  }
+
+ private:
+  void save() {
+    if (!std::exchange(changed_, false)) return;
+    const bool open = open_->checked();
+    const int index = stars_->selectedIndex();
+    ask(GuildDALC::doSaveRecruitmentStars(open, index), this,
+        [] { showGuildSuccess("recruit_msg"); }, {.apply = [open, index] {
+          if (const auto guild = player().guildData()) {
+            guild->isOpen = open;
+            guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
+          }
+        }});
+  }
+
+  CheckBox* open_;
+  RevampedDropdown* stars_;
+  bool changed_ = false;
+};
+
+}  // namespace
+
+RevampedGuildRecruitmentWindow::RevampedGuildRecruitmentWindow()
+    : BasicWindow(
+          {.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Open Recruitment"}) {
+  setContent(make<RevampedGuildRecruitmentContent>());
+}
