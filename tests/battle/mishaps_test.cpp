@@ -4,6 +4,7 @@
 #include "model/character/Character.h"
 #include "model/pet/PetData.h"
 #include "model/zone/Zones.h"
+#include "plugins/ServerPlugin.h"
 #include "runtime/core/Census.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
@@ -182,6 +183,25 @@ INSTANTIATE_TEST_SUITE_P(, BattleMishaps,
                            return std::string(std::get<1>(info.param) ? "CutAt" : "SilentAt") +
                                   std::get<0>(info.param).name;
                          });
+
+TEST_F(BattleRoad, ATurnLeftToTheServerIsPlayedOnceOverASlowLine) {
+  chooseTeam();
+  game.click("fightIcon");
+  const Point skill = game.aim("ability0"), autoPlay = game.aim("autoPlayBtn");
+  game.wait(5000);
+  int answers = 0;
+  const auto listener = make<Object>();
+  ServerPlugin::engine().on(event::pluginMessage, listener.get(),
+                            [&](PluginMessageEvent& event) { answers += event.roomLevel; });
+  run("server lag 1000");
+  for (int i = 0; i < 4; ++i) game.click(autoPlay);  // on, off, on, off
+  game.click(skill);
+  game.wait(20'000);
+  EXPECT_EQ(answers, 1);
+  game.click("ability0");
+  game.wait(1500);
+  EXPECT_EQ(answers, 2);
+}
 
 TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
   chooseTeam();

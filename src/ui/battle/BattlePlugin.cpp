@@ -59,6 +59,12 @@ void BattlePlugin::doSkill(const PetSkillRef& skill, const BattlePet* target) {
   send(SKILL, std::move(request));
 }
 
+void BattlePlugin::doAutoPlay() {
+  if (std::exchange(turnGivenAway_, true)) return;
+  silence_->restart();
+  send(AUTO_PLAY);
+}
+
 void BattlePlugin::doReviveBuy() {
   send(REVIVE, ServerObject().setInteger(BATTLE_REVIVE_ACTION, RES_BUY));
 }
@@ -101,13 +107,15 @@ void BattlePlugin::await(Message request) {
 
 // A player who can neither act nor quit is not left waiting for ever.
 void BattlePlugin::onSilence() {
+  if (std::exchange(turnGivenAway_, false)) screen_->updateButtons(false);
   if (isIdle() && !battleComplete() && !screen_->canSelectPet() && !screen_->offersRevive())
     ServerPlugin::disconnect();
 }
 
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::BATTLE_PLUGIN) return;
-  const bool waited = std::exchange(waiting_, false);
+  const bool waited = waiting_ || turnGivenAway_;
+  waiting_ = turnGivenAway_ = false;
   if (timeout_) timeout_->stop();
   silence_->restart();
   if (!battleComplete()) DialogManager::hideLoading();

@@ -24,7 +24,7 @@ class BattlePlugin : public Object, public BattleAction {
   void doSkill(const PetSkillRef& skill, const BattlePet* target = nullptr);
   void doDefend() { send(DEFEND); }
   void doConcede() { send(CONCEDE); }
-  void doAutoPlay() { send(AUTO_PLAY); }
+  void doAutoPlay();
   void doReviveBuy();
   void sendResults();  // all of the player's pets have fainted
 
@@ -36,6 +36,8 @@ class BattlePlugin : public Object, public BattleAction {
   Queue& queue() const { return *queue_; }
   bool isIdle() const;  // everything was replayed, and no banner holds the battle up
   bool waitingForMessage() const { return waiting_; }
+  // The turn was left to the server, which has not played it yet. The player may still quit.
+  bool turnGivenAway() const { return turnGivenAway_; }
   BattleOutcome& outcome() const { return *outcome_; }
   bool battleComplete() const { return outcome_->battleComplete(); }
   bool defeated() const { return outcome_->defeated(); }
@@ -90,7 +92,7 @@ class BattlePlugin : public Object, public BattleAction {
   BattleScreen* screen_;  // owns it
   const Ref<Queue> queue_ = make<Queue>();
   const Ref<BattleOutcome> outcome_;
-  bool waiting_ = false;
+  bool waiting_ = false, turnGivenAway_ = false;
   Ref<Timer> timeout_, silence_;
   int turnCount_ = 0;
   std::optional<ZQMRandom> random_;
