@@ -1,16 +1,15 @@
-#include <gtest/gtest.h>
+#include "runtime/core/Numbers.h"
 
 #include <cmath>
-
-#include "runtime/core/Numbers.h"
+#include <gtest/gtest.h>
 
 TEST(Numbers, TextsBecomeNumbersOrNotANumber) {
   const struct {
     const char* text;
     double value;
-  } cases[] = {{"12", 12},     {" -3.5 ", -3.5}, {"", 0},      {"  ", 0},      {"1e3", 1000},
-               {"0x1F", 31},   {".5", 0.5},      {"+7", 7},    {"12a", NAN},   {"abc", NAN},
-               {"inf", NAN},   {"--1", NAN},     {"-", NAN},   {"1e999", HUGE_VAL}};
+  } cases[] = {{"12", 12},   {" -3.5 ", -3.5}, {"", 0},    {"  ", 0},          {"1e3", 1000},
+               {"0x1F", 31}, {".5", 0.5},      {"+7", 7},  {"12a", NAN},       {"abc", NAN},
+               {"inf", NAN}, {"--1", NAN},     {"-", NAN}, {"1e999", HUGE_VAL}};
   for (const auto& [text, value] : cases) {
     const double read = toNumber(text);
     EXPECT_TRUE(std::isnan(value) ? std::isnan(read) : read == value) << text << " gave " << read;

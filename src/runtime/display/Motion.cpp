@@ -34,12 +34,11 @@ void animate(DisplayObject* object, double seconds, const Target& target, TweenO
       (object->*change.set)(between(change.from, change.to));
     if (!target.color) return;
     const ColorTransform &from = state->color, &to = *target.color;
-    object->setColor({between(from.redMultiplier, to.redMultiplier),
-                      between(from.greenMultiplier, to.greenMultiplier),
-                      between(from.blueMultiplier, to.blueMultiplier),
-                      between(from.redOffset, to.redOffset),
-                      between(from.greenOffset, to.greenOffset),
-                      between(from.blueOffset, to.blueOffset)});
+    object->setColor(
+        {between(from.redMultiplier, to.redMultiplier),
+         between(from.greenMultiplier, to.greenMultiplier),
+         between(from.blueMultiplier, to.blueMultiplier), between(from.redOffset, to.redOffset),
+         between(from.greenOffset, to.greenOffset), between(from.blueOffset, to.blueOffset)});
   };
   Tween::run(object, seconds, begin, apply, std::move(options));
 }
