@@ -87,6 +87,7 @@ Driver::~Driver() {
 }
 
 void Driver::start(Parameters launch) {
+  launch_ = launch;
   launch.emplace("contentUrl", contentAddress(*server_));
   launch.emplace("device", "simulated");
   Droskans::init(stage_, launch);
@@ -101,6 +102,7 @@ void Driver::restart(const Parameters& launch) {
 void Driver::login(const std::string& account, bool keepWindows) {
   const std::string form = "CharacterLoginWindow", nameWindow = "RevampedCharacterCustomizeWindow";
   account_ = account;
+  const auto garbler = std::exchange(line_->garbler, {});  // this is to succeed
   if (!has(form)) {
     Droskans::SAVE_STATE().setEmail("");  // or the form would log in whoever played last
     click("playBtn");
@@ -122,6 +124,7 @@ void Driver::login(const std::string& account, bool keepWindows) {
     DialogManager::clearDialogs();
     wait(1000);
   }
+  line_->garbler = garbler;
 }
 
 localserver::Player& Driver::account(const std::string& name) {
@@ -336,6 +339,13 @@ void Driver::scroll(const std::string& list, const std::string& path) {
 void Driver::type(const std::string& text) {
   stage_->typeText(text);
   wait(50);
+}
+
+void Driver::fill(Point at, const std::string& text) {
+  click(at);
+  stage_->pressKey('A', true);  // selects all
+  stage_->releaseKey('A', true);
+  type(text);
 }
 
 void Driver::key(const std::string& name) {

@@ -78,6 +78,8 @@ class Driver {
   // Turns the wheel over a list until something in it is within reach.
   void scroll(const std::string& list, const std::string& path);
   void type(const std::string& text);
+  // Types it into the field there, in place of what that holds.
+  void fill(Point at, const std::string& text);
   void key(const std::string& name);
   void setSize(int width, int height);
 
@@ -91,8 +93,13 @@ class Driver {
   // Flaws with this in their line are meant, from now on.
   void allow(const std::string& text) { allowed_.push_back(text); }
 
-  // Plays at random and writes each step, before it is taken, as a command of `drive`. Fails on
-  // what goes wrong unseen and on a screen with no way on.
+  // Starts the game anew, and fails unless a new log-in gives the player the currencies, items and
+  // pets that the game had.
+  void audit();
+
+  // Plays at random and writes each step, before it is taken, as a command of `drive`. Fails on a
+  // screen with no way on and when it has seen next to nothing. Unless the line garbles, it also
+  // fails on what goes wrong unseen, and ends with an audit.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
   // What is on the stage at or below an object: class, name, box and text, a line each.
@@ -121,6 +128,7 @@ class Driver {
   std::map<int, Ref<Client>> others_;  // by the player's id
   Ref<Stage> stage_;
   Ref<Window> window_;
+  Parameters launch_;
   bool pressed_ = false;
   std::string account_ = "veteran";  // who logged in last
   std::vector<std::string> noted_, allowed_;

@@ -1,21 +1,32 @@
 #include "tools/Line.h"
 
+#include <iostream>
+
 #include "localserver/Switches.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Errors.h"
 #include "runtime/net/Protocol.h"
 #include "runtime/net/StandInLine.h"
 
+using namespace localserver;
+
 namespace {
 
 Line* current = nullptr;
 
-void setLag(localserver::Server&, std::istream& words) {
+Line& line() {
   if (!current) throw std::runtime_error("only a game under a Driver has a line");
-  current->lag = localserver::readWord<double>(words);
+  return *current;
 }
 
-const localserver::Switches switches{{"lag", setLag}};
+void setLag(Server&, std::istream& words) { line().lag = readWord<double>(words); }
+
+void setGarbler(Server&, std::istream& words) {
+  const auto seed = readWord<unsigned>(words), oneIn = readWord<unsigned>(words);
+  line().garbler = oneIn ? std::optional(Garbler(seed, oneIn)) : std::nullopt;
+}
+
+const Switches switches{{"lag", setLag}, {"garble", setGarbler}};
 
 }  // namespace
 
@@ -42,9 +53,10 @@ MessageSocket::Events Line::connect(MessageSocket::Events game) {
   const auto onMessage = [this, game](ServerObject message) {
     const int operation = message.getInteger(Protocol::OPERATION);
     if (operation == Protocol::DONE) return game.message(message);
-    if (operation == Protocol::PLUGIN && garble) {
+    if (operation == Protocol::PLUGIN && garbler) {
       ServerObject data = message.getObject(Protocol::DATA);
-      garble(data);
+      if (const std::string told = garbler->garble(data); !told.empty())
+        std::cout << "# garbled " << told << std::endl;
       message.setObject(Protocol::DATA, data);
     }
     carry([game, message] { game.message(message); });

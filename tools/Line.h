@@ -1,13 +1,18 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 
 #include "runtime/net/MessageSocket.h"
+#include "tools/Garbler.h"
 
-// The way from the server to the game of a script. While it lives it takes the switch
-// `lag MS`: all that the server sends, and the end of the connection, then arrives so much later on
-// the stepped clock, in its order. Requests still reach the server at once, so a script knows when
-// they are done; to the game that is the same as half the time each way.
+// The way from the server to the game of a script. While it lives, the server has two more
+// switches:
+//   lag MS             all that the server sends, and the end of the connection, arrives so much
+//                      later on the stepped clock, in its order
+//   garble SEED COUNT  one in so many replies and pushes is spoilt; none with 0
+// Requests reach the server at once, so that a script knows when they are done. To the game that is
+// the same as half the lag each way.
 class Line : public Object {
  public:
   Line();
@@ -18,8 +23,7 @@ class Line : public Object {
   bool carriesSomething() const { return !travelling_.empty(); }
 
   double lag = 0;  // milliseconds
-  // May change what a plugin sends, before it sets out.
-  std::function<void(ServerObject& data)> garble;
+  std::optional<Garbler> garbler;
 
  private:
   struct Parcel {

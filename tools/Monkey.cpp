@@ -1,7 +1,11 @@
 #include <cmath>
+#include <deque>
 #include <random>
 #include <set>
 
+#include "model/character/Character.h"
+#include "runtime/core/Text.h"
+#include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
@@ -11,7 +15,18 @@
 namespace {
 
 constexpr double patience = 90'000;  // longer than the game waits for a silent server
-constexpr int mostTries = 200;       // steps on one screen that change nothing
+constexpr int mostTries = 200;       // steps that only go round a few screens
+constexpr std::size_t aFewScreens = 3;
+constexpr int mostStepsToEndABattle = 3000;
+
+// A monkey that has seen fewer different things to press has not played.
+int leastToSee(int steps) { return static_cast<int>(std::sqrt(steps)); }
+
+std::string wordsOf(const Driver::Parameters& launch) {
+  std::string words;
+  for (const auto& [name, value] : launch) words += " " + name + "=" + value;
+  return words;
+}
 
 // What the pointer can press now.
 struct Choices {
@@ -19,33 +34,67 @@ struct Choices {
     Point at;
     std::string path;
   };
-  std::vector<Place> places;
+  std::vector<Place> places, fields;
   std::string names;  // tell one screen from another
 
   explicit Choices(Stage& stage) {
     Sight::eachVisible(stage, [&](DisplayObject& object) {
       const auto* field = dynamic_cast<TextField*>(&object);
-      const bool listens =
-          field ? field->editable() : object.has(event::click) || object.has(event::press);
+      const bool listens = field ? field->editable()
+                                 : object.has(event::click) || object.has(event::press) ||
+                                       dynamic_cast<StateButton*>(&object);
       if (const auto at = listens && &object != &stage ? Sight::reach(object) : std::nullopt) {
         places.push_back({*at, Sight::pathOf(object)});
+        if (field) fields.push_back(places.back());
         names += places.back().path + " ";
       }
     });
   }
 };
 
+// Where the monkey has been.
+class Memory {
+ public:
+  void note(const Choices& choices) {
+    for (const Choices::Place& place : choices.places) seen.insert(place.path);
+    if (DisplayObject* top = DialogManager::getLastDialog()) windows.insert(Sight::className(*top));
+    tries_ = std::erase(lastScreens_, choices.names) ? tries_ + 1 : 0;
+    lastScreens_.push_back(choices.names);
+    if (lastScreens_.size() > aFewScreens) lastScreens_.pop_front();
+  }
+  bool goesInCircles() const { return tries_ > mostTries; }
+
+  std::set<std::string> seen, windows;
+
+ private:
+  std::deque<std::string> lastScreens_;
+  int tries_ = 0;
+};
+
 class Dice {
  public:
-  explicit Dice(unsigned seed) : random_(seed) {}
+  using Commands = std::vector<std::string>;
 
-  // The next thing to do, as a command.
-  std::string step(const Stage& stage, const Choices& choices) {
+  Dice(unsigned seed, Driver& game) : random_(seed), game_(game) {}
+
+  // The next thing to do.
+  Commands step(const Stage& stage, const Choices& choices) {
+    if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
+    // A new log-in brings the largest message of all.
+    if (game_.line().garbler && below(150) == 0) return {"server drop"};
+    return {move(stage, choices)};
+  }
+
+  // A hasty player presses again before the screen has answered.
+  std::string pause() { return "wait " + pick<std::string>({"0", "100", "400", "700", "700"}); }
+
+ private:
+  std::string move(const Stage& stage, const Choices& choices) {
     const auto place = [&] { return words(pick(choices.places).at); };
     const auto anywhere = [&] {
       return words({double(below(stage.stageWidth())), double(below(stage.stageHeight()))});
     };
-    if (stage.wantsText() && below(2))
+    if (stage.wantsText() && below(3) == 0)
       return "type " + pick<std::string>({"a", "Fern", "0", "99999999999", "-1", "<b>&", "üé 水",
                                           std::string(70, 'W')});
     const int roll = below(100);
@@ -58,17 +107,38 @@ class Dice {
       return "drag " + from + " " + (roll < 77 ? place() : anywhere());
     }
     if (roll < 85) return "wheel " + place() + (roll < 84 ? " -6" : " 6");
-    if (roll < 90) return "key F1";
-    if (roll < 91) return "key ENTER";
+    if (roll < 89) return "key F1";
+    if (roll < 91) return "key " + pick<std::string>({"ENTER", "ENTER", "F11", "F12"});
     if (roll < 93)
       return "size " + pick<std::string>({"800 480", "1024 768", "1280 600", "960 540"});
     return "wait " + pick<std::string>({"1000", "3000", "10000"});
   }
 
-  // A hasty player presses again before the screen has answered.
-  std::string pause() { return "wait " + pick<std::string>({"0", "100", "400", "700", "700"}); }
+  // As somebody would who means it: nonsense alone gets through no form.
+  Commands fillIn(const Choices& choices) {
+    Commands commands;
+    for (const Choices::Place& field : choices.fields)
+      commands.push_back("fill " + words(field.at) + " " + answerFor(lowerCase(field.path)));
+    commands.push_back(below(2) ? "key ENTER" : "click " + words(pick(choices.places).at));
+    return commands;
+  }
 
- private:
+  // A field for numbers keeps the digits of a word.
+  std::string answerFor(const std::string& field) {
+    const auto is = [&](const char* kind) {
+      return field.find(kind, field.rfind('/')) != field.npos;
+    };
+    const Character* player = Character::current();
+    if (is("password"))
+      return player && player->admin() ? game_.server().settings.adminPassword : "pets";
+    if (is("mail")) return "monkey@local.test";
+    if (below(2)) return "Momo" + std::to_string(below(99) + 1);
+    const auto& players = game_.server().accounts.players;
+    const localserver::Player& other = std::next(players.begin(), below(players.size()))->second;
+    return other.state().at(below(2) ? EsConstants::CHARACTER_NAME
+                                     : EsConstants::CHARACTER_PLAYER_ID);
+  }
+
   static std::string words(Point at) {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
@@ -87,6 +157,7 @@ class Dice {
   }
 
   std::mt19937 random_;
+  Driver& game_;
   std::map<std::string, int> tried_;
 };
 
@@ -98,11 +169,14 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     log << command << std::endl;
     script.run(command);
   };
-  Dice dice(seed);
-  std::string screen;
-  std::set<std::string> windows;
-  int tries = 0;
-  for (int i = 0; i < steps; ++i) {
+  Dice dice(seed, *this);
+  Memory memory;
+  // The game ends when the player asks for it, and after a log-in that it can't read.
+  bool ended = false;
+  const auto listener = make<Object>();
+  stage_->on(event::close, listener.get(), [&] { ended = true; });
+  const auto step = [&] {
+    if (std::exchange(ended, false)) take("restart" + wordsOf(launch_));
     if (has("CharacterLoginWindow") && withinReach("loginBtn")) take("login " + account_);
     Choices choices(*stage_);
     for (double waited = 0; choices.places.empty(); waited += 1000) {
@@ -110,15 +184,28 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
       take("wait 1000");
       choices = Choices(*stage_);
     }
-    tries = std::exchange(screen, choices.names) == choices.names ? tries + 1 : 0;
-    if (tries > mostTries) fail("nothing leads on from " + screen);
-    take(dice.step(*stage_, choices));
+    memory.note(choices);
+    if (memory.goesInCircles()) fail("nothing leads on from " + choices.names);
+    for (const std::string& command : dice.step(*stage_, choices)) take(command);
     take(dice.pause());
     if (pressed_) take("release");
-    failOn(unseenFlaws());
-    if (DisplayObject* top = DialogManager::getLastDialog()) windows.insert(Sight::className(*top));
-  }
-  log << "# windows seen:";
-  for (const std::string& window : windows) log << " " << window;
+    const auto flaws = unseenFlaws();
+    if (!line_->garbler) failOn(flaws);  // or they are what the game should report
+  };
+
+  for (int i = 0; i < steps; ++i) step();
+  log << "# " << memory.seen.size() << " things to press, in these windows:";
+  for (const std::string& window : memory.windows) log << " " << window;
   log << std::endl;
+  if (std::ssize(memory.seen) < leastToSee(steps)) fail("the monkey has seen next to nothing");
+  if (line_->garbler) return;
+
+  // What a battle brings is the player's only when it has been replayed.
+  for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
+    if (i > mostStepsToEndABattle) fail("nothing leads back to the main screen");
+    step();
+    if (!has("BattleScreen")) take("wait 5000");
+  }
+  take("wait 5000");
+  take("audit");
 }

@@ -83,6 +83,11 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        game.click(game.aimAtWords(text, words.rest()));
      }},
     {"type", [](Driver& game, Words& words) { game.type(words.rest()); }},
+    {"fill",
+     [](Driver& game, Words& words) {
+       const Point at = place(game, words);
+       game.fill(at, words.rest());
+     }},
     {"key", [](Driver& game, Words& words) { game.key(words.word()); }},
     {"size",
      [](Driver& game, Words& words) {
@@ -90,6 +95,7 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        game.setSize(width, words.count());
      }},
     {"check", [](Driver& game, Words&) { game.check(); }},
+    {"audit", [](Driver& game, Words&) { game.audit(); }},
     {"allow", [](Driver& game, Words& words) { game.allow(words.text()); }},
     {"monkey",
      [](Driver& game, Words& words) {

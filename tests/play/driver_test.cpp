@@ -4,7 +4,9 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/book/BaseBook.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
+#include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
@@ -156,6 +158,18 @@ TEST(Line, LagHoldsBackAnswersAndTheEndInTheirOrder) {
   EXPECT_THAT(heard, ElementsAre("slow 5", "quick 5", "end 8"));
 }
 
+TEST(Audit, NamesWhatTheServerDoesNotKnow) {
+  Driver game;
+  game.login("veteran");
+  player().setGold(7);
+  player().pets().front()->setLevel(2);
+  EXPECT_THAT([&] { game.audit(); },
+              ThrowsMessage<std::runtime_error>(
+                  testing::AllOf(HasSubstr("/gold was 7"), HasSubstr("/pets/1/level was 2"))));
+  game.login("veteran");
+  game.audit();
+}
+
 TEST(Monkey, FindsDeadEndsAndErrors) {
   Driver game;
   game.wait(4000);
@@ -164,6 +178,8 @@ TEST(Monkey, FindsDeadEndsAndErrors) {
   const auto play = [&] { game.monkey(1, 300, steps); };
   EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("nothing leads on")));
   EXPECT_THAT(steps.str(), HasSubstr("click "));
+  EXPECT_THAT([&] { game.monkey(1, 100, steps); },
+              ThrowsMessage<std::runtime_error>(HasSubstr("next to nothing")));
   sample->button.on(event::click, sample.get(), [] { throw std::runtime_error("ouch"); });
   EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("ouch")));
   sample->button.detach();

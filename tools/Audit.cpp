@@ -1,0 +1,72 @@
+#include <cmath>
+
+#include "model/character/Character.h"
+#include "model/equipment/EquipmentData.h"
+#include "model/pet/PetData.h"
+#include "model/zone/Zones.h"
+#include "tools/Driver.h"
+
+using localserver::Json;
+
+namespace {
+
+// By the names of what is held, such as "/pets/3/level".
+Json holdingsOf(const Character& player) {
+  Json all = {{"gold", player.gold()},
+              {"diamonds", player.credits()},
+              {"battlePoints", player.bps()},
+              {"level", player.level()},
+              {"experience", player.exp()},
+              {"vip", player.vipCurrentExperience()},
+              {"stars", player.zones()->getStarCount()},
+              {"refills",
+               {{"energy", player.energy()},
+                {"tokens", player.tokens()},
+                {"tickets", player.tickets()},
+                {"bossTickets", player.bossTickets()}}}};
+  for (const auto& item : player.inventory().items())
+    if (item->qty() != 0)
+      all["items"][item->itemRef()->name() + " " + std::to_string(item->itemID())] = item->qty();
+  for (const auto& piece : player.equipment())
+    all["equipment"][std::to_string(piece->uid())] = {
+        {"kind", piece->itemID()}, {"quality", piece->quality()}, {"gems", piece->getGemIDs()}};
+  for (const auto& pet : player.pets()) {
+    Json& held = all["pets"][std::to_string(pet->uid())];
+    held = {{"kind", pet->petID()},    {"name", pet->name()},
+            {"level", pet->level()},   {"experience", pet->exp()},
+            {"rank", pet->rank()},     {"training", pet->training()},
+            {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
+    for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
+  }
+  return all.flatten();
+}
+
+// The point that is about to be refilled comes later over a slow line.
+bool agree(const std::string& name, const Json& shown, const Json& kept) {
+  return name.starts_with("/refills") ? std::abs(shown.get<int>() - kept.get<int>()) <= 1
+                                      : shown == kept;
+}
+
+}  // namespace
+
+void Driver::audit() {
+  waitFor(60'000, [&] { return !line_->carriesSomething(); });
+  if (!Character::current()) fail("nobody is logged in");
+  const Json shown = holdingsOf(*Character::current());
+  localserver::Player& player = server_->accounts.players.at(Character::current()->id());
+  restart(launch_);
+
+  const auto again = make<Client>(*server_);
+  const Json kept = holdingsOf(*Character::fromEsObject(again->enter(player)));
+  again->leave();
+
+  Json both = shown;
+  both.update(kept);
+  std::string differences;
+  for (const auto& [name, any] : both.items()) {
+    const Json before = shown.value(name, Json()), after = kept.value(name, Json());
+    if (!agree(name, before, after))
+      differences += "\n  " + name + " was " + before.dump() + " and is " + after.dump();
+  }
+  if (!differences.empty()) fail("a new log-in shows something else" + differences);
+}
