@@ -1,9 +1,12 @@
+#include "dalcs/ChatDALC.h"
 #include "model/chat/ChatLine.h"
 #include "model/friend/FriendData.h"
 #include "runtime/display/Clipboard.h"
 #include "runtime/display/Markup.h"
 #include "tests/chat/Talk.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/friend/FriendOptionsWindow.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "utility/Dates.h"
 
@@ -85,13 +88,19 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
       {"o" + times(99, "\u0301"), "o\u0301\u0301\u0301"},
       {times(900, "W"), times(45, "W")},
   };
-  login();
+  login("staff");
   openChat();
   game.allow("has an unfilled mark");  // what looks like a tag is shown as it was written
-  int id = 500;
+  const auto checkAndClose = [&] {
+    play({"wait 100", "check"});
+    Util::removeObject(DialogManager::getLastDialog());
+  };
+  const int id = idOf("Pip");
+  int partner = 500;
+  ChatDALC::doMute(id, 604800, 1, "");
   for (const auto& [sent, seen] : rows) {
     SCOPED_TRACE(seen);
-    Json line = lineOf(++id, sent, sent);
+    Json line = lineOf(id, sent, sent);
     const ChatLine read = *ChatLine::fromEsObject(localserver::toServerObject(line));
     EXPECT_EQ(read.name, seen);
     EXPECT_THAT(read.message, testing::StartsWith(seen));
@@ -101,25 +110,45 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     EXPECT_EQ(styled.runs[0].link, "charLink," + std::to_string(id));
     EXPECT_EQ(styled.runs[1], (StyledText::Run{int(whole.size()), {}, ""}));
 
+    // The ticker and the log
+    DialogManager::clearDialogs();
     push("5 1", line);
+    EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(11, 30)));
+    EXPECT_LE(game.find("PersistentChatScroller").width(), 640);
+    openChat();
     EXPECT_THAT(lastLine(), EndsWith(" - " + whole));
-    game.check();
 
-    line.update({{"chat2", id}, {"chat1", sent}});
+    line.update({{"chat2", ++partner}, {"chat1", sent}});
     push("5 2", line);
-    game.wait(600);
     EXPECT_EQ(text("ConversationWindow/contentTxt"), whole);
-    game.check();
-    Util::removeObject(DialogManager::getLastDialog());
+    checkAndClose();
 
+    // The profile and the two lists
+    game.server().change(
+        [&, sent = sent] { game.server().accounts.withId(id)->state()["cha1"] = sent; });
+    play({"click optionsBtn", "click muteListBtn", "click selectBtn", "click ignoreBtn",
+          "expect ignoreBtn Unignore"});
+    checkAndClose();
+    play({"click ChatMuteTile/removeBtn"});
+    EXPECT_THAT(text("descTxt"), HasSubstr(seen));
+    for (int windows = 3; windows > 0; --windows) checkAndClose();
+    player().removeChatData(id);
+
+    // The notice, the friends and the requests
     const Json person = {{"fre0", id}, {"fre1", sent}, {"cha35", sent}, {"fre2", 1},
                          {"gui0", 1},  {"gui3", sent}, {"fre3", true}};
-    Droskans::SAVE_STATE().setReducedNotifications(id > 501);  // each would stay for ten seconds
     push("6 5", person);
+    EXPECT_EQ(text("GameNotification/messageTxt"), seen + " has accepted your friend request");
     push("6 2", person);
-    EXPECT_EQ(player().getFriendData(id)->name(), seen);
-    play({"click \"Messaging\"", "check", "click FriendListRequestTile", "wait 600", "check",
-          "click FriendRequestWindow/closeBtn", "click \"World\""});
+    play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat"});
+    EXPECT_EQ(text(), "Your chat with " + seen);
+    play({"click FriendListRequestTile", "wait 500"});
+    checkAndClose();
+    DialogManager::showDialog(make<FriendOptionsWindow>(player().getFriendData(id)));
+    play({"click removeBtn", "wait 500"});
+    EXPECT_THAT(text("descTxt"), HasSubstr(seen));
+    for (int windows = 2; windows > 0; --windows) checkAndClose();
+    play({"click \"World\"", "skip 20000", "skip 20000"});
     push("6 9", {{"cha0", id}});
     player().removeRequestData(id);
   }
@@ -145,6 +174,19 @@ TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
   EXPECT_THAT(text(), testing::ContainsRegex("Fennel: 60\n[0-9:]+ - Fennel: in battle$"));
   play({"click RevampedChatWindow/closeBtn", "click autoPlayBtn", "click chatBtn",
         "expect RevampedChatWindow", "until gone RevampedChatWindow"});
+}
+
+TEST_F(Talk, TheNextPlayerInheritsNoChat) {
+  login();
+  openChat();
+  say("for my eyes");
+  const Weak<DisplayObject> window = &game.find("RevampedChatWindow");
+  MenuScreen::current()->doLogout();
+  play({"until CharacterLoginWindow", "wait 1500"});
+  EXPECT_FALSE(window);
+  login("staff");
+  openChat();
+  EXPECT_EQ(text(), "");
 }
 
 TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {

@@ -56,11 +56,12 @@ ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
                       ChatNotificationManager::UNREAD_CHANGE})
     player().on(change, this, &ChatPushes::updateBadge);
   updateBadge();
+  menu.once(event::close, &menu, [self = Ref(this)] {
+    if (self->window_) self->window_->discard();
+  });
 }
 
-ChatPushes::~ChatPushes() {
-  if (window_) window_->discard();
-}
+ChatPushes::~ChatPushes() = default;
 
 void ChatPushes::open() {
   if (!window_) {

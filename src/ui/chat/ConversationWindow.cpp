@@ -3,6 +3,7 @@
 #include "dalcs/ChatDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/Conversation.h"
+#include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/chat/ChatPane.h"
 #include "ui/dialog/DialogManager.h"
@@ -15,6 +16,10 @@ class ConversationWindow : public ChatPane {
       : ChatPane("ConversationWindow", Conversation::MAX_LINES), conversation_(conversation) {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
+    // What the player is typing elsewhere must not end up with a stranger.
+    once(event::toStage, this, [this] {
+      if (!stage()->wantsText()) takeKeyboard();
+    });
   }
 
  private:
