@@ -14,8 +14,8 @@ std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job);
 
 // Pays an active job without being asked, finished or not, and tells the player.
-enum class Notice { shown, none };
-void payJob(const Server& server, Player& player, int id, Notice notice = Notice::shown);
+enum class JobNotice { shown, none };
+void payJob(const Server& server, Player& player, int id, JobNotice notice = JobNotice::shown);
 
 // Gives the player the quests that have become due and, from 00:00 UTC on, the new day's tasks.
 void handOutJobs(const Server& server, Player& player);

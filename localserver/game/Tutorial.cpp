@@ -68,7 +68,7 @@ Json summonGift(Session& session, const ServerObject&) {
       findEntry(player.state().at(CHARACTER_PETS), PET_ID, GIFT))
     throw Refusal{ErrorCode::PET_OWNED};
   player.state()["_gift"] = true;
-  payJob(session.server, player, GIFT_JOB, Notice::none);
+  payJob(session.server, player, GIFT_JOB, JobNotice::none);
   countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};
 }

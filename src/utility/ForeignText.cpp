@@ -50,6 +50,11 @@ std::string plainLine(std::string_view foreign, int most) {
   return line;
 }
 
+std::string shortName(std::string_view name) {
+  constexpr int most = 24;
+  return countCharacters(name) > most ? firstCharacters(name, most - 2) + "..." : std::string(name);
+}
+
 std::string escapeHTML(std::string_view plain) {
   std::string markup;
   for (const char c : plain) {

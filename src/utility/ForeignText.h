@@ -11,6 +11,8 @@ namespace Util {
 // the direction of writing or piles up above a letter is left out.
 std::string plainLine(std::string_view foreign, int most);
 inline std::string plainName(std::string_view foreign) { return plainLine(foreign, 45); }
+// For a place that it shares: of a long plain name only the start, with "...".
+std::string shortName(std::string_view name);
 
 // Markup that shows a plain text as it is.
 std::string escapeHTML(std::string_view plain);

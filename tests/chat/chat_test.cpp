@@ -113,7 +113,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     // The ticker and the log
     DialogManager::clearDialogs();
     push("5 1", line);
-    EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(11, 30)));
+    EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(11, 20)));
     EXPECT_LE(game.find("PersistentChatScroller").width(), 640);
     openChat();
     EXPECT_THAT(lastLine(), EndsWith(" - " + whole));

@@ -1,3 +1,4 @@
+#include "localserver/game/Shop.h"
 #include "tests/chat/Talk.h"
 #include "tools/Client.h"
 
@@ -80,6 +81,16 @@ TEST_F(ChatServer, AGiftIsGivenOnceADayAndClaimedOnce) {
         "server friends Fennel Pip", "as Fennel refused 78" + gift, "server clock +86400",
         "as Fennel ask" + gift, "as Pip ask 6 11",
         R"(as Pip heard 6 11 {"ite4": [{"ite3": 1000}]})", "as Pip refused 77 6 11"});
+}
+
+TEST_F(ChatServer, OthersHearOfALegendaryPet) {
+  play({"as Pip enter", "as Odo enter"});
+  pugi::xml_document prize;
+  prize.load_string(R"(<item type="pet" id="9" qty="1"/><item type="pet" id="36" qty="1"/>)");
+  localserver::Server& host = game.server();
+  host.change([&] { giveRewards(host, *host.accounts.withName("Pip"), prize); });
+  play({R"(as Odo heard 1 2 {"not0": 4, "cha1": "Pip", "not1": "36,1"})", "as Odo unheard 1 2",
+        "as Pip unheard 1 2"});
 }
 
 }  // namespace

@@ -57,14 +57,14 @@ void askIfTooYoung(const Object* owner) {
 }  // namespace
 
 // An empty text leaves its gate open.
-void passChatGate(const Object* owner, const std::function<void()>& passed) {
+void checkChat(const Object* owner, const std::function<void()>& passed) {
   const SaveState& saved = Droskans::SAVE_STATE();
   if (!saved.ageVerified() && !VariableBook::chatAgeConfirm().empty()) {
     const auto question = confirm(VariableBook::chatAgeConfirm());
     question->on(DialogEvent::DIALOG_NO, owner, [owner] { askIfTooYoung(owner); });
     question->on(DialogEvent::DIALOG_YES, owner, [owner, passed] {
       Droskans::SAVE_STATE().setAgeVerified(true);
-      passChatGate(owner, passed);
+      checkChat(owner, passed);
     });
   } else if (!saved.chatTosVerified() && !VariableBook::chatTermsOfService().empty()) {
     const auto terms = make<RevampedChatAgreementWindow>();

@@ -166,11 +166,11 @@ void OneToOneChat::sendLine(const std::string& text) {
 }
 
 void OneToOneChat::onPicked(int charID) {
-  if (charID != charIDToSend_) return setRecipient(charID);
+  if (charID != charIDToSend_) return updateChatPanel(charID);
   RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
 }
 
-void OneToOneChat::setRecipient(int charID) {
+void OneToOneChat::updateChatPanel(int charID) {
   const Ref<FriendData> recipient = player().getFriendData(charID);
   if (!recipient) return;
   charIDToSend_ = charID;
@@ -195,12 +195,12 @@ void OneToOneChat::showHistory(const ServerObject& reply, const std::string& nam
     entry.setString(CHARACTER_NAME, Util::escapeHTML(own ? player().name() : name));
     const std::optional<ChatLine> line = ChatLine::fromHistory(entry, MESSAGE_CREATE_DATE);
     if (!line || line->isIgnored()) continue;
-    addLine(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
+    addOneToOneMessage(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
     if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
   }
 }
 
-void OneToOneChat::addLine(const ChatLine& line, int recipient) {
+void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {
   const int partner = line.isOwn() ? recipient : recipient == player().id() ? line.charID : 0;
   if (partner && partner == charIDToSend_) addText(line.markup());
 }

@@ -45,9 +45,9 @@ class OneToOneChat : public ChatBox {
 
   int charIDToSend() const { return charIDToSend_; }  // 0 before a friend is chosen
   // Turns to a friend and loads the history.
-  void setRecipient(int charID);
+  void updateChatPanel(int charID);
   // Adds the line if it belongs to this conversation.
-  void addLine(const ChatLine& line, int recipient);
+  void addOneToOneMessage(const ChatLine& line, int recipient);
 
  private:
   void sendLine(const std::string& text) override;

@@ -36,7 +36,7 @@ std::optional<ChatLine> wanted(const ServerObject& news) {
 
 const bool ChatPushes::entered = [] {
   MenuOpeners::get().openChat = [] {
-    if (ChatPushes* chat = of<ChatPushes>()) passChatGate(chat, [chat] { chat->open(); });
+    if (ChatPushes* chat = of<ChatPushes>()) checkChat(chat, [chat] { chat->open(); });
   };
   MenuOpeners::get().closeChat = [] {
     if (auto* window = DialogManager::getDialogByClass<RevampedChatWindow>()) window->dismiss();

@@ -57,6 +57,7 @@ void PersistentChatScroller::followButton() {
 void PersistentChatScroller::write(ChatLine line, bool withTime) {
   auto& field = child<TextField>("lineTxt");
   const double room = shareOfScreen * Droskans::BOUNDS().width - field.x() - padding;
+  line.name = Util::shortName(line.name);
   const std::string whole = line.message;
   const auto fits = [&](std::string message) {
     line.message = std::move(message);

@@ -43,7 +43,7 @@ void RevampedChatWindow::remove() {
 }
 
 void RevampedChatWindow::onOneToOneMessage(const ChatLine& line, int recipient) {
-  oneToOneChat_->addLine(line, recipient);
+  oneToOneChat_->addOneToOneMessage(line, recipient);
   markRead();
 }
 
@@ -58,7 +58,7 @@ void RevampedChatWindow::onLink(const LinkEvent& link) {
   const bool staff = player().admin() || player().moderator();
   if (staff || selectedTabIndex() == MESSAGING || !player().getFriendData(charID))
     return RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
-  oneToOneChat_->setRecipient(charID);
+  oneToOneChat_->updateChatPanel(charID);
   selectTab(MESSAGING);
 }
 

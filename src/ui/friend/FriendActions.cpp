@@ -49,7 +49,7 @@ void denyFriendRequest(int charID) {
 }
 
 void askToRemoveFriend(int charID, const std::string& name, const Object* owner) {
-  DialogManager::ask(LangBook::lookupString("friend", "remove_title", name),
+  DialogManager::ask(LangBook::lookupString("friend", "remove_title", Util::shortName(name)),
                      LangBook::lookupString("friend", "remove_msg", Util::escapeHTML(name)), owner,
                      [charID] {
                        ask(FriendDALC::doRemoveFriend(charID), MenuScreen::current(),

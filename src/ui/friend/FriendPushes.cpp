@@ -3,6 +3,7 @@
 #include "model/friend/FriendData.h"
 #include "ui/game/GameNotification.h"
 #include "ui/menu/MenuPushes.h"
+#include "utility/ForeignText.h"
 
 using namespace EsConstants;
 
@@ -34,13 +35,13 @@ FriendPushes::FriendPushes(MenuScreen& menu) : MenuPushes(menu) {
 void FriendPushes::onReceiveRequest(Message news) {
   const RequestData request = RequestData::fromEsObject(news);
   player().addRequestData(request);
-  broadcast(request.charID, request.name, GameNotification::TYPE_FRIEND_REQUEST);
+  broadcast(request.charID, Util::escapeHTML(request.name), GameNotification::TYPE_FRIEND_REQUEST);
 }
 
 void FriendPushes::onFriendAdded(Message news) {
   const Ref<FriendData> added = FriendData::fromEsObject(news);
   player().addFriendData(added);
-  broadcast(added->charID(), added->name(), GameNotification::TYPE_FRIEND_ACCEPT);
+  broadcast(added->charID(), Util::escapeHTML(added->name()), GameNotification::TYPE_FRIEND_ACCEPT);
 }
 
 void FriendPushes::onFriendLogin(Message news) {
@@ -48,7 +49,7 @@ void FriendPushes::onFriendLogin(Message news) {
   const Ref<FriendData> known = player().getFriendData(news.getInteger(CHARACTER_ID));
   if (!known) return;
   player().setFriendOnline(known->charID(), true);
-  broadcast(known->charID(), known->name(), GameNotification::TYPE_FRIEND_LOGIN);
+  broadcast(known->charID(), Util::escapeHTML(known->name()), GameNotification::TYPE_FRIEND_LOGIN);
 }
 
 void FriendPushes::onFriendLogout(Message news) {
