@@ -30,7 +30,6 @@
 #include "runtime/storage/Files.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/Page.h"
@@ -217,11 +216,10 @@ void Droskans::create() {
   // What ends the connection then is no log-out.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, [] { onDataUpdate(); });
-  askHooks() = {.loading =
-                    [](bool shown) {
-                      shown ? LoadingWindow::showForRequest() : DialogManager::hideLoading();
-                    },
-                .showErrorCode = [](int code) { DialogManager::showErrorCode(code); }};
+  askHooks() = {
+      .loading =
+          [](bool shown) { shown ? DialogManager::showLoading() : DialogManager::hideLoading(); },
+      .showErrorCode = [](int code) { DialogManager::showErrorCode(code); }};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
   GameCenter::create();

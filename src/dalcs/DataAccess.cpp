@@ -12,6 +12,10 @@ std::vector<DataAccess*>& classes() {
   return *classes;
 }
 
+// Answers do not say which request they belong to. One without a loading window that has had none
+// for so long is probably lost.
+constexpr double OVERDUE = 5000;
+
 // Every request keeps its place until it is answered, also one that nobody waits for: a later one
 // would get its answer.
 struct OpenRequest {
@@ -21,6 +25,8 @@ struct OpenRequest {
   Bond owner{nullptr};
   std::optional<Handler> handler{};  // none without ask()
   AskOptions options{.loading = false, .showError = false};
+  double sentAt = Loop::now();
+  bool givesWay = false;  // it was overdue when another of its kind was sent
 
   bool takes(const DataAccess* access, int code, const ServerObject& message) const {
     if (request.access != access || (code != request.answer && code != action)) return false;
@@ -49,7 +55,9 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();
   const auto takes = [&](const OpenRequest& open) { return open.takes(access, code, message); };
-  auto taker = std::ranges::find_if(requests, takes);
+  auto taker =
+      std::ranges::find_if(requests, [&](auto& open) { return !open.givesWay && takes(open); });
+  if (taker == requests.end()) taker = std::ranges::find_if(requests, takes);
   if (taker == requests.end()) return {};
   if (taker->options.onlyIfRefused && message.has(EsConstants::ACTION_ERROR))
     taker = std::find_if(requests.rbegin(), requests.rend(), takes).base() - 1;
@@ -60,12 +68,30 @@ void showLoading(bool shown) {
   if (askHooks().loading) askHooks().loading(shown);
 }
 
+void hideLoadingIfIdle() {
+  if (std::ranges::none_of(openRequests(), [](auto& open) { return open.options.loading; }))
+    showLoading(false);
+}
+
 void endLoading(const OpenRequest& asked, bool refused) {
   if (!asked.options.loading) return;
   if (asked.options.keepLoading && !refused && asked.owner.alive())
     showLoading(true);  // with a new time-out
-  else if (std::ranges::none_of(openRequests(), [](auto& other) { return other.options.loading; }))
-    showLoading(false);
+  else
+    hideLoadingIfIdle();
+}
+
+// The answer that went to a request without a loading window may have been meant for a later one.
+// That one goes on waiting, but soon without holding the player, and it can't end the session.
+void spareLaterOnes(const DataAccess* access, int code, const ServerObject& message) {
+  for (const OpenRequest& later : openRequests()) {
+    if (!later.options.loading || !later.takes(access, code, message)) continue;
+    Timer::once(OVERDUE, nullptr, [number = later.request.number] {
+      const auto open = findRequest(number);
+      if (open == openRequests().end() || !std::exchange(open->options.loading, false)) return;
+      hideLoadingIfIdle();
+    });
+  }
 }
 
 void deliver(const OpenRequest& asked, DALCEvent& answer) {
@@ -112,6 +138,10 @@ Request DataAccess::send(int action, ServerObject request, int answer) {
   request.setInteger(EsConstants::ACTION_TYPE, action).setInteger(EsConstants::DALC_ID, id_);
   static unsigned count = 0;
   const Request sent{this, answer, ++count};
+  for (OpenRequest& earlier : openRequests()) {
+    earlier.givesWay |= earlier.request.access == this && earlier.request.answer == answer &&
+                        !earlier.options.loading && Loop::now() - earlier.sentAt >= OVERDUE;
+  }
   openRequests().push_back(
       {sent, action, Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
   transport(request);
@@ -127,6 +157,7 @@ void DataAccess::parse(const ServerObject& message) {
   guarded([&] {
     asked = closeAnswered(this, code, message);
     if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
+    if (asked && !asked->options.loading) spareLaterOnes(this, code, message);
   });
   DALCEvent event(Name{"ANSWER"}, message);
   if (action != actions_.end()) {

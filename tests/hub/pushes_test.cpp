@@ -1,6 +1,8 @@
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/EventDALC.h"
 #include "model/app/AppInfo.h"
+#include "model/character/PlayerSession.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildBuildingBook.h"
@@ -234,6 +236,32 @@ TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {
   EXPECT_EQ(menu().pageID(), Page::PAGE_GUILD);
   push(R"(11 0 {"gui1": 0})");
   EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
+}
+
+TEST_F(Pushes, DoNotKeepALoadingWindowUpForEver) {
+  game.login("veteran");
+  DialogManager::showLoading();
+  game.skip(30'000);
+  push(R"(5 1 {"chat0": "hi"})");
+  game.skip(31'000);
+  game.expect("RevampedDialogWindow", "disconnected");
+}
+
+TEST_F(Pushes, TheNextPlayerInheritsNothing) {
+  struct Processor : EventProcessor {
+    void enterEvent(const Occurrence&, int) override {}
+    void showEventLeaderboard(const Occurrence&, const EventPlayerInfo&) override {}
+  };
+  for (const bool logOut : {true, false}) {
+    game.login("veteran");
+    Ref<EventProcessor> made = make<Processor>();
+    const Weak<EventProcessor> processor = made;
+    EventDALC::setEventProcessor(std::exchange(made, nullptr));
+    const Bond bond(PlayerSession::owner());
+    logOut ? game.key("F9") : server("drop");
+    game.until(logOut ? "CharacterLoginWindow" : "RevampedDialogWindow");
+    EXPECT_FALSE(processor || bond.alive() || MenuPushes::of<JobPushes>());
+  }
 }
 
 class Entry : public Hub {

@@ -152,6 +152,29 @@ TEST_F(RequestsTest, NoRequestWaitsForEver) {
   EXPECT_THAT(heard, ElementsAre("loading", "loading", "loaded", "closed"));
 }
 
+TEST_F(RequestsTest, ALostRequestWithoutLoadingWindowCostsNeitherAnAnswerNorTheSession) {
+  server->control("silence on");
+  const auto quiet = make<Screen>();
+  ask(SampleDALC::get(), quiet.get(), &Screen::onReply, {.loading = false});
+  Loop::step(5000);
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+  SampleDALC::parse(reply(1));
+  EXPECT_THAT(screen->replies, ElementsAre(1));
+  SampleDALC::parse(reply(2));  // it was only slow
+  EXPECT_THAT(quiet->replies, ElementsAre(2));
+
+  // Sent in one breath, nobody can tell which of the two was lost.
+  heard.clear();
+  ask(SampleDALC::get(), quiet.get(), &Screen::onReply, {.loading = false});
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+      {.failed = [] { heard.push_back("given up"); }});
+  SampleDALC::parse(reply(3));
+  Loop::step(5000);
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded"));
+  Loop::step(60'000);
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "given up"));
+}
+
 TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
   ServerPlugin::disconnect();

@@ -5,7 +5,6 @@
 #include "Droskans.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/display/Stage.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
@@ -119,7 +118,6 @@ void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
 void DialogManager::hideLoading(bool fadeOut) {
   const Ref<LoadingWindow> window = std::exchange(LoadingWindow::shared(), nullptr);
   if (!window) return;
-  ServerPlugin::stopTimeoutTimer();  // now: at the end of a fade it may be a newer window's
   if (fadeOut)
     Util::tweenOut(window);
   else

@@ -2,7 +2,6 @@
 
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
-#include "ui/dialog/DialogManager.h"
 
 LoadingWindow::LoadingWindow(bool armTimeout) {
   standAtCenter();
@@ -11,17 +10,11 @@ LoadingWindow::LoadingWindow(bool armTimeout) {
   if (armTimeout) setTimeout();
 }
 
+// Not the channel's time-out, which any push would stop.
 void LoadingWindow::setTimeout() {
-  if (patience_) patience_->restart();
-  ServerPlugin::startTimeoutTimer();
-}
-
-void LoadingWindow::showForRequest() {
-  DialogManager::showLoading();
-  LoadingWindow* window = shared();
-  if (!window || window->patience_) return;
-  window->patience_ = Timer::once(ServerPlugin::TIMEOUT, window, [window] {
-    if (window == shared()) ServerPlugin::timeOut();
+  if (patience_) return patience_->restart();
+  patience_ = Timer::once(ServerPlugin::TIMEOUT, this, [this] {
+    if (this == shared()) ServerPlugin::timeOut();
   });
 }
 

@@ -13,8 +13,6 @@ class LoadingWindow : public GameSprite {
   void setTimeout();
   // The one that DialogManager shows; none from the moment it is hidden.
   static Ref<LoadingWindow>& shared();
-  // Shows the shared one with a time-out that only its hiding stops, and not any message.
-  static void showForRequest();
 
  private:
   Ref<Timer> patience_;
