@@ -2,8 +2,12 @@
 
 #include "dalcs/MailDALC.h"
 #include "es/EsConstants.h"
+#include "localserver/Switches.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
+#include "localserver/game/Shop.h"
+#include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -13,19 +17,30 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* MAILBOXES = "mailboxes";  // by player
+constexpr const char* WELCOMED = "welcomed";
 
-Json getMessages(Session& session, const ServerObject&) {
-  const Json* mailbox = session.server.accounts.shelf(MAILBOXES).find(session.player->id);
-  return {{MESSAGES_LIST, mailbox ? mailbox->at(MESSAGES_LIST) : Json::array()}};
+const Letter welcome{
+    .sender = "The Oracle",
+    .subject = "Welcome, traveller!",
+    .text =
+        "Word of your first steps has reached me. No journey should begin with empty pockets, so I "
+        "send you a little for the road.<br>Train your pets well, and look in here now and then: "
+        "rewards and invitations come by mail.",
+    .items = {{CURRENCY, GOLD, 2500}, {CURRENCY, CREDITS, 25}, {CURRENCY, EXPERIENCE, 500}}};
+
+bool hasExpired(const Json& message) {
+  return dateOf(message.at(MESSAGE_EXPIRE_DATE)) <= Loop::wallClock();
 }
 
-const Answers answers{{ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES, getMessages}};
-
-}  // namespace
-
-void sendMail(Server& server, const Player& player, const Letter& letter) {
-  if (isResident(player)) return;
+// To be changed; without what has expired. The newest message stands first.
+Json& mailboxOf(Server& server, const Player& player) {
   Json& mailbox = server.accounts.shelf(MAILBOXES).edit(player.id);
+  mailbox.emplace(MESSAGES_LIST, Json::array());
+  std::erase_if(mailbox.at(MESSAGES_LIST).get_ref<Json::array_t&>(), hasExpired);
+  return mailbox;
+}
+
+Json& post(Json& mailbox, const Player& player, const Letter& letter) {
   const int id = mailbox.value(MESSAGE_ID, 0) + 1;
   const bool gift = letter.type == Letter::PLAIN && !letter.items.empty();
   Json message = {{MESSAGE_ID, id},
@@ -44,8 +59,92 @@ void sendMail(Server& server, const Player& player, const Letter& letter) {
   if (!letter.picture.empty()) message[MESSAGE_IMAGE_ASSET] = letter.picture;
   if (letter.guild) message[GUILD_ID] = letter.guild;
   mailbox[MESSAGE_ID] = id;
-  mailbox[MESSAGES_LIST].push_back(message);
-  push(player, ServerPlugin::MAIL_DALC, MailDALC::NEW_MESSAGE);
+  Json& messages = mailbox.at(MESSAGES_LIST);
+  return *messages.insert(messages.begin(), std::move(message));
+}
+
+Json& messagesOf(Session& session) {
+  return mailboxOf(session.server, *session.player).at(MESSAGES_LIST);
+}
+
+Json::iterator findMessage(Json& messages, const ServerObject& request) {
+  const std::int64_t id = request.getLong(MESSAGE_ID);
+  return std::find_if(messages.begin(), messages.end(),
+                      [id](const Json& message) { return message.at(MESSAGE_ID) == id; });
+}
+
+// Marks the message of a request as claimed or answered, which it can be only once.
+const Json& settle(Session& session, const ServerObject& request, Letter::Type type) {
+  Json& messages = messagesOf(session);
+  const auto message = findMessage(messages, request);
+  if (message == messages.end() || message->at(MESSAGE_TYPE) != type ||
+      message->at(MESSAGE_REWARDS_CLAIMED) == true)
+    throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  (*message)[MESSAGE_REWARDS_CLAIMED] = true;
+  return *message;
+}
+
+// Answers
+
+Json getMessages(Session& session, const ServerObject&) {
+  const Player& player = *session.player;
+  Json& mailbox = mailboxOf(session.server, player);
+  const bool isNew = player.state().at(CHARACTER_LEVEL) == 1;
+  if (mailbox.emplace(WELCOMED, true).second && isNew) post(mailbox, player, welcome);
+  return {{MESSAGES_LIST, mailbox.at(MESSAGES_LIST)}};
+}
+
+Json openMessage(Session& session, const ServerObject& request) {
+  Json& messages = messagesOf(session);
+  if (const auto message = findMessage(messages, request); message != messages.end())
+    (*message)[MESSAGE_IS_OPENED] = true;
+  return Json::object();
+}
+
+Json deleteMessage(Session& session, const ServerObject& request) {
+  Json& messages = messagesOf(session);
+  if (const auto message = findMessage(messages, request); message != messages.end())
+    messages.erase(message);
+  return Json::object();
+}
+
+Json claimItems(Session& session, const ServerObject& request) {
+  std::vector<Item> items;
+  for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
+    items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY));
+  return withTotals(*session.player, giveRewards(session.server, *session.player, items));
+}
+
+Json answerInvite(Session& session, const ServerObject& request) {
+  const int guild = settle(session, request, Letter::GUILD_INVITE).at(GUILD_ID);
+  answerInvitation(session.server, *session.player, guild,
+                   request.getBoolean(GUILD_APPLICATIONSRESPONSE));
+  return Json::object();
+}
+
+constexpr int dalc = ServerPlugin::MAIL_DALC;
+const Answers answers{{dalc, MailDALC::GET_MESSAGES, getMessages},
+                      {dalc, MailDALC::OPEN_MESSAGE, openMessage},
+                      {dalc, MailDALC::DELETE_MESSAGE, deleteMessage},
+                      {dalc, MailDALC::CLAIM_ITEMS, claimItems},
+                      {dalc, MailDALC::GUILD_INVITE, answerInvite}};
+
+// mail NAME {"mes14": 3, "mes16": "story"}: a plain letter but for these keys; null takes one away.
+void mail(Server& server, std::istream& words) {
+  const Player& player = readPlayer(server, words);
+  const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};
+  post(mailboxOf(server, player), player, letter).merge_patch(readWord<Json>(words));
+  push(player, dalc, MailDALC::NEW_MESSAGE);
+}
+
+const Switches switches{{"mail", mail}};
+
+}  // namespace
+
+void sendMail(Server& server, const Player& player, const Letter& letter) {
+  if (isResident(player)) return;
+  post(mailboxOf(server, player), player, letter);
+  push(player, dalc, MailDALC::NEW_MESSAGE);
 }
 
 }  // namespace localserver

@@ -235,9 +235,13 @@ Json giveContents(const Server& server, Player& player, const Offer& offer) {
 }
 
 Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items) {
+  const auto elements = items.children("item");
+  return giveRewards(server, player, std::vector<Item>(elements.begin(), elements.end()));
+}
+
+Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items) {
   Json given = Json::array();
-  for (const pugi::xml_node& item : items.children("item"))
-    giveOpened(server, player, Item(item), given);
+  for (const Item& item : items) giveOpened(server, player, item, given);
   return given;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "localserver/Server.h"
+#include "localserver/game/Holdings.h"
 
 namespace localserver {
 
@@ -33,6 +34,7 @@ Json giveContents(const Server& server, Player& player, const Offer& offer);
 // Gives the items of an element as a reward and lists what came. No screen opens a bag, so it is
 // opened here; a pet that the player has comes as its badges.
 Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items);
+Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items);
 
 // Begins the new periods of the player's purchase counters and closes the packs that have run out.
 void renewShop(const Server& server, Player& player);

@@ -45,3 +45,12 @@ InboxMessageData::List InboxMessageData::listFromEsObject(const ServerObject& an
   });
   return messages;
 }
+
+bool InboxMessageData::isOffered() const {
+  return isActive && (std::isnan(dateExpires) || dateExpires > Util::dateToNumber());
+}
+
+bool InboxMessageData::hasItemsToClaim() const {
+  return messageType == MESSAGE_ITEMS && !rewardsClaimed && itemsAttached &&
+         !itemsAttached->empty();
+}

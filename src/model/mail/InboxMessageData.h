@@ -23,6 +23,10 @@ struct InboxMessageData {
   // In the order of the server. What is no message is left out.
   static List listFromEsObject(const ServerObject& answer);
 
+  // Active and not expired. One whose date can't be read stays: it may hold a gift.
+  bool isOffered() const;
+  bool hasItemsToClaim() const;
+
   const std::int64_t messageID;
   const int messageType;  // may be none of the above
   bool isOpened;

@@ -1,0 +1,34 @@
+#include <benchmark/benchmark.h>
+
+#include "Droskans.h"
+#include "runtime/render/Painter.h"
+#include "tools/Driver.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/mail/MailWindow.h"
+
+// An inbox of 200 messages at 1280 x 768 should stand within 50 ms: from the click, through the
+// server's answer, to where the graphics driver has all that it is to draw.
+static void inboxOf200(benchmark::State& state) {
+  Driver game(1280, 768);
+  Painter& painter = Painter::shared();
+  painter.setPatience(Painter::PLAYERS_PATIENCE);
+  for (int i = 0; i < 200; ++i)
+    game.server().control(
+        R"(mail veteran {"mes14": 1, "ite4": [{"ite1": 1, "ite2": 3, "ite3": 9}]})");
+  game.login("veteran");
+  game.screenshot();
+  for (auto _ : state) {
+    DialogManager::showDialog(make<MailWindow>());
+    game.wait(100);
+    painter.beginScreen(1280, 768);
+    Droskans::STAGE()->paint(painter);
+    painter.endScreen();
+    state.PauseTiming();
+    if (!game.has("InboxMessageTile")) state.SkipWithError("the inbox is empty");
+    DialogManager::clearDialogs();
+    game.screenshot();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(inboxOf200)->Name("inboxOf200First")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(inboxOf200)->Iterations(20)->Unit(benchmark::kMillisecond);

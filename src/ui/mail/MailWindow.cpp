@@ -1,0 +1,98 @@
+#include "ui/mail/MailWindow.h"
+
+#include "dalcs/MailDALC.h"
+#include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/home/HomePageIcon.h"
+#include "ui/mail/MailTexts.h"
+#include "ui/mail/SpecificInboxMessageWindow.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/ForeignText.h"
+
+namespace {
+
+const bool entered = (
+    MenuOpeners::get().mail = [] { return make<MailWindow>(); }, true);
+
+class InboxMessageTile : public GameSprite {
+ public:
+  static constexpr double PITCH = 68;
+
+  explicit InboxMessageTile(std::shared_ptr<InboxMessageData> message)
+      : message_(std::move(message)) {
+    Art::fill(*this, "InboxMessageTile");
+    MailTexts::writeLine(child<TextField>("fromTxt"), Util::plainName(message_->senderString));
+    MailTexts::writeHtmlLine(child<TextField>("subjectTxt"), message_->subject);
+    child<TextField>("timeSentTxt").setText(MailTexts::age(*message_));
+    if (message_->hasItemsToClaim())
+      Util::showPicture(child("placeholderGift"),
+                        message_->itemsAttached->front()->itemRef()->thumbnail());
+    for (const char* button : {"viewBtn", "viewNewBtn"})
+      Util::onClick(child(button), this, &InboxMessageTile::onView);
+    update();
+  }
+
+  void update() override {
+    for (const char* name : {"newMC", "viewNewBtn"}) child(name).setVisible(!message_->isOpened);
+    for (const char* name : {"openIcon", "viewBtn"}) child(name).setVisible(message_->isOpened);
+  }
+
+ private:
+  void onView() {
+    DialogManager::showDialog(make<SpecificInboxMessageWindow>(message_));
+    if (std::exchange(message_->isOpened, true)) return;
+    MailDALC::doUpdateReadStatus(message_->messageID);
+    update();
+    MailWindow::refreshOpen(true);
+  }
+
+  const std::shared_ptr<InboxMessageData> message_;
+};
+
+}  // namespace
+
+MailWindow::MailWindow()
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSlanted, .title = "Inbox"}) {
+  const Ref<Sprite> panel = Art::create("InboxMessagePanel");
+  list_ = &RowList::in(panel->child("placeholderList"), {.pitch = InboxMessageTile::PITCH});
+  list_->scrollBar().setVisible(false);
+  setContent(panel);
+  once(event::toStage, this, [this] { refresh(); });
+}
+
+void MailWindow::refresh(bool keepScrollPosition) {
+  ask(MailDALC::doGetMessages(), this, [=, this](DALCEvent& reply) {
+    setMail(InboxMessageData::listFromEsObject(reply.esob), keepScrollPosition);
+  });
+}
+
+void MailWindow::refreshOpen(bool keepScrollPosition) {
+  if (auto* inbox = DialogManager::getDialogByClass<MailWindow>())
+    inbox->refresh(keepScrollPosition);
+}
+
+bool MailWindow::determineVisibilityOfIndicator(const InboxMessageData::List& messages) {
+  return !std::ranges::all_of(messages, &InboxMessageData::isOpened);
+}
+
+void MailWindow::showIndicator(bool on) {
+  if (const MenuScreen* menu = MenuScreen::current())
+    menu->mailBtn().homePageIcon().makeIndicatorVisible(on);
+}
+
+void MailWindow::setMail(InboxMessageData::List messages, bool keepScrollPosition) {
+  showIndicator(determineVisibilityOfIndicator(messages));
+  std::erase_if(messages, [](const auto& message) { return !message->isOffered(); });
+  const int count = int(messages.size());
+  const auto tile = [messages = std::move(messages)](int i) {
+    return make<InboxMessageTile>(messages[i]);
+  };
+  keepScrollPosition ? list_->refill(count, tile) : list_->setRows(count, tile);
+  content().child("emptyMC").setVisible(count == 0);
+  if (count == 0) Util::zoomIn(&content().child("emptyMC"));
+}

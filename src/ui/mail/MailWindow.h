@@ -1,0 +1,25 @@
+#pragma once
+
+#include "model/mail/InboxMessageData.h"
+#include "ui/basicwindow/BasicWindow.h"
+
+class RowList;
+
+// The inbox. It asks the server for the list when it opens and whenever a message has changed.
+class MailWindow : public BasicWindow {
+ public:
+  MailWindow();
+
+  void refresh(bool keepScrollPosition = false);
+  // The same for the one that is open, if there is one.
+  static void refreshOpen(bool keepScrollPosition);
+
+  // The badge of the main screen's mail icon.
+  static bool determineVisibilityOfIndicator(const InboxMessageData::List& messages);
+  static void showIndicator(bool on);
+
+ private:
+  void setMail(InboxMessageData::List messages, bool keepScrollPosition);
+
+  RowList* list_;
+};
