@@ -20,3 +20,17 @@ inline Settings testSettings(const std::string& database = ":memory:") {
   settings.gamePort = settings.contentPort = 0;
   return settings;
 }
+
+// A room that tells everybody in it whatever is played there.
+struct EchoRoom : localserver::GameRoom {
+  void play(localserver::Session& session, const ServerObject& message) override {
+    played.push_back(session.player->id * 100 + message.getInteger("act0"));
+    tellAll({{"act0", 3}});
+  }
+  void tellAll(const localserver::Json& message) const {
+    for (localserver::Session* session : sessions) send(*session, message);
+  }
+  void onLeft(localserver::Session&) override {}
+
+  std::vector<int> played;  // the player's id times 100, plus the action
+};

@@ -215,9 +215,9 @@ TEST_F(RequestsTest, AnyMessageButABattlesStopsTheTimeOut) {
   EXPECT_TRUE(ServerPlugin::engine().connected());
 
   ServerPlugin::startTimeoutTimer();
-  const Ref<GameRoom> room = server->openRoom({});
+  const auto room = make<EchoRoom>();
   room->enter(*server->sessions.at(0));
-  room->send({{DALC_ID, ServerPlugin::XML_DALC}});
+  room->tellAll({{DALC_ID, ServerPlugin::XML_DALC}});
   ASSERT_TRUE(until([&] { return messages == 2; }));
   Loop::step(60'000);
   EXPECT_FALSE(ServerPlugin::engine().connected());

@@ -168,11 +168,7 @@ TEST_F(ServerTest, CarriesMessagesWithinRooms) {
   client->enter("veteran@local.test");
   const auto other = make<Client>(*server);
   other->enter("newcomer@local.test");
-  std::vector<int> played;
-  Ref<GameRoom> room = server->openRoom([&](Session& session, const ServerObject& message) {
-    played.push_back(session.player->id * 100 + message.getInteger("act0"));
-    room->send({{"act0", 3}});
-  });
+  const auto room = make<EchoRoom>();
   for (const Ref<Session>& session : std::vector(server->sessions)) room->enter(*session);
   ASSERT_TRUE(until([&] {
     const Room* entered = client->connection->room(room->zone, room->id);
@@ -183,12 +179,11 @@ TEST_F(ServerTest, CarriesMessagesWithinRooms) {
   client->connection->sendToRoom(*client->connection->room(room->zone, room->id), "BattlePlugin",
                                  ServerObject().setInteger("act0", 7));
   EXPECT_TRUE(until([&] { return !client->messages.empty() && !other->messages.empty(); }));
-  EXPECT_THAT(played, ElementsAre(207));
+  EXPECT_THAT(room->played, ElementsAre(207));
 
   client->connection->leaveRoom(room->zone, room->id);
   EXPECT_TRUE(until([&] { return !client->connection->room(room->zone, room->id); }));
   EXPECT_THAT(room->sessions, SizeIs(1));
-  room = nullptr;
 }
 
 TEST_F(ServerTest, ABadPeerCostsOnlyItsOwnConnection) {
