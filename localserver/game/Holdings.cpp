@@ -81,13 +81,15 @@ Json newPiece(const Server& server, Json& pieces, int id) {
 
 }  // namespace
 
-Item::Item(const pugi::xml_node& element)
-    : id(element.attribute("id").as_int()), count(element.attribute("qty").as_int(1)) {
-  const std::string name = element.attribute("type").value();
+int itemTypeOf(const std::string& name) {
   const auto found = std::ranges::find(typeNames, name);
   if (found == std::end(typeNames)) throw std::runtime_error("nobody can have a " + name);
-  type = static_cast<int>(found - std::begin(typeNames));
+  return static_cast<int>(found - std::begin(typeNames));
 }
+
+Item::Item(const pugi::xml_node& element)
+    : Item(itemTypeOf(element.attribute("type").value()), element.attribute("id").as_int(),
+           element.attribute("qty").as_int(1)) {}
 
 Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, count}}; }
 

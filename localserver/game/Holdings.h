@@ -22,6 +22,8 @@ enum ItemType {
   SHARD
 };
 
+int itemTypeOf(const std::string& name);  // as the data files name it
+
 // The numbers of some currencies.
 enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, FUSION_DUST = 10 };
 

@@ -19,7 +19,8 @@ namespace localserver {
 
 using namespace EsConstants;
 
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle, summon)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle, building,
+                                   summon)
 
 namespace {
 
@@ -43,6 +44,7 @@ constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::FUSE_PET, "fusion", ""},
                              {Deed::BUY_BUNDLE, "spend", "bundle"},
                              {Deed::JOIN_GUILD, "obtain", "guild"},
+                             {Deed::USE_BUILDING, "obtain", "building"},
                              {Deed::CLAIM_STAR_REWARDS, "obtain", "starrewards"},
                              {Deed::SOCIAL_LOG_IN, "facebook", "fblogin"},
                              {Deed::SOCIAL_LIKE, "facebook", "fblike"}};
@@ -70,6 +72,7 @@ bool fits(const pugi::xml_node& record, const Deed& deed) {
   };
   return is("zoneID", deed.zone, 0) && is("nodeID", deed.node, 0) &&
          is("difficulty", deed.difficulty, -1) && is("petID", deed.pet, 0) &&
+         is("buildingID", deed.building, 0) &&
          is("bundleID", deed.bundle, deed.kind != Deed::BUY_BUNDLE || deed.summon ? 0 : -1);
 }
 

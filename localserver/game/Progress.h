@@ -20,14 +20,15 @@ struct Deed {
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
     JOIN_GUILD,
-    GET_PET,  // give() reports these two itself
+    USE_BUILDING,  // building: collects from the treasury, or buys in a store
+    GET_PET,       // give() reports these two itself
     GET_ITEM,
   };
 
   Kind kind;
   int count = 1;
   int zone = 0, node = 0, difficulty = 0;
-  int pet = 0, bundle = 0;
+  int pet = 0, bundle = 0, building = 0;
   bool summon = false;  // the bundle can hold a pet
 };
 

@@ -10,7 +10,6 @@
 #include "ui/guild/building/BattlefieldEntry.h"
 #include "ui/guild/revampedguild/GuildBuildingUpgradeWindow.h"
 #include "ui/guild/revampedguild/RevampedGuildPage.h"
-#include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
@@ -132,9 +131,7 @@ void GuildBuilding::onClickNotInGuild() {
 
 void GuildBuilding::showBuilding() {
   if (kinds[type()].enter) return kinds[type()].enter();
-  const auto window = windows().find(type());
-  if (window == windows().end()) return MenuOpeners::showComingSoon();
-  DialogManager::showDialog(window->second(*this));
+  DialogManager::showDialog(windows().at(type())(*this));
 }
 
 void GuildBuilding::onClickUpgrade() {

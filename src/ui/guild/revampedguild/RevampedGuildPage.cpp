@@ -10,7 +10,7 @@
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
@@ -107,7 +107,10 @@ RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
   storyCountdown_ = &child<GuildStoryCountdown>("storyCountdown");
   storyCountdown_->setVisible(false);
   Util::anchor(storyCountdown_, Util::POSITION_BOTTOM_RIGHT);
-  storyCountdown_->on(event::complete, this, &RevampedGuildPage::load);
+  storyCountdown_->on(event::complete, this, [this] {
+    Util::removeObject(DialogManager::getDialogByClass<GuildBuildingWindow>());
+    load();
+  });
 
   player().on(CharacterEvent::GUILD_CHANGE, this,
               [this] { player().guildData() ? load() : goHome(); });
@@ -166,7 +169,7 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
 }
 
 void RevampedGuildPage::finishLoading() {
-  if (!player().guildData() && !isStoryMode() && !blocking_ && joinWindow()) block(joinWindow()());
+  if (!player().guildData() && !isStoryMode() && !blocking_) block(joinWindow()());
   if (loadGuildRail) loadGuildRail(*this);
 }
 

@@ -1,0 +1,141 @@
+// The two stores of the headquarters. A guild's members share their stock: each slot is sold once,
+// and whoever pays for new goods gets them for all. A guest of the story guild has stores alone.
+#include "dalcs/GuildDALC.h"
+#include "localserver/game/Headquarters.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Shop.h"
+#include "model/error/ErrorCode.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int FIRST_FEE = 10, DOUBLINGS = 4;  // diamonds for new goods
+
+int slotsAt(const pugi::xml_node& book, int level) {
+  return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
+}
+
+Json offerOf(const pugi::xml_node& goods, int slot) {
+  const Item item(itemTypeOf(goods.attribute("itemType").value()),
+                  goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int());
+  const int diamonds = goods.attribute("diamonds").as_int();
+  const Item price(CURRENCY, diamonds ? CREDITS : GOLD,
+                   diamonds ? diamonds : goods.attribute("gold").as_int());
+  return {{GUILD_STORE_ITEM_SLOT_ID, slot},
+          {GUILD_STORE_ITEM_SOLD_OUT, false},
+          {ITEM_DATA, item.toJson()},
+          {BUNDLE_PRICE, price.toJson()}};
+}
+
+// A slot sells the goods of the levels from its own up to that which opens the next.
+Json newStock(const Visitor& visitor, int store) {
+  const pugi::xml_node book = buildingBook(visitor.server, store);
+  const int level = visitor.levelOf(store);
+  std::map<int, std::vector<pugi::xml_node>> goodsBySlots;
+  for (const pugi::xml_node& upgrade : book.child("slotItems").children("upgrade"))
+    if (const int from = upgrade.attribute("level").as_int(); from <= level)
+      for (const pugi::xml_node& goods : upgrade.children("slotItem"))
+        goodsBySlots[slotsAt(book, from)].push_back(goods);
+
+  Json stock = Json::array();
+  for (auto& [slots, goods] : goodsBySlots)
+    while (std::ssize(stock) < slots && !goods.empty()) {
+      const auto drawn = goods.begin() + static_cast<int>(chance(visitor.player) * goods.size());
+      stock.push_back(offerOf(*drawn, std::ssize(stock)));
+      goods.erase(drawn);
+    }
+  return stock;
+}
+
+Json& storeOf(const Visitor& visitor, int store) {
+  if (store != TRAINING && store != TRADING) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  Json& keeper = visitor.guild ? visitor.guild->state() : visitor.player.state();
+  Json& today = keeper["_guildStores"][std::to_string(store)];
+  if (today.is_null() || today.at(GUILD_STORE_EXPIRATION_DATE) != nextMidnight())
+    today = {{GUILD_BUILDING_TYPE, store},
+             {GUILD_STORE_EXPIRATION_DATE, nextMidnight()},
+             {GUILD_STORE_REFRESH_COUNT, 0},
+             {GUILD_STORE_ITEMS, newStock(visitor, store)}};
+  return today;
+}
+
+void tellOthers(const Visitor& visitor, const Json& store) {
+  if (!visitor.guild) return;
+  for (const Player* other : visitor.guild->members())
+    if (other != &visitor.player)
+      push(*other, ServerPlugin::GUILD_DALC, GuildDALC::GET_GUILD_STORE_ITEMS, store);
+}
+
+Json withDiamonds(const Player& player, Json reply) {
+  reply[CHARACTER_CREDITS] = player.state().at(CHARACTER_CREDITS);
+  return reply;
+}
+
+Json getStock(Session& session, const ServerObject& request) {
+  return withDiamonds(*session.player,
+                      storeOf(Visitor::require(session), request.getInteger(GUILD_BUILDING_TYPE)));
+}
+
+Json restock(Session& session, const ServerObject& request) {
+  const Visitor visitor = Visitor::require(session);
+  const int building = request.getInteger(GUILD_BUILDING_TYPE);
+  Json& store = storeOf(visitor, building);
+  const int count = store.at(GUILD_STORE_REFRESH_COUNT);
+  if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
+    throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  pay(visitor.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)},
+      ErrorCode::INSUFFICIENT_FUNDS);
+  store[GUILD_STORE_REFRESH_COUNT] = count + 1;
+  store[GUILD_STORE_ITEMS] = newStock(visitor, building);
+  tellOthers(visitor, store);
+  return withDiamonds(visitor.player, store);
+}
+
+// What the request names is only what the player saw, and has to be what is there.
+Item agreed(const Json& offer, const ServerObject& request, std::string_view key) {
+  const ServerObject& seen = request.getObject(key);
+  const Item item(seen.getInteger(ITEM_TYPE), seen.getInteger(ITEM_ID), seen.getInteger(ITEM_QTY));
+  if (item.toJson() != offer.at(key)) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  return item;
+}
+
+Json buy(Session& session, const ServerObject& request) {
+  const Visitor visitor = Visitor::require(session);
+  const int building = request.getInteger(GUILD_BUILDING_TYPE);
+  const int slot = request.getInteger(GUILD_STORE_ITEM_SLOT_ID);
+  Json& store = storeOf(visitor, building);
+  Json* offer = findEntry(store.at(GUILD_STORE_ITEMS), GUILD_STORE_ITEM_SLOT_ID, slot);
+  if (!offer ||
+      slot >= slotsAt(buildingBook(session.server, building), visitor.rewardLevel(building)))
+    throw Refusal{ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE};
+  const Item item = agreed(*offer, request, ITEM_DATA);
+  const Item price = agreed(*offer, request, BUNDLE_PRICE);
+  if (offer->at(GUILD_STORE_ITEM_SOLD_OUT))
+    throw Refusal{ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED};
+  pay(visitor.player, price,
+      price.id == GOLD ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
+  (*offer)[GUILD_STORE_ITEM_SOLD_OUT] = true;
+
+  Json reply = *offer;
+  reply[ITEM_DATA] = give(session.server, visitor.player, item);
+  reply[CHARACTER_GOLD] = visitor.player.state().at(CHARACTER_GOLD);
+  countProgress(session.server, visitor.player, {.kind = Deed::USE_BUILDING, .building = building});
+  tellOthers(visitor, store);
+  return withDiamonds(visitor.player, reply);
+}
+
+const Answers answers{
+    {ServerPlugin::GUILD_DALC, GuildDALC::GET_GUILD_STORE_ITEMS, getStock},
+    {ServerPlugin::GUILD_DALC, GuildDALC::FORCE_REFRESH_STORE_ITEMS, restock},
+    {ServerPlugin::GUILD_DALC, GuildDALC::BUY_GUILD_STORE_ITEM, buy},
+};
+
+}  // namespace
+
+Json stockMessage(const Visitor& visitor, int store) { return storeOf(visitor, store); }
+
+}  // namespace localserver

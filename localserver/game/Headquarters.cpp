@@ -1,0 +1,293 @@
+// A guild's buildings, its treasury, and the story guild that lends them to players without one.
+#include "localserver/game/Headquarters.h"
+
+#include <cmath>
+
+#include "dalcs/BattlefieldDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "localserver/Switches.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Residents.h"
+#include "localserver/game/Shop.h"
+#include "model/error/ErrorCode.h"
+#include "model/guild/GuildData.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr int GUILDS = ServerPlugin::GUILD_DALC;
+constexpr int SPIRIT_STONES = 9;
+
+// Of the guild's state: what each building has been given in all.
+constexpr const char* RESOURCES = "_buildings";
+// Of the player's state.
+constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGuildWarned",
+                     *NEXT_GUILD_DAY = "_nextGuildDay";
+constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
+
+// The highest level of a list whose threshold is reached.
+int levelReached(const pugi::xml_node& list, const char* threshold, int amount) {
+  int level = 1;
+  for (const pugi::xml_node& row : list.children())
+    if (row.attribute(threshold).as_int() <= amount)
+      level = std::max(level, row.attribute("level").as_int());
+  return level;
+}
+
+// Buildings
+
+pugi::xml_node upgradesOf(const Server& server, int building) {
+  return buildingBook(server, building).child("upgrades");
+}
+
+int thresholdOf(const Server& server, int building, int level) {
+  return atLevel(upgradesOf(server, building), level).attribute("resources").as_int();
+}
+
+int resourcesOf(const Server& server, const Guild& guild, int building) {
+  const int given = numberAt(guild.view().value(RESOURCES, Json::array()), building);
+  if (building != HALL) return given;
+  return std::max(given, thresholdOf(server, HALL, guild.view().value(GUILD_HALL_LEVEL, 1)));
+}
+
+// 0 at the highest level.
+int neededBy(const Visitor& member, int building) {
+  return std::max(0, thresholdOf(member.server, building, member.levelOf(building) + 1) -
+                         resourcesOf(member.server, *member.guild, building));
+}
+
+bool waitsForHall(const Visitor& member, int building) {
+  return building != HALL && member.levelOf(building) >= member.levelOf(HALL);
+}
+
+Json buildingJson(const Visitor& member, int building) {
+  return {{GUILD_BUILDING_TYPE, building},
+          {GUILD_BUILDING_LEVEL, member.levelOf(building)},
+          {GUILD_BUILDING_RESOURCES, resourcesOf(member.server, *member.guild, building)}};
+}
+
+Visitor requireMember(Session& session) {
+  return {session.server, *session.player, Guild::require(session)};
+}
+
+Json getBuildings(Session& session, const ServerObject&) {
+  const Visitor member = requireMember(session);
+  Json buildings = Json::array();
+  for (int building = 0; building < BUILDINGS; ++building)
+    buildings.push_back(buildingJson(member, building));
+  return {{GUILD_BUILDINGS, buildings}};
+}
+
+// Whoever gives more than the level still needs, as when somebody else was faster, keeps the rest.
+Json donate(Session& session, const ServerObject& request) {
+  const Visitor member = requireMember(session);
+  const Guild& guild = *member.guild;
+  const int building = request.getInteger(GUILD_BUILDING_TYPE);
+  const std::int64_t offered = request.getLong(GUILD_BUILDING_RESOURCES);
+  if (building < 0 || building >= BUILDINGS || offered <= 0)
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  const int level = member.levelOf(building);
+  const int taken = std::min<std::int64_t>(offered, neededBy(member, building));
+  if (request.getInteger(GUILD_BUILDING_LEVEL) != level || taken == 0)
+    throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  if (waitsForHall(member, building)) throw Refusal{ErrorCode::GUILD_NEED_UPGRADE_HALL};
+  pay(member.player, {CURRENCY, SPIRIT_STONES, taken}, ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+
+  const int resources = resourcesOf(session.server, guild, building) + taken;
+  placeAt(guild.state()[RESOURCES], building) = resources;
+  guild.addDonated(member.player, taken);
+  const Json change = {{GUILD_BUILDING, buildingJson(member, building)}};
+  for (const Player* other : guild.members())
+    if (other != &member.player) push(*other, GUILDS, GuildDALC::GUILD_BUILDING_CHANGE, change);
+  if (building == HALL && member.levelOf(HALL) != level) {
+    guild.state()[GUILD_HALL_LEVEL] = member.levelOf(HALL);
+    guild.pushChange();  // it has room for more members
+  }
+  return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change.at(GUILD_BUILDING)}};
+}
+
+// A few stones for the building that is furthest behind.
+void donateSome(Server& server, Player& resident) {
+  const auto member = Visitor::of(server, resident);
+  if (!member) return;
+  int chosen = HALL;
+  for (int building : {TREASURY, TRADING, TRAINING})
+    if (member->levelOf(building) < member->levelOf(chosen)) chosen = building;
+  const int stones =
+      std::min(2 + static_cast<int>(7 * chance(resident)), neededBy(*member, chosen));
+  if (stones == 0) return;
+  give(server, resident, {CURRENCY, SPIRIT_STONES, stones});
+  actAs(server, resident, GUILDS, GuildDALC::UPGRADE_BUILDING,
+        {{GUILD_BUILDING_TYPE, chosen},
+         {GUILD_BUILDING_LEVEL, member->levelOf(chosen)},
+         {GUILD_BUILDING_RESOURCES, stones}});
+}
+
+// The treasury
+
+Json treasuryInfo(const Player& player) {
+  const double last = player.state().value(TREASURY_COLLECTED, 0.0);
+  return {{GUILD_TREASURY_NEXT_REFRESH, nextMidnight()},
+          {GUILD_TREASURY_LAST_COLLECT, last},
+          {GUILD_TREASURY_CAN_COLLECT, last < nextMidnight() - DAY}};
+}
+
+Json getTreasury(Session& session, const ServerObject&) {
+  return treasuryInfo(Visitor::require(session).player);
+}
+
+Json collectGold(Session& session, const ServerObject&) {
+  const Visitor visitor = Visitor::require(session);
+  Player& player = visitor.player;
+  if (Json info = treasuryInfo(player); !info.at(GUILD_TREASURY_CAN_COLLECT)) {
+    info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;  // with what is true instead
+    return info;
+  }
+  const pugi::xml_node payouts = buildingBook(session.server, TREASURY).child("payout");
+  const int gold =
+      atLevel(payouts, visitor.rewardLevel(TREASURY)).child("payout").attribute("gold").as_int();
+  give(session.server, player, {CURRENCY, GOLD, gold});
+  player.state()[TREASURY_COLLECTED] = Loop::wallClock();
+  countProgress(session.server, player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
+  Json reply = treasuryInfo(player);
+  reply[GUILD_TREASURY_GOLD_COLLECTED] = gold;
+  reply[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
+  return reply;
+}
+
+void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
+
+// The treasury fills, and the stores get new goods.
+void turnDay(Server& server) {
+  for (const Ref<Session>& session : server.sessions) {
+    Player* player = session->player;
+    if (!player || std::as_const(*player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight())
+      continue;
+    awaitMidnight(server, *player);
+    const auto visitor = Visitor::of(server, *player);
+    if (!visitor) continue;
+    push(*player, GUILDS, GuildDALC::GET_TREASURY_INFO, treasuryInfo(*player));
+    for (int store : {TRAINING, TRADING})
+      push(*player, GUILDS, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*visitor, store));
+  }
+}
+
+// The story guild
+
+double storyTimeLeft(const Player& player) {
+  return player.state().value(STORY_ENDS, 0.0) - Loop::wallClock();
+}
+
+Json checkStoryGuild(Session& session, const ServerObject& request) {
+  using Status = GuildStoryGuildStatus;
+  Json& state = session.player->state();
+  int status = Status::NORMAL;
+  if (!state.contains(STORY_ENDS)) {
+    if (!request.getBoolean(GUILD_STORY_TRY_START) || !isReadyForGuilds(*session.player))
+      return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
+    state[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
+    status = Status::STARTED;
+  }
+  const double left = storyTimeLeft(*session.player);
+  if (left <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
+  if (left <= STORY_WARNING && !state.contains(STORY_WARNED)) status = Status::NEEDS_NOTIFY;
+  return {{GUILD_STORY_STATUS, status}, {GUILD_STORY_EXPIRATION_DATE, state.at(STORY_ENDS)}};
+}
+
+Json markWarningRead(Session& session, const ServerObject&) {
+  session.player->state()[STORY_WARNED] = true;
+  return Json::object();
+}
+
+// Who has had a guild is no guest any more.
+void endStoryGuild(Server&, const Guild&, Player& player) { player.state()[STORY_ENDS] = 0; }
+
+// The battlefield is never fought over here: nobody holds any of it, and nobody has units.
+Json getBattlefield(Session& session, const ServerObject&) {
+  Guild::require(session);
+  Json reply = {{BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0}};
+  for (std::string_view list :
+       {BATTLEFIELD_AREA_DATA, BATTLEFIELD_NODE_DATA, BATTLEFIELD_GUILD_NODE_STATUS,
+        BATTLEFIELD_GUILD_AREA_STATUS, CHARACTER_INVENTORY_ITEMS, EVENT_COOLDOWNS})
+    reply[list] = Json::array();
+  return reply;
+}
+
+// building PLAYER TYPE RESOURCES, for the player's guild
+void setBuilding(Server& server, std::istream& words) {
+  Player& player = readPlayer(server, words);
+  const int building = readWord<int>(words), resources = readWord<int>(words);
+  server.change([&] {
+    const Guild guild = Guild::of(server, player).value();
+    const int level = levelReached(upgradesOf(server, building), "resources", resources);
+    placeAt(guild.state()[RESOURCES], building) = resources;
+    if (building == HALL) guild.state()[GUILD_HALL_LEVEL] = level;
+  });
+}
+
+const Answers answers{
+    {GUILDS, GuildDALC::GET_ALL_BUILDINGS, getBuildings},
+    {GUILDS, GuildDALC::UPGRADE_BUILDING, donate},
+    {GUILDS, GuildDALC::GET_TREASURY_INFO, getTreasury},
+    {GUILDS, GuildDALC::COLLECT_TREASURY_GOLD, collectGold},
+    {GUILDS, GuildDALC::CHECK_STORY_GUILD, checkStoryGuild},
+    {GUILDS, GuildDALC::STORY_GUILD_NOTIFICATION_READ, markWarningRead},
+    {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_DATA, getBattlefield},
+    {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS, getBattlefield},
+    {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_AREA_STATUS, getBattlefield},
+};
+const Hooks hooks{{.eachSecond = turnDay, .entered = awaitMidnight}};
+const GuildHooks guildHooks{{.joined = endStoryGuild, .left = endStoryGuild}};
+const Habits habits{{"donate", 900, donateSome}};
+const Switches switches{{"building", setBuilding}};
+
+}  // namespace
+
+pugi::xml_node buildingBook(const Server& server, int building) {
+  static constexpr std::array<std::pair<const char*, const char*>, BUILDINGS> books{
+      {{"GuildHallBook.xml", "hall"},
+       {"GuildTrainingGroundBook.xml", "training"},
+       {"GuildTradingPostBook.xml", "trading"},
+       {"GuildTreasuryBook.xml", "treasury"}}};
+  const auto [file, element] = books.at(building);
+  return server.data.root(file).child(element);
+}
+
+pugi::xml_node atLevel(const pugi::xml_node& list, int level) {
+  const std::string found = std::to_string(levelReached(list, "level", level));
+  return list.find_child_by_attribute("level", found.c_str());
+}
+
+double nextMidnight() { return (std::floor(Loop::wallClock() / DAY) + 1) * DAY; }
+
+std::optional<Visitor> Visitor::of(Server& server, Player& player) {
+  const std::optional<Guild> guild = Guild::of(server, player);
+  if (!guild && storyTimeLeft(player) <= 0) return {};
+  return Visitor{server, player, guild};
+}
+
+Visitor Visitor::require(Session& session) {
+  if (const auto visitor = of(session.server, *session.player)) return *visitor;
+  const bool wasGuest = session.player->state().value(STORY_ENDS, 0.0) > 0;
+  throw Refusal{wasGuest ? ErrorCode::GUILD_STORY_EXPIRED : ErrorCode::NOT_IN_A_GUILD};
+}
+
+int Visitor::levelOf(int building) const {
+  if (!guild) return 1;
+  return levelReached(upgradesOf(server, building), "resources",
+                      resourcesOf(server, *guild, building));
+}
+
+int Visitor::rewardLevel(int building) const {
+  const pugi::xml_node reputations = server.data.root("GuildReputation.xml").child("reputations");
+  return std::min(levelOf(building), levelReached(reputations, "resourcesDonated",
+                                                  guild ? guild->donated(player) : 0));
+}
+
+}  // namespace localserver

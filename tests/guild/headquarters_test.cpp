@@ -1,0 +1,315 @@
+// The headquarters when things do not go the easy way: rights, races, slow lines and refusals.
+
+#include "localserver/game/Headquarters.h"
+
+#include "dalcs/GuildDALC.h"
+#include "localserver/game/Holdings.h"
+#include "model/battlefield/BattlefieldStatusCache.h"
+#include "model/error/ErrorCode.h"
+#include "model/item/CurrencyBook.h"
+#include "model/job/JobRef.h"
+#include "tests/PlayTest.h"
+#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/menu/MenuScreen.h"
+
+using namespace EsConstants;
+using namespace localserver;
+
+namespace {
+
+constexpr int STONES = CurrencyRef::CURRENCY_GUILD_RESOURCES;
+
+struct Headquarters : PlayTest {
+  Json reply(const std::string& name, Action action, const Json& request = Json::object()) {
+    Client& client = game.as(name);
+    client.catchUp();
+    client.unread.clear();
+    client.ask(ServerPlugin::GUILD_DALC, action.code, toServerObject(request));
+    return client.heard(ServerPlugin::GUILD_DALC, action.code).value();
+  }
+  int refusal(const std::string& name, Action action, const Json& request = Json::object()) {
+    return reply(name, action, request).value(ACTION_ERROR, 0);
+  }
+
+  static Json donation(int building, int level, std::int64_t stones) {
+    return {{GUILD_BUILDING_TYPE, building},
+            {GUILD_BUILDING_LEVEL, level},
+            {GUILD_BUILDING_RESOURCES, stones}};
+  }
+  // The request for what the trading post shows in a slot.
+  Json purchase(const std::string& name, int slot) {
+    const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
+    Json offer =
+        reply(name, GuildDALC::GET_GUILD_STORE_ITEMS, store).at(GUILD_STORE_ITEMS).at(slot);
+    offer.update(store);
+    return offer;
+  }
+
+  int owned(const std::string& name, int currency) {
+    int count = 0;
+    game.server().change([&] { count = countOf(game.account(name), CURRENCY, currency); });
+    return count;
+  }
+  void enrich(const std::string& name) {
+    for (const char* wealth : {"1 100000", "2 1000", "9 5000"})
+      server("give " + name + " currency " + wealth);
+  }
+  void visit(const std::string& building) {
+    game.login("veteran");
+    play({"click guildBtn", "click " + building});
+  }
+  void expectTrueRecord() {
+    EXPECT_EQ(player().gold(), owned("veteran", GOLD));
+    EXPECT_EQ(player().credits(), owned("veteran", CREDITS));
+    EXPECT_EQ(player().getItemQty(CurrencyBook::lookup(STONES)), owned("veteran", STONES));
+    const localserver::Player& veteran = game.account("veteran");
+    EXPECT_EQ(player().guildPlayerData()->resourcesDonated,
+              Guild::of(game.server(), veteran)->donated(veteran));
+  }
+};
+
+}  // namespace
+
+TEST_F(Headquarters, OpenOnlyToMembersAndInPartToGuests) {
+  const Json store = {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}};
+  const auto refusals = [&](const std::string& name, const Json& offer) {
+    return std::vector{refusal(name, GuildDALC::GET_ALL_BUILDINGS),
+                       refusal(name, GuildDALC::UPGRADE_BUILDING, donation(HALL, 6, 1)),
+                       refusal(name, GuildDALC::GET_TREASURY_INFO),
+                       refusal(name, GuildDALC::COLLECT_TREASURY_GOLD),
+                       refusal(name, GuildDALC::GET_GUILD_STORE_ITEMS, store),
+                       refusal(name, GuildDALC::BUY_GUILD_STORE_ITEM, offer),
+                       refusal(name, GuildDALC::FORCE_REFRESH_STORE_ITEMS, store)};
+  };
+  const auto story = [&] {
+    return reply("newcomer", GuildDALC::CHECK_STORY_GUILD, {{GUILD_STORY_TRY_START, true}})
+        .at(GUILD_STORY_STATUS);
+  };
+  constexpr int out = ErrorCode::NOT_IN_A_GUILD, over = ErrorCode::GUILD_STORY_EXPIRED;
+  using testing::Each, testing::ElementsAre;
+  enrich("newcomer");
+  enrich("Sorrel");
+  const Json offer = purchase("Sorrel", 0);
+  EXPECT_THAT(refusals("Sorrel", offer), Each(0)) << "a recruit";
+
+  EXPECT_EQ(story(), GuildStoryGuildStatus::NOT_STARTED) << "before the first zone is won";
+  EXPECT_THAT(refusals("newcomer", offer), Each(out));
+  server("copy veteran newcomer cha13");
+  EXPECT_EQ(story(), GuildStoryGuildStatus::STARTED);
+  EXPECT_THAT(refusals("newcomer", purchase("newcomer", 0)), ElementsAre(out, out, 0, 0, 0, 0, 0));
+  server("clock +259200");
+  EXPECT_EQ(story(), GuildStoryGuildStatus::EXPIRED);
+  EXPECT_THAT(refusals("newcomer", offer), ElementsAre(out, out, over, over, over, over, over));
+
+  server("guild Sorrel none");
+  EXPECT_THAT(refusals("Sorrel", offer), Each(out));
+}
+
+TEST_F(Headquarters, NothingIsPaidForWhatIsRefused) {
+  using E = ErrorCode;
+  enrich("Sorrel");
+  server("building veteran 1 2200");  // as high as the hall
+  const auto changed = [&](const char* place, const Json& value) {
+    Json offer = purchase("Sorrel", 0);
+    offer[Json::json_pointer(place)] = value;
+    return offer;
+  };
+  const Action donate = GuildDALC::UPGRADE_BUILDING, buy = GuildDALC::BUY_GUILD_STORE_ITEM;
+  const struct {
+    Action action;
+    Json request;
+    int code;
+  } rows[] = {
+      {donate, donation(HALL, 6, -5), E::BAD_CLIENT_DATA},
+      {donate, donation(BUILDINGS, 1, 5), E::BAD_CLIENT_DATA},
+      {donate, donation(HALL, 5, 5), E::STALE_CLIENT_DATA},
+      {donate, donation(TRAINING, 6, 5), E::GUILD_NEED_UPGRADE_HALL},
+      {buy, purchase("Sorrel", 2), E::GUILD_STORE_SLOT_NOT_AVAILABLE},  // above her reputation
+      {buy, changed("/gui44", -1), E::GUILD_STORE_SLOT_NOT_AVAILABLE},
+      {buy, changed("/bun06/ite3", 1), E::STALE_CLIENT_DATA},
+      {buy, changed("/ite0/ite3", 99999), E::STALE_CLIENT_DATA},
+      {buy, changed("/gui33", TREASURY), E::BAD_CLIENT_DATA},
+      {GuildDALC::FORCE_REFRESH_STORE_ITEMS, changed("/gui47", -1), E::STALE_CLIENT_DATA},
+  };
+  const Json before = game.account("Sorrel").saved();
+  for (const auto& [action, request, code] : rows)
+    EXPECT_EQ(refusal("Sorrel", action, request), code) << request;
+  EXPECT_EQ(game.account("Sorrel").saved(), before);
+  EXPECT_EQ(refusal("Quill", donate, donation(HALL, 6, 2000)), E::NOT_ENOUGH_GUILD_RESOURCES);
+}
+
+TEST_F(Headquarters, TheTreasuryPaysOnceADayInWhateverGuild) {
+  EXPECT_EQ(reply("Quill", GuildDALC::COLLECT_TREASURY_GOLD).at(GUILD_TREASURY_GOLD_COLLECTED), 750)
+      << "reputation 2 at a treasury of level 5";
+  server("guild Quill StormCrown");
+  EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD),
+            ErrorCode::GUILD_TREASURY_CANNOT_COLLECT);
+  server("clock +43200");
+  EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0);
+}
+
+TEST_F(Headquarters, OfTwoWhoBuyTheSameOneGetsIt) {
+  enrich("Petra");
+  visit("trading");
+  play({"click slot0", "click buyBtn", "server lag 3000"});
+  EXPECT_EQ(refusal("Petra", GuildDALC::BUY_GUILD_STORE_ITEM, purchase("Petra", 0)), 0);
+  const int gold = player().gold(), diamonds = player().credits();
+  play({"click yesBtn", "until RevampedDialogWindow was faster", "expect slot0 SOLD"});
+  EXPECT_EQ(player().gold(), gold);
+  EXPECT_EQ(player().credits(), diamonds);
+  expectTrueRecord();
+}
+
+TEST_F(Headquarters, NewGoodsAreNotBoughtInPlaceOfThoseThatWereShown) {
+  enrich("Petra");
+  visit("trading");
+  const Json shown = purchase("Petra", 0);
+  play({"click slot0", "click buyBtn"});
+  for (int count = 0; purchase("Petra", 0) == shown; ++count)
+    ASSERT_EQ(refusal("Petra", GuildDALC::FORCE_REFRESH_STORE_ITEMS,
+                      {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, count}}),
+              0);
+  play({"wait 100", "click yesBtn", "expect RevampedDialogWindow new goods", "gone \"SOLD\""});
+}
+
+TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {
+  enrich("Petra");
+  server("building veteran 0 5400");
+  visit("hall");
+  play({"click upgradeBtn", "drag Slider/slider 300 0", "expect stoneCountText 100"});
+  server("lag 3000");
+  EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(HALL, 6, 70)), 0);
+  play({"click contributeBtn", "until buildingIconLevelText LVL 7", "server lag 0",
+        "until gone LoadingWindow", "expect buildingExpText 0 / 3,500"});
+  EXPECT_EQ(owned("veteran", STONES), 4970);
+  EXPECT_EQ(player().guildData()->maxMembers, 22);
+  expectTrueRecord();
+
+  play({"drag Slider/slider 20 0", "server lag 3000"});
+  EXPECT_EQ(reply("Petra", GuildDALC::UPGRADE_BUILDING, donation(HALL, 7, 1LL << 40))
+                .at(GUILD_BUILDING_RESOURCES),
+            3500);
+  play({"click contributeBtn", "until RevampedDialogWindow was faster",
+        "gone GuildBuildingUpgradeWindow"});
+  EXPECT_EQ(owned("veteran", STONES), 4970);
+  expectTrueRecord();
+}
+
+TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
+  visit("treasury");
+  play({"expect goldBtn", "server lag 2000", "click goldBtn", "click GuildTreasuryWindow/closeBtn",
+        "until gone treasury/glow", "until gone LoadingWindow", "click trading", "until slot0",
+        "click GuildStoreRefreshButtonWrapper", "click yesBtn",
+        "click RefreshShopStoreWindow/closeBtn", "wait 2500", "check"});
+  EXPECT_EQ(player().gold(), 5'002'000);
+  EXPECT_EQ(player().credits(), 19'990);
+  expectTrueRecord();
+}
+
+TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
+  visit("treasury");
+  play(
+      {"expect goldBtn", "server set veteran _lastTreasuryCollect 1798286400000", "click goldBtn"});
+  dismiss("nothing to collect");
+  play({"expect availableTxt", "gone treasury/glow", "server push 11 24 {\"act1\": 42}"});
+  dismiss("not currently in a guild");
+  game.gone("GuildTreasuryWindow");
+  expectTrueRecord();
+}
+
+TEST_F(Headquarters, WindowsOutlastAChangeOfRankButNotAKick) {
+  const struct {
+    const char *building, *click, *window;
+  } rows[] = {{"treasury", "goldBtn", "GuildTreasuryWindow"},
+              {"training", "slot0", "GuildStoreBundlePopup"},
+              {"trading", "upgradeBtn", "GuildBuildingUpgradeWindow"},
+              {"battlefield", "statusTxt", "BattlefieldNoCurrentWindow"}};
+  const auto change = [&](int how) {
+    ASSERT_EQ(refusal("Hazel", GuildDALC::CHANGE_RANK,
+                      {{CHARACTER_ID, game.account("veteran").id}, {GUILD_CHANGERANK, how}}),
+              0);
+  };
+  constexpr int demote = 2, kick = 3;
+  game.login("veteran");
+  for (const auto& [building, click, window] : rows) {
+    SCOPED_TRACE(window);
+    play({"server guild veteran MossyPaws 2", "click guildBtn", std::string("click ") + building,
+          std::string("click ") + click});
+    change(demote);
+    play({"wait 500", std::string("expect ") + window, "gone LoadingWindow"});
+    change(kick);
+    play({"expect HomePage", std::string("gone ") + window, "gone LoadingWindow", "check"});
+  }
+}
+
+TEST_F(Headquarters, AQuestLeadsToItsBuildingAndCountsWhatIsDoneThere) {
+  server("set veteran cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");
+  game.login("veteran");
+  pugi::xml_document text;
+  text.load_string("<job objective='obtain' target='building' buildingID='3'/>");
+  JobRef(text.document_element()).gotoObjective();
+  game.click("goldBtn");
+  game.wait(100);
+  const Json jobs = game.account("veteran").saved().at(CHARACTER_JOBS_ACTIVE);
+  const auto progress = [&](int id) {
+    return std::ranges::find(jobs, id, [](const Json& job) { return job.at(JOB_ID).get<int>(); })
+        ->at(JOB_PROGRESS);
+  };
+  EXPECT_EQ(progress(41), 1);
+  EXPECT_EQ(progress(42), 0);
+}
+
+TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
+  visit("trading");
+  game.expect("buildingExpText", "140 / 600");
+  server("residents donate Iris");
+  game.gone("\"140 / 600\"");
+  game.expect("buildingExpText", "/ 600");
+}
+
+TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {
+  server("guild veteran none");
+  game.login("veteran");
+  int asked = 0;
+  const auto owner = make<Object>();
+  GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, owner, [&] { ++asked; });
+  server("set veteran _storyGuildEnds " + Json(Loop::wallClock() + 900).dump());
+  MenuScreen::current()->setPage(Page::PAGE_GUILD);
+  game.until("RevampedGuildJoinWindow");
+  EXPECT_EQ(asked, 2);
+  play({"click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
+}
+
+TEST_F(Headquarters, TheBattlefieldsStatusIsAskedForOnlyWhenItIsOld) {
+  visit("battlefield");
+  game.expect("statusTxt", "No Battlefield is scheduled");
+  const auto cache = make<BattlefieldStatusCache>();
+  const Json holder = {{"baf04", 2}, {"baf05", 30},    {"baf06", 7},   {"baf07", 12.5},
+                       {"baf08", 1}, {"gui2", "Owls"}, {"gui3", "OWL"}};
+  cache->updateStatusesFromEsObject(toServerObject({{"baf11", {holder}}, {"baf12", {holder}}}));
+  const auto& nodes = cache->getNodeStatus(1);
+  game.skip(119'000);
+  cache->getNodeStatus(1);
+  game.wait(100);
+  ASSERT_EQ(nodes.size(), 1);
+  EXPECT_EQ(nodes[0].controlID, 7);
+  EXPECT_EQ(cache->getAreaStatus(1).at(0).points, 30);
+
+  play({"skip 2000", "server refuse 42"});
+  cache->getNodeStatus(1);
+  game.wait(100);
+  EXPECT_EQ(nodes.size(), 1) << "a refusal is no empty battlefield";
+  cache->getNodeStatus(1);
+  game.wait(100);
+  EXPECT_TRUE(nodes.empty());
+}
+
+TEST(BattlefieldBattleRequest, IsReadAsItWasWritten) {
+  ServerObject wire;
+  BattlefieldBattleRequestData{1, 2, 3, {{14, 900}, {5, 901}}}.toEsObject(wire);
+  EXPECT_EQ(wire.getObjects("bfb01").at(0).getInteger("bfb06"), 900);
+  const auto read = BattlefieldBattleRequestData::fromEsObject(wire);
+  EXPECT_THAT(read, testing::FieldsAre(1, 2, 3,
+                                       testing::ElementsAre(testing::FieldsAre(14, 900),
+                                                            testing::FieldsAre(5, 901))));
+}
