@@ -129,7 +129,7 @@ void GuildBuildingUpgradeContent::updateStoneSlider() {
   const std::string obstacle = obstacleTo(*data_);
   const double needed = data_->resourcesToNextLevel();
   const double limit = std::min<double>(player().getItemQty(stones()), needed);
-  Util::setCenteredHtml(text("stoneDescText"), obstacle);
+  text("stoneDescText").setText(obstacle);
   Util::setButtonText(contributeBtn(), needed > 0 ? "Contribute" : "Full");
   for (const char* part : {"placeholderStoneSlider", "sliderLowNum", "sliderHighNum",
                            "stoneNameText", "stoneCountText"})
