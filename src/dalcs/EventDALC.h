@@ -4,6 +4,7 @@
 
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
+#include "model/event/EventCustomAction.h"
 #include "model/event/EventProcessor.h"
 
 class ArenaVictoryData;
@@ -42,11 +43,8 @@ class EventDALC : public DALC<EventDALC> {
                                                    EsConstants::EVENT_ID};
   static constexpr Sender<int, int, std::vector<int>> doEventSaveTeam{
       EVENT_SAVE_TEAM, EsConstants::EVENT_TYPE, EsConstants::TEAM_ID, EsConstants::TEAM_PET_UIDS};
-  // An action that only some types of event have, with the keys of its own.
-  static Request doEventCustomAction(int eventType, int customAction, ServerObject request = {}) {
-    return send(EVENT_CUSTOM_ACTION,
-                request.setInteger(EsConstants::EVENT_TYPE, eventType)
-                    .setInteger(EsConstants::EVENT_CUSTOM_ACTION, customAction));
+  static Request doEventCustomAction(const EventCustomAction& action) {
+    return send(EVENT_CUSTOM_ACTION, action.toEsObject());
   }
 
   // The buttons of an event's card. They do nothing for a type of event that has no processor. A

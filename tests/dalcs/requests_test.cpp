@@ -124,7 +124,7 @@ TEST_F(Requests, HoldTheirKeysAndValues) {
       {[] { EventDALC::doEventSaveTeam(8, 2, {}); },
        "{eve1: 8, tea0: 2, tea2: [], act0: 7, dal0: 21}"},
       {[] {
-         EventDALC::doEventCustomAction(8, 0, ServerObject().setInteger(EsConstants::PET_UID, 5));
+         EventDALC::doEventCustomAction(EventActionRemoveCooldown(8, 5));
        },
        "{pet3: 5, eve1: 8, eve20: 0, act0: 8, dal0: 21}"},
       {[] { PvPDALC::doQueueEnter(); }, "{act0: 0, dal0: 10}"},

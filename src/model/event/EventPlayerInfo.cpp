@@ -1,5 +1,6 @@
 #include "model/event/EventPlayerInfo.h"
 
+#include <charconv>
 #include <cmath>
 
 #include "es/EsConstants.h"
@@ -15,4 +16,9 @@ std::optional<EventPlayerInfo> EventPlayerInfo::fromEsObject(const ServerObject&
                          .wins = object.getInteger(EsConstants::EVENT_WINS),
                          .losses = object.getInteger(EsConstants::EVENT_LOSSES),
                          .isPercent = rank < 0};
+}
+
+std::string multiplierText(double multiplier) {
+  char text[32];
+  return {text, std::to_chars(text, std::end(text), static_cast<float>(multiplier)).ptr};
 }

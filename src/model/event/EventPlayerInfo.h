@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "es/ServerObject.h"
 
@@ -14,3 +15,6 @@ struct EventPlayerInfo {
 
   static std::optional<EventPlayerInfo> fromEsObject(const ServerObject& object);
 };
+
+// A multiplier travels as a float: 1.1 is not to read 1.100000023841858.
+std::string multiplierText(double multiplier);

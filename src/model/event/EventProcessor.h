@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "model/event/EventPlayerInfo.h"
-#include "runtime/core/Object.h"
+#include "runtime/core/Dispatcher.h"
 
 class EventInfoRef;
 
@@ -15,4 +15,8 @@ class EventProcessor : public Object {
   virtual void enterEvent(const Occurrence& occurrence, int challengeID) = 0;
   virtual void showEventLeaderboard(const Occurrence& occurrence,
                                     const EventPlayerInfo& standing) = 0;
+
+  // The way into every type of event. The player leaves the live queue, and loses the fee that the
+  // server has taken. The handler may take a DALCEvent&.
+  static void askToEnter(int eventType, int challengeID, const Object* owner, Handler entered);
 };

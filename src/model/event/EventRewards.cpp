@@ -20,7 +20,7 @@ std::optional<EventRewards> EventRewards::lastOf(const pugi::xml_node& event, co
 
 const EventRewardRef* EventRewards::getRewardRef(int value) const {
   const auto tier = std::ranges::find_if(
-      rewards_, [=](const EventRewardRef& tier) { return tier.min <= value && value <= tier.max; });
+      rewards_, [=](const EventRewardRef& tier) { return tier.holds(value); });
   return tier == rewards_.end() ? nullptr : &*tier;
 }
 

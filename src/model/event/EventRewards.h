@@ -9,6 +9,8 @@
 struct EventRewardRef {
   int min, max;
   ItemList items;
+
+  bool holds(int value) const { return min <= value && value <= max; }
 };
 
 // What a tier has that does not name its bounds: mostly a range that holds no points or ranks.

@@ -2,8 +2,15 @@
 
 #include "es/EsConstants.h"
 #include "es/Lists.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildData.h"
 
 using namespace EsConstants;
+
+LeaderboardData LeaderboardData::ofPlayer(int value, int rank) {
+  const auto& guild = player().guildData();
+  return {player().id(), player().name(), guild ? guild->initials : "", value, rank};
+}
 
 std::vector<LeaderboardData> LeaderboardData::listFromEsObject(const ServerObject& answer) {
   std::vector<LeaderboardData> rows;

@@ -12,5 +12,6 @@ struct LeaderboardData {
   int value = 0;  // by which the board ranks
   int rank = -1;
 
+  static LeaderboardData ofPlayer(int value, int rank);
   static std::vector<LeaderboardData> listFromEsObject(const ServerObject& answer);
 };

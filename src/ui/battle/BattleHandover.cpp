@@ -141,7 +141,9 @@ class BattleHandover : public Object {
     raise(BattleEvent::BATTLE_TOGGLE_OFF);
     Droskans::PROJECT()->show();
     Page* events = menu_.getPage(Page::PAGE_EVENTS);
-    if (events && screen().kind().victory == BattleKind::Victory::arena) events->update();
+    // Only new cards tell of the new streak.
+    const auto& event = screen().data().event;
+    if (events && event && !EventRef::shouldDisplayDescription(event->type())) events->update();
   }
 
   void onBattleCompleteTransitionComplete() {

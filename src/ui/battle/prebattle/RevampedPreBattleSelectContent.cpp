@@ -11,6 +11,7 @@
 #include "model/bosspvp/BossPvPEventBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/event/EventInfoBook.h"
+#include "model/event/EventPlayerInfo.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -130,7 +131,7 @@ void RevampedPreBattleSelectContent::showNote() {
   if (node_ && !node_->desc().empty()) note = "HEROIC RULES: " + node_->desc();
   if (arena_)
     note = "WIN STREAK: " + std::to_string(arena_->streak) +
-           " MULTIPLIER: " + decimal(arena_->multiplier) + "x";
+           " MULTIPLIER: " + multiplierText(arena_->multiplier) + "x";
   child("note").setVisible(!note.empty());
   Util::setFittedText(child<Sprite>("note").child<TextField>("noteTxt"), note);
 }

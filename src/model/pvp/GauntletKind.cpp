@@ -1,0 +1,61 @@
+#include "model/pvp/GauntletKind.h"
+
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "model/bosspvp/BossPvPEventBook.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/event/EventInfoBook.h"
+#include "model/pet/PetTeam.h"
+#include "model/variable/VariableBook.h"
+
+using namespace EsConstants;
+
+const GauntletKind& GauntletKind::of(int eventType) {
+  static const GauntletKind plain{.eventType = EventRef::EVENT_TYPE_PVP,
+                                  .hasBoss = false,
+                                  .defenseTeam = PetTeam::TYPE_DEFENSE,
+                                  .tickets = &Character::tickets,
+                                  .ticketMax = [] { return VariableBook::ticketMax(); },
+                                  .ticketSeconds = &Character::ticketSeconds,
+                                  .ticketSecondsChange = CharacterEvent::TICKET_SECONDS_CHANGE,
+                                  .banner = "orbenixbanner.png"},
+      titan{.eventType = EventRef::EVENT_TYPE_BOSS_PVP,
+            .hasBoss = true,
+            .defenseTeam = PetTeam::TYPE_BOSS_PVP_DEFENSE,
+            .tickets = &Character::bossTickets,
+            .ticketMax = [] { return VariableBook::bossTicketMax(); },
+            .ticketSeconds = &Character::bossTicketSeconds,
+            .ticketSecondsChange = CharacterEvent::BOSS_TICKET_SECONDS_CHANGE,
+            .banner = "boss_orbenixbanner.png"};
+  return eventType == titan.eventType ? titan : plain;
+}
+
+void GauntletKind::readTickets(const ServerObject& answer) {
+  Character* own = Character::current();
+  if (!own) return;
+  if (answer.has(CHARACTER_TICKETS)) own->setTickets(answer.getInteger(CHARACTER_TICKETS));
+  if (answer.has(CHARACTER_TICKET_MILLISECONDS))
+    own->setTicketMilliseconds(answer.getNumber(CHARACTER_TICKET_MILLISECONDS));
+  if (answer.has(CHARACTER_BOSS_TICKETS))
+    own->setBossTickets(answer.getInteger(CHARACTER_BOSS_TICKETS));
+  if (answer.has(CHARACTER_BOSS_TICKET_MILLISECONDS))
+    own->setBossTicketMilliseconds(answer.getNumber(CHARACTER_BOSS_TICKET_MILLISECONDS));
+}
+
+PetList GauntletKind::withBoss(PetList team) const {
+  const auto event = std::dynamic_pointer_cast<const BossPvPEventRef>(
+      EventInfoBook::getCurrentEventRef(eventType));
+  if (const Ref<PetData> boss = event ? event->createBoss(team) : nullptr)
+    team.insert(team.begin(), boss);
+  return team;
+}
+
+std::vector<int> GauntletKind::fallbackDefense() const {
+  PetList pets = player().pets();
+  std::ranges::stable_sort(pets, {}, [](const Ref<PetData>& pet) { return pet->level(); });
+  std::vector<int> uids;
+  for (const Ref<PetData>& pet : pets)
+    if (std::ssize(uids) < VariableBook::petTeamSize() - hasBoss) uids.push_back(pet->uid());
+  return uids;
+}

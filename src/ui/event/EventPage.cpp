@@ -1,0 +1,122 @@
+#include "ui/event/EventPage.h"
+
+#include "Droskans.h"
+#include "dalcs/EventDALC.h"
+#include "model/seasonal/Seasonal.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/assets/ImageLoader.h"
+#include "ui/assets/WhenLoaded.h"
+#include "ui/event/EventTile.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+
+namespace {
+
+constexpr int NUM_SECONDS_BETWEEN_SERVER_CALLS = 15, SECONDS_TO_FIRST_CALL = 3;
+constexpr double PITCH = EventTile::WIDTH + 10;
+constexpr double SHORTEST_STAY = 3000;  // milliseconds for which a card is worth showing
+
+const bool entered = (
+    MenuOpeners::get().pages[Page::PAGE_EVENTS] = [] { return make<EventPage>(); }, true);
+
+}  // namespace
+
+EventPage::EventPage()
+    : Page(PAGE_EVENTS, false, false),
+      reloadCount_(NUM_SECONDS_BETWEEN_SERVER_CALLS - SECONDS_TO_FIRST_CALL) {
+  Art::fill(*this, "EventPage");
+  Util::anchor(&child("arrows"), Util::POSITION_BOTTOM_RIGHT);
+  child("arrows").setVisible(false);
+  Util::followScreen(this, [this] { layOut(); });
+  Timer::every(1000, this, [this] { onTick(); });
+  refreshTiles();
+  showBackground();
+}
+
+EventPage::~EventPage() = default;
+
+void EventPage::showBackground() {
+  DisplayObject& bg = child("bg");
+  Asset* art = Util::showPicture(
+                   bg, Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE))
+                   ->imageAsset();
+  Util::anchor(&bg, Util::POSITION_CENTER);
+  Util::coverScreen(&bg);
+  MenuScreen* menu = MenuScreen::current();
+  menu->setAlpha(0);
+  whenLoaded(art, menu, [menu] { menu->setAlpha(1); });
+}
+
+// The strip is as wide as the screen. At rest its first card keeps clear of the buttons there.
+void EventPage::layOut() {
+  const Rect box = child("placeholderScroller").bounds(this);
+  const auto strip = make<RowList>(
+      Droskans::BOUNDS().width, box.height,
+      RowList::Layout{.pitch = PITCH, .horizontal = true, .padding = box.x, .centered = true});
+  strip->name = "strip";
+  strip->setPosition(0, box.y + Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y);
+  for (const Ref<EventTile>& tile : tiles_) tile->detach();
+  const bool shown = strip_ && child("arrows").visible();
+  Util::removeObject(std::exchange(strip_, strip));
+  add(strip);
+  const Sprite& arrows = child<Sprite>("arrows");
+  strip->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
+  if (shown) showTiles();
+}
+
+// The page lives on behind a battle, which no loading window may cover.
+void EventPage::refreshTiles() {
+  ask(EventDALC::doAllStats(), this, &EventPage::onAllStats,
+      {.loading = !MenuScreen::current()->battleScreen(), .failed = [this] { showTiles(); }});
+}
+
+void EventPage::onAllStats(DALCEvent& reply) {
+  for (const Ref<EventTile>& tile : std::exchange(tiles_, {})) tile->remove();
+  for (const EventInfoData& standing : EventInfoData::fromEsObjectList(reply.esob)) {
+    const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
+    if (occurrence == next_) next_ = nullptr;
+    if (!EventInfoBook::lookupEvent(occurrence) ||
+        occurrence->getMillisecondsUntilEnd() <= SHORTEST_STAY)
+      continue;
+    EventTile* tile = tiles_.emplace_back(make<EventTile>(occurrence, standing));
+    tile->once(event::close, this, [this, tile] { onTileEnded(tile); });
+  }
+  std::ranges::stable_sort(tiles_, {}, [](auto& tile) { return tile->eventInfoRef()->endDate(); });
+  showTiles();
+}
+
+void EventPage::showTiles() {
+  child("arrows").setVisible(true);
+  strip_->setEmptyText("No event is on right now.<br>The next one is never far off!");
+  strip_->refill({tiles_.begin(), tiles_.end()});
+}
+
+// Those behind it move up.
+void EventPage::onTileEnded(EventTile* tile) {
+  const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
+  if (ended == tiles_.end() || isRemoved()) return;
+  const auto behind = tiles_.erase(ended);
+  showTiles();
+  for (auto each = behind; each != tiles_.end(); ++each) (*each)->slideFrom(PITCH);
+}
+
+void EventPage::onTick() {
+  for (const Ref<EventTile>& tile : std::vector(tiles_)) tile->onTick();
+  if (!next_) next_ = EventInfoBook::getNextEventInfoRef(EventRef::EVENT_TYPE_NONE);
+  if (!next_ || next_->getMillisecondsUntilStart() >= 0) return;
+  if (++reloadCount_ < NUM_SECONDS_BETWEEN_SERVER_CALLS) return;
+  reloadCount_ = 0;
+  if (next_->getMillisecondsUntilEnd() < 0) next_ = nullptr;  // slept through
+  refreshTiles();
+}
+
+EventTile* EventPage::getTileByID(int eventType, int id) const {
+  for (const Ref<EventTile>& tile : tiles_)
+    if (tile->eventInfoRef()->type() == eventType && tile->eventInfoRef()->id() == id) return tile;
+  return nullptr;
+}

@@ -1,0 +1,39 @@
+#include "ui/event/EventReward.h"
+
+#include "runtime/art/Art.h"
+#include "ui/item/ItemTile.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+EventReward::EventReward(const Ref<ItemData>& item) {
+  Art::fill(*this, "EventReward");
+  Util::showPicture(child("placeholderImage"), item->itemRef()->thumbnail());
+  Util::setFittedText(child<TextField>("qtyTxt"), "x" + Util::numberFormat(item->qty()));
+  child("qtyTxt").setVisible(item->qty() > 0);
+  Util::makeClickable(*this);
+  Util::onClick(*this, this, [item] { DialogManager::showItemData(item, {.forceLoot = true}); });
+}
+
+void showRewards(DisplayObject& placeholder, const ItemList& items) {
+  const auto row = make<Sprite>();
+  for (const Ref<ItemData>& item : items) Util::addToRow(*row, make<EventReward>(item), 4);
+  Util::showIn(placeholder, row, Fit::shrink);
+}
+
+EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active) {
+  Art::fill(*this, "EventRewardsTile");
+  TextField& bounds = child<TextField>("minMaxTxt");
+  if (active) bounds.setTextColor(0x00FF00);
+  Util::setFittedText(bounds, label);
+  child("borderActive").setVisible(active);
+  const auto row = make<Sprite>();
+  for (const Ref<ItemData>& item : items) {
+    const auto tile = make<ItemTileSmall>(item, ItemTileOptions{.forceLoot = true});
+    tile->loadAssets();
+    tile->setViewable();
+    Util::addToRow(*row, tile, 4);
+  }
+  Util::showIn(child("placeholderItems"), row, Fit::shrink);
+}

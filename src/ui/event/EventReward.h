@@ -1,0 +1,22 @@
+#pragma once
+
+#include "model/item/ItemData.h"
+#include "ui/game/GameSprite.h"
+
+// An item that can be won, with its quantity; 52 x 52 around its origin. It opens the item's window.
+class EventReward : public GameSprite {
+ public:
+  explicit EventReward(const Ref<ItemData>& item);
+};
+
+// Shows the items side by side in the middle of a placeholder, smaller when they are too many.
+void showRewards(DisplayObject& placeholder, const ItemList& items);
+
+// A tier of rewards as a row: who gets it, and what. It is 448 wide, from its upper left corner.
+class EventRewardsTile : public GameSprite {
+ public:
+  static constexpr double PITCH = 79;
+
+  // The active one is the player's.
+  EventRewardsTile(const std::string& label, const ItemList& items, bool active = false);
+};

@@ -1,0 +1,140 @@
+#include "ui/event/EventRewardsPanels.h"
+
+#include "dalcs/LeaderboardDALC.h"
+#include "model/arena/ArenaGuildEventBook.h"
+#include "model/battlefield/BattlefieldEventBook.h"
+#include "model/character/CurrentPlayer.h"
+#include "runtime/art/Art.h"
+#include "ui/event/EventReward.h"
+#include "ui/leaderboard/LeaderboardTile.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+constexpr double TIER_PITCH = 71;
+
+void showBar(Sprite& holder, int goal, int points, const HealthBarOptions& options) {
+  RevampedGuildRaidHealthBar::in(holder.child("placeholderProgressBar"), goal, std::max(points, 0),
+                                 options)
+      .setCustomColors(0x00E100, 0x00AF00);
+}
+
+EventRewards pointTiersOf(const EventRef& event, bool personal) {
+  if (const auto* field = dynamic_cast<const BattlefieldEventRef*>(&event))
+    return personal ? field->personal() : field->points();
+  const auto* arena = dynamic_cast<const ArenaGuildEventRef*>(&event);
+  return arena && !personal ? arena->guildPointRewards()
+                            : event.pointRewards().value_or(EventRewards());
+}
+
+class EventPointsRewardsTile : public GameSprite {
+ public:
+  EventPointsRewardsTile(const ItemList& items, int points, int goal) {
+    Art::fill(*this, "EventPointsRewardsTile");
+    const bool reached = points >= goal;
+    Util::setFittedText(child<TextField>("currentPointsTxt"),
+                        Util::numberFormat(points) + " / " + Util::numberFormat(goal));
+    TextField& status = child<TextField>("statusTxt");
+    status.setTextColor(reached ? 0xD9A6FF : 0xFF9900);
+    status.setText(reached ? "COMPLETE!" : "IN PROGRESS");
+    child("doneMark").setVisible(reached);
+    showBar(*this, goal, points, {.usePercent = true});
+    showRewards(child("placeholderReward"), items);
+  }
+};
+
+class EventRankRewardsTile : public GameSprite {
+ public:
+  EventRankRewardsTile(const EventRewardRef& tier, bool highlighted, bool percent) {
+    Art::fill(*this, "EventRankRewardsTile");
+    std::string span = std::to_string(tier.min);
+    if (tier.max != tier.min) span += "-" + std::to_string(tier.max);
+    Util::setFittedText(child<TextField>("rankTxt"), span + (percent ? "%" : ""));
+    child("bluePanel").setVisible(highlighted);
+    showRewards(child("placeholderReward"), tier.items);
+  }
+};
+
+}  // namespace
+
+EventListPanel::EventListPanel() { Art::fill(*this, "EventListPanel"); }
+
+RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) {
+  Util::showIn(child("placeholderHead"), head, Fit::none);
+  child("divider").setVisible(bool(head));
+  Util::vacate(child(head ? "placeholderList" : "placeholderRest"));
+  return RowList::in(child(head ? "placeholderRest" : "placeholderList"), {.pitch = pitch});
+}
+
+EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRef& event, int points, bool personal) {
+  const std::vector<EventRewardRef> tiers = pointTiersOf(event, personal).rewards();
+  RowList& list = showList(TIER_PITCH);
+  list.setEmptyText("Points earn no rewards here.");
+  list.setRows(std::ssize(tiers), [=](int i) {
+    return make<EventPointsRewardsTile>(tiers[i].items, points, tiers[i].min);
+  });
+}
+
+EventRewardsRankPanel::EventRewardsRankPanel(const ArenaEventRef& event, int rank, int points,
+                                             bool usePercent) {
+  const bool eligible = points > event.minRankPoints();
+  std::vector<EventRewardRef> tiers = event.rankRewards().value_or(EventRewards()).rewards();
+  const int places = std::ssize(tiers);
+  if (const auto& percents = event.percentRewards())
+    tiers.insert(tiers.end(), percents->rewards().begin(), percents->rewards().end());
+  RowList& list = showList(
+      TIER_PITCH, eligible ? nullptr : createNotEligibleBar(event.minRankPoints(), points));
+  list.setEmptyText("Ranks earn no rewards here.");
+  list.setRows(std::ssize(tiers), [=](int i) {
+    const bool percent = i >= places;
+    return make<EventRankRewardsTile>(
+        tiers[i], eligible && percent == usePercent && tiers[i].holds(rank), percent);
+  });
+}
+
+Ref<Sprite> EventRewardsRankPanel::createNotEligibleBar(int minimum, int points) {
+  const Ref<Sprite> bar = Art::create("EventNotEligibleBar");
+  showBar(*bar, minimum, points, {.showHealth = true, .healthName = "Points"});
+  return bar;
+}
+
+EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(
+    Record<EventInfoRef> occurrence, const std::optional<EventPlayerInfo>& standing,
+    std::optional<LeaderboardData> ownRow, bool percentOff, bool guildBoard)
+    : occurrence_(std::move(occurrence)),
+      ownRow_(std::move(ownRow)),
+      percent_(standing && standing->isPercent && !percentOff),
+      guildBoard_(guildBoard) {}
+
+void EventRewardsLeaderboardPanel::doGetLeaderboard() {
+  ask(LeaderboardDALC::doGetLeaderboard(occurrence_->type(), occurrence_->id(), player().id()),
+      this, [this](DALCEvent& reply) {
+        rank_ = reply.esob.getInteger(EsConstants::EVENT_RANK);
+        points_ = reply.esob.getInteger(EsConstants::EVENT_POINTS);
+        populateWithData(LeaderboardData::listFromEsObject(reply.esob));
+      });
+}
+
+void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows,
+                                                    bool filterIneligible, bool checkEligibility) {
+  const auto arena =
+      std::dynamic_pointer_cast<const ArenaEventRef>(EventInfoBook::lookupEvent(occurrence_));
+  const int minimum = arena ? arena->minRankPoints() : 0;
+  if (filterIneligible) std::erase_if(rows, [&](const auto& row) { return row.value < minimum; });
+  const LeaderboardData own = ownRow_.value_or(LeaderboardData::ofPlayer(points_, rank_));
+  RowList& list =
+      showList(EventLeaderboardTile::PITCH,
+               checkEligibility && points_ < minimum
+                   ? EventRewardsRankPanel::createNotEligibleBar(minimum, points_)
+                   : Ref<Sprite>(make<EventLeaderboardTile>(own, true, percent_, guildBoard_)));
+  list.setEmptyText("Nobody is ranked yet. Be the first!");
+  const int count = std::ssize(rows);
+  list.setRows(count, [this, own, rows = std::move(rows)](int i) {
+    const bool isOwn = rows[i].rank == own.rank && rows[i].name == own.name;
+    return make<EventLeaderboardTile>(rows[i], isOwn, isOwn && percent_, guildBoard_);
+  });
+}

@@ -1,0 +1,92 @@
+#include "ui/event/EventRewardsWindow.h"
+
+#include "runtime/art/Art.h"
+#include "ui/event/EventReward.h"
+#include "ui/leaderboard/LeaderboardTile.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+struct Tier {
+  std::string label;
+  ItemList items;
+  bool active;
+};
+
+bool hasTiers(const std::optional<EventRewards>& table) {
+  return table && !table->rewards().empty();
+}
+
+std::string spanOf(const EventRewardRef& tier) {
+  return (tier.min == tier.max ? "" : Util::numberFormat(tier.min) + "-") +
+         Util::numberFormat(tier.max);
+}
+
+std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
+  std::vector<Tier> tiers;
+  if (!hasTiers(event.rankRewards())) return tiers;
+  for (const EventRewardRef& tier : event.rankRewards()->rewards())
+    tiers.push_back(
+        {"Rank " + spanOf(tier), tier.items, !standing.isPercent && tier.holds(standing.rank)});
+  if (event.percentRewards())
+    for (const EventRewardRef& tier : event.percentRewards()->rewards())
+      tiers.push_back(
+          {spanOf(tier) + "%", tier.items, standing.isPercent && tier.holds(standing.rank)});
+  return tiers;
+}
+
+std::vector<Tier> pointTiers(const EventRef& event, int points) {
+  std::vector<Tier> tiers;
+  if (event.pointRewards())
+    for (const EventRewardRef& tier : event.pointRewards()->rewards())
+      tiers.push_back({Util::numberFormat(tier.min) + " Points", tier.items, tier.holds(points)});
+  return tiers;
+}
+
+class EventRewardsPanel : public GameSprite {
+ public:
+  EventRewardsPanel(const EventRef& event, const EventPlayerInfo& standing, bool byRank) {
+    Art::fill(*this, "EventRewardsPanel");
+    child<TextField>("selfTxt").setText(byRank ? "My Rank" : "My Points");
+    child<TextField>("rewardsTxt").setText(byRank ? "Rank Rewards" : "Point Rewards");
+    Util::showNew<LeaderboardTile>(child("placeholderSelf"),
+                                   LeaderboardData::ofPlayer(standing.points, standing.rank), false,
+                                   standing.isPercent);
+    const auto tiers = byRank ? rankTiers(event, standing) : pointTiers(event, standing.points);
+    RowList& list = RowList::in(child("placeholderTiles"), {.pitch = EventRewardsTile::PITCH});
+    list.setEmptyText("This one is just for the glory.");
+    list.setRows(std::ssize(tiers), [tiers](int i) {
+      return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].active);
+    });
+    if (const auto own = std::ranges::find(tiers, true, &Tier::active); own != tiers.end())
+      list.reveal(own - tiers.begin());
+  }
+};
+
+}  // namespace
+
+EventRewardsWindow::EventRewardsWindow(Record<EventRef> event, const EventPlayerInfo& standing)
+    : BasicWindow({.title = "REWARDS"}), event_(std::move(event)), standing_(standing) {
+  const bool ranks = hasTiers(event_->rankRewards()), points = hasTiers(event_->pointRewards());
+  if (ranks && points) {
+    const auto strip = make<Sprite>();
+    for (const auto& [name, caption] : {std::pair("rankBtn", "Rank"), {"pointsBtn", "Points"}}) {
+      const auto button = Util::standardButton("StandardBlueButton", name, caption);
+      Util::onClick(*button, this, [this, tab = int(buttons_.size())] { setTab(tab); });
+      Util::addToRow(*strip, button, 12);
+      buttons_.push_back(button);
+    }
+    setBottomContent(strip);
+  }
+  setTab(points && !ranks ? TAB_POINTS : TAB_RANK);
+}
+
+void EventRewardsWindow::setTab(int tab) {
+  if (!panels_[tab]) panels_[tab] = make<EventRewardsPanel>(*event_, standing_, tab == TAB_RANK);
+  setContent(panels_[tab]);
+  for (int i = 0; i < std::ssize(buttons_); ++i) Util::setTab(buttons_[i], i == tab);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "model/event/EventPlayerInfo.h"
+#include "model/event/EventRef.h"
+#include "ui/basicwindow/BasicWindow.h"
+
+// What a gauntlet pays by rank and by points, and which of it the player is heading for.
+class EventRewardsWindow : public BasicWindow {
+ public:
+  enum { TAB_RANK, TAB_POINTS };
+
+  EventRewardsWindow(Record<EventRef> event, const EventPlayerInfo& standing);
+
+ private:
+  void setTab(int tab);
+
+  const Record<EventRef> event_;
+  const EventPlayerInfo standing_;
+  Ref<Sprite> panels_[2];  // made when they are first shown
+  std::vector<StateButton*> buttons_;
+};

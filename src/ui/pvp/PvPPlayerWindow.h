@@ -1,0 +1,28 @@
+#pragma once
+
+#include "model/pvp/GauntletKind.h"
+#include "model/pvp/PvPPlayerData.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
+
+class PetPortrait;
+
+// The opponent that was found in a gauntlet. There is no way out but to fight or to flee.
+class PvPPlayerWindow : public BasicWindow {
+ public:
+  static constexpr Name FLED{"fled"};
+
+  PvPPlayerWindow(const PvPPlayerData& opponent, const GauntletKind& kind);
+
+ protected:
+  void closeWindow() override;
+
+ private:
+  void onFled();
+
+  const GauntletKind& kind_;
+};
+
+// A row of portraits in a placeholder. That of a boss takes no clicks.
+void showTeam(DisplayObject& placeholder, const PetList& pets,
+              const std::function<void(PetPortrait&)>& clicked);
+Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind);

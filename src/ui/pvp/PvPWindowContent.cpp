@@ -1,0 +1,191 @@
+#include "ui/pvp/PvPWindowContent.h"
+
+#include "dalcs/EventDALC.h"
+#include "dalcs/PetDALC.h"
+#include "model/assets/AssetURL.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
+#include "model/pet/PetTeam.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/event/EventPage.h"
+#include "ui/event/EventRewardsWindow.h"
+#include "ui/event/EventTile.h"
+#include "ui/menu/MenuScreen.h"
+#include "ui/pet/PetPortrait.h"
+#include "ui/pvp/PvPLists.h"
+#include "ui/pvp/PvPPlayerWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+class GauntletEventProcessor : public EventProcessor {
+ public:
+  void enterEvent(const Occurrence& occurrence, int) override {
+    DialogManager::showDialog(make<PvPWindowContent>(occurrence->type()));
+  }
+
+  void showEventLeaderboard(const Occurrence& occurrence,
+                            const EventPlayerInfo& standing) override {
+    DialogManager::showDialog(
+        make<EventRewardsWindow>(EventInfoBook::lookupEvent(occurrence), standing));
+  }
+};
+
+const bool entered = [] {
+  for (int type : {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_BOSS_PVP})
+    EventDALC::processors[type] = [] { return Ref<EventProcessor>(make<GauntletEventProcessor>()); };
+  // Also of a refusal, and when the window has gone.
+  EventDALC::on(EventDALCEvent::EVENT_ENTER, nullptr,
+                [](DALCEvent& reply) { GauntletKind::readTickets(reply.esob); });
+  return true;
+}();
+
+}  // namespace
+
+PvPWindowContent::PvPWindowContent(int eventType) : kind_(GauntletKind::of(eventType)) {
+  Art::fill(*this, "PvPWindowContent");
+  standAtCenter();
+  addBG();
+  Util::anchor(&child("backBtn"), Util::POSITION_TOP_LEFT, Util::POSITION_CENTER);
+  child<TextField>("titleTxt").setText(Util::upperCase(EventRef::getEventName(eventType)));
+  Util::showPicture(child("placeholderBanner"),
+                    std::string(AssetURL::EVENTS_IMAGE_BANNER) + kind_.banner);
+
+  Util::onClick(child("backBtn"), this, [this] { remove(); });
+  Util::onClick(child("playBtn"), this, &PvPWindowContent::play);
+  Util::onClick(child("rewardsBtn"), this, &PvPWindowContent::showRewards);
+  Util::onClick(child("historyBtn"), this, &PvPWindowContent::showHistory);
+  Util::onClick(child("changeBtn"), this, &PvPWindowContent::changeDefense);
+  Util::onClick(child("currentBtn"), this,
+                [this] { setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT); });
+  Util::onClick(child("previousBtn"), this,
+                [this] { setLeaderBoardTab(PvPLeaderboardContent::TAB_PREVIOUS); });
+  for (Name change : {CharacterEvent::TICKET_CHANGE, kind_.ticketSecondsChange})
+    player().on(change, this, &PvPWindowContent::updateTicketInfo);
+  Timer::every(1000, this, [this] { showTime(); });
+
+  updateEvent();
+  updateTicketInfo();
+  if (player().getTeamList(kind_.defenseTeam).empty()) forcePopulateDefenseTeam();
+}
+
+PvPWindowContent::~PvPWindowContent() = default;
+
+// All that goes with the run, now and at the very moment when there is another.
+void PvPWindowContent::updateEvent() {
+  occurrence_ = EventInfoBook::getCurrentEventInfoRef(kind_.eventType);
+  for (const char* button : {"playBtn", "rewardsBtn", "historyBtn"})
+    Util::enableButton(&child(button), occurrence_ != nullptr);
+  const auto event = EventInfoBook::lookupEvent(occurrence_);
+  Util::setFittedText(child<TextField>("nameTxt"), event ? event->name() : "");
+  leaderboard_ = &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"),
+                                                       kind_.eventType);
+  setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT);
+  standing_ = {.rank = -1, .isPercent = true};
+  getEventStats();
+  createPetTiles();
+
+  const auto next = EventInfoBook::getNextEventInfoRef(kind_.eventType);
+  turnDate_ = occurrence_ ? occurrence_->endDate() : next ? next->startDate() : DateRef::NONE;
+  child<TextField>("eventLabelTxt").setText(occurrence_ ? "ENDS:" : next ? "STARTS:" : "");
+  showTime();
+  if (turn_) turn_->stop();
+  if (occurrence_ || next)
+    turn_ = Timer::once(turnDate_ - ServerPlugin::getDate() + 1, this, [this] { updateEvent(); });
+}
+
+void PvPWindowContent::showTime() {
+  const double seconds = roundHalfUp((turnDate_ - ServerPlugin::getDate()) / 1000);
+  child<TextField>("eventTimeTxt").setText(seconds > 0 ? Util::timeFormat(seconds) : "");
+}
+
+void PvPWindowContent::getEventStats() {
+  if (!occurrence_) return;
+  ask(
+      EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this,
+      [this, asked = occurrence_](DALCEvent& reply) {
+        const auto standing = EventPlayerInfo::fromEsObject(reply.esob);
+        if (standing && asked == occurrence_) setStats(*standing);
+      },
+      {.loading = false});
+}
+
+void PvPWindowContent::setStats(const EventPlayerInfo& standing) {
+  standing_ = standing;
+  const auto* page = dynamic_cast<EventPage*>(MenuScreen::current()->getPage(Page::PAGE_EVENTS));
+  if (EventTile* card = page ? page->getTileByID(kind_.eventType, occurrence_->id()) : nullptr)
+    card->setNextRewards(standing_.points);
+}
+
+void PvPWindowContent::setLeaderBoardTab(int tab) {
+  Util::setTab(&child("currentBtn"), tab == PvPLeaderboardContent::TAB_CURRENT);
+  Util::setTab(&child("previousBtn"), tab == PvPLeaderboardContent::TAB_PREVIOUS);
+  leaderboard_->setTab(tab);
+}
+
+void PvPWindowContent::updateTicketInfo() {
+  const int held = (player().*kind_.tickets)(), most = kind_.ticketMax();
+  Util::setFittedText(child<TextField>("ticketsTxt"),
+                      "TICKETS: " + std::to_string(held) + "/" + std::to_string(most));
+  Sprite& refill = child<Sprite>("nextTicket");
+  refill.setVisible(held < most);
+  child("ticketHintTxt").setVisible(held >= most);
+  refill.child<TextField>("ticketTimeTxt")
+      .setText(Util::timeFormat((player().*kind_.ticketSeconds)()));
+}
+
+void PvPWindowContent::createPetTiles() {
+  showTeam(child("placeholderTeam"), kind_.withBoss(player().getTeamList(kind_.defenseTeam)),
+           [](PetPortrait& portrait) { portrait.petPortraitBase().onClick(); });
+}
+
+void PvPWindowContent::forcePopulateDefenseTeam() {
+  const Ref<PetTeam> own = player().getTeam(kind_.defenseTeam), chosen = own->clone();
+  chosen->setPetUIDs(kind_.fallbackDefense());
+  ask(PetDALC::doSaveTeam(*chosen), this, &PvPWindowContent::createPetTiles,
+      {.apply = [=] { own->setPetUIDs(chosen->petUIDs()); }});
+}
+
+void PvPWindowContent::play() {
+  if ((player().*kind_.tickets)() < VariableBook::pvpEventBattleTickets())
+    DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_TICKETS);
+  else
+    EventProcessor::askToEnter(kind_.eventType, 0, this, {this, &PvPWindowContent::onOpponent});
+}
+
+void PvPWindowContent::onOpponent(DALCEvent& reply) {
+  auto opponent = PvPPlayerData::fromEsObject(reply.esob);
+  if (!opponent) return (void)DialogManager::showErrorCode(ErrorCode::NO_OPPONENT_FOUND);
+  opponent->pets = kind_.withBoss(opponent->pets);
+  const auto window = make<PvPPlayerWindow>(*opponent, kind_);
+  window->once(PvPPlayerWindow::FLED, this, [this] {  // that has cost points and the streak
+    updateEvent();
+    if (Page* page = MenuScreen::current()->getPage(Page::PAGE_EVENTS)) page->update();
+  });
+  DialogManager::showDialog(window, this);
+}
+
+void PvPWindowContent::showRewards() {
+  if (const auto event = EventInfoBook::lookupEvent(occurrence_))
+    DialogManager::showDialog(make<EventRewardsWindow>(event, standing_), this);
+}
+
+void PvPWindowContent::showHistory() {
+  DialogManager::showDialog(
+      make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "History"},
+                                      make<PvPEventHistoryContent>(*occurrence_)),
+      this);
+}
+
+void PvPWindowContent::changeDefense() {
+  const auto window = teamWindowOf(kind_);
+  window->setUpForTeam(kind_.defenseTeam);
+  window->once(BasicWindow::START_TWEEN, this, &PvPWindowContent::createPetTiles);
+  DialogManager::showDialog(window, this);
+}
