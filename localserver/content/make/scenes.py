@@ -519,31 +519,6 @@ def tiles():
 
 
 def banners():
-    def banner(path, name, left, right, flip=True, wide=540, view=None, extra=None):
-        s = field(name)
-        s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#ffffff/0.25"), (0.5, "#ffffff/0"), (1, "#140a2a/0.6")), ""))
-        if left:
-            place(s, left(), 390, 560, 0.78, False, "a")
-            place(s, right(), 710, 560, 0.78, flip, "b")
-        if extra:
-            extra(s)
-        s.write(path, wide, wide * 0.5, view or "230 250 640 320")
-
-    def clash(s):
-        s.rim, s.ink = 5, "#231540"
-        s.star(550, 430, 70, s.down("#fff6b0", "#ffb02e", "#ff6a2e"), 9, 0.56)
-        s.raw('<g transform="translate(550 430)">')
-        sword(s, -26, 30, 1.25, 42)
-        sword(s, 26, 30, 1.25, -42)
-        s.raw("</g>")
-
-    banner("events/banners/orbenixbanner", "arena", pets_epic.warhoof, pets_epic.riftcoil, extra=clash)
-    banner("events/banners/boss_orbenixbanner", "ember", pets_legendary.omegear, pets_legendary.voidmaw, extra=clash)
-    banner("events/banners/event1", "tide", pets_common.dribblefin, pets_rare.gloomgill, extra=clash)
-    banner("events/banners/event2", "court", pets_rare.hushowl, pets_epic.duskstag, extra=clash)
-    banner("events/banners/event3", "forest", pets_rare.fernfox, pets_rare.duneblade, extra=clash)
-    banner("events/banners/event4", "ember", pets_rare.cragmane, pets_epic.ironmaw, extra=clash)
-
     def offer(name, sky, left, right, box):
         s = Scene(600, 285, 4)
         s.sky(*sky)
@@ -615,9 +590,6 @@ def village(s, winter):
 def seasons():
     for season in ("normal", "winter"):
         winter = season == "winter"
-        s = Scene(800, 480, 6)
-        village(s, winter)
-        s.write("seasonal/%s/events" % season)
 
         def card(name, draw, color):
             s = Scene(300, 180, 8)

@@ -9,6 +9,7 @@
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventPage.h"
 #include "ui/event/EventRewardsWindow.h"
