@@ -29,6 +29,7 @@ struct View {
 constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_QUEST); }},
     shop{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_SHOP); }},
     guild{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_GUILD); }},
+    events{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_EVENTS); }},
     home{Page::PAGE_QUEST, [](MenuScreen&menu) { menu.setPage(Page::PAGE_HOME); }},
     zoneWindow{Page::PAGE_QUEST,
                [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
@@ -85,10 +86,12 @@ void atRest(benchmark::State& state, int page) {
 HUB_BENCHMARK(1, show, hubStoryFirst, story, true);
 HUB_BENCHMARK(1, show, hubShopFirst, shop, true);
 HUB_BENCHMARK(1, show, hubGuildFirst, guild, true);
+HUB_BENCHMARK(1, show, hubEventsFirst, events, true);
 HUB_BENCHMARK(1, show, hubZoneWindowFirst, zoneWindow, true);
 HUB_BENCHMARK(20, show, hubStoryAgain, story, false);
 HUB_BENCHMARK(20, show, hubShopAgain, shop, false);
 HUB_BENCHMARK(20, show, hubGuildAgain, guild, false);
+HUB_BENCHMARK(20, show, hubEventsAgain, events, false);
 HUB_BENCHMARK(20, show, hubHomeAgain, home, false);
 HUB_BENCHMARK(20, show, hubZoneWindowAgain, zoneWindow, false);
 HUB_BENCHMARK(100, atRest, hubHome, Page::PAGE_HOME);

@@ -146,15 +146,19 @@ bool mayFight(const Server& server, const std::vector<Fighter>& team,
                      [&](const pugi::xml_node& rule) { return obeys(server, team, rule); });
 }
 
+Fighter strayFighter(const Server& server, Json pet, const std::string& skills) {
+  pet[PET_SKILL_SLOTS].clear();
+  for (const std::string& skill : splitAtCommas(skills))
+    pet[PET_SKILL_SLOTS].push_back(std::stoi(skill));
+  return fighterOf(server, pet, nullptr);
+}
+
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
   std::map<int, std::vector<Fighter>> byNumber;
   for (const pugi::xml_node& enemy : battle.child("pets").children("pet")) {
     Json pet = petRecord(server, enemy.attribute("id").as_int());
     pet[PET_LEVEL] = battle.attribute("level").as_int(1);
-    pet[PET_SKILL_SLOTS].clear();
-    for (const std::string& skill : splitAtCommas(enemy.attribute("skillSlots").value()))
-      pet[PET_SKILL_SLOTS].push_back(std::stoi(skill));
-    Fighter fighter = fighterOf(server, pet, nullptr);
+    Fighter fighter = strayFighter(server, pet, enemy.attribute("skillSlots").value());
     fighter.boss = enemy.attribute("isBoss").as_bool();
     int& health = fighter.stats[HEALTH];
     health = std::max(1, health * battle.attribute("vigor").as_int(100) / 100);

@@ -12,6 +12,8 @@ std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
 // Those of a saved team.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team,
                                 int battleType);
+// A pet that nobody owns, with the skills of a list with commas between.
+Fighter strayFighter(const Server& server, Json pet, const std::string& skills);
 // More pets than the field holds, as teams that follow one another.
 Waves inTeams(const Server& server, const std::vector<Fighter>& pets);
 // Whether the team meets the <restrictions> of a <battle>.

@@ -64,5 +64,8 @@ int numberAt(const Json& list, std::size_t index);
 Json& placeAt(Json& list, std::size_t index, int unset = 0);
 // The entry of a list whose key holds this number, or none.
 Json* findEntry(Json& list, std::string_view key, int number);
+inline const Json* findEntry(const Json& list, std::string_view key, int number) {
+  return findEntry(const_cast<Json&>(list), key, number);
+}
 
 }  // namespace localserver

@@ -137,4 +137,15 @@ int powerOf(const Stats& stats) {
                                       stats[LUCK] * 0.7));
 }
 
+Json publicPet(const Server& server, Json pet, const Player& owner) {
+  pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &owner));
+  Json worn = Json::array();
+  for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the place in the list is the slot
+    const Json* piece = findEntry(owner.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
+    worn.push_back(piece ? *piece : Json::object());
+  }
+  pet[PET_EQUIPMENT] = worn;
+  return pet;
+}
+
 }  // namespace localserver

@@ -12,5 +12,8 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner);
 int experienceFor(int level);
 // One number to compare pets by.
 int powerOf(const Stats& stats);
+// As other players see it: with its power and the pieces that it wears, which only its owner's
+// client knows.
+Json publicPet(const Server& server, Json pet, const Player& owner);
 
 }  // namespace localserver

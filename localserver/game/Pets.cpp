@@ -5,6 +5,7 @@
 #include "dalcs/PetDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/EventRun.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
@@ -226,7 +227,7 @@ Json saveTeam(Session& session, const ServerObject& request) {
   if (id < 0 || id >= player.state().at(CHARACTER_TEAMS_MAX))
     throw Refusal{ErrorCode::INVALID_TEAM};
   std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
-  uids.resize(variable(session.server, "petTeamSize"));
+  uids.resize(teamSizeOf(session.server, id));
   for (int uid : uids) {
     if (uid == 0) continue;  // an empty place
     petOf(player, uid);

@@ -90,20 +90,12 @@ Json buyService(Session& session, const ServerObject& request) {
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
-// With the pieces that they wear, which only their owner's client knows.
-std::vector<Json> strongestPets(const Server& server, Player& player) {
+std::vector<Json> strongestPets(const Server& server, const Player& player) {
   std::vector<Json> pets = player.state().at(CHARACTER_PETS);
-  for (Json& pet : pets) pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &player));
+  for (Json& pet : pets) pet = publicPet(server, pet, player);
   std::ranges::stable_sort(pets, std::greater(),
                            [](const Json& pet) { return pet.at(PET_POWER_LEVEL).get<int>(); });
   pets.resize(std::min(pets.size(), SHOWN_PETS));
-  for (Json& pet : pets) {
-    pet[PET_EQUIPMENT] = Json::array();
-    for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the place in the list is the slot
-      const Json* piece = findEntry(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
-      pet[PET_EQUIPMENT].push_back(piece ? *piece : Json::object());
-    }
-  }
   return pets;
 }
 

@@ -35,6 +35,8 @@ struct Goal {
 constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::WIN_NODE, "defeat", "zonenode"},
                              {Deed::DEFEAT_PETS, "defeat", "pet"},
+                             {Deed::FIGHT_IN_EVENT, "fight", "pvp"},
+                             {Deed::BEAT_PLAYER, "defeat", "pvp"},
                              {Deed::LEVEL_PET, "level", ""},
                              {Deed::EQUIP_PET, "equip", ""},
                              {Deed::EQUIP_PET, "equiporupgrade", ""},
@@ -158,13 +160,12 @@ bool isInBattle(const Server& server, const Player& player) {
   });
 }
 
-// did PLAYER win COUNT [ZONE NODE [DIFFICULTY]] | buy COUNT BUNDLE | defeat|level|equip COUNT
+// did PLAYER win COUNT [ZONE NODE [DIFFICULTY]] | buy COUNT BUNDLE | defeat|level|equip|… COUNT
 void pretend(Server& server, std::istream& words) {
-  static const std::map<std::string, Deed::Kind> kinds{{"win", Deed::WIN_NODE},
-                                                       {"defeat", Deed::DEFEAT_PETS},
-                                                       {"level", Deed::LEVEL_PET},
-                                                       {"equip", Deed::EQUIP_PET},
-                                                       {"buy", Deed::BUY_BUNDLE}};
+  static const std::map<std::string, Deed::Kind> kinds{
+      {"win", Deed::WIN_NODE},    {"defeat", Deed::DEFEAT_PETS},   {"level", Deed::LEVEL_PET},
+      {"equip", Deed::EQUIP_PET}, {"fight", Deed::FIGHT_IN_EVENT}, {"beat", Deed::BEAT_PLAYER},
+      {"buy", Deed::BUY_BUNDLE}};
   Player& player = readPlayer(server, words);
   Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
   words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >>

@@ -23,6 +23,8 @@ struct Deed {
     USE_BUILDING,  // building: collects from the treasury, or buys in a store
     GET_PET,       // give() reports these two itself
     GET_ITEM,
+    FIGHT_IN_EVENT,
+    BEAT_PLAYER,  // in an event
   };
 
   Kind kind;

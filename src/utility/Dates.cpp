@@ -216,15 +216,6 @@ int secondsToMidnight() {
 
 int getDayOfYear(double date) { return localFields(date).tm_yday + 1; }
 
-std::string localDateTime(double date) {
-  if (std::isnan(date)) return "";
-  static const locale_t device = newlocale(LC_TIME_MASK, "", nullptr);  // none when not installed
-  const std::tm fields = localFields(date);
-  char text[100];
-  return {text, device ? strftime_l(text, sizeof text, "%x %X", &fields, device)
-                       : std::strftime(text, sizeof text, "%x %X", &fields)};
-}
-
 std::string getMonthName(int month) {
   return month >= 0 && month < 12 ? monthNameArray[month] : "";
 }

@@ -34,9 +34,6 @@ int getDayOfYear(double date);  // 1 for 1 January
 std::tm localFields(double date);
 double fromLocalFields(std::tm fields);
 
-// The short date and the time with seconds, as the device's language writes them.
-std::string localDateTime(double date);
-
 // Months count from 0.
 std::string getMonthName(int month);       // "January"; empty for others
 int getMonthValue(std::string_view text);  // the first month that the text names, or -1

@@ -123,10 +123,8 @@ TEST_F(Requests, HoldTheirKeysAndValues) {
       {[] { EventDALC::doEventBattle(1); }, "{eve1: 1, act0: 4, dal0: 21}"},
       {[] { EventDALC::doEventSaveTeam(8, 2, {}); },
        "{eve1: 8, tea0: 2, tea2: [], act0: 7, dal0: 21}"},
-      {[] {
-         EventDALC::doEventCustomAction(EventActionRemoveCooldown(8, 5));
-       },
-       "{pet3: 5, eve1: 8, eve20: 0, act0: 8, dal0: 21}"},
+      {[] { EventDALC::doEventCustomAction(EventActionRemoveCooldown(8, 5)); },
+       "{eve1: 8, eve20: 0, pet3: 5, act0: 8, dal0: 21}"},
       {[] { PvPDALC::doQueueEnter(); }, "{act0: 0, dal0: 10}"},
       {[] { BattlefieldDALC::doRemoveCooldown(1, 2, 3); },
        "{baf09: 1, pet0: 2, pet3: 3, act0: 11, dal0: 27}"},

@@ -54,7 +54,7 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
       {"objective='defeat' target='zonenode' zoneID='77'", "\"haven't unlocked\"", home, false},
       {"objective='defeat' target='raid'", "\"in a guild\"", home, false},
       {"objective='feed' target='building'", "\"in a guild\"", home, false},
-      {"objective='defeat' target='pvp'", "\"Coming Soon\"", home},
+      {"objective='defeat' target='pvp'", "EventPage", Page::PAGE_EVENTS},
       {"objective='obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD},
       {"objective='level'", "DroskansPopup", home},
       {"objective='equiporupgrade'", "DroskansPopup", home, false},

@@ -272,7 +272,7 @@ def lantern_lit(s):
         fire(s, x, y - 28 * size, size * 1.1, "#b87aff")
 
 
-# By weekday, from Sunday on: the hall, and who waits at its end.
+# By weekday, from Sunday on: the hall, and one who waits in it.
 DUNGEONS = (
     (hall("#c8a078", ("#5ab4f4", "#c8f0f8", "#8fdc6a"), "#ff9a3a", festive), pets_legendary.aurorix),
     (hall("#a85a48", ("#7a2440", "#f0783a", "#ffc86a"), "#ff7a2e", armed), pets_epic.blazewarden),
@@ -280,7 +280,7 @@ DUNGEONS = (
     (hall("#3a7aa8", ("#14205e", "#2f6ab8", "#4ad0e0"), "#4ae0ff", sunken), pets_epic.tidesage),
     (hall("#7a6a68", ("#2a2038", "#7a4a30", "#e09a4a"), "#ffc23c", geared), pets_epic.ironmaw),
     (hall("#8a58b8", ("#ff9ad8", "#8a5ae8", "#3a2a9a"), "#ff7ae0", upside_down), pets_epic.riftcoil),
-    (hall("#463a74", ("#0c0820", "#241650", "#5a34a0"), "#b87aff", lantern_lit), pets_legendary.voidmaw),
+    (hall("#463a74", ("#0c0820", "#241650", "#5a34a0"), "#b87aff", lantern_lit), pets_epic.duskstag),
 )
 
 

@@ -19,8 +19,8 @@ std::optional<EventRewards> EventRewards::lastOf(const pugi::xml_node& event, co
 }
 
 const EventRewardRef* EventRewards::getRewardRef(int value) const {
-  const auto tier = std::ranges::find_if(
-      rewards_, [=](const EventRewardRef& tier) { return tier.holds(value); });
+  const auto tier =
+      std::ranges::find_if(rewards_, [=](const EventRewardRef& tier) { return tier.holds(value); });
   return tier == rewards_.end() ? nullptr : &*tier;
 }
 

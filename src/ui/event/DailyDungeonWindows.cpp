@@ -32,7 +32,9 @@ std::string nameOf(const Challenge& challenge) {
 void showMaster(Sprite& tile, const Challenge& challenge) {
   const auto& pets = challenge.battlePets();
   const auto boss = std::ranges::find(pets, true, &ZoneNodePetRef::isBoss);
-  if (const auto pet = boss != pets.end() ? boss->petRef : pets.empty() ? nullptr : pets.back().petRef)
+  if (const auto pet = boss != pets.end() ? boss->petRef
+                       : pets.empty()     ? nullptr
+                                          : pets.back().petRef)
     Util::showPicture(tile.child("placeholderMaster"), pet->thumbnail());
 }
 
@@ -48,7 +50,9 @@ class DailyDungeonChallengeTile : public GameSprite {
     child("chosen").setVisible(open && chosen);
     child("lock").setVisible(!open);
     if (open) return;
-    child<Sprite>("lock").child<TextField>("starsTxt").setText(std::to_string(challenge.minStars()));
+    child<Sprite>("lock")
+        .child<TextField>("starsTxt")
+        .setText(std::to_string(challenge.minStars()));
     Util::disableButton(&button);
     Util::adjustColor(&child("placeholderMaster"), 0.5);
   }
@@ -104,9 +108,10 @@ class DailyDungeonEventProcessor : public EventProcessor {
   }
 };
 
-const bool entered = (EventDALC::processors[EventRef::EVENT_TYPE_DAILY_DUNGEON] =
-                          [] { return Ref<EventProcessor>(make<DailyDungeonEventProcessor>()); },
-                      true);
+const bool entered = (
+    EventDALC::processors[EventRef::EVENT_TYPE_DAILY_DUNGEON] =
+        [] { return Ref<EventProcessor>(make<DailyDungeonEventProcessor>()); },
+    true);
 
 }  // namespace
 

@@ -3,7 +3,8 @@
 #include "model/item/ItemData.h"
 #include "ui/game/GameSprite.h"
 
-// An item that can be won, with its quantity; 52 x 52 around its origin. It opens the item's window.
+// An item that can be won, with its quantity; 52 x 52 around its origin. It opens the item's
+// window.
 class EventReward : public GameSprite {
  public:
   explicit EventReward(const Ref<ItemData>& item);

@@ -6,9 +6,9 @@
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/event/DailyDungeonWindows.h"
 #include "ui/item/Inspect.h"
-#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
@@ -103,7 +103,9 @@ void EventTile::setNextRewards(int points) {
   const int value = dungeon() ? std::max(goal - points, 0) : points;
 
   child<TextField>("nextGoalLabel")
-      .setText(dungeon() ? "ATTEMPTS:" : goal == 0 ? "TOTAL POINTS:" : "NEXT REWARD:");
+      .setText(dungeon()   ? "ATTEMPTS:"
+               : goal == 0 ? "TOTAL POINTS:"
+                           : "NEXT REWARD:");
   ProgressBar::in(child("placeholderBar"), 0x6CC934, goal > 0 ? double(value) / goal : 1);
   Util::setFittedText(child<TextField>("progressTxt"),
                       std::to_string(value) + (goal > 0 ? "/" + std::to_string(goal) : ""));
@@ -150,8 +152,7 @@ void EventTile::slideFrom(double distance) {
 }
 
 void EventTile::askStats(bool loading, std::function<void(const ServerObject&)> then) {
-  ask(
-      EventDALC::doEventStats(occurrence_->type(), occurrence_->id()), this,
+  ask(EventDALC::doEventStats(occurrence_->type(), occurrence_->id()), this,
       [this, then](DALCEvent& reply) {
         standing_.updateFromEsObject(reply.esob);
         showEnter();

@@ -12,7 +12,8 @@ namespace {
 constexpr Color OWN_GREEN = 0x00FF00, OWN_BLUE = 0x9FE4FF;
 
 std::string placeText(int rank, bool percent, int highest) {
-  if (percent) return rank == 0 || std::abs(rank) > 100 ? "-" : std::to_string(std::abs(rank)) + "%";
+  if (percent)
+    return rank == 0 || std::abs(rank) > 100 ? "-" : std::to_string(std::abs(rank)) + "%";
   if (rank > highest) return std::to_string(highest) + "+";
   return rank > 0 ? std::to_string(rank) : "-";
 }

@@ -23,10 +23,11 @@ class PvPEventHistoryTile : public GameSprite {
     const int points = fight.playerPointChange;
     child<TextField>("resultTxt").setTextColor(fight.winner ? GREEN : RED);
     child<TextField>("pointsTxt").setTextColor(points > 0 ? GREEN : points < 0 ? RED : WHITE);
-    for (const auto& [field, text] : {std::pair("dateTxt", Util::localDateTime(fight.createDate)),
-                                      {"nameTxt", fight.enemyName},
-                                      {"resultTxt", fight.winner ? "Win" : "Lose"},
-                                      {"pointsTxt", (points > 0 ? "+" : "") + std::to_string(points)}})
+    for (const auto& [field, text] :
+         {std::pair("dateTxt", Util::localeDateTime(fight.createDate)),
+          {"nameTxt", fight.enemyName},
+          {"resultTxt", fight.winner ? "Win" : "Lose"},
+          {"pointsTxt", (points > 0 ? "+" : "") + std::to_string(points)}})
       Util::setFittedText(child<TextField>(field), text);
     child("won").setVisible(fight.winner);
     child("lost").setVisible(!fight.winner);
@@ -88,7 +89,9 @@ PvPEventHistoryContent::PvPEventHistoryContent(const EventInfoRef& occurrence) {
 
 PvPLeaderboardContent::PvPLeaderboardContent(int eventType)
     : occurrences_{EventInfoBook::getPreviousEventInfoRef(eventType),
-                   EventInfoBook::getCurrentEventInfoRef(eventType)} {}
+                   EventInfoBook::getCurrentEventInfoRef(eventType)} {
+  setTab(TAB_CURRENT);
+}
 
 void PvPLeaderboardContent::setTab(int tab) {
   if (!panels_[tab]) panels_[tab] = &add(make<PvPLeaderboardPanel>(occurrences_[tab]));

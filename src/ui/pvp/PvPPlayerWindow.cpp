@@ -30,7 +30,8 @@ Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind) {
 }
 
 PvPPlayerWindow::PvPPlayerWindow(const PvPPlayerData& opponent, const GauntletKind& kind)
-    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Player Found"}),
+    : BasicWindow(
+          {.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Player Found"}),
       kind_(kind) {
   const Ref<Sprite> content = Art::create("PvPPlayerContent");
   for (const auto& [field, text] :

@@ -40,7 +40,9 @@ class GauntletEventProcessor : public EventProcessor {
 
 const bool entered = [] {
   for (int type : {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_BOSS_PVP})
-    EventDALC::processors[type] = [] { return Ref<EventProcessor>(make<GauntletEventProcessor>()); };
+    EventDALC::processors[type] = [] {
+      return Ref<EventProcessor>(make<GauntletEventProcessor>());
+    };
   // Also of a refusal, and when the window has gone.
   EventDALC::on(EventDALCEvent::EVENT_ENTER, nullptr,
                 [](DALCEvent& reply) { GauntletKind::readTickets(reply.esob); });
@@ -85,8 +87,8 @@ void PvPWindowContent::updateEvent() {
     Util::enableButton(&child(button), occurrence_ != nullptr);
   const auto event = EventInfoBook::lookupEvent(occurrence_);
   Util::setFittedText(child<TextField>("nameTxt"), event ? event->name() : "");
-  leaderboard_ = &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"),
-                                                       kind_.eventType);
+  leaderboard_ =
+      &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"), kind_.eventType);
   setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT);
   standing_ = {.rank = -1, .isPercent = true};
   getEventStats();
@@ -108,8 +110,7 @@ void PvPWindowContent::showTime() {
 
 void PvPWindowContent::getEventStats() {
   if (!occurrence_) return;
-  ask(
-      EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this,
+  ask(EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this,
       [this, asked = occurrence_](DALCEvent& reply) {
         const auto standing = EventPlayerInfo::fromEsObject(reply.esob);
         if (standing && asked == occurrence_) setStats(*standing);

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <optional>
+
+#include "localserver/Server.h"
+#include "localserver/game/Holdings.h"
+
+namespace localserver {
+
+class EventRun;
+
+// All that differs by type of event. Each file of game/ declares its own at file scope:
+//
+//   static const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP, .link = "pvp", …}};
+//
+// Events.cpp answers the requests. It finds the run, takes its fee, saves teams, and calls the row
+// for the rest. A request for which the row has no function is refused.
+struct EventKind {
+  // Gives the keys of the reply. But for `enter`, the run is the one that the player entered last.
+  using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
+
+  int type;                  // of EventRef
+  const char *link, *book;   // its name in EventInfoBook.xml, and the file of its events
+  int battleType;            // of BattleType
+  int closed;                // the error while none is running
+  std::vector<int> teams{};  // the kinds that EVENT_SAVE_TEAM saves for it
+  bool byGuild = false;      // guilds are ranked, by what their members score; only those enter
+  // What a victory brings a resident with a team of this power. Without it nobody is ranked or
+  // paid.
+  int (*residentWin)(int power) = nullptr;
+
+  Step enter, battle;
+  Step teamSaved = nullptr;  // adds to the reply
+  Step repick = nullptr, custom = nullptr;
+  // Gives up what was offered. Also called for everybody when the run is settled.
+  void (*flee)(const EventRun& run, Player& player) = nullptr;
+};
+
+class EventKinds {
+ public:
+  EventKinds(std::initializer_list<EventKind> rows);
+  static const std::vector<EventKind>& all();
+  static const EventKind& of(int type);  // or refused
+};
+
+// One run of an event in the schedule, for the length of one request. It can be entered until ten
+// minutes before its written end, as clients show it. Battles that have begun by then count until
+// that end, when it is settled.
+class EventRun {
+ public:
+  static constexpr int UNRANKED = -101;
+
+  struct Place {
+    int id, points;  // of a player, or of a guild
+  };
+
+  static std::optional<EventRun> current(Server& server, const EventKind& kind);
+  static std::optional<EventRun> find(Server& server, const EventKind& kind, int id);
+  // One that somebody has looked at before; none when it is long past.
+  static std::optional<EventRun> stored(Server& server, const std::string& key);
+  // Pays by mail for every run that has ended, once.
+  static void settleAll(Server& server);
+
+  Server& server() const { return *server_; }
+  const EventKind& kind() const { return *kind_; }
+  const std::string& key() const { return key_; }  // ids come again, keys don't
+  int id() const { return record().at("id"); }
+  int teamSize() const { return record().at("teamSize"); }
+  std::optional<Item> fee() const;
+  pugi::xml_node definition() const;
+  bool isOver() const;  // nothing counts any more
+
+  // Points, streak, wins, losses, history and whether the fee is paid, under the keys of the wire;
+  // with byGuild also the guild that the player scores for. A kind keeps its own under "_" keys.
+  Json standingOf(const Player& player) const;
+  Json& editStanding(const Player& player) const;
+  bool hasEntered(const Player& player) const;
+  std::vector<Player*> entrants() const;
+  // What replies tell of it, with rank and multiplier.
+  Json statsOf(const Player& player) const;
+
+  // Who has the points to be ranked, from the first place down.
+  std::vector<Place> board() const;
+  int placeOf(int id) const;  // on that; 0 for none
+  // What each player has scored for a guild, the best first.
+  std::vector<Place> contributions(int guild) const;
+
+ private:
+  EventRun(Server& server, const EventKind& kind, std::string key)
+      : server_(&server), kind_(&kind), key_(std::move(key)) {}
+  static std::optional<EventRun> inSchedule(Server& server, const EventKind& kind,
+                                            std::optional<int> id);
+
+  const Json& record() const;
+  Shelf& standings() const;
+  std::vector<Place> scores() const;
+  int rankOf(const std::vector<Place>& board, int id) const;
+  void letResidentsPlay() const;
+  void settle() const;
+
+  Server* server_;
+  const EventKind* kind_;
+  std::string key_;
+};
+
+// Places as LEADERBOARD_LIST holds them.
+Json leaderboardRows(Server& server, const std::vector<EventRun::Place>& places, bool ofGuilds);
+inline void addTo(Json& standing, std::string_view key, int amount) {
+  standing[key] = standing.at(key).get<int>() + amount;
+}
+// For the points of a victory: it grows with the victories in a row.
+double multiplierOf(int streak);
+// What an event of a book pays in the end: the tier of the rank (below 0 the best so many per cent)
+// and every tier that the points have reached.
+std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints = 0);
+// How many pets a saved team of this kind holds.
+int teamSizeOf(const Server& server, int team);
+
+}  // namespace localserver

@@ -1,0 +1,147 @@
+// The requests that all types of event share. What they differ in is a row of EventKinds.
+
+#include "dalcs/EventDALC.h"
+#include "dalcs/LeaderboardDALC.h"
+#include "dalcs/PetDALC.h"
+#include "localserver/Switches.h"
+#include "localserver/game/EventRun.h"
+#include "localserver/game/Guilds.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventRef.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr const char* ENTERED = "_eventsEntered";  // the key of the last run, by the kind's link
+constexpr std::size_t LONGEST_BOARD = 1000;
+
+const EventKind& kindOf(const ServerObject& request) {
+  return EventKinds::of(request.getInteger(EVENT_TYPE));
+}
+
+EventRun namedRun(Session& session, const ServerObject& request) {
+  const auto run = EventRun::find(session.server, kindOf(request), request.getInteger(EVENT_ID));
+  if (!run) throw Refusal{ErrorCode::INVALID_EVENT};
+  return *run;
+}
+
+// Who has entered just before the end still gets that battle, not one of the next run.
+std::optional<EventRun> enteredRun(Session& session, const EventKind& kind) {
+  const Json entered = std::as_const(*session.player).state().value(ENTERED, Json::object());
+  const auto run = EventRun::stored(session.server, entered.value(kind.link, ""));
+  return run && !run->isOver() ? run : std::nullopt;
+}
+
+Json getAllStats(Session& session, const ServerObject&) {
+  Json list = Json::array();
+  for (const EventKind& kind : EventKinds::all())
+    if (const auto run = EventRun::current(session.server, kind))
+      list.push_back(run->statsOf(*session.player));
+  return {{EVENT_OBJ, list}};
+}
+
+Json getStats(Session& session, const ServerObject& request) {
+  return namedRun(session, request).statsOf(*session.player);
+}
+
+Json getHistory(Session& session, const ServerObject& request) {
+  return {
+      {EVENT_HISTORY, namedRun(session, request).standingOf(*session.player).at(EVENT_HISTORY)}};
+}
+
+Json getLeaderboard(Session& session, const ServerObject& request) {
+  const EventRun run = namedRun(session, request);
+  Json reply = run.statsOf(*session.player);
+  if (run.kind().byGuild) reply[EVENT_POINTS] = reply.at(EVENT_GUILD_POINTS);
+  std::vector<EventRun::Place> board = run.board();
+  board.resize(std::min(board.size(), LONGEST_BOARD));
+  reply[LEADERBOARD_LIST] = leaderboardRows(session.server, board, run.kind().byGuild);
+  return reply;
+}
+
+// The fee is paid once in a run, and the reply then names it.
+Json enter(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  const EventKind& kind = kindOf(request);
+  const auto run = EventRun::current(session.server, kind);
+  if (!run) throw Refusal{kind.closed};
+  if (kind.byGuild) Guild::require(session);
+  Json reply = {{EVENT_TYPE, kind.type}};
+  const bool paid = std::exchange(run->editStanding(player).at(EVENT_ENTRY_PAID), true);
+  if (const auto fee = run->fee(); fee && !paid) {
+    pay(player, *fee, ErrorCode::ENTRY_FEE);
+    reply.update(fee->toJson());
+  }
+  player.state()[ENTERED][kind.link] = run->key();
+  reply.update(kind.enter(session, *run, request));
+  return reply;
+}
+
+template <EventKind::Step EventKind::*step>
+Json passOn(Session& session, const ServerObject& request) {
+  const EventKind& kind = kindOf(request);
+  if (!(kind.*step)) throw Refusal{ErrorCode::INVALID_EVENT};
+  // Custom actions also come from those who only look.
+  auto run = enteredRun(session, kind);
+  if (!run && step == &EventKind::custom) run = EventRun::current(session.server, kind);
+  if (!run) throw Refusal{kind.closed};
+  return (kind.*step)(session, *run, request);
+}
+
+Json flee(Session& session, const ServerObject& request) {
+  const EventKind& kind = kindOf(request);
+  if (const auto run = enteredRun(session, kind); run && kind.flee)
+    kind.flee(*run, *session.player);
+  return Json::object();
+}
+
+// A team can be saved between two runs too. A boss comes as 0, and is not stored.
+Json saveTeam(Session& session, const ServerObject& request) {
+  const EventKind& kind = kindOf(request);
+  const int team = request.getInteger(TEAM_ID);
+  if (!std::ranges::count(kind.teams, team)) throw Refusal{ErrorCode::INVALID_TEAM};
+  std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
+  std::erase(uids, 0);
+  Json reply = actAs(session.server, *session.player, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM,
+                     {{TEAM_ID, team}, {TEAM_PET_UIDS, uids}});
+  if (kind.teamSaved) reply.update(passOn<&EventKind::teamSaved>(session, request));
+  return reply;
+}
+
+void addGauntletStanding(Server& server, const Player& player, Json& profile) {
+  const auto run = EventRun::current(server, EventKinds::of(EventRef::EVENT_TYPE_PVP));
+  if (!run) return;
+  profile.update(run->statsOf(player));
+  profile[EVENT_RANK] = run->placeOf(player.id);  // profiles know no percentages
+}
+
+// score PLAYER TYPE POINTS: in the running event of that type.
+void setScore(Server& server, std::istream& words) {
+  const Player& player = readPlayer(server, words);
+  const EventRun run = EventRun::current(server, EventKinds::of(readWord<int>(words))).value();
+  run.editStanding(player)[EVENT_POINTS] = readWord<int>(words);
+}
+
+const Answers answers{
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_ALL_STATS, getAllStats},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, enter},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_FLEE, flee},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_REPICK, passOn<&EventKind::repick>},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, passOn<&EventKind::battle>},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_STATS, getStats},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_HISTORY, getHistory},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_SAVE_TEAM, saveTeam},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_CUSTOM_ACTION, passOn<&EventKind::custom>},
+    {ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD, getLeaderboard},
+};
+const Hooks hooks{{.start = EventRun::settleAll,
+                   .eachSecond = EventRun::settleAll,
+                   .profile = addGauntletStanding}};
+const Switches switches{{"score", setScore}};
+
+}  // namespace
+
+}  // namespace localserver

@@ -1,0 +1,164 @@
+// A ticket buys an opponent, who stays the player's until the battle or the flight.
+
+#include <algorithm>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Duels.h"
+#include "localserver/game/Guilds.h"
+#include "localserver/game/Record.h"
+#include "model/battle/BattleType.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventRef.h"
+#include "model/pet/PetTeam.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Stakes, win, lose, enemyWin, enemyLose)
+
+namespace {
+
+constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys of a standing
+constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
+// Opponents are drawn from so many that are nearest to this share of the player's power.
+constexpr std::size_t CANDIDATES = 3;
+constexpr double AIM = 0.85;
+
+struct Rules {
+  const Refill& tickets;
+  int attackTeam, defenseTeam;
+  bool hasBoss;
+};
+
+Rules rulesOf(const EventRun& run) {
+  if (run.kind().type == EventRef::EVENT_TYPE_PVP)
+    return {TICKETS, PetTeam::TYPE_PVP, PetTeam::TYPE_DEFENSE, false};
+  return {BOSS_TICKETS, PetTeam::TYPE_BOSS_PVP_ATTACK, PetTeam::TYPE_BOSS_PVP_DEFENSE, true};
+}
+
+int sizeOf(const EventRun& run) { return run.teamSize() - rulesOf(run).hasBoss; }
+
+Json findOpponent(const EventRun& run, Player& player) {
+  const int power = fullPowerOf(run.server(), player, sizeOf(run));
+  Json& standing = run.editStanding(player);
+  auto all = opponentsFor(run, player, rulesOf(run).defenseTeam, sizeOf(run), AIM * power);
+  if (all.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  all.resize(std::min(all.size(), CANDIDATES));
+  if (const int last = standing.value(LAST_OPPONENT, 0); all.size() > 1)
+    std::erase_if(all, [&](const Lineup& one) { return one.owner->id == last; });
+  const Lineup& chosen = all[std::mt19937(nextSeed(player))() % all.size()];
+  standing[LAST_OPPONENT] = chosen.owner->id;
+
+  const double odds = std::clamp(double(chosen.power) / std::max(power, 1), 0.5, 2.0);
+  const Stakes stakes{
+      .win = int(std::lround(EVEN_WIN * odds * multiplierOf(standing.at(EVENT_STREAK)))),
+      .lose = std::min<int>(std::lround(EVEN_LOSS / odds), standing.at(EVENT_POINTS)),
+      .enemyWin = DEFENSE_POINTS,
+      .enemyLose = DEFENSE_POINTS};
+  return {{"opponent", chosen.owner->id}, {"uids", chosen.uids}, {"stakes", stakes}};
+}
+
+const Player& opponentOf(const EventRun& run, const Json& offer) {
+  return *run.server().accounts.withId(offer.at("opponent"));
+}
+
+// Who comes back to an opponent, after a lost connection, does not pay again.
+Json enter(Session& session, const EventRun& run, const ServerObject&) {
+  Server& server = session.server;
+  Player& player = *session.player;
+  if (std::ssize(player.state().at(CHARACTER_PETS)) < sizeOf(run))
+    throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  Json& standing = run.editStanding(player);
+  const bool isNew = !standing.contains(OFFER);
+  Json reply = refill(server, player, rulesOf(run).tickets,
+                      isNew ? variable(server, "pvpEventBattleTickets") : 0);
+  if (isNew) standing[OFFER] = findOpponent(run, player);
+
+  const Json& offer = standing.at(OFFER);
+  const Player& opponent = opponentOf(run, offer);
+  const Stakes stakes = offer.at("stakes");
+  reply.update({{PVP_PLAYER_ID, opponent.id},
+                {PVP_PLAYER_PLAYERID, opponent.state().at(CHARACTER_PLAYER_ID)},
+                {PVP_PLAYER_NAME, opponent.state().at(CHARACTER_NAME)},
+                {PVP_PLAYER_LEVEL, opponent.state().at(CHARACTER_LEVEL)},
+                {PVP_PLAYER_RANK, run.placeOf(opponent.id)},
+                {GUILD_INITIALS, guildKeysOf(server, opponent).value(GUILD_INITIALS, "")},
+                {CHARACTER_PUBLIC_PETS, publicPetsOf(server, {&opponent, offer.at("uids"), 0})},
+                {PVP_PLAYER_WIN_POINTS, stakes.win},
+                {PVP_PLAYER_LOSE_POINTS, stakes.lose},
+                {PVP_ENEMY_WIN_POINTS, stakes.enemyWin},
+                {PVP_ENEMY_LOSE_POINTS, stakes.enemyLose}});
+  return reply;
+}
+
+// The boss is as grown as its team is on average, as clients show it.
+Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
+  const pugi::xml_node event = run.definition();
+  Json boss = petRecord(run.server(), event.attribute("bossID").as_int());
+  for (std::string_view key : {PET_RANK, PET_FUSION, PET_TRAINING, PET_LEVEL}) {
+    double sum = 0;
+    for (const Fighter& pet : team) sum += pet.record.at(key).get<int>();
+    const double factor = key == PET_LEVEL ? event.attribute("bossLevelMult").as_double() : 1;
+    boss[key] = int(sum / team.size() * factor);
+  }
+  return strayFighter(run.server(), std::move(boss), event.attribute("skillSlots").value());
+}
+
+std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
+                            const std::vector<int>& uids) {
+  std::vector<Fighter> team = fightersOf(run.server(), owner, uids, run.kind().battleType);
+  if (rulesOf(run).hasBoss) team.insert(team.begin(), bossOf(run, team));
+  return team;
+}
+
+// Null when there is none.
+Json takeOffer(const EventRun& run, const Player& player) {
+  const Json offer = run.standingOf(player).value(OFFER, Json());
+  if (!offer.is_null()) run.editStanding(player).erase(OFFER);
+  return offer;
+}
+
+Json battle(Session& session, const EventRun& run, const ServerObject&) {
+  const Player& player = *session.player;
+  const Json offer = takeOffer(run, player);
+  if (offer.is_null()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
+  if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  const Player& opponent = opponentOf(run, offer);
+  startDuel(session, run, teamOf(run, player, own.uids), opponent,
+            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"));
+  return Json::object();
+}
+
+void flee(const EventRun& run, Player& player) {
+  if (const Json offer = takeOffer(run, player); !offer.is_null())
+    forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
+}
+
+const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
+                        .link = "pvp",
+                        .book = "PvPEventBook.xml",
+                        .battleType = BattleType::TYPE_PVP_EVENT,
+                        .closed = ErrorCode::NO_CURRENT_PVP_EVENT,
+                        .teams = {PetTeam::TYPE_PVP, PetTeam::TYPE_DEFENSE},
+                        .residentWin = [](int) { return EVEN_WIN; },
+                        .enter = enter,
+                        .battle = battle,
+                        .flee = flee},
+                       {.type = EventRef::EVENT_TYPE_BOSS_PVP,
+                        .link = "bosspvp",
+                        .book = "BossPvPEventBook.xml",
+                        .battleType = BattleType::TYPE_BOSS_PVP,
+                        .closed = ErrorCode::NO_CURRENT_BOSS_PVP_EVENT,
+                        .teams = {PetTeam::TYPE_BOSS_PVP_ATTACK, PetTeam::TYPE_BOSS_PVP_DEFENSE},
+                        .residentWin = [](int) { return EVEN_WIN / 2; },  // it lasts twice as long
+                        .enter = enter,
+                        .battle = battle,
+                        .flee = flee}};
+
+}  // namespace
+
+}  // namespace localserver

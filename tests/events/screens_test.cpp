@@ -1,0 +1,180 @@
+#include "dalcs/EventDALC.h"
+#include "model/arena/ArenaEventBook.h"
+#include "model/event/EventInfoBook.h"
+#include "tests/PlayTest.h"
+#include "ui/basicwindow/BasicWindow.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/event/EventRewardsPanels.h"
+#include "ui/leaderboard/LeaderboardTile.h"
+
+using namespace EsConstants;
+
+namespace {
+
+const std::string GAUNTLET = "EventTile\"Trade Wind Gauntlet\"";
+
+struct EventScreens : PlayTest {
+  ~EventScreens() override { moveTo("UTC"); }
+  static void moveTo(const char* zone) {
+    setenv("TZ", zone, 1);
+    tzset();
+  }
+  // The only event: a gauntlet from and to these times of the day on which scripts begin.
+  void schedule(const std::string& start, const std::string& end, const std::string& more = "") {
+    game.server().data.put(
+        "EventInfoBook.xml",
+        "<x><events><type id='pvp'><event id='1' eventID='1' startDate='2026-12-26T" + start +
+            "Z' endDate='2026-12-26T" + end +
+            "Z'><banner><text title='Gauntlet'/><image src='gauntlet.png'/></banner>" + more +
+            "</event></type></events></x>");
+    game.restart();
+  }
+  void openPage() { play({"login veteran", "click eventsBtn", "expect EventPage"}); }
+  void show(const Ref<Sprite>& content) {
+    DialogManager::clearDialogs();
+    DialogManager::showDialog(make<BasicContentWrapperWindow>(BasicWindowOptions{}, content));
+  }
+};
+
+struct EventsAtMidnight : EventScreens, testing::WithParamInterface<const char*> {
+  // On Sunday night, in UTC, the dungeon and the gauntlet both end.
+  void SetUp() override {
+    moveTo(GetParam());
+    server("clock 2026-12-27 23:59:00");
+    server("set veteran cha39 2");
+    server("score veteran 1 320");
+    game.restart();
+    openPage();
+  }
+};
+
+TEST_P(EventsAtMidnight, PageAndWindowTurnToTheNextRun) {
+  play({"expect EventTile\"Festival Green\"/timerTxt", "scroll strip " + GAUNTLET + "/enterBtn",
+        "expect " + GAUNTLET + " 320/600", "click " + GAUNTLET + "/enterBtn",
+        "expect PvPLeaderboardPanel/LeaderboardTile#1 320", "wait 65000",
+        "expect PvPLeaderboardPanel/LeaderboardTile#1/valueTxt 0", "click previousBtn",
+        "expect PvPLeaderboardPanel/LeaderboardTile#1 320", "click PvPWindowContent/backBtn",
+        "scroll strip EventTile\"Drill Yard\"/enterBtn", "gone EventTile\"Festival Green\"",
+        "scroll strip " + GAUNTLET + "/enterBtn", "expect " + GAUNTLET + " 0/50", "check"});
+}
+
+TEST_P(EventsAtMidnight, ABattleEndsAfterItsRun) {
+  play({"click EventTile\"Festival Green\"/enterBtn", "click fightIcon", "click \"Yes\"",
+        "until ability0", "wait 70000", "click autoPlayBtn", "until RevampedVictoryWindow",
+        "click nextBtn", "until gone BattleScreen",
+        "expect EventTile\"Drill Yard\"/progressTxt 3/3", "gone EventTile\"Festival Green\"",
+        "check"});
+}
+
+INSTANTIATE_TEST_SUITE_P(FarEastAndWest, EventsAtMidnight, testing::Values("<+14>-14", "<-11>11"));
+
+TEST_F(EventScreens, ACardComesWithItsEventAndItsWindowOutlivesIt) {
+  schedule("12:00:30", "12:11:00");
+  openPage();
+  play({"expect EventPage No event is on", "until " + GAUNTLET, "click enterBtn",
+        "expect eventLabelTxt ENDS:", "wait 30000", "greyed playBtn", "greyed historyBtn",
+        "click PvPWindowContent/backBtn", "gone EventTile", "check"});
+}
+
+TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {
+  schedule("12:00:40", "13:00:00");
+  game.login("veteran");
+  server("silence on");
+  game.click("eventsBtn");
+  server(R"(push 21 0 {"eve0": [{"eve1": 1, "eve2": 1}, {"eve1": 1, "eve2": 2}]})");
+  server("silence off");
+  play({"expect EventTile Starts In:", "gone EventTile#2", "gone enterBtn", "until enterBtn",
+        "gone startsIn", "check"});
+}
+
+TEST_F(EventScreens, OnASlowLineFeeAndTicketLeaveOnceForTwoPresses) {
+  schedule("11:00:00", "14:00:00", "<entry type='currency' id='1' qty='50'/>");
+  openPage();
+  const int gold = player().gold();
+  play({"expect enterBtn 50", "click enterBtn", "server lag 400"});
+  const Point button = game.aim("playBtn");
+  game.click(button);
+  game.click(button);
+  play({"click fleeBtn", "gone PvPPlayerWindow#2", "click \"Yes\"", "until gone PvPPlayerWindow",
+        "expect PvPWindowContent TICKETS: 4/5", "click PvPWindowContent/backBtn",
+        "expect enterBtn ENTER", "server has veteran cha28 4", "check"});
+  EXPECT_EQ(player().gold(), gold - 50);
+  EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), gold - 50);
+}
+
+TEST_F(EventScreens, AnEntryWithoutOpponentOrARefusedOneLeavesTheWindow) {
+  openPage();
+  play({"click " + GAUNTLET + "/enterBtn", "server silence on", "click playBtn",
+        "server push 21 1 {}"});
+  dismiss("No available opponents.");
+  play({"click playBtn", R"(server push 21 1 {"act1": 34, "cha28": 0, "cha29": -60000.5})"});
+  dismiss("out of tickets");
+  play({"expect PvPWindowContent TICKETS: 0/5", "expect nextTicket", "click playBtn"});
+  dismiss("out of tickets");
+}
+
+TEST_F(EventScreens, RowsTellPlacesAndShares) {
+  game.login("veteran");
+  const struct {
+    int rank;
+    bool percent;
+    const char *withBadge, *plain;
+  } cases[] = {{7, false, "7", "7"},  {1234, false, "999+", "1234"}, {0, false, "-", "-"},
+               {-5, false, "-", "-"}, {-12, true, "12%", "12%"},     {150, true, "-", "-"}};
+  for (const auto& [rank, percent, withBadge, plain] : cases) {
+    const LeaderboardData row{9, "Kit", "AB", 5, rank};
+    const auto tile = make<LeaderboardTile>(row, false, percent);
+    EXPECT_EQ(tile->child<TextField>("placeTxt").text(), withBadge);
+    EXPECT_EQ(tile->child<TextField>("nameTxt").text(), "[AB]Kit");
+    EXPECT_EQ(make<EventLeaderboardTile>(row, false, percent)->child<TextField>("rankTxt").text(),
+              plain);
+  }
+}
+
+TEST_F(EventScreens, AnArenasPanelsKnowWhoIsEligible) {
+  game.login("veteran");
+  const auto run = EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA);
+  const auto arena = ArenaEventBook::lookup(run->eventID());
+  const int least = arena->minRankPoints();
+  show(make<EventRewardsRankPanel>(*arena, 2, least, false));
+  play({"expect labelTxt Not eligible", "gone bluePanel", "check"});
+  show(make<EventRewardsRankPanel>(*arena, 2, least + 1, false));
+  play({"gone labelTxt", "expect EventRankRewardsTile\"2-3\"/bluePanel", "gone bluePanel#2"});
+  show(make<EventRewardsPointsPanel>(*arena, 2500, true));
+  play({"expect EventPointsRewardsTile#1 COMPLETE!", "expect EventPointsRewardsTile#2 50%",
+        "check"});
+
+  const auto board = make<EventRewardsLeaderboardPanel>(run, std::nullopt, std::nullopt);
+  show(board);
+  const std::vector<LeaderboardData> rows{{8, "Ann", "", least, 1}, {9, "Kit", "", least - 1, 2}};
+  board->populateWithData(rows);
+  play({"expect labelTxt Not eligible", "expect \"Ann\"", "gone \"Kit\""});
+  board->populateWithData(rows, false, false);
+  play({"gone labelTxt", "expect \"Kit\"", "expect EventLeaderboardTile\"Rowan\"/bluefill",
+        "check"});
+}
+
+TEST_F(EventScreens, CustomActionsAreReadByTypeOfEvent) {
+  game.login("veteran");
+  const auto read = [](const char* json) {
+    return EventCustomActionResponse::fromEsob(
+        localserver::toServerObject(localserver::Json::parse(json)));
+  };
+  const int before = player().credits();
+  EXPECT_FALSE(read(R"({"eve1": 8, "eve20": 0, "cha9": 1, "act1": 5})"));
+  EXPECT_FALSE(read(R"({"eve1": 8, "eve20": 2})"));
+  EXPECT_EQ(player().credits(), before);
+  EXPECT_TRUE(read(R"({"eve1": 8, "eve20": 0, "cha9": 120})"));
+  EXPECT_EQ(player().credits(), 120);
+  const auto members = std::dynamic_pointer_cast<EventActionGuildLeaderboardResponse>(
+      read(R"({"eve1": 9, "eve20": 2, "lea2": [{"cha0": 4, "cha1": "Kit", "lea1": 3}, {}]})"));
+  ASSERT_TRUE(members);
+  EXPECT_THAT(members->leaderboard, testing::SizeIs(1));
+}
+
+TEST(EventMultiplier, ReadsAsTheFloatThatItWas) {
+  EXPECT_EQ(multiplierText(1.1f), "1.1");
+  EXPECT_EQ(multiplierText(2), "2");
+}
+
+}  // namespace

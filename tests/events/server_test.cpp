@@ -1,0 +1,274 @@
+#include <filesystem>
+
+#include "dalcs/EventDALC.h"
+#include "dalcs/LeaderboardDALC.h"
+#include "dalcs/MailDALC.h"
+#include "es/BattleAction.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/EventRun.h"
+#include "localserver/game/Record.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventRef.h"
+#include "model/pet/PetTeam.h"
+#include "tests/server/Playground.h"
+#include "tools/ScriptDate.h"
+
+using namespace EsConstants;
+using testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
+
+namespace {
+
+constexpr int GAUNTLET = EventRef::EVENT_TYPE_PVP, TITANS = EventRef::EVENT_TYPE_BOSS_PVP,
+              DUNGEON = EventRef::EVENT_TYPE_DAILY_DUNGEON;
+
+struct EventServer : testing::Test {
+  EventServer() {
+    Loop::setWallClock(SCRIPT_DATE);
+    start(":memory:");
+  }
+  ~EventServer() override { Loop::setWallClock(SCRIPT_DATE); }
+
+  void start(const std::string& database) {
+    server = make<Server>(testSettings(database));
+    connect();
+  }
+  void stop() { client = nullptr, server = nullptr; }
+  void connect() {
+    client = make<Client>(*server);
+    client->enter(login);
+  }
+  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
+
+  Player& me() { return *server->accounts.named(login); }
+  EventRun run(int type) { return EventRun::current(*server, EventKinds::of(type)).value(); }
+  int own(int type, std::string_view key) { return run(type).standingOf(me()).at(key); }
+
+  ServerObject ask(const DALCAction& action, int type, Json keys = Json::object()) {
+    keys[EVENT_TYPE] = type;
+    client->catchUp();
+    return client->ask(ServerPlugin::EVENT_DALC, action.code, toServerObject(keys));
+  }
+  // Lets the computer play the battle that has begun; gives whether it was won.
+  bool playOut() {
+    for (int turn = 0; turn < 2000; ++turn) {
+      if (const auto end = client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
+        return end->at(BATTLE_PLAYER_INDEX) == 0;
+      client->move(BattleAction::AUTO_PLAY);
+    }
+    throw std::runtime_error("the battle does not end");
+  }
+  std::vector<ServerObject> mail() {
+    std::vector<ServerObject> letters;
+    client->catchUp();
+    const ServerObject box = client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code);
+    for (const ServerObject& letter : box.getObjects(MESSAGES_LIST))
+      if (letter.getString(MESSAGE_SUBJECT).ends_with("has ended")) letters.push_back(letter);
+    return letters;
+  }
+
+  std::string login = "veteran@local.test";
+  Ref<Server> server;
+  Ref<Client> client;
+};
+
+TEST_F(EventServer, OnAnyDateEveryEventIsOnAndResidentsAreRanked) {
+  for (const char* date : {"2026-12-26 23:59:59", "2026-12-27 00:00:01", "2028-02-29 05:00:00"}) {
+    control(std::string("clock ") + date);
+    const auto all = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ);
+    ASSERT_THAT(all, SizeIs(EventKinds::all().size())) << date;
+    for (const ServerObject& stats : all) {
+      EXPECT_EQ(stats.getInteger(EVENT_RANK), EventRun::UNRANKED);
+      if (stats.getInteger(EVENT_TYPE) == DUNGEON) continue;
+      const ServerObject board =
+          client->ask(ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD.code, stats);
+      const auto rows = board.getObjects(LEADERBOARD_LIST);
+      EXPECT_GE(rows.size(), 2u) << date << stats.dump();
+      EXPECT_TRUE(std::ranges::is_sorted(
+          rows, std::greater(), [](auto& row) { return row.getInteger(LEADERBOARD_VALUE); }));
+    }
+  }
+}
+
+TEST_F(EventServer, EveryWayOutOfAGauntletFightCostsOneTicketAndOneDefeat) {
+  const auto begin = [&] { ASSERT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0); };
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"flight",
+       [&] {
+         ask(EventDALC::EVENT_FLEE, GAUNTLET);
+         ask(EventDALC::EVENT_FLEE, GAUNTLET);
+       }},
+      {"conceding",
+       [&] {
+         begin();
+         EXPECT_NE(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0);
+         client->move(BattleAction::CONCEDE);
+         ask(EventDALC::EVENT_FLEE, GAUNTLET);
+       }},
+      {"lost connection",
+       [&] {
+         begin();
+         client->leave();
+         connect();
+       }},
+      {"defeat", [&] {
+         ask(EventDALC::EVENT_SAVE_TEAM, GAUNTLET,
+             {{TEAM_ID, PetTeam::TYPE_PVP}, {TEAM_PET_UIDS, {2, 4, 6, 8}}});
+         begin();
+         EXPECT_FALSE(playOut());
+       }}};
+  int fights = 0;
+  for (const auto& [name, leave] : ways) {
+    SCOPED_TRACE(name);
+    control("score veteran 1 100");
+    const ServerObject offer = ask(EventDALC::EVENT_ENTER, GAUNTLET);
+    client->leave();
+    connect();
+    EXPECT_EQ(ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_ID),
+              offer.getInteger(PVP_PLAYER_ID));
+    leave();
+    ++fights;
+    EXPECT_EQ(me().state().at(CHARACTER_TICKETS), 5 - fights);
+    EXPECT_LT(own(GAUNTLET, EVENT_POINTS), 100);
+    EXPECT_EQ(own(GAUNTLET, EVENT_POINTS), 100 - offer.getInteger(PVP_PLAYER_LOSE_POINTS));
+    EXPECT_EQ(own(GAUNTLET, EVENT_LOSSES), fights);
+    EXPECT_THAT(run(GAUNTLET).standingOf(me()).at(EVENT_HISTORY), SizeIs(fights));
+  }
+  ask(EventDALC::EVENT_ENTER, GAUNTLET);
+  ask(EventDALC::EVENT_FLEE, GAUNTLET);
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::NOT_ENOUGH_TICKETS);
+}
+
+TEST_F(EventServer, VictoriesInARowPayWhatWasOfferedAndCostTheDefender) {
+  for (int type : {GAUNTLET, TITANS}) {
+    control("score veteran " + std::to_string(type) + " 100");
+    int points = 100;
+    for (int wins = 1; wins <= 2; ++wins) {
+      const ServerObject offer = ask(EventDALC::EVENT_ENTER, type);
+      EXPECT_THAT(offer.getObjects(CHARACTER_PUBLIC_PETS), SizeIs(type == TITANS ? 3 : 4));
+      const Player& rival = *server->accounts.withId(offer.getInteger(PVP_PLAYER_ID));
+      const int before = run(type).standingOf(rival).at(EVENT_POINTS);
+      ask(EventDALC::EVENT_BATTLE, type);
+      ASSERT_TRUE(playOut());
+      points += offer.getInteger(PVP_PLAYER_WIN_POINTS);
+      EXPECT_EQ(own(type, EVENT_POINTS), points);
+      EXPECT_EQ(own(type, EVENT_STREAK), wins);
+      EXPECT_EQ(own(type, EVENT_LOSSES), 0);
+      EXPECT_THAT(run(type).standingOf(me()).at(EVENT_HISTORY), SizeIs(wins));
+      EXPECT_EQ(run(type).standingOf(rival).at(EVENT_POINTS),
+                before - offer.getInteger(PVP_ENEMY_LOSE_POINTS));
+    }
+  }
+  EXPECT_EQ(me().state().at(CHARACTER_TICKETS), 3);
+  EXPECT_EQ(me().state().at(CHARACTER_BOSS_TICKETS), 3);
+}
+
+TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat) {
+  login = "newcomer@local.test";
+  connect();
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::TEAM_ISNT_FULL);
+  EXPECT_EQ(me().state().at(CHARACTER_TICKETS), 5);
+
+  control("give newcomer pet 3 1");
+  std::vector<int> uids;
+  server->change([&] {
+    for (Json& pet : me().state().at(CHARACTER_PETS)) {
+      pet[PET_LEVEL] = 4;  // as after the first lessons
+      uids.push_back(pet.at(PET_UID));
+    }
+  });
+  ask(EventDALC::EVENT_SAVE_TEAM, GAUNTLET, {{TEAM_ID, PetTeam::TYPE_PVP}, {TEAM_PET_UIDS, uids}});
+  for (int i = 0; i < 5; ++i) {
+    ask(EventDALC::EVENT_ENTER, GAUNTLET);
+    ask(EventDALC::EVENT_BATTLE, GAUNTLET);
+    playOut();
+  }
+  EXPECT_GE(own(GAUNTLET, EVENT_WINS), 3);
+}
+
+TEST_F(EventServer, TheDungeonTakesItsFeeOnceAndAnAttemptForEachBattle) {
+  server->data.put("EventInfoBook.xml", R"(<x><events><type id="dailydungeon">
+      <event id="7" eventID="7" dayOfWeek="saturday"><entry type="currency" id="1" qty="50"/></event>
+      </type></events></x>)");
+  const int gold = me().state().at(CHARACTER_GOLD);
+  EXPECT_NE(errorOf(ask(EventDALC::EVENT_BATTLE, DUNGEON)), 0);
+  EXPECT_NE(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON, {{DAILY_DUNGEON_CHALLENGE_ID, 4}})), 0);
+  EXPECT_EQ(me().state().at(CHARACTER_GOLD), gold);
+  EXPECT_EQ(ask(EventDALC::EVENT_ENTER, DUNGEON).getInteger(ITEM_QTY), 50);
+  ask(EventDALC::EVENT_FLEE, DUNGEON);
+  for (int used = 1; used <= 3; ++used) {
+    EXPECT_FALSE(ask(EventDALC::EVENT_ENTER, DUNGEON).has(ITEM_ID));
+    EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, DUNGEON)), 0);
+    EXPECT_NE(errorOf(ask(EventDALC::EVENT_BATTLE, DUNGEON)), 0);
+    client->move(BattleAction::CONCEDE);
+    EXPECT_EQ(own(DUNGEON, EVENT_POINTS), used);
+  }
+  EXPECT_NE(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON)), 0);
+  EXPECT_EQ(me().state().at(CHARACTER_GOLD), gold - 50);
+
+  control("clock 2027-01-02 12:00:00");  // the same dungeon, under the same id
+  EXPECT_EQ(own(DUNGEON, EVENT_POINTS), 0);
+  login = "newcomer@local.test";
+  connect();
+  control("give newcomer currency 1 50");
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON, {{DAILY_DUNGEON_CHALLENGE_ID, 2}})),
+            ErrorCode::DAILYDUNGEON_NOT_ENOUGH_STARS);
+}
+
+TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
+  control("clock 2026-12-27 23:59:50");
+  const EventRun old = run(GAUNTLET);
+  const int worth = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
+  control("clock +60");
+  ASSERT_NE(run(GAUNTLET).key(), old.key());
+  ask(EventDALC::EVENT_BATTLE, GAUNTLET);
+  ASSERT_TRUE(playOut());
+  EXPECT_EQ(old.standingOf(me()).at(EVENT_POINTS), worth);
+  EXPECT_EQ(own(GAUNTLET, EVENT_POINTS), 0);
+  EXPECT_THAT(mail(), IsEmpty());
+  control("clock +600");
+  Loop::step(2000);
+  EXPECT_THAT(mail(), SizeIs(1));
+}
+
+TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
+  const std::string database =
+      testing::TempDir() + "events" + std::to_string(getpid()) + "/accounts.db";
+  std::filesystem::create_directories(std::filesystem::path(database).parent_path());
+  start(database);
+  control("score veteran 1 100000");
+  const int lost = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_LOSE_POINTS);
+  for (int days : {20, 21, 45}) {
+    stop();
+    Loop::setWallClock(SCRIPT_DATE + days * DAY);
+    start(database);
+    Loop::step(2000);
+    const auto letters = mail();
+    ASSERT_THAT(letters, SizeIs(1)) << days;
+    EXPECT_THAT(letters[0].getString(MESSAGE_TEXT),
+                HasSubstr(std::to_string(100000 - lost) + " points and finished in place 1."));
+    EXPECT_THAT(letters[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
+  }
+  stop();
+  std::filesystem::remove_all(std::filesystem::path(database).parent_path());
+}
+
+TEST(EventRewards, AreTheTierOfTheRankAndAllThatThePointsHaveReached) {
+  pugi::xml_document book;
+  book.load_string(R"(<event><rewards>
+      <ranks><reward min="1" max="3"><item type="currency" id="1" qty="1"/></reward></ranks>
+      <percents><reward min="1"><item type="currency" id="1" qty="2"/></reward></percents>
+      <points><reward min="10" max="19"><item type="currency" id="1" qty="10"/></reward>
+        <reward min="20"><item type="currency" id="1" qty="20"/></reward></points>
+      <guildPoints><reward min="5"><item type="currency" id="1" qty="100"/></reward></guildPoints>
+      </rewards></event>)");
+  const struct {
+    int rank, points, guildPoints, gold;
+  } cases[] = {{3, 9, 0, 1}, {4, 10, 4, 10}, {-2, 20, 0, 32}, {EventRun::UNRANKED, 0, 5, 100}};
+  for (const auto& [rank, points, guildPoints, gold] : cases) {
+    const auto items = rewardsOf(book.first_child(), rank, points, guildPoints);
+    ASSERT_THAT(items, SizeIs(1)) << rank;
+    EXPECT_EQ(items[0].count, gold) << rank;
+  }
+}
+
+}  // namespace
