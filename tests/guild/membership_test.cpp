@@ -1,0 +1,185 @@
+// The guild's windows while others change the guild, and over a slow line.
+
+#include "localserver/game/Guilds.h"
+#include "model/guild/GuildData.h"
+#include "model/item/CurrencyBook.h"
+#include "model/job/Jobs.h"
+#include "tests/PlayTest.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
+#include "ui/menu/MenuScreen.h"
+
+namespace {
+
+using Lines = std::vector<std::string>;
+using Rank = GuildRankData;
+
+// The veteran is an officer with every right, in a guild that Petra leads.
+struct Membership : PlayTest {
+  Membership() {
+    play({R"(as veteran ask 11 10 {"gui20": [], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})",
+          R"(as veteran ask 11 29 {"cha0": $Petra})", "as veteran leave", "login veteran"});
+  }
+
+  void open(const Lines& buttons) {
+    DialogManager::clearDialogs();
+    MenuScreen::current()->setPage(Page::PAGE_GUILD);
+    for (const std::string& button : buttons) game.click(button);
+    game.wait(600);
+  }
+  void petra(const std::string& request) { play({"as Petra ask 11 " + request}); }
+  void demote() { petra(R"(12 {"cha0": $veteran, "gui29": 2})"); }
+  void kick() { petra(R"(12 {"cha0": $veteran, "gui29": 3})"); }
+  void crown() { petra(R"(29 {"cha0": $veteran})"); }
+  static int stones() {
+    return player().getItemQty(CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES));
+  }
+};
+
+const Lines windows[] = {{"hall"},
+                         {"hall", "inviteBtn"},
+                         {"hall", "optionsBtn"},
+                         {"hall", "optionsBtn", "rosterBtn"},
+                         {"hall", "optionsBtn", "permissionsBtn"},
+                         {"hall", "optionsBtn", "applicationsBtn", "declineAllBtn"},
+                         {"hall", "optionsBtn", "recruitmentBtn"},
+                         {"hall", "optionsBtn", "leaveBtn"},
+                         {"hall", "upgradeBtn"},
+                         {"announcements"},
+                         {"applications"},
+                         {"treasury"},
+                         {"trading"}};
+
+}  // namespace
+
+TEST_F(Membership, WhoIsKickedComesHomeFromAnyWindow) {
+  for (const Lines& buttons : windows) {
+    SCOPED_TRACE(buttons.back());
+    open(buttons);
+    kick();
+    game.wait(600);
+    EXPECT_FALSE(player().guildData());
+    EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+    EXPECT_FALSE(DialogManager::hasPopup());
+    server("guild veteran Skywardens 2");
+    game.wait(100);
+  }
+  game.check();
+}
+
+TEST_F(Membership, ANewRankShowsInAnyWindow) {
+  for (const Lines& buttons : windows)
+    for (bool crowned : {false, true}) {
+      SCOPED_TRACE(buttons.back() + (crowned ? " made leader" : " demoted"));
+      open(buttons);
+      crowned ? crown() : demote();
+      game.wait(600);
+      EXPECT_EQ(playerGuildRank(), crowned ? Rank::RANK_LEADER : Rank::RANK_SOLDIER);
+      EXPECT_FALSE(DialogManager::isLoading());
+      EXPECT_FALSE(game.has("GuildHallWindow"));
+      if (std::ranges::count(buttons, "optionsBtn")) {
+        EXPECT_EQ(game.find("leaderBtn").mouseEnabled, crowned);
+        EXPECT_EQ(game.find("permissionsBtn").mouseEnabled, crowned);
+      }
+      if (buttons[0] == "announcements") EXPECT_EQ(game.find("submitBtn").mouseEnabled, crowned);
+      for (int i = 0; i < 2 && DialogManager::hasPopup(); ++i) {
+        game.click("closeBtn");
+        game.wait(600);
+      }
+      EXPECT_FALSE(DialogManager::hasPopup());
+      server("guild Petra Skywardens 1");
+      server("guild veteran Skywardens 2");
+      game.wait(100);
+    }
+  game.check();
+}
+
+TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
+  open({"hall"});
+  play({"server fight veteran 1 0 1", "until BattleScreen"});
+  demote();
+  crown();
+  game.wait(200);
+  EXPECT_EQ(playerGuildRank(), Rank::RANK_LEADER);
+  server("guild Petra Skywardens 1");
+  kick();
+  play({"click autoBtn", "repeat closeBtn guildBtn"});
+  EXPECT_FALSE(player().guildData());
+  play({"click guildBtn", "expect nameBar NO GUILD", "check"});
+}
+
+TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
+  open({"hall", "optionsBtn", "rosterBtn"});
+  play({"server lag 2000", R"(click GuildMemberTile"Iris")", "click promoteBtn",
+        R"(click GuildMemberTile"Corvin")", "server refuse 46 11 12", "click kickBtn",
+        "wait 2500"});
+  dismiss("permissions");
+  game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
+  game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvin")");
+
+  play({"server lag 0", "as Pip ask 11 6 {\"gui0\": 1}"});
+  open({"applications"});
+  play({"server lag 2000", R"(click GuildApplicantTile"Odo"/acceptBtn)",
+        R"(click GuildApplicantTile"Odo"/acceptBtn)",
+        R"(click GuildApplicantTile"Clover"/declineBtn)", "wait 2500",
+        R"(gone GuildApplicantTile"Odo")", R"(gone GuildApplicantTile"Clover")",
+        R"(expect GuildApplicantTile"Pip")", "gone RevampedDialogWindow",
+        "expect roomTxt Members: 10 / 20"});
+}
+
+TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
+  open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
+  server("refuse 46");
+  game.click("saveBtn");
+  dismiss("permissions");
+  EXPECT_THAT(player().guildData()->permissionsMember, testing::IsEmpty());
+  play({"click officerBtn", "click memberBtn", "click saveBtn"});
+  dismiss("saved");
+  EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(7, 1));
+  EXPECT_THAT(player().guildData()->permissionsOfficer, testing::ElementsAre(1, 2, 3, 4, 6, 7));
+}
+
+TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {
+  const std::string full(200, 'a');
+  petra(R"(16 {"gui42": 1, "gui30": ")" + full + "\"}");
+  open({"announcements", "announcementTxt"});
+  game.type("b");
+  EXPECT_EQ(dynamic_cast<TextField&>(game.find("announcementTxt")).text(), full);
+  game.key("BACKSPACE");
+  game.expect("counterTxt", "(199/200)");
+
+  play({"server lag 2000"});
+  demote();
+  play({"click submitBtn", "wait 2500", "server lag 0", "wait 2500"});
+  dismiss("permissions");
+  game.expect("counterTxt", "(200/200)");
+  game.click("GuildAnnouncementsPopup/closeBtn");
+  game.click("hall");
+}
+
+TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
+  play({"server give veteran currency 9 40", "restart", "login veteran"});
+  const int held = stones();
+  server("refuse 42 11 2");
+  open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
+  dismiss("not currently in a guild");
+  EXPECT_EQ(stones(), held);
+  open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
+  dismiss("You have left");
+  EXPECT_EQ(stones(), 0);
+  play({"restart", "login veteran"});
+  EXPECT_EQ(stones(), 0);
+  EXPECT_FALSE(player().guildData());
+}
+
+TEST_F(PlayTest, AFoundingIsNoJoiningButCountsForTheQuest) {
+  play({"server set staff cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13]", "login staff"});
+  ASSERT_EQ(player().jobs()->getActiveJob(14)->progress, 0);
+  DialogManager::showDialog(make<RevampedGuildCreateWindow>());
+  play({"click nameTxt", "type Fox Den", "key TAB", "type FOXY", "click createBtn"});
+  game.expect("RevampedDialogWindow", "has been founded");
+  EXPECT_EQ(player().guildData()->name, "FoxDen");
+  EXPECT_EQ(player().guildData()->initials, "FOX");
+  EXPECT_FALSE(game.has("GameNotification"));
+  EXPECT_EQ(player().jobs()->getActiveJob(14)->progress, 1);
+}
