@@ -103,7 +103,7 @@ TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
   EXPECT_EQ(playerGuildRank(), Rank::RANK_LEADER);
   server("guild Petra Skywardens 1");
   kick();
-  play({"click autoBtn", "repeat closeBtn guildBtn"});
+  play({"click autoPlayBtn", "until RevampedVictoryWindow", "repeat nextBtn guildBtn"});
   EXPECT_FALSE(player().guildData());
   play({"click guildBtn", "expect nameBar NO GUILD", "check"});
 }
@@ -176,7 +176,7 @@ TEST_F(PlayTest, AFoundingIsNoJoiningButCountsForTheQuest) {
   play({"server set staff cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13]", "login staff"});
   ASSERT_EQ(player().jobs()->getActiveJob(14)->progress, 0);
   DialogManager::showDialog(make<RevampedGuildCreateWindow>());
-  play({"click nameTxt", "type Fox Den", "key TAB", "type FOXY", "click createBtn"});
+  play({"click guildNameTxt", "type Fox Den", "key TAB", "type FOXY", "click createBtn"});
   game.expect("RevampedDialogWindow", "has been founded");
   EXPECT_EQ(player().guildData()->name, "FoxDen");
   EXPECT_EQ(player().guildData()->initials, "FOX");

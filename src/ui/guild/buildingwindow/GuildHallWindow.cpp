@@ -82,7 +82,9 @@ class GuildHallWindow : public GuildBuildingWindow {
  private:
   // Any window above may offer what the player's rank has just lost.
   void handleGuildChangeEvent() override {
-    const bool hadOptions = DialogManager::getDialogByClass<GuildOptionsWindow>();
+    if (disabled()) return;  // it is sliding out
+    const auto* options = DialogManager::getDialogByClass<GuildOptionsWindow>();
+    const bool hadOptions = options && !options->disabled();
     DialogManager::clearDialogs();
     if (hadOptions) showOptions();
   }

@@ -32,8 +32,8 @@ class RevampedGuildCreateContent : public GameSprite {
   RevampedGuildCreateContent() {
     Art::fill(*this, "RevampedGuildCreateContent");
     Util::showIn(child("placeholderCrest"), crest_);
-    restrict("nameTxt", Util::GUILD_NAME_RESTRICTIONS, longestName);
-    restrict("initialsTxt", Util::INITIAL_RESTRICTIONS, VariableBook::guildInitialChars());
+    restrict("guildNameTxt", Util::GUILD_NAME_RESTRICTIONS, longestName);
+    restrict("guildInitialsTxt", Util::INITIAL_RESTRICTIONS, VariableBook::guildInitialChars());
     location_ = &showLocationDropdown(child("placeholderLocation"), false);
     Util::showPicture(child("placeholderCurrency"),
                       CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
@@ -57,8 +57,8 @@ class RevampedGuildCreateContent : public GameSprite {
     field.on(event::change, this, &RevampedGuildCreateContent::update);
   }
 
-  std::string guildName() { return Util::trimSpacing(child<TextField>("nameTxt").text()); }
-  std::string initials() { return child<TextField>("initialsTxt").text(); }
+  std::string guildName() { return Util::trimSpacing(child<TextField>("guildNameTxt").text()); }
+  std::string initials() { return child<TextField>("guildInitialsTxt").text(); }
 
   // The key of its text, or none.
   const char* problem() {
