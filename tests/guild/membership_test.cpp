@@ -96,7 +96,7 @@ TEST_F(Membership, ANewRankShowsInAnyWindow) {
 
 TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
   open({"hall"});
-  play({"server fight veteran 1 0 1", "until BattleScreen"});
+  play({"server fight veteran 1 0 3", "until BattleScreen"});
   demote();
   crown();
   game.wait(200);
@@ -105,7 +105,7 @@ TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
   kick();
   play({"click autoPlayBtn", "until RevampedVictoryWindow", "repeat nextBtn guildBtn"});
   EXPECT_FALSE(player().guildData());
-  play({"click guildBtn", "expect nameBar NO GUILD", "check"});
+  play({"click guildBtn", "expect nameBar NO GUILD", "wait 600", "check"});
 }
 
 TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
@@ -170,6 +170,22 @@ TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
   play({"restart", "login veteran"});
   EXPECT_EQ(stones(), 0);
   EXPECT_FALSE(player().guildData());
+}
+
+TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {
+  const auto wide = [](int length) { return '"' + std::string(length, 'W') + '"'; };
+  play({"server set Pip cha1 " + wide(45), "server set Tansy cha1 " + wide(44),
+        R"(as Pip ask 11 1 {"gui3": "WWW", "gui38": "EU", "gui2": )" + wide(20) + "}",
+        R"(as Pip ask 11 16 {"gui42": 1, "gui30": )" + wide(200) + "}",
+        R"(as Tansy ask 11 6 {"gui0": 6})", "server set staff _storyGuildEnds 0", "login staff"});
+  for (const char* button :
+       {"guildBtn", "", "hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile",
+        "closeBtn", "leaderBtn", "changeBtn", "noBtn", "closeBtn", "closeBtn", "closeBtn",
+        "announcements", "closeBtn", "applications"}) {
+    *button ? game.click(button) : server("guild staff " + std::string(20, 'W') + " 1");
+    game.wait(700);
+    EXPECT_THAT(game.flaws(), testing::IsEmpty()) << button;
+  }
 }
 
 TEST_F(PlayTest, AFoundingIsNoJoiningButCountsForTheQuest) {

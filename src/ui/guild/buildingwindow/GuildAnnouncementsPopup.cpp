@@ -39,6 +39,7 @@ class GuildAnnouncementsContent : public GuildWindow {
   void update() override {
     DisplayObject& submit = child("submitBtn");
     field_.setEditable(mayEdit());
+    Util::resizeText(field_, 0);
     Util::enableButton(&submit, mayEdit());
     if (mayEdit()) Util::adjustColor(&submit, edited() ? 0 : 0.5);
     child<TextField>("counterTxt")

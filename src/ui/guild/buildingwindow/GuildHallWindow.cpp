@@ -82,9 +82,9 @@ class GuildHallWindow : public GuildBuildingWindow {
  private:
   // Any window above may offer what the player's rank has just lost.
   void handleGuildChangeEvent() override {
-    if (disabled()) return;  // it is sliding out
+    if (!mouseEnabled) return;  // it is sliding out
     const auto* options = DialogManager::getDialogByClass<GuildOptionsWindow>();
-    const bool hadOptions = options && !options->disabled();
+    const bool hadOptions = options && options->mouseEnabled;
     DialogManager::clearDialogs();
     if (hadOptions) showOptions();
   }

@@ -90,7 +90,11 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     child<RevampedTab>(ownTab).setSelected(true);
     child(ownTab).mouseEnabled = false;
     Util::onClick(child("searchBtn"), this, [this] { searchList(); });
-    Util::onEnter(child<TextField>("searchTxt"), this, [this] { searchList(); });
+    TextField& field = child<TextField>("searchTxt");
+    Util::onEnter(field, this, [this] { searchList(); });
+    field.on(event::change, this,
+             [this, &field] { child("promptTxt").setVisible(!field.length()); });
+    child("promptTxt").mouseEnabled = false;
     Util::onClick(child("createBtn"), this, [this] {
       DialogManager::showDialog(make<RevampedGuildCreateWindow>(), getParentClass<BasicWindow>());
     });
