@@ -104,6 +104,7 @@ void placeInGuild(Server& server, std::istream& words) {
     guild->admit(player, Rank(rank));
     guild->pushChange();
   });
+  if (name != "none" && guild->rankOf(player) != rank) throw std::runtime_error("it is refused");
 }
 
 // Before the features that build on guilds.

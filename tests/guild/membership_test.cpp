@@ -174,10 +174,10 @@ TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
 
 TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {
   const auto wide = [](int length) { return '"' + std::string(length, 'W') + '"'; };
-  play({"server set Pip cha1 " + wide(45), "server set Tansy cha1 " + wide(44),
-        R"(as Pip ask 11 1 {"gui3": "WWW", "gui38": "EU", "gui2": )" + wide(20) + "}",
+  play({R"(as Pip ask 11 1 {"gui3": "WWW", "gui38": "EU", "gui2": )" + wide(20) + "}",
         R"(as Pip ask 11 16 {"gui42": 1, "gui30": )" + wide(200) + "}",
-        R"(as Tansy ask 11 6 {"gui0": 6})", "server set staff _storyGuildEnds 0", "login staff"});
+        R"(as Tansy ask 11 6 {"gui0": 6})", "server set Pip cha1 " + wide(45),
+        "server set Tansy cha1 " + wide(44), "server set staff _storyGuildEnds 0", "login staff"});
   for (const char* button :
        {"guildBtn", "", "hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile",
         "closeBtn", "leaderBtn", "changeBtn", "noBtn", "closeBtn", "closeBtn", "closeBtn",

@@ -4,28 +4,16 @@
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "utility/ForeignText.h"
 #include "utility/Format.h"
-
-namespace {
-
-// A name that is too long even in small letters loses its end.
-void writeName(TextField& field, const std::string& name) {
-  constexpr double smallest = 12;
-  Util::setFittedText(field, name);
-  field.setTextSize(std::max(field.format().size, smallest));
-  for (int kept = Util::countCharacters(name); kept > 0 && field.textWidth() > field.width();)
-    field.setText(Util::firstCharacters(name, --kept) + "...");
-}
-
-}  // namespace
 
 PlayerTile::PlayerTile(std::string_view symbol, int charID, const std::string& name,
                        const std::string& initials) {
   constexpr Color colors[] = {0x3D9BF2, 0x6CC934, 0xFFA22C, 0xF0503F, 0xA565F0, 0x22C4B4, 0xF56AB0};
   Art::fill(*this, symbol);
-  writeName(child<TextField>("nameTxt"), Util::parseName(name, initials));
+  Util::writeName(child<TextField>("nameTxt"), Util::parseName(name, initials));
   auto& medal = child<Sprite>("medalMC");
   Util::colorize(&medal.child("face"), colors[unsigned(charID) % std::size(colors)]);
   Util::setFittedText(medal.child<TextField>("letterTxt"),

@@ -6,6 +6,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/OneLine.h"
 #include "utility/Format.h"
 
 void showRankBadge(Sprite& holder, int rank) {
@@ -17,7 +18,7 @@ void showRankBadge(Sprite& holder, int rank) {
 void showRankAndName(Sprite& row, const GuildMemberData& member) {
   showRankBadge(row, member.rank);
   row.child<TextField>("rankTxt").setText(GuildRankData::rankTag(member.rank));
-  Util::setFittedText(row.child<TextField>("nameTxt"), member.name);
+  Util::writeName(row.child<TextField>("nameTxt"), member.name);
 }
 
 GuildMemberTile::GuildMemberTile(GuildMemberData member, bool withViewButton)

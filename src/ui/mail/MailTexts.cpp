@@ -1,34 +1,18 @@
 #include "ui/mail/MailTexts.h"
 
 #include "model/mail/InboxMessageData.h"
-#include "runtime/core/Numbers.h"
 #include "runtime/display/TextField.h"
+#include "ui/utility/OneLine.h"
 #include "utility/Dates.h"
 #include "utility/ForeignText.h"
 #include "utility/Format.h"
-
-namespace {
-
-bool fits(const TextField& field) {
-  return field.lineCount() <= 1 && field.textWidth() <= field.width();
-}
-
-}  // namespace
-
-void MailTexts::writeLine(TextField& field, std::string_view text) {
-  field.setText(text);
-  for (int count = Util::countCharacters(text); !fits(field) && count > 0;) {
-    count = std::min(count - 1, toInt(count * field.width() / field.textWidth()));
-    field.setText(Util::firstCharacters(text, count) + "…");
-  }
-}
 
 void MailTexts::writeHtmlLine(TextField& field, std::string_view html) {
   constexpr std::size_t longest = 2000;
   const double size = field.format().size;
   field.setHtmlText(html.substr(0, longest));
   field.setTextSize(size);
-  if (!fits(field)) writeLine(field, Util::plainLine(html, 200));
+  if (!Util::fitsOneLine(field)) Util::writeLine(field, Util::plainLine(html, 200));
 }
 
 std::string MailTexts::age(const InboxMessageData& message) {

@@ -10,6 +10,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/ForeignText.h"
@@ -26,7 +27,7 @@ class InboxMessageTile : public GameSprite {
   explicit InboxMessageTile(std::shared_ptr<InboxMessageData> message)
       : message_(std::move(message)) {
     Art::fill(*this, "InboxMessageTile");
-    MailTexts::writeLine(child<TextField>("fromTxt"), Util::plainName(message_->senderString));
+    Util::writeLine(child<TextField>("fromTxt"), Util::plainName(message_->senderString));
     MailTexts::writeHtmlLine(child<TextField>("subjectTxt"), message_->subject);
     child<TextField>("timeSentTxt").setText(MailTexts::age(*message_));
     if (message_->hasItemsToClaim())

@@ -18,6 +18,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/support/RevampedSupportTicketWindow.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/ForeignText.h"
@@ -111,7 +112,7 @@ class SpecificInboxMessageWindowContent : public GameSprite {
     MailTexts::writeHtmlLine(child<TextField>("subjectTxt"), message.subject);
     auto &from = child<TextField>("fromTxt"), &date = child<TextField>("dateTxt");
     const std::string age = MailTexts::age(message);
-    MailTexts::writeLine(from, Util::plainName(message.senderString) + ": ");
+    Util::writeLine(from, Util::plainName(message.senderString) + ": ");
     date.setText(age.empty() ? "" : age + " ago");
     date.setX(from.x() + from.textWidth() + 2);
   }

@@ -12,6 +12,7 @@
 #include "ui/guild/options/GuildOptionsWindow.h"
 #include "ui/guild/options/GuildSendInviteWindow.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 
@@ -58,8 +59,8 @@ class GuildHallWindowContent : public GameSprite {
  public:
   explicit GuildHallWindowContent(const GuildData& guild) {
     Art::fill(*this, "GuildHallWindowContent");
-    Util::setFittedText(child<TextField>("guildNameText"),
-                        guild.name + " (" + std::to_string(guild.guildID) + ")");
+    Util::writeName(child<TextField>("guildNameText"),
+                    guild.name + " (" + std::to_string(guild.guildID) + ")");
     Util::showIn(child("placeholderCrest"), make<GuildCrest>(guild.guildID, guild.initials));
     Util::showNew<GuildMembersPanel>(child("placeholderMembers"));
     child<GuildReputationProgressBar>("reputationProgressBar")

@@ -13,6 +13,7 @@
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -21,7 +22,7 @@ class GuildApplicantTile : public GameSprite {
  public:
   explicit GuildApplicantTile(const GuildApplicantData& applicant) {
     Art::fill(*this, "GuildApplicantTile");
-    Util::setFittedText(child<TextField>("nameTxt"), applicant.name);
+    Util::writeName(child<TextField>("nameTxt"), applicant.name);
     Util::onClick(child("viewBtn"), this,
                   [id = applicant.charID] { DialogManager::showPublicProfile(id); });
   }

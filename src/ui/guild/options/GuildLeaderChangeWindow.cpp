@@ -9,7 +9,7 @@
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
-#include "utility/Markup.h"
+#include "utility/ForeignText.h"
 
 namespace {
 
@@ -49,7 +49,8 @@ class GuildLeaderChangeContent : public GuildWindow {
   void confirm(const GuildMemberData& member) {
     const auto question = make<RevampedDialogWindow>(
         RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("guild", "leader_change_title"),
-        LangBook::lookupString("guild", "leader_change_msg", Util::stripHTML(member.name)));
+        LangBook::lookupString("guild", "leader_change_msg",
+                               Util::escapeHTML(Util::shortName(member.name))));
     question->on(DialogEvent::DIALOG_YES, this, [this, id = member.charID] {
       GuildDALC::doLeaderSwap(id);
       window().close();

@@ -6,6 +6,7 @@
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -50,7 +51,7 @@ class GuildRosterWindowContent : public GuildWindow {
     const GuildMemberData member = tile ? tile->memberData() : GuildMemberData();
     child("nobody").setVisible(!tile);
     showRankBadge(*this, member.rank);
-    Util::setFittedText(child<TextField>("chosenTxt"), tile ? member.name : "Who is it?");
+    Util::writeName(child<TextField>("chosenTxt"), tile ? member.name : "Who is it?");
     child<TextField>("rankNameTxt")
         .setText(tile ? Rank::getRankName(member.rank) : "Choose a member.");
     updateBtns(member.rank);

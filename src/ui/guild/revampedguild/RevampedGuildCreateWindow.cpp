@@ -13,6 +13,7 @@
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/guild/revampedguild/LocationDropdown.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 #include "utility/Markup.h"
@@ -45,8 +46,8 @@ class RevampedGuildCreateContent : public GameSprite {
 
   void update() override {
     crest_->setInitials(initials());
-    Util::setFittedText(child<TextField>("previewTxt"),
-                        guildName().empty() ? "Your Guild" : guildName());
+    Util::writeName(child<TextField>("previewTxt"),
+                    guildName().empty() ? "Your Guild" : guildName());
   }
 
  private:

@@ -18,6 +18,7 @@
 #include "ui/guild/revampedguild/RevampedGuildPage.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -46,7 +47,7 @@ class RevampedGuildJoinTile : public GameSprite {
 
  private:
   void write(const char* field, const std::string& text) {
-    Util::setFittedText(child<TextField>(field), text);
+    Util::writeName(child<TextField>(field), text);
   }
   void greyOut() { Util::disableButton(button_); }
 

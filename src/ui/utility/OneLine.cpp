@@ -1,0 +1,34 @@
+#include "ui/utility/OneLine.h"
+
+#include "runtime/core/Numbers.h"
+#include "ui/utility/Captions.h"
+#include "utility/ForeignText.h"
+
+namespace Util {
+
+bool fitsOneLine(const TextField& field) {
+  return field.lineCount() <= 1 && field.textWidth() <= field.width();
+}
+
+void writeLine(TextField& field, std::string_view text) {
+  field.setText(text);
+  for (int count = countCharacters(text); !fitsOneLine(field) && count > 0;) {
+    count = std::min(count - 1, toInt(count * field.width() / field.textWidth()));
+    field.setText(firstCharacters(text, count) + "…");
+  }
+}
+
+void writeName(TextField& field, std::string_view name) {
+  constexpr double smallest = 12;
+  setFittedText(field, name);
+  // So that the next name starts from the full size again.
+  const double full = field.format().size + field.shrunkBy;
+  if (field.format().size < smallest) {
+    field.setY(field.y() - (smallest - field.format().size) / 2);
+    field.setTextSize(smallest);
+    field.shrunkBy = full - smallest;
+  }
+  if (!fitsOneLine(field)) writeLine(field, name);
+}
+
+}  // namespace Util
