@@ -162,6 +162,23 @@ TEST_F(EventServer, VictoriesInARowPayWhatWasOfferedAndCostTheDefender) {
   EXPECT_EQ(me().state().at(CHARACTER_BOSS_TICKETS), 3);
 }
 
+TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
+  const auto progress = [&](std::string_view list, std::string_view id, int number) {
+    const Json& entry = *findEntry(me().state().at(list), id, number);
+    return entry.at(list == CHARACTER_JOBS_ACTIVE ? JOB_PROGRESS : ACHIEVEMENT_PROGRESS).get<int>();
+  };
+  control(R"(set veteran cha37 [{"job0":107,"job1":0},{"job0":108,"job1":0}])");
+  const int defeated = progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 4);
+  ask(EventDALC::EVENT_ENTER, GAUNTLET);
+  ask(EventDALC::EVENT_BATTLE, GAUNTLET);
+  ASSERT_TRUE(playOut());
+  client->leave();
+  connect();
+  EXPECT_EQ(progress(CHARACTER_JOBS_ACTIVE, JOB_ID, 107), 1);
+  EXPECT_EQ(progress(CHARACTER_JOBS_ACTIVE, JOB_ID, 108), 1);
+  EXPECT_GE(progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 4), defeated + 4);
+}
+
 TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat) {
   login = "newcomer@local.test";
   connect();

@@ -323,6 +323,7 @@ def card(name, ground, figures, front=None, view="-205 -196 410 250"):
     ground(s)
     burst(s, 0, -70, 330, "#ffffff", 0.1)
     for i, (figure, x, size, flip) in enumerate(figures):
+        s.gleam(x, -70, 230 * size, "#fff6d8", 0.6 if len(figures) == 1 else 0.25)
         s.oval(x, 24, 130 * size, 22 * size, "=#1a1040", alpha=0.3)
         place(s, figure(), x, 24, size, flip, "abcd"[i])
     if front:
