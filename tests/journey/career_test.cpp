@@ -219,8 +219,12 @@ class Career : public testing::Test {
     return won() ? moves : 0;
   }
 
-  // Daily tasks have no story.
-  bool isQuest(const Json& active) { return findJob(*server, active.at(JOB_ID)).child("lore"); }
+  // Daily tasks have no story, and what leads to other players is no part of the campaign.
+  bool isQuest(const Json& active) {
+    const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
+    const std::string target = job.attribute("target").value();
+    return job.child("lore") && target != "pvp" && !target.starts_with("guild");
+  }
 
   // Goes back where a quest asks for a battle of the story that is won already.
   void catchUpOnQuests(std::span<const Stop> passed) {

@@ -185,7 +185,13 @@ class Journey : public PlayTest {
     if (player().energy() < cost) throw std::runtime_error("no energy");
     const std::string button = "node" + std::to_string(node) + "/battleBtn";
     readOnTo({"RevampedZoneWindow"});
-    play({"scroll RevampedZoneWindow " + button, "click " + button, "click fightIcon"});
+    play({"scroll RevampedZoneWindow " + button, "click " + button});
+    return playOut();
+  }
+
+  // From the choice of the team to the home page.
+  bool playOut() {
+    play({"click fightIcon"});
     click("autoPlayBtn");
     while (!Sight::says(game.find("battleSpeedBtn"), "3X")) play({"click battleSpeedBtn"});
     readOnTo({"homeBtn"});
@@ -193,6 +199,20 @@ class Journey : public PlayTest {
     play({"click homeBtn"});
     readOnTo({"storyBtn"});
     return won;
+  }
+
+  // With the strongest pets, until two battles are won or the tickets are gone.
+  void runTheGauntlet() {
+    for (int wins = 0; wins < 2; doChores()) {
+      click("eventsBtn");
+      const std::string enter = "EventTile\"Trade Wind Gauntlet\"/enterBtn";
+      play({"scroll strip " + enter, "click " + enter, "click playBtn",
+            "click PvPPlayerWindow/playBtn"});
+      if (player().getTeamList(PetTeam::TYPE_PVP).empty())
+        for (const char* slot : {"slot1", "slot2", "slot3", "slot4"})
+          game.drag("roster/PetPortraitSmall#1", slot);
+      wins += playOut();
+    }
   }
 
   void travel(int zone, int first, int last, int difficulty = STORY) {
@@ -221,6 +241,7 @@ TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
   // The first day's tasks can all be done.
   travel(2, 2, 2);
   travel(1, 1, 2, HARD);
+  runTheGauntlet();
   EXPECT_TRUE(player().jobs()->isJobComplete(JobRef::getCompleteAllTasksJobID()));
 
   travel(2, 3, 12);

@@ -20,7 +20,7 @@ struct Quests : testing::Test {
       <job id="1" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="2">
         <rewards><item type="currency" id="1" qty="500"/></rewards></job>
       <job id="2" objective="level" target="pet" petID="2" count="1" jobsReq="1"/>
-      <job id="3" objective="fight" target="pvp" count="1"/>
+      <job id="3" objective="fight" target="moon" count="1"/>
       <job id="101" objective="defeat" target="node" difficulty="-1" count="1"/>
       <job id="102" objective="spend" target="bundle" bundleID="4" count="1"/>
       <job id="1000" objective="defeat" target="job" count="2"/>

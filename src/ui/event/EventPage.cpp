@@ -6,6 +6,7 @@
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/assets/WhenLoaded.h"
 #include "ui/event/EventTile.h"
@@ -21,8 +22,23 @@ constexpr int NUM_SECONDS_BETWEEN_SERVER_CALLS = 15, SECONDS_TO_FIRST_CALL = 3;
 constexpr double PITCH = EventTile::WIDTH + 10;
 constexpr double SHORTEST_STAY = 3000;  // milliseconds for which a card is worth showing
 
-const bool entered = (
-    MenuOpeners::get().pages[Page::PAGE_EVENTS] = [] { return make<EventPage>(); }, true);
+std::string background() {
+  return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
+}
+
+// While the player is still at home.
+void preload(MenuScreen&) {
+  AssetPaths art{{background()}};
+  for (const Record<EventInfoRef>& occurrence : EventInfoBook::records())
+    if (occurrence->isValid()) art.push_back({occurrence->banner().getBannerURL()});
+  AssetLoader::preload(art);
+}
+
+const bool entered = [] {
+  MenuOpeners::get().pages[Page::PAGE_EVENTS] = [] { return make<EventPage>(); };
+  MenuOpeners::get().onCreate.push_back(preload);
+  return true;
+}();
 
 }  // namespace
 
@@ -42,9 +58,7 @@ EventPage::~EventPage() = default;
 
 void EventPage::showBackground() {
   DisplayObject& bg = child("bg");
-  Asset* art = Util::showPicture(
-                   bg, Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE))
-                   ->imageAsset();
+  Asset* art = Util::showPicture(bg, background())->imageAsset();
   Util::anchor(&bg, Util::POSITION_CENTER);
   Util::coverScreen(&bg);
   MenuScreen* menu = MenuScreen::current();
