@@ -90,7 +90,7 @@ void PvPWindowContent::updateEvent() {
   leaderboard_ =
       &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"), kind_.eventType);
   setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT);
-  standing_ = {.rank = -1, .isPercent = true};
+  standing_ = {.rank = 0, .isPercent = true};  // unranked
   getEventStats();
   createPetTiles();
 
