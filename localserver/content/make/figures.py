@@ -1,4 +1,5 @@
-"""Draws the skeletal figures of the guild zone and packs them, each with its parts on one page."""
+"""Draws the skeletal figures of the guild zone and packs them, each with its parts on one page.
+In a battle the bosses are clips, which stay sharp at their size there."""
 
 import io
 import json
@@ -7,13 +8,13 @@ import os
 import subprocess
 import zipfile
 
-from draw import ASSETS, dark, light, num, save
+from draw import ASSETS, dark, light, num, pair, save
 from parts import Creature, at
 from rig import SPANS, pose_times, thin
 
 NAMES = {"idle": "Idle", "attack": "Attack", "crit": "Crit", "hit": "Hit"}
-DENSITY = 1.2  # pixels for each unit
-PAGE = 512     # width in pixels
+DENSITY = 1.6  # pixels for each unit
+PAGE = 768     # width in pixels
 REST = (0, 0, 0, 1, 1, 1)
 CHANNELS = ("x", "y", "rotation", "scaleX", "scaleY", "alpha")
 
@@ -192,36 +193,91 @@ def courtguardian():
     return p.fit(300, 340)
 
 
-def spirit(link, ink, tone, glow, crest, flare, kind):
-    """A hooded one that floats: only wisps below its cloak."""
-    p = Creature(link, ink, "cast", hover=14, flare=flare)
-    p.part("orbhalo", 0, -170, of=None, sway=(3, 1, 0.2))
-    p.oval(0, 0, 128, 140, p.halo(glow, 0.5), rim=0)
-    folds = ((0, -108, 46, 34), (-10, -78, 36, 32), (-24, -50, 25, 42))
-    for i, (x, y, w, h) in reversed(list(enumerate(folds))):
-        p.part("tail%d" % i, x, y, of="tail%d" % (i - 1) if i else "body", sway=(8, 1, 0.25 - 0.16 * i))
-        end = "%s,%s! %s,%s %s,%s!" % (w * 0.7, h * 0.7, w * 0.1, h * 0.75, -w * 0.2, h * 1.3)
-        p.shape("%s,-18 %s,%s! %s %s,-18" % (-w, -w * 0.9, h * 0.6, " ".join(reversed(end.split())), w * 0.9),
-                p.down(tone, dark(tone, 0.1 + 0.12 * i)))
-    p.arm("armb", 46, -166, 50, 14, dark(tone, 0.25), -48)
-    p.part("body", 0, -140)
-    p.shape("-50,44! -58,0 -40,-48 0,-64 42,-48 60,0 54,46! 30,30 8,50! -16,32", p.down(light(tone, 0.3), tone))
-    p.shape("-20,-30! 4,-8! 28,-32! 20,-40 -12,-40", GOLD, 4)
-    p.oval(4, -16, 11, None, glow, rim=4)
-    p.part("head", 4, -212, 0, 30)
-    for i, (x, y, high, turn) in enumerate(((-34, -22, 62, -46), (-12, -40, 84, -16), (18, -40, 70, 14))):
-        p.stamp(crest, x, y, high, p.down("#ffffff", glow, tone), turn, 0.95)
-    p.shape("-52,26 -58,-14 -34,-50 6,-58 46,-44 62,-8 54,28 10,44", tone)
-    p.shape("-30,20 -36,-10 -12,-32 18,-34 46,-18 48,12 36,28 6,32", "=" + dark(ink, 0.45), 4)
-    p.shape("-46,-8 -28,-42 4,-50 -22,-30 -34,-4", "=#fff", 0, alpha=0.35)
-    p.part("eyes", 4, -212, 12, -4, of="head")
-    p.eyes(12, -4, 14, 38, glow, "glow", tone)
-    p.arm("arm", -40, -164, 56, 16, light(tone, 0.12), -30)
-    for i, (x, y) in enumerate(((-92, -214), (96, -240), (88, -96))):
-        p.part("orb%d" % i, x, y, of=None, sway=(20, 1, 0.3 * i, 3, 9))
-        p.stamp(crest, 0, 12, 30, "=" + light(glow, 0.5), 0, 1, rim=3)
-    p.strike(kind)
-    return p.fit(280, 300)
+def tidespirit():
+    """A sea serpent that sings in three voices."""
+    p = Creature("tidespirit", "#0d2450", "cast", flare="#5aa8ff")
+    skin, belly, fin = "#4a8fe8", "#d8f6ff", "#c88cff"
+
+    def singer(name, x, y, dx, dy, tone, size, phase, mood):
+        p.part("head" + name, x, y, sway=(3.5, 1, phase))
+        bend = [(0, 14), (dx * 0.75 - 14, dy * 0.35), (dx * 0.7 - 16, dy * 0.7), (dx, dy)]
+        p.rope(" ".join(pair(*spot) for spot in bend), 40 * size, tone)
+        p.line(" ".join(pair(a + 10 * size, b) for a, b in bend), 15 * size, belly, 0.85)
+        for turn, high in ((-112, 58), (-76, 72), (-40, 68), (-6, 52)):
+            p.stamp("spike", dx - 12 * size, dy - 12 * size, high * size, p.down(light(fin), fin), turn, 1.3, rim=4)
+        p.shape(at("-38,4 -30,-28 4,-36 34,-22 58,-8 58,16 34,34 -12,34", dx, dy, size), tone)
+        p.shine(dx - 10 * size, dy - 24 * size, 14 * size, 5 * size, -14, 0.4)
+        p.oval(dx + 32 * size, dy + 16 * size, 13 * size, 14 * size, "=#4a1029", rim=3.5)
+        p.oval(dx + 32 * size, dy + 23 * size, 7 * size, 4 * size, "=#ff7d8c", rim=0)
+        p.eyes(dx + 12 * size, dy - 9 * size, 13 * size, 32 * size, "#ffd45a", mood, tone)
+
+    p.part("tail", -84, -34, sway=(6, 1, 0.2))
+    for turn in (-62, -22, 18):
+        p.stamp("leaf", -58, -52, 58, p.down(light(fin), fin), turn, 1.1)
+    p.rope("10,6 -34,2 -56,-22 -58,-52", 24, dark(skin, 0.2))
+    singer("b", -46, -84, -56, -104, dark(skin, 0.18), 0.86, 0.1, "shut")
+    singer("f", 50, -84, 62, -84, "#3fb4d8", 0.86, 0.7, "calm")
+    p.part("body", 0, -50)
+    p.shape("-102,36 -92,-16 -48,-54 10,-62 66,-48 100,-8 106,36 0,48", skin)
+    p.shape("-34,42 -36,-10 12,-40 58,-12 62,40", "=" + belly, 0, alpha=0.85)
+    for y in (-8, 10, 28):
+        p.line("-26,%d 14,%d 54,%d" % (y, y + 7, y), 3, "#7ab4e0")
+    for x, y in ((-72, -6), (-56, -26), (-58, 14), (82, 4)):
+        p.line("%d,%d %d,%d %d,%d" % (x - 8, y, x, y + 7, x + 8, y), 3, light(skin, 0.5))
+    singer("m", 6, -96, 4, -150, skin, 1.16, 0.4, "bold")
+    p.part("collar", 8, -104)
+    for i in range(-3, 4):
+        p.oval(i * 11, 8 - i * i * 1.3, 7 if i else 11, None, "#f4f0ff" if i else GOLD, rim=3)
+    p.part("foam", 0, 0, of=None)
+    p.shape("-128,6! -122,-16 -102,-20! -84,-32 -62,-18! -36,-24 -16,-12! 14,-22 38,-12! 66,-28 90,-18! 116,-22 "
+            "130,6! 0,14", p.down("#ffffff", "#8fe4ff"), 4)
+    for i, (x, y) in enumerate(((-128, -262), (132, -250), (176, -128))):
+        p.part("orb%d" % i, x, y, of=None, sway=(14, 1, 0.3 * i, 3, 8))
+        p.shape("4,8! 4,-26! 22,-16! 20,-8! 10,-13! 10,8!", "=#fff3a8", 3)
+        p.oval(0, 9, 10, 8, "=#fff3a8", -20, 3)
+    p.strike("drops")
+    return p.fit(300, 340)
+
+
+def emberspirit():
+    """A crab with a volcano for a shell."""
+    p = Creature("emberspirit", "#3a1020", "strike", flare="#ff9d3c", height=-90)
+    shell, rock = "#f0603c", "#6a4060"
+    lava = p.down("#fff0a0", "#ff9a2e", "#f0502a")
+
+    def claw(name, side, tone):
+        p.part(name, side * 84, -92, sway=(-5 * side, 1, 0.2))
+        p.rope(at("0,0 34,6 52,-20", wide=side), 20, dark(tone, 0.15))
+        p.shape(at("40,-52! 22,-76 30,-112! 46,-84 62,-66!", wide=side), light(tone, 0.15))
+        p.shape(at("34,-22 32,-54! 58,-68! 62,-96 52,-130! 92,-104 102,-56 80,-16", wide=side), tone)
+        p.line(at("78,-92! 84,-70! 74,-56! 80,-36!", wide=side), 4, "#ffd45a")
+
+    p.part("orbhalo", 0, -250, of=None, sway=(3, 1, 0.2))
+    p.oval(0, 0, 96, 84, p.halo("#ffb03a", 0.7), rim=0)
+    for name, side in (("legb", -1), ("legf", 1)):
+        p.part(name, side * 60, -56, of=None)
+        for reach in (84, 54, 22):
+            p.shape(at("-8,-10! %d,-24! %d,10 %d,56! %d,14 %d,0! -8,14!" % (
+                reach - 10, reach + 12, reach + 8, reach - 8, reach - 20), wide=side), dark(shell, reach / 260))
+    p.part("hair", -2, -236, sway=(6, 2, 0.1))
+    for x, high, turn in ((-22, 58, -26), (24, 62, 24), (0, 92, 0)):
+        p.stamp("flame", x, 6, high, lava, turn, 1.1, "=#fff6c8", 4)
+    p.part("body", 0, -80)
+    p.shape("-104,-24! -72,-84 -40,-158! -14,-150! 12,-160! 38,-154! 70,-86 104,-24!", p.down(light(rock, 0.2), dark(rock, 0.3)))
+    p.shape("-40,-158! -14,-150! 12,-160! 38,-154! 50,-124 56,-92! 38,-108 28,-126! 16,-100 6,-128! -12,-112 -24,-130! "
+            "-40,-96 -54,-88! -52,-124", lava, 3.5)
+    p.shape("-104,0 -84,-48 0,-70 84,-48 104,0 70,42 0,52 -70,42", shell)
+    p.shape("-62,38 -40,16 8,10 56,16 70,36 4,48", "=#ffd8a0", 0, alpha=0.8)
+    for x, y, turn in ((-92, -30, -60), (-68, -52, -34), (68, -52, 34), (92, -30, 60)):
+        p.stamp("spike", x, y + 4, 26, GOLD, turn, 1.7, rim=3.5)
+    p.part("eyes", 0, -80, 8, -26)
+    p.eyes(8, -26, 23, 62, "#ffd45a", "bold", shell)
+    p.part("jaw", 0, -80, 8, 10)
+    p.maw(8, 10, 62, 26, 6)
+    claw("tailclaw", -1, dark(shell, 0.08))
+    claw("jawclaw", 1, shell)
+    p.strike("claws")
+    return p.fit(300, 370)
 
 
 class Well(Creature):
@@ -260,13 +316,13 @@ def well(link, tone, glow):
 
 def make():
     for boss, face in (
-        (courtguardian(), (6, -196, 300)),
-        (spirit("tidespirit", "#0d2450", "#4a8fe8", "#8ff2ff", "drop", "#5aa8ff", "drops"), (4, -200, 250)),
-        (spirit("emberspirit", "#3a1020", "#e8603c", "#ffd45a", "flame", "#ff9d3c", "claws"), (4, -200, 250)),
+        (courtguardian(), (6, -172, 340)), (tidespirit(), (10, -180, 360)), (emberspirit(), (0, -160, 390)),
     ):
         pack(boss)
         boss.face = face
-        save("images/pets/thumbnail/%s.svg" % boss.link, boss.head(200))
+        save("swfs/pets/%s.svg" % boss.link, boss.clip())
+        save("images/pets/thumbnail/%s.svg" % boss.link, boss.head(480))
+        save("images/pets/icon/%s.svg" % boss.link, boss.head(128, 0.8))
     for link, tone, glow in (("wellblue", "#4aa8ff", "#8fe4ff"), ("wellpurple", "#a862f0", "#dca4ff"),
                              ("wellred", "#f04a5e", "#ff9a8c")):
         pack(well(link, tone, glow))

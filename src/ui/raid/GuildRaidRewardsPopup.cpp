@@ -1,0 +1,151 @@
+#include "ui/raid/GuildRaidRewardsPopup.h"
+
+#include "dalcs/GuildRaidDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildData.h"
+#include "model/guild/revampedGuild/GuildZoneBook.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Errors.h"
+#include "runtime/core/Numbers.h"
+#include "ui/item/Inspect.h"
+#include "ui/item/ItemTile.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+using Entries = std::vector<RevampedGuildleaderBoardData>;
+
+class GuildRaidRewardTile : public GameSprite {
+ public:
+  explicit GuildRaidRewardTile(const EventRewardRef& bracket) {
+    Art::fill(*this, "GuildRaidRewardTile");
+    const bool open = bracket.max == std::numeric_limits<int>::max();
+    Util::setFittedText(child<TextField>("pointsTxt"),
+                        Util::numberFormat(bracket.min) +
+                            (open ? "" : "-" + Util::numberFormat(bracket.max)) + " pts");
+    const auto items = make<Sprite>();
+    for (const Ref<ItemData>& item : bracket.items) {
+      const auto picture = make<ItemThumbnail>(item->itemRef(), item->qty());
+      inspectOnClick(*picture, item->itemRef(), item->qty());
+      Util::addToRow(*items, picture, 10);
+    }
+    Util::showIn(child("placeholderItem"), items, Fit::shrink);
+  }
+};
+
+class GuildRaidLeaderboardTile : public GameSprite {
+ public:
+  GuildRaidLeaderboardTile(int rank, const RevampedGuildleaderBoardData& entry) {
+    Art::fill(*this, "GuildRaidLeaderboardTile");
+    int place = 0;
+    for (const char* medal : {"gold", "silver", "bronze"}) child(medal).setVisible(++place == rank);
+    child<TextField>("rankTxt").setText(decimal(rank));
+    child<TextField>("pointsTxt").setText(decimal(entry.damageContributed));
+    auto& name = child<TextField>("nameTxt");
+    Util::setFittedText(name, entry.playerName);
+    name.setTextColor(entry.charID == player().id() ? 0x00CC00 : 0xFFFFFF);
+  }
+};
+
+// The members by their damage, in the raid's latest summoning or in the one before.
+class GuildRaidLeaderBoardWindow : public BasicWindow {
+ public:
+  explicit GuildRaidLeaderBoardWindow(Entries entries)
+      : BasicWindow({.title = LangBook::lookupString("guild", "guild_damage")}),
+        entries_(std::move(entries)),
+        current_(latestBefore(std::numeric_limits<int>::max())),
+        previous_(latestBefore(current_)),
+        previousBtn_(Util::standardButton("StandardBlueButton", "previousBtn", "Previous")),
+        currentBtn_(Util::standardButton("StandardBlueButton", "currentBtn", "Current")) {
+    setContent(Art::create("GuildRaidLeaderboardContent"));
+    Util::setFittedText(content().child<TextField>("playerNameTxt"), player().name());
+    list_ = &RowList::in(content().child("scrollPlaceholder"), {.pitch = 45, .padding = 3});
+    list_->setEmptyText("Whoever strikes this boss will stand here.");
+
+    const auto buttons = make<Sprite>();
+    Util::addToRow(*buttons, previousBtn_);
+    Util::addToRow(*buttons, currentBtn_, 12);
+    setBottomContent(buttons);
+    Util::onClick(*previousBtn_, this, [this] { show(previous_); });
+    Util::onClick(*currentBtn_, this, [this] { show(current_); });
+    show(current_);
+  }
+
+ private:
+  // 0 for none.
+  int latestBefore(int summoning) const {
+    int latest = 0;
+    for (const auto& entry : entries_)
+      if (entry.guildRaidID < summoning) latest = std::max(latest, entry.guildRaidID);
+    return latest;
+  }
+
+  // The server has ranked them.
+  void show(int summoning) {
+    if (std::exchange(shown_, summoning) == summoning) return;
+    Entries ranking = entries_;
+    std::erase_if(ranking, [&](const auto& entry) { return entry.guildRaidID != summoning; });
+    list_->setRows(std::ssize(ranking), [ranking](int index) {
+      return make<GuildRaidLeaderboardTile>(index + 1, ranking[index]);
+    });
+
+    const auto own = std::ranges::find(ranking, player().id(), &Entries::value_type::charID);
+    const bool ranked = own != ranking.end();
+    content()
+        .child<TextField>("playerRankTxt")
+        .setText(ranked ? decimal(own - ranking.begin() + 1) : "-");
+    content()
+        .child<TextField>("playerPointsTxt")
+        .setText(ranked ? decimal(own->damageContributed) : "--");
+    Util::adjustColor(currentBtn_, summoning == current_ ? 0.6 : 0);
+    Util::adjustColor(previousBtn_, summoning == current_ ? 0 : 0.6);
+    if (!previous_) Util::disableButton(previousBtn_);
+  }
+
+  const Entries entries_;
+  const int current_, previous_;
+  const Ref<StateButton> previousBtn_, currentBtn_;
+  std::optional<int> shown_;
+  RowList* list_;
+};
+
+}  // namespace
+
+GuildRaidRewardsPopup::GuildRaidRewardsPopup(
+    const Record<RevampedGuildRaidRef>& raid,
+    const std::optional<RevampedGuildRaidCharData>& contribution)
+    : BasicWindow({.title = "Personal Rewards"}) {
+  setContent(Art::create("GuildRaidRewardsContent"));
+  const auto& guild = player().guildData();
+  Util::setFittedText(content().child<TextField>("nameTxt"),
+                      "(" + (guild ? guild->initials : "") + ")" + player().name());
+  content()
+      .child<TextField>("pointsTxt")
+      .setText(decimal(contribution ? std::max(contribution->damageContributed, 0) : 0));
+  Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
+  RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2})
+      .setRows(std::ssize(raid->rewards().rewards()), [raid](int index) {
+        return make<GuildRaidRewardTile>(raid->rewards().rewards()[index]);
+      });
+
+  const Ref<StateButton> button = Util::standardButton(
+      "StandardBlueButtonLong", "damageBtn", LangBook::lookupString("guild", "guild_damage"));
+  Util::onClick(*button, this, [this, id = raid->id()] {
+    ask(GuildRaidDALC::doGetRaidLeaderboard(id), this, &GuildRaidRewardsPopup::showLeaderboard);
+  });
+  const auto strip = make<Sprite>();
+  strip->add(button);
+  setBottomContent(strip);
+}
+
+void GuildRaidRewardsPopup::showLeaderboard(DALCEvent& reply) {
+  Entries entries;
+  for (const ServerObject& entry : reply.esob.getObjects(EsConstants::GUILD_ZONE_RAID_LEADERBOARD))
+    guarded([&] { entries.push_back(RevampedGuildleaderBoardData::fromEsob(entry)); });
+  DialogManager::showDialog(make<GuildRaidLeaderBoardWindow>(std::move(entries)), this);
+}

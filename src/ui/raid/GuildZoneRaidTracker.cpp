@@ -1,0 +1,180 @@
+#include "ui/raid/GuildZoneRaidTracker.h"
+
+#include "Droskans.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "model/character/Reward.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/raid/GuildZonePopup.h"
+#include "ui/raid/RaidTrackerZemboPopup.h"
+#include "ui/raid/RevampedGuildZoneTile.h"
+#include "ui/utility/ButtonSparkle.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/RowList.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+constexpr double raidPitch = 100, wellPitch = 40;
+
+// Follows a tile of the map, and opens its compact popup.
+class TrackerRow : public GameSprite {
+ protected:
+  TrackerRow(RevampedGuildZoneTile& tile, const char* symbol) : tile_(&tile) {
+    Art::fill(*this, symbol);
+    Util::setFittedText(child<TextField>("raidTxt"), Util::upperCase(tile.raidRef()->name()));
+    Util::makeClickable(*this);
+    Util::onClick(*this, this, [this] { onClick(); });
+  }
+
+  void created() override {
+    tile_->on(event::change, this, [this] { update(); });
+    update();
+  }
+
+  // The texts stay readable.
+  void darken(const char* name) { Util::adjustColor(&child(name), tile_->isLocked() ? 0.85 : 0); }
+
+  const Ref<RevampedGuildZoneTile> tile_;
+
+ private:
+  void onClick() {
+    if (tile_->isLocked()) return Util::click(tile_);
+    Util::removeObject(DialogManager::getDialogByClass<RaidTrackerZemboPopup>());
+    DialogManager::showDialog(make<RaidTrackerZemboPopup>(*tile_));
+  }
+};
+
+class GuildZoneRaidTrackerRaidTile : public TrackerRow {
+ public:
+  explicit GuildZoneRaidTrackerRaidTile(RevampedGuildZoneTile& tile)
+      : TrackerRow(tile, "GuildZoneRaidTrackerRaidTile"),
+        bar_(RevampedGuildRaidHealthBar::in(child("healthbar"), tile.raidRef()->health(),
+                                            health())) {
+    Util::showPicture(child("placeholderAsset"), tile.raidRef()->bossImage());
+    bar_.setCustomColors(0xFF4A3D, 0xBE000A);
+  }
+
+  void update() override {
+    bar_.tweenToValue(health());
+    child<TextField>("healthTxt")
+        .setText(Util::numberAbbreviation(health()) + "/" + Util::numberAbbreviation(bar_.max()));
+    const RevampedGuildRaidData* raid = tile_->raidData();
+    if (tile_->isLocked())
+      showStatus("locked", 0x9FB0D8, "");
+    else if (raid && raid->duration() > 0 && raid->health() > 0)
+      showStatus("active", 0xFFD56B, timeLeftText(raid->duration()));
+    else if (raid && raid->cooldown() > 0)
+      showStatus("cooldown", 0x7FD0FF, timeLeftText(raid->cooldown()));
+    else
+      showStatus("available", 0xB6F06A, "");
+    for (const char* name : {"bg", "placeholderAsset", "healthbar"}) darken(name);
+    child("lock").setVisible(tile_->isLocked());
+  }
+
+ private:
+  double health() const {
+    return tile_->raidData() ? tile_->raidData()->health() : tile_->raidRef()->health();
+  }
+
+  void showStatus(const std::string& status, Color color, const std::string& time) {
+    auto& field = child<TextField>("statusTxt");
+    field.setText("STATUS: " + status);
+    field.setTextColor(color);
+    child<TextField>("timerTxt").setText(time);
+  }
+
+  RevampedGuildRaidHealthBar& bar_;
+};
+
+class GuildZoneRaidTrackerHoldpointTile : public TrackerRow {
+ public:
+  explicit GuildZoneRaidTrackerHoldpointTile(RevampedGuildZoneTile& tile)
+      : TrackerRow(tile, "GuildZoneRaidTrackerHoldpointTile"),
+        bar_(RevampedGuildRaidHealthBar::in(child("healthbar"), tile.raidRef()->health(), 0,
+                                            {.innerImage = Art::create(CORRUPTION_BAR)})) {}
+
+  void update() override {
+    if (const auto& well = tile_->holdpointData()) {
+      bar_.tweenToValue(well->corruption());
+      child<TextField>("healthTxt").setText(decimal(well->corruptionPercent()) + "%");
+    }
+    for (const char* name : {"bg", "crystal", "healthbar"}) darken(name);
+  }
+
+ private:
+  RevampedGuildRaidHealthBar& bar_;
+};
+
+}  // namespace
+
+GuildZoneRaidTracker::GuildZoneRaidTracker() : height_(Droskans::DEFAULT_BOUNDS.height) {
+  Art::fill(*this, "GuildZoneRaidTracker");
+  canDoBack = false;
+  Util::onClick(child("lootAllBtn"), this, &GuildZoneRaidTracker::lootAll);
+  Util::followScreen(this, [this] { layOut(); });
+}
+
+GuildZoneRaidTracker::~GuildZoneRaidTracker() = default;
+
+void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>>& tiles) {
+  tiles_ = tiles;
+  list_->setRows(
+      std::ssize(tiles_),
+      [this](int index) -> Ref<DisplayObject> {
+        RevampedGuildZoneTile& tile = *tiles_[index];
+        if (tile.isWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
+        return make<GuildZoneRaidTrackerRaidTile>(tile);
+      },
+      [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; });
+  offerLoot(hasLoot());
+}
+
+// It reaches from the top bar to the bottom of the screen; a taller one has room for more rows.
+void GuildZoneRaidTracker::layOut() {
+  const Rect screen = Droskans::BOUNDS();
+  const double more = screen.height - std::exchange(height_, screen.height);
+  setX(screen.width);
+  DisplayObject &plate = child("bg"), &button = child("lootAllBtn");
+  plate.setHeight(plate.height() + more);
+  plate.setY(plate.y() + more / 2);
+  button.setY(button.y() + more);
+
+  Util::removeObject(list_);
+  const Rect box = child("placeholderScroller").bounds(this);
+  list_ = &add(make<RowList>(box.width, box.height + height_ - Droskans::DEFAULT_BOUNDS.height,
+                             RowList::Layout{.pitch = wellPitch, .scrollBar = false}));
+  list_->setPosition(box.x, box.y);
+  setTiles(tiles_);
+}
+
+bool GuildZoneRaidTracker::hasLoot() const {
+  return std::ranges::any_of(tiles_, [](const auto& tile) { return tile->canLootHoldpoint(); });
+}
+
+void GuildZoneRaidTracker::offerLoot(bool on) {
+  DisplayObject* button = &child("lootAllBtn");
+  Util::enableButton(button, on);
+  on ? Util::addButtonSparkleTo(button) : Util::removeButtonSparkleFrom(button);
+}
+
+void GuildZoneRaidTracker::lootAll() {
+  offerLoot(false);
+  if (!hasLoot())
+    return DialogManager::showError(LangBook::lookupString("error", "no_well_collect"));
+  ask(GuildRaidDALC::doGetAllHoldpointLoot(), this, &GuildZoneRaidTracker::onLooted,
+      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); }});
+}
+
+void GuildZoneRaidTracker::onLooted(DALCEvent& reply) {
+  for (const Ref<RevampedGuildZoneTile>& tile : tiles_) tile->markLooted();
+  DialogManager::showDialog(
+      make<RevampedItemListWindow>(LangBook::lookupString("guild", "holdpoint_loot_title"),
+                                   ItemData::condenseItems(itemsOf(reply.esob))));
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include "ui/game/GameSprite.h"
+
+class DALCEvent;
+class RevampedGuildZoneTile;
+class RowList;
+
+// The panel at the right edge of the guild's map: a row for each raid and well, and the button that
+// empties all wells. It counts as a window, but lets the back key through.
+class GuildZoneRaidTracker : public GameSprite {
+ public:
+  static constexpr double WIDTH = 196;
+
+  GuildZoneRaidTracker();
+  ~GuildZoneRaidTracker() override;
+
+  void setTiles(const std::vector<Ref<RevampedGuildZoneTile>>& tiles);
+
+ private:
+  void layOut();
+  bool hasLoot() const;
+  void offerLoot(bool on);
+  void lootAll();
+  void onLooted(DALCEvent& reply);
+
+  std::vector<Ref<RevampedGuildZoneTile>> tiles_;
+  RowList* list_ = nullptr;
+  double height_;  // of the screen that it is laid out for
+};

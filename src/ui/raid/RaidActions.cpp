@@ -1,0 +1,96 @@
+#include "ui/raid/RaidActions.h"
+
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/dialog/DialogBook.h"
+#include "model/error/ErrorCode.h"
+#include "model/guild/GuildData.h"
+#include "runtime/core/Lists.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/raid/RevampedGuildZonePage.h"
+#include "ui/raid/RevampedGuildZoneTile.h"
+#include "ui/utility/Slot.h"
+
+using namespace EsConstants;
+
+namespace {
+
+void takeTokens(DALCEvent& reply) {
+  if (!Character::current() || !reply.esob.has(CHARACTER_TOKENS)) return;
+  player().setTokens(reply.esob.getInteger(CHARACTER_TOKENS));
+  player().setTokenMilliseconds(reply.esob.getNumber(CHARACTER_TOKEN_MILLISECONDS));
+}
+
+// The battle itself begins with a push to the main screen.
+void fight(const DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty,
+           bool showLoading) {
+  const auto askForBattle = [=] {
+    ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
+        {.loading = showLoading, .apply = [](DALCEvent& reply) { takeTokens(reply); }});
+  };
+  const Record<DialogRef> lore = DialogBook::lookup(raid->loreLink());
+  if (lore && !lore->shown())
+    DialogPopup::play(lore)->once(event::clear, popup, askForBattle);
+  else
+    askForBattle();
+}
+
+}  // namespace
+
+RevampedDropdown& showDifficulties(
+    DisplayObject& placeholder, RevampedGuildZoneTile& tile, const RevampedGuildRaidRef& raid,
+    const std::function<void(const RevampedGuildRaidBattleRef&)>& chosen) {
+  std::vector<DropdownObject> entries;
+  for (const auto& battle : raid.battles()) entries.push_back({battle->name(), battle});
+  const auto list = make<RevampedDropdown>("Difficulty", std::move(entries));
+  list->name = "difficultyDrop";
+  list->setWidth(Util::vacate(placeholder).width);
+  Util::showIn(placeholder, list);
+  list->setIndex(tile.lastSelectedDifficulty());
+
+  const auto show = [chosen, list = list.get()] {
+    if (const DropdownObject* entry = list->selectedObject())
+      chosen(*std::any_cast<Record<RevampedGuildRaidBattleRef>>(entry->data));
+  };
+  list->on(event::change, &tile, [show, &tile, list = list.get()] {
+    tile.setLastSelectedDifficulty(list->selectedIndex());
+    show();
+  });
+  show();
+  return *list;
+}
+
+void summonRaid(RevampedGuildZoneTile& tile) {
+  const auto& guild = player().guildData();
+  const auto& own = player().guildPlayerData();
+  if (guild && own && guild->hasPermission(own->rank, GuildRankData::PERMISSION_RAID_SUMMON))
+    joinRaid(tile, &tile, [] {});
+  else
+    DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS);
+}
+
+void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
+              const std::function<void()>& joined) {
+  ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
+      {.apply = [tile = Ref(&tile)](DALCEvent& reply) { tile->reloadRaidData(reply.esob); }});
+}
+
+bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty,
+                bool showLoading) {
+  using Window = RevampedPreBattleSelectWindow;
+  const auto battle = valueAt(tile.liveRaidRef()->battles(), difficulty);
+  if (!battle || !tile.zonePage()) return false;
+  tile.zonePage()->battleRef = battle;
+  const auto window = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);
+  window->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SENT, &popup,
+                            [=, popup = &popup, raid = tile.raidRef(), window = window.get()] {
+                              window->remove();
+                              fight(popup, raid, difficulty, showLoading);
+                            });
+  DialogManager::showDialog(window, &popup);
+  return true;
+}

@@ -1,0 +1,100 @@
+#include "ui/raid/RaidTrackerZemboPopup.h"
+
+#include "Droskans.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/assets/Asset.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/dropdown/RevampedDropdown.h"
+#include "ui/raid/GuildRaidRewardsPopup.h"
+#include "ui/raid/GuildZonePopup.h"
+#include "ui/raid/GuildZoneRaidTracker.h"
+#include "ui/raid/RaidActions.h"
+#include "ui/raid/RevampedGuildZonePage.h"
+#include "ui/raid/RevampedGuildZoneTile.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "utility/Format.h"
+
+RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile_(&tile) {
+  Art::fill(*this, "RaidTrackerZemboPopup");
+  canDoBack = false;
+  Util::followScreen(this, [this] {
+    const Rect screen = Droskans::BOUNDS();
+    setPosition((screen.width - GuildZoneRaidTracker::WIDTH) / 2, screen.height);
+  });
+
+  const RevampedGuildRaidRef& raid = *tile.raidRef();
+  Util::setFittedText(child<TextField>("raidNameTxt"), raid.name());
+  child<TextField>("timeToDefeatTxt")
+      .setText("Time to Defeat: " + Util::prettyTimeFormat(raid.duration() * 60));
+  bar_ = &RevampedGuildRaidHealthBar::in(
+      child("healthbar"), raid.health(), 0,
+      {.innerImage = tile.isWell() ? Art::create(CORRUPTION_BAR) : nullptr});
+  bar_->setCustomColors(0xFF4A3D, 0xBE000A);
+
+  auto& choice = child<Sprite>("battle");
+  difficultyDrop_ = &showDifficulties(
+      choice.child("placeholderDiffDrop"), tile, raid, [this, &choice](const auto& battle) {
+        tile_->setLastSelectedDifficulty(battle.id());
+        choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
+        choice.child<TextField>("damageTxt").setText("DMG=" + decimal(battle.raidHealthMod()));
+      });
+  Util::onClick(choice.child("attackBtn"), this,
+                [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex(), true); });
+  Util::onClick(child("summonBtn"), this, [this] { summonRaid(*tile_); });
+  Util::onClick(child("rewardsBtn"), this, [this] {
+    DialogManager::showDialog(make<GuildRaidRewardsPopup>(tile_->raidRef(), tile_->raidCharData()));
+  });
+
+  tile.on(event::change, this, &RaidTrackerZemboPopup::update);
+  update();
+  if (tile.isWell() && !tile.holdpointData()) tile.loadWell(this, [] {});
+  if (RevampedGuildZonePage* page = tile.zonePage()) {
+    page->openDangerRoom();
+    page->reveal(tile);
+  }
+  once(event::toStage, this, [this] { Util::tweenIn(this, {.dy = Util::TWEEN_POSITION_OFFSET}); });
+}
+
+RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
+
+void RaidTrackerZemboPopup::update() {
+  const bool well = tile_->isWell(), active = tile_->isActive();
+  const std::pair<const char*, bool> shown[] = {
+      {"battle", active || tile_->holdpointData()}, {"summonBtn", !well && !active},
+      {"timeToDefeatTxt", !well && !active},        {"rewardsBtn", active},
+      {"timeLeftTxt", active},                      {"perHourTxt", well}};
+  for (const auto& [name, visible] : shown) child(name).setVisible(visible);
+  well ? showWell() : showRaid();
+  showFigure();
+}
+
+void RaidTrackerZemboPopup::showRaid() {
+  if (!tile_->isActive()) return setHealth(bar_->max());
+  setHealth(tile_->raidData()->health());
+  child<TextField>("timeLeftTxt")
+      .setText("REMAINING: " + timeLeftText(tile_->raidData()->duration()));
+}
+
+void RaidTrackerZemboPopup::showWell() {
+  const auto& well = tile_->holdpointData();
+  if (!well) return;
+  setHealth(well->corruption());
+  child<TextField>("perHourTxt").setText("CORRUPTION: +" + decimal(well->healthPerHour) + " PER HOUR");
+}
+
+// One of its own: the map keeps the tile's.
+void RaidTrackerZemboPopup::showFigure() {
+  if (std::exchange(figure_, tile_->figure().path) == tile_->figure().path) return;
+  auto& stand = child<Sprite>("stand");
+  Util::destroyChildren(stand);
+  if (const Ref<Asset> figure = idlingFigure(tile_->figure(), 0.3)) stand.add(figure);
+}
+
+void RaidTrackerZemboPopup::setHealth(double value) {
+  bar_->tweenToValue(value);
+  child<TextField>("raidHealthTxt").setText(decimal(value) + "/" + decimal(bar_->max()));
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ui/game/GameSprite.h"
+
+class RevampedDropdown;
+class RevampedGuildRaidHealthBar;
+class RevampedGuildZoneTile;
+
+// What a row of the tracker opens: a raid or well in short. Nothing closes it but the next one, so
+// it keeps to the strip below the map's places and lets the back key through.
+class RaidTrackerZemboPopup : public GameSprite {
+ public:
+  explicit RaidTrackerZemboPopup(RevampedGuildZoneTile& tile);
+  ~RaidTrackerZemboPopup() override;
+
+  void update() override;
+
+ private:
+  void showRaid();
+  void showWell();
+  void showFigure();
+  void setHealth(double value);
+
+  const Ref<RevampedGuildZoneTile> tile_;
+  RevampedGuildRaidHealthBar* bar_;
+  RevampedDropdown* difficultyDrop_;
+  std::string figure_;
+};

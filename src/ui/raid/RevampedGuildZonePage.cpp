@@ -1,0 +1,198 @@
+#include "ui/raid/RevampedGuildZonePage.h"
+
+#include "Droskans.h"
+#include "Project.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "events/battle/BattleEvent.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/lang/LangBook.h"
+#include "model/zone/ZoneBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Errors.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/raid/GuildZonePopup.h"
+#include "ui/raid/GuildZoneRaidTracker.h"
+#include "ui/raid/RevampedGuildZoneTile.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Panel.h"
+#include "ui/utility/ScrollBar.h"
+
+using namespace EsConstants;
+
+namespace {
+
+const bool entered = [] {
+  MenuOpeners::get().pages[Page::PAGE_GUILD_ZONE] = [] { return make<RevampedGuildZonePage>(); };
+  // A mail may lead anybody here.
+  MenuOpeners::get().gates[Page::PAGE_GUILD_ZONE] = [] {
+    if (player().guildData()) return true;
+    DialogManager::showError(LangBook::lookupString("error", "job_guild_task"));
+    return false;
+  };
+  return true;
+}();
+
+constexpr double stepsInView = 5;  // at least
+
+class DangerRoom : public Clip {
+ public:
+  DangerRoom() {
+    Art::fill(*this, "DangerRoom");
+    mouseEnabled = mouseChildren = false;
+    setPosition(321.15, 215.1);
+    goStop(1);
+    onFrame(289, this, [this] { goPlay(31); });
+  }
+};
+
+// A record that can't be read is left out.
+template <class Read>
+void forEach(const ServerObject& reply, std::string_view list, const Read& read) {
+  if (!reply.has(list)) return;
+  for (const ServerObject& object : reply.getObjects(list)) guarded([&] { read(object); });
+}
+
+// By zone. Of several for one zone the last counts.
+std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& reply) {
+  std::map<int, RevampedGuildZoneTile::Records> zones;
+  forEach(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {
+    const auto raid = RevampedGuildRaidData::fromEsObject(object);
+    if (raid && raid->raidRef()->type() == RevampedGuildRaidRef::TYPE_RAID)
+      zones[raid->raidRef()->id()].raid = raid;
+  });
+  forEach(reply, GUILD_ZONE_RAID_CHAR_DATAS, [&](const ServerObject& object) {
+    const auto own = RevampedGuildRaidCharData::fromEsObject(object);
+    for (auto& [id, zone] : zones)
+      if (zone.raid->guildRaidID() == own.guildRaidID) zone.contribution = own;
+  });
+  forEach(reply, GUILD_ZONE_HOLDPOINTS, [&](const ServerObject& object) {
+    const auto well = RevampedGuildHoldpointData::fromEsObject(object);
+    if (well && well->raidRef->type() == RevampedGuildRaidRef::TYPE_HOLD)
+      zones[well->raidRef->id()].well = well;
+  });
+  return zones;
+}
+
+Point worldSize() {
+  const ZoneWorldRef& world = *GuildZoneBook::worldRef();
+  const Rect screen = Droskans::BOUNDS();
+  return {std::max<double>(world.width(), screen.width),
+          world.height() > 0 ? world.height() : screen.height};
+}
+
+}  // namespace
+
+RevampedGuildZonePage::RevampedGuildZonePage()
+    : Page(PAGE_GUILD_ZONE, false, false),
+      panel_(make<Panel>(false)),
+      world_(make<Sprite>()),
+      scenery_(Art::create("GuildZoneScenery")),
+      scrollBar_(make<ScrollBar>()),
+      dangerRoom_(make<DangerRoom>()) {
+  add(panel_).add(world_).add(scenery_).mouseChildren = false;
+  add(dangerRoom_);
+  scrollBar_->listenForWheel(panel_);
+  scrollBar_->listenForSwipe(panel_, true);
+  scrollBar_->on(event::change, this, &RevampedGuildZonePage::onScroll);
+  Util::followScreen(this, [this] { fitScreen(); });
+  on(event::toStage, this, &RevampedGuildZonePage::showTracker);
+  Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
+
+  ask(GuildRaidDALC::doGetUniqueCompletedGuildRaids(), this,
+      [this](DALCEvent& reply) {
+        if (reply.esob.has(GUILD_ZONE_COMPLETED_RAIDS))
+          guarded([&] { completed_ = reply.esob.getIntegers(GUILD_ZONE_COMPLETED_RAIDS); });
+        loadZones();
+      },
+      {.loading = false, .failed = [this] { loadZones(); }});
+}
+
+RevampedGuildZonePage::~RevampedGuildZonePage() = default;
+
+void RevampedGuildZonePage::remove() {
+  KeepAlive keep;
+  Util::removeObject(tracker_.get());
+  for (const Ref<RevampedGuildZoneTile>& tile : std::exchange(tiles_, {})) tile->remove();
+  Page::remove();
+}
+
+void RevampedGuildZonePage::loadZones() {
+  ask(GuildRaidDALC::doGetAllGuildZoneData(), this,
+      [this](DALCEvent& reply) { buildTiles(reply.esob); },
+      {.loading = false, .failed = [this] { buildTiles({}); }});
+}
+
+void RevampedGuildZonePage::buildTiles(const ServerObject& reply) {
+  auto records = recordsOf(reply);
+  for (int id = 0; id < GuildZoneBook::size(); ++id) {
+    if (const Record<RevampedGuildZoneRef> zone = GuildZoneBook::lookup(id))
+      world_->add(tiles_.emplace_back(make<RevampedGuildZoneTile>(zone, *this, records[id])));
+  }
+  if (tracker_) tracker_->setTiles(tiles_);
+}
+
+// A battle's start closes it with the other windows.
+void RevampedGuildZonePage::showTracker() {
+  Util::removeObject(tracker_.get());
+  const auto tracker = make<GuildZoneRaidTracker>();
+  tracker->setTiles(tiles_);
+  tracker_ = tracker;
+  DialogManager::showDialog(tracker);
+}
+
+void RevampedGuildZonePage::fitScreen() {
+  const Rect screen = Droskans::BOUNDS();
+  const Point world = worldSize();
+  const double scale = screen.height / world.y, width = world.x * scale;
+  panel_->setSize(screen.width, screen.height);
+  world_->setScale(scale);
+  const DisplayObject& area = scenery_->child("area");
+  scenery_->setScaleX(world.x / area.width());
+  scenery_->setScaleY(world.y / area.height());
+
+  const double share = scrollBar_->scrollPosition() / scrollBar_->trackSize();
+  const double steps = std::max(1.0, std::ceil(width / (screen.width / stepsInView)));
+  step_ = width / steps;
+  scrollBar_->setTrackSize(steps);
+  scrollBar_->setThumbSize(screen.width / step_);
+  scrollBar_->setScrollPosition(share * steps);
+  onScroll();
+  dangerRoom_->setScale(Droskans::SCREEN_SCALE());
+}
+
+void RevampedGuildZonePage::onScroll() {
+  panel_->contents().setX(-scrollBar_->scrollPosition() * step_);
+}
+
+void RevampedGuildZonePage::reveal(const RevampedGuildZoneTile& tile) {
+  const double middle = (panel_->width() - GuildZoneRaidTracker::WIDTH) / 2;
+  scrollBar_->tweenTo((tile.x() * world_->scaleX() - middle) / step_, 0.6);
+}
+
+void RevampedGuildZonePage::addCompletedRaid(int zoneID) {
+  if (std::ranges::count(completed_, zoneID)) return;
+  completed_.push_back(zoneID);
+  checkUnlocks();
+}
+
+void RevampedGuildZonePage::checkUnlocks() {
+  for (const Ref<RevampedGuildZoneTile>& tile : tiles_) tile->checkUnlock();
+}
+
+void RevampedGuildZonePage::showRaidPopup(const Ref<GameSprite>& popup) {
+  Util::removeObject(raidPopup_.get());
+  raidPopup_ = popup;
+  DialogManager::showDialog(popup);
+}
+
+void RevampedGuildZonePage::openDangerRoom() { dangerRoom_->goPlay(1); }
+
+void RevampedGuildZonePage::replay() {
+  if (!battleRef) return;
+  const auto tile = std::ranges::find(tiles_, battleRef->raidID(),
+                                      [](const auto& tile) { return tile->raidRef()->id(); });
+  if (tile == tiles_.end()) return;
+  if (GuildZonePopup* popup = (*tile)->makePopup()) popup->play(battleRef->id());
+}

@@ -1,0 +1,314 @@
+#include "ui/raid/RevampedGuildZoneTile.h"
+
+#include "Droskans.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetRef.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/assets/WhenLoaded.h"
+#include "ui/item/ItemListWindow.h"
+#include "ui/raid/GuildZonePopup.h"
+#include "ui/raid/RevampedGuildZonePage.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+#include "utility/Random.h"
+
+using namespace EsConstants;
+
+namespace {
+
+// Bobs over a well whose loot is waiting.
+class GuildHoldpointLootable : public GameSprite {
+ public:
+  explicit GuildHoldpointLootable(const RevampedGuildHoldpointData& well) {
+    Art::fill(*this, "GuildHoldpointLootable");
+    const EventRewardRef* loot = well.raidRef->rewards().getRewardRef(well.health);
+    if (loot && !loot->items.empty())
+      Util::showPicture(child("placeholder"), loot->items.front()->itemRef()->icon());
+    bob(-5);
+  }
+
+ private:
+  void bob(double to) {
+    animate(this, 1, {.y = to}, {.ease = ease::backOut, .done = [=, this] { bob(-to); }});
+  }
+};
+
+// "A", "A, and B", "A, B, and C"
+std::string namesOf(const std::vector<int>& zones) {
+  std::vector<std::string> names;
+  for (int id : zones)
+    if (const auto zone = GuildZoneBook::lookup(id)) names.push_back(zone->name());
+  std::string list;
+  for (const std::string& name : names)
+    list += (list.empty() ? "" : &name == &names.back() ? ", and " : ", ") + name;
+  return list;
+}
+
+void trackLoot(int gold, int credits) {
+  GameAnalytics::track(GameAnalyticsEventIDs::COLLECT_SPIRIT_WELL,
+                       {{"gold", gold}, {"credits", credits}});
+}
+
+void creditLoot(const ServerObject& reply) {
+  const int gold = player().gold(), credits = player().credits();
+  creditReward(reply);
+  player().checkAutoAssignPet(reply);
+  trackLoot(player().gold() - gold, player().credits() - credits);
+}
+
+Sprite& filled(Sprite& tile) {
+  Art::fill(tile, "RevampedGuildZoneTile");
+  return tile;
+}
+
+}  // namespace
+
+std::string timeLeftText(double milliseconds) {
+  return Util::prettyTimeFormat(milliseconds / 1000);
+}
+
+Ref<Asset> idlingFigure(const AssetPath& figure, double scale) {
+  const Ref<Asset> asset = AssetLoader::getAsset(figure);
+  if (!asset) return {};
+  asset->setScale(scale);
+  if (auto* moves = dynamic_cast<IAnimationControl*>(asset.get()))
+    whenLoaded(asset, asset,
+               [moves] { moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true}); });
+  return asset;
+}
+
+RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
+                                             RevampedGuildZonePage& page, Records records)
+    : zone_(std::move(zone)),
+      page_(&page),
+      records_(std::move(records)),
+      locked_(!records_.raid && zone_->isLocked(page.completedRaidIDs())),
+      stand_(filled(*this).child<Sprite>("stand")),
+      bar_(RevampedGuildRaidHealthBar::in(child("placeholderBar"), 0, 0)) {
+  setPosition(zone_->xPos(), zone_->yPos());
+  Util::setFittedText(child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
+  mouseChildren = false;
+  handCursor = true;
+  Util::onClick(*this, this, &RevampedGuildZoneTile::onClick);
+  on(event::over, this, [this] { tint(true); });
+  on(event::out, this, [this] { tint(); });
+  on(event::toStage, this, &RevampedGuildZoneTile::tick);
+  GuildRaidDALC::on(GuildRaidDALCEvent::GUILD_RAID_CONTRIBUTE, this,
+                    [this](DALCEvent& push) { reloadRaidData(push.esob); });
+  if (raidData()) bar_.setHealth(raidData()->health());
+  populateWithRaidData();
+}
+
+RevampedGuildZoneTile::~RevampedGuildZoneTile() = default;
+
+RevampedGuildZonePage* RevampedGuildZoneTile::zonePage() const {
+  return isRemoved() ? nullptr : static_cast<RevampedGuildZonePage*>(page_.get());
+}
+
+Record<RevampedGuildRaidRef> RevampedGuildZoneTile::liveRaidRef() const {
+  return raidData() ? raidData()->tierRaidRef() : raidRef();
+}
+
+AssetPath RevampedGuildZoneTile::figure() const {
+  return records_.well ? zone_->getSpiritWellAsset(records_.well->healthPercent(), locked_)
+                       : zone_->getAsset();
+}
+
+int RevampedGuildZoneTile::lastSelectedDifficulty() const {
+  return Droskans::SAVE_STATE().getGuildZoneDifficulty(zone_->id());
+}
+
+void RevampedGuildZoneTile::setLastSelectedDifficulty(int index) {
+  Droskans::SAVE_STATE().setGuildZoneDifficulty(zone_->id(), index);
+}
+
+void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
+  const std::string_view key = isWell() ? GUILD_ZONE_HOLDPOINT_ID : GUILD_ZONE_RAID_ID;
+  if (!zonePage() || object.getInteger(key, -1) != zone_->id()) return;
+  if (object.has(ACTION_ERROR)) {
+    DialogManager::showErrorCode(object.getInteger(ACTION_ERROR));
+    return;
+  }
+  isWell() ? takeWell(object) : takeRaid(object);
+  checkUnlock();
+  populateWithRaidData();
+}
+
+void RevampedGuildZoneTile::takeRaid(const ServerObject& object) {
+  if (object.has(GUILD_ZONE_RAID_GUILDRAIDID)) {
+    const auto raid = RevampedGuildRaidData::fromEsObject(object);
+    if (isActive() && raid->guildRaidID() == raidData()->guildRaidID())
+      showBlow(raidData()->health() - raid->health());
+    else
+      bar_.setHealth(raid->health());
+    if (raidCharData() && raidCharData()->guildRaidID != raid->guildRaidID())
+      records_.contribution.reset();
+    records_.raid = raid;
+    locked_ = false;
+    if (raid->health() <= 0) zonePage()->addCompletedRaid(zone_->id());
+  }
+  if (object.has(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED))
+    records_.contribution = RevampedGuildRaidCharData::fromEsObject(object);
+}
+
+void RevampedGuildZoneTile::takeWell(const ServerObject& object) {
+  if (!object.has(GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID)) return;
+  const auto well = RevampedGuildHoldpointData::fromEsObject(object);
+  if (records_.well) showBlow(well->health - records_.well->health);
+  records_.well = well;
+}
+
+void RevampedGuildZoneTile::checkUnlock() {
+  if (!locked_ || zone_->isLocked(zonePage()->completedRaidIDs())) return;
+  locked_ = false;
+  assetPath_.clear();  // one that was stopped stays so
+  populateWithRaidData();
+  Util::flash(this);
+}
+
+void RevampedGuildZoneTile::markLooted() {
+  if (!records_.well) return;
+  records_.well->canLoot = false;
+  populateWithRaidData();
+}
+
+void RevampedGuildZoneTile::loadWell(const Object* owner, const std::function<void()>& done) {
+  ask(GuildRaidDALC::doSummonRaid(zone_->id()), owner, done,
+      {.loading = false,
+       .apply = [self = Ref(this)](DALCEvent& reply) { self->reloadRaidData(reply.esob); },
+       .failed = done});
+}
+
+void RevampedGuildZoneTile::populateWithRaidData() {
+  showFigure();
+  showRaid();
+  showLoot();
+  child("lock").setVisible(locked_);
+  tint();
+  dispatch(event::change);
+}
+
+void RevampedGuildZoneTile::showFigure() {
+  if (std::exchange(assetPath_, figure().path) == figure().path) return;
+  Util::removeObject(asset_);
+  asset_ = idlingFigure(figure(), zone_->scale());
+  if (!asset_) return;
+  stand_.add(asset_);
+  if (!locked_) return waitForAttack();
+  if (auto* moves = dynamic_cast<IAnimationControl*>(asset_.get()))
+    whenLoaded(asset_, asset_, [moves] { moves->forceStopAnimation(); });
+}
+
+void RevampedGuildZoneTile::showRaid() {
+  const bool counts = isActive() || isOnCooldown();
+  auto& strip = child<Sprite>("timeStrip");
+  strip.setVisible(counts);
+  child("placeholderBar").setVisible(isActive());
+  stand_.setAlpha(isOnCooldown() ? 0.5 : 1);
+  if (!counts) {
+    if (clock_) std::exchange(clock_, {})->stop();
+    return;
+  }
+  if (bar_.max() != liveRaidRef()->health()) bar_.setMaxValue(liveRaidRef()->health());
+  bar_.tweenToValue(raidData()->health());
+  strip.setY(child("placeholderBar").y() + (isActive() ? 20 : 0));
+  strip.child<TextField>("timeTxt").setText(
+      timeLeftText(isActive() ? raidData()->duration() : raidData()->cooldown()));
+  if (!clock_) clock_ = Timer::every(1000, this, [this] { tick(); });
+}
+
+// The record's times run down by the server's clock, also during a battle or a sleep.
+void RevampedGuildZoneTile::tick() {
+  if (!clock_) return;
+  if (isActive() && raidData()->duration() <= 0 && raidData()->health() > 0) {
+    records_.raid->setIsActive(false);
+    records_.raid->setCooldown(0);
+  }
+  showRaid();
+  dispatch(event::change);
+}
+
+void RevampedGuildZoneTile::showLoot() {
+  Util::removeObject(std::exchange(loot_, {}));
+  if (locked_ || !canLootHoldpoint()) return;
+  loot_ = make<GuildHoldpointLootable>(*records_.well);
+  child<Sprite>("lootSpot").add(loot_);
+}
+
+// What a member's battle has done, for all who look at the map.
+void RevampedGuildZoneTile::showBlow(int amount) {
+  if (amount <= 0 || !stage()) return;
+  perform(PetRef::ANIMATION_HIT);
+  const Ref<Sprite> blow = Art::create("GuildZoneBlow");
+  blow->child<TextField>("amountTxt").setText("-" + Util::numberFormat(amount));
+  add(blow).setY(-130);
+  animate(blow, 1.2, {.y = -180});
+  animate(blow, 0.4, {.alpha = 0}, {.delay = 1.4, .done = [blow = blow.get()] { blow->detach(); }});
+}
+
+// A locked well has a picture of its own, if any.
+void RevampedGuildZoneTile::tint(bool hovered) {
+  if (locked_)
+    Util::adjustColor(&stand_, isWell() ? 0 : 0.85);
+  else
+    Util::adjustColor(&stand_, hovered ? 0.15 : 0, 0xFFFFFF);
+}
+
+void RevampedGuildZoneTile::perform(const char* animation) {
+  auto* moves = dynamic_cast<IAnimationControl*>(asset_.get());
+  if (!moves || locked_ || !stage()) return;
+  moves->stopAnimation();
+  moves->playAnimation(animation, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
+}
+
+void RevampedGuildZoneTile::waitForAttack() {
+  if (attackTimer_) attackTimer_->stop();
+  attackTimer_ = Timer::once(Util::randomInt(5000, 7000), this, [this] {
+    perform(PetRef::ANIMATION_ATTACK);
+    waitForAttack();
+  });
+}
+
+void RevampedGuildZoneTile::onClick() {
+  if (!locked_) {
+    makePopup();
+    return;
+  }
+  DialogManager::showMessage(
+      LangBook::lookupString("guild", "spirit_well_locked_title"),
+      LangBook::lookupString("guild", "spirit_well_locked_msg", namesOf(zone_->requiredZones())));
+}
+
+GuildZonePopup* RevampedGuildZoneTile::makePopup() {
+  if (canLootHoldpoint()) {
+    collectLoot();
+    return nullptr;
+  }
+  const Ref<GuildZonePopup> popup = GuildZonePopup::of(*this);
+  zonePage()->showRaidPopup(popup);
+  return popup;
+}
+
+void RevampedGuildZoneTile::collectLoot() {
+  records_.well->canLoot = false;
+  ask(
+      GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
+      [this](DALCEvent& reply) {
+        populateWithRaidData();
+        DialogManager::showDialog(
+            make<RevampedItemListWindow>(zone_->name() + " Loot", itemsOf(reply.esob)));
+      },
+      {.loading = false,
+       .apply = [](DALCEvent& reply) { creditLoot(reply.esob); },
+       .failed = [] { trackLoot(0, 0); }});
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <optional>
+
+#include "model/guild/revampedGuild/GuildZoneBook.h"
+#include "model/guild/revampedGuild/RevampedGuildRaidData.h"
+#include "ui/game/GameSprite.h"
+
+class Asset;
+class GuildZonePopup;
+class RevampedGuildRaidHealthBar;
+class RevampedGuildZonePage;
+class Timer;
+
+// A raid's boss or a spirit well on the guild's map. It holds the zone's live records for all the
+// screens that show them, and raises `change` when they differ and with each second of a countdown.
+class RevampedGuildZoneTile : public GameSprite {
+ public:
+  struct Records {
+    Ref<RevampedGuildRaidData> raid = {};
+    std::optional<RevampedGuildRaidCharData> contribution = {};
+    std::optional<RevampedGuildHoldpointData> well = {};
+  };
+
+  RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone, RevampedGuildZonePage& page,
+                        Records records);
+  ~RevampedGuildZoneTile() override;
+
+  // None once the page is gone.
+  RevampedGuildZonePage* zonePage() const;
+  const Record<RevampedGuildZoneRef>& revampedZoneRef() const { return zone_; }
+  // The base tier, and the one that the guild plays.
+  const Record<RevampedGuildRaidRef>& raidRef() const { return zone_->raidRef(); }
+  Record<RevampedGuildRaidRef> liveRaidRef() const;
+  bool isWell() const { return raidRef()->type() == RevampedGuildRaidRef::TYPE_HOLD; }
+  bool isLocked() const { return locked_; }
+  // The boss, or the well as it looks now.
+  AssetPath figure() const;
+
+  // Each may be none.
+  const RevampedGuildRaidData* raidData() const { return records_.raid; }
+  const auto& raidCharData() const { return records_.contribution; }
+  const auto& holdpointData() const { return records_.well; }
+  bool isActive() const { return raidData() && raidData()->isActive(); }
+  bool isOnCooldown() const { return raidData() && raidData()->isOnCooldown(); }
+  bool canLootHoldpoint() const { return records_.well && records_.well->canLoot; }
+
+  int lastSelectedDifficulty() const;
+  void setLastSelectedDifficulty(int index);
+
+  // Takes the records of a reply or push, if that is about this zone.
+  void reloadRaidData(const ServerObject& object);
+  void populateWithRaidData();
+  void checkUnlock();
+  void markLooted();
+  // Asks for the well's record. `done` runs after a refusal too.
+  void loadWell(const Object* owner, const std::function<void()>& done);
+  // Opens the zone's popup and gives it; none for a well whose loot is collected instead.
+  GuildZonePopup* makePopup();
+
+ private:
+  void takeRaid(const ServerObject& object);
+  void takeWell(const ServerObject& object);
+  void showFigure();
+  void showRaid();
+  void showLoot();
+  void showBlow(int amount);
+  void tint(bool hovered = false);
+  void perform(const char* animation);
+  void waitForAttack();
+  void tick();
+  void onClick();
+  void collectLoot();
+
+  const Record<RevampedGuildZoneRef> zone_;
+  const Weak<DisplayObject> page_;
+  Records records_;
+  bool locked_;
+  Sprite& stand_;  // holds the figure
+  RevampedGuildRaidHealthBar& bar_;
+  Ref<Asset> asset_;
+  std::string assetPath_;
+  Ref<GameSprite> loot_;
+  Ref<Timer> clock_, attackTimer_;
+};
+
+// What is left of a time, as all of the zone's countdowns read.
+std::string timeLeftText(double milliseconds);
+// A figure that idles once it has loaded, at this scale, with its feet on the origin.
+Ref<Asset> idlingFigure(const AssetPath& figure, double scale);
