@@ -29,6 +29,8 @@ struct MenuOpeners {
 
   // By their ids. A page stands at the screen's top left corner, below all of the HUD.
   std::map<int, std::function<Ref<Page>()>> pages;
+  // Whether the player may enter a page now; tells why not. Most pages have none.
+  std::map<int, std::function<bool()>> gates;
 
   // Pieces of the HUD, drawn around their origins. They hear the events of MenuScreen.
   std::function<View()> questButton, taskBar, pvpQueue;

@@ -111,6 +111,7 @@ void MenuScreen::setPage(int id) {
   const PageRow& row = rowOf(id);
   const auto& openers = MenuOpeners::get().pages;
   if (row.hasPage && !openers.contains(id)) return MenuOpeners::showComingSoon();
+  if (const auto& gates = MenuOpeners::get().gates; gates.contains(id) && !gates.at(id)()) return;
 
   DialogManager::clearDialogs();
   leavePage();
