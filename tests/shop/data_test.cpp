@@ -35,7 +35,7 @@ class LocalShop : public testing::Test {
   }
 };
 
-constexpr const char* raids = "GuildZone1,GuildZone2,GuildZone3,GuildZone4";
+constexpr const char* raids = "GuildZone1,GuildZone2,GuildZone3,GuildZone4,GuildZone5";
 
 // Items that no catalogue has would warn.
 TEST_F(LocalShop, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }

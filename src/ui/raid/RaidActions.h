@@ -19,7 +19,8 @@ RevampedDropdown& showDifficulties(
 // Asks the server, if the player's rank may. The tile takes the new raid.
 void summonRaid(RevampedGuildZoneTile& tile);
 // The same request makes the player one of a raid that is running.
-void joinRaid(RevampedGuildZoneTile& tile, const Object* owner, const std::function<void()>& joined);
+void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
+              const std::function<void()>& joined);
 
 // Leads from a popup over the choice of the team and the raid's story to the battle. Gives whether
 // there is such a difficulty.

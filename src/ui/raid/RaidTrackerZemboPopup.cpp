@@ -63,10 +63,12 @@ RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
 
 void RaidTrackerZemboPopup::update() {
   const bool well = tile_->isWell(), active = tile_->isActive();
-  const std::pair<const char*, bool> shown[] = {
-      {"battle", active || tile_->holdpointData()}, {"summonBtn", !well && !active},
-      {"timeToDefeatTxt", !well && !active},        {"rewardsBtn", active},
-      {"timeLeftTxt", active},                      {"perHourTxt", well}};
+  const std::pair<const char*, bool> shown[] = {{"battle", active || tile_->holdpointData()},
+                                                {"summonBtn", !well && !active},
+                                                {"timeToDefeatTxt", !well && !active},
+                                                {"rewardsBtn", active},
+                                                {"timeLeftTxt", active},
+                                                {"perHourTxt", well}};
   for (const auto& [name, visible] : shown) child(name).setVisible(visible);
   well ? showWell() : showRaid();
   showFigure();
@@ -83,7 +85,8 @@ void RaidTrackerZemboPopup::showWell() {
   const auto& well = tile_->holdpointData();
   if (!well) return;
   setHealth(well->corruption());
-  child<TextField>("perHourTxt").setText("CORRUPTION: +" + decimal(well->healthPerHour) + " PER HOUR");
+  child<TextField>("perHourTxt")
+      .setText("CORRUPTION: +" + decimal(well->healthPerHour) + " PER HOUR");
 }
 
 // One of its own: the map keeps the tile's.

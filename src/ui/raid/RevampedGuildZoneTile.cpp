@@ -301,8 +301,7 @@ GuildZonePopup* RevampedGuildZoneTile::makePopup() {
 
 void RevampedGuildZoneTile::collectLoot() {
   records_.well->canLoot = false;
-  ask(
-      GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
+  ask(GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
       [this](DALCEvent& reply) {
         populateWithRaidData();
         DialogManager::showDialog(
