@@ -8,9 +8,11 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Numbers.h"
-#include "ui/item/Inspect.h"
-#include "ui/item/ItemTile.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/event/EventReward.h"
+#include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
@@ -20,35 +22,23 @@ namespace {
 
 using Entries = std::vector<RevampedGuildleaderBoardData>;
 
-class GuildRaidRewardTile : public GameSprite {
+std::string pointsOf(const EventRewardRef& bracket) {
+  const bool open = bracket.max == std::numeric_limits<int>::max();
+  return Util::numberFormat(bracket.min) + (open ? "" : "-" + Util::numberFormat(bracket.max)) + " pts";
+}
+
+class GuildRaidRewardTile : public EventRewardsTile {
  public:
-  explicit GuildRaidRewardTile(const EventRewardRef& bracket) {
-    Art::fill(*this, "GuildRaidRewardTile");
-    const bool open = bracket.max == std::numeric_limits<int>::max();
-    Util::setFittedText(child<TextField>("pointsTxt"),
-                        Util::numberFormat(bracket.min) +
-                            (open ? "" : "-" + Util::numberFormat(bracket.max)) + " pts");
-    const auto items = make<Sprite>();
-    for (const Ref<ItemData>& item : bracket.items) {
-      const auto picture = make<ItemThumbnail>(item->itemRef(), item->qty());
-      inspectOnClick(*picture, item->itemRef(), item->qty());
-      Util::addToRow(*items, picture, 10);
-    }
-    Util::showIn(child("placeholderItem"), items, Fit::shrink);
-  }
+  explicit GuildRaidRewardTile(const EventRewardRef& bracket)
+      : EventRewardsTile(pointsOf(bracket), bracket.items) {}
 };
 
-class GuildRaidLeaderboardTile : public GameSprite {
+class GuildRaidLeaderboardTile : public EventLeaderboardTile {
  public:
-  GuildRaidLeaderboardTile(int rank, const RevampedGuildleaderBoardData& entry) {
-    Art::fill(*this, "GuildRaidLeaderboardTile");
-    int place = 0;
-    for (const char* medal : {"gold", "silver", "bronze"}) child(medal).setVisible(++place == rank);
-    child<TextField>("rankTxt").setText(decimal(rank));
+  GuildRaidLeaderboardTile(int rank, const RevampedGuildleaderBoardData& entry)
+      : EventLeaderboardTile({entry.charID, entry.playerName, "", entry.damageContributed, rank}) {
     child<TextField>("pointsTxt").setText(decimal(entry.damageContributed));
-    auto& name = child<TextField>("nameTxt");
-    Util::setFittedText(name, entry.playerName);
-    name.setTextColor(entry.charID == player().id() ? 0x00CC00 : 0xFFFFFF);
+    child<TextField>("nameTxt").setTextColor(entry.charID == player().id() ? 0x00CC00 : 0xFFFFFF);
   }
 };
 
@@ -64,7 +54,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
         currentBtn_(Util::standardButton("StandardBlueButton", "currentBtn", "Current")) {
     setContent(Art::create("GuildRaidLeaderboardContent"));
     Util::setFittedText(content().child<TextField>("playerNameTxt"), player().name());
-    list_ = &RowList::in(content().child("scrollPlaceholder"), {.pitch = 45, .padding = 3});
+    list_ = &RowList::in(content().child("scrollPlaceholder"), {.pitch = EventLeaderboardTile::PITCH, .padding = 3});
     list_->setEmptyText("Whoever strikes this boss will stand here.");
 
     const auto buttons = make<Sprite>();

@@ -95,6 +95,7 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
       locked_(!records_.raid && zone_->isLocked(page.completedRaidIDs())),
       stand_(filled(*this).child<Sprite>("stand")),
       bar_(RevampedGuildRaidHealthBar::in(child("placeholderBar"), 0, 0)) {
+  name = "zone" + std::to_string(zone_->id());
   setPosition(zone_->xPos(), zone_->yPos());
   Util::setFittedText(child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
   mouseChildren = false;

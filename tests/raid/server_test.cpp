@@ -1,0 +1,231 @@
+#include "../server/Playground.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "dalcs/MailDALC.h"
+#include "es/BattleAction.h"
+#include "localserver/game/Holdings.h"
+#include "model/error/ErrorCode.h"
+
+using namespace EsConstants;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr int COURT = 1, WELL = 2, CHOIR = 3, EASY = 0, HARD = 2;
+constexpr int RAIDS = ServerPlugin::GUILDRAID_DALC;
+
+// The veteran leads the guild; the newcomer is a recruit there with the same pets.
+struct RaidServer : testing::Test {
+  RaidServer() {
+    Loop::setWallClock(20'000 * 86'400'000.0);
+    server = make<Server>(testSettings());
+    control("copy veteran newcomer cha12");
+    control("copy veteran newcomer cha31");
+    control("set newcomer cha26 5");
+    control("guild newcomer Skywardens 4");
+    leader = enter("veteran");
+    recruit = enter("newcomer");
+  }
+
+  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
+  Ref<Client> enter(const std::string& name) {
+    const auto client = make<Client>(*server);
+    client->enter(name + "@local.test");
+    return client;
+  }
+  const Json& stateOf(const std::string& name) {
+    return server->accounts.named(name + "@local.test")->view();
+  }
+
+  static ServerObject ask(Client& client, const DALCAction& action, int zone = COURT) {
+    client.catchUp();
+    return client.ask(RAIDS, action.code,
+                      ServerObject()
+                          .setInteger(GUILD_ZONE_RAID_ID, zone)
+                          .setInteger(GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID, zone));
+  }
+  static ServerObject summon(Client& client, int zone = COURT) {
+    return ask(client, GuildRaidDALC::RAID_SUMMON, zone);
+  }
+  static int attack(Client& client, int difficulty, int zone = COURT) {
+    client.catchUp();
+    client.unread.clear();
+    return errorOf(client.ask(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE.code,
+                              ServerObject()
+                                  .setInteger(GUILD_ZONE_RAID_ID, zone)
+                                  .setInteger(GUILD_RAID_BATTLE_NODEID, difficulty)));
+  }
+  static void fightOn(Client& client, int moves = 200) {
+    while (moves-- > 0 && !client.heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
+      client.move(BattleAction::AUTO_PLAY);
+  }
+  ServerObject court(Client& client) {
+    return ask(client, GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA).getObjects(GUILD_ZONE_RAIDS).at(0);
+  }
+  int health() { return court(*leader).getInteger(GUILD_ZONE_RAID_HEALTH); }
+  int points(Client& client) {
+    return court(client).getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED);
+  }
+  // The texts of the letters from the court.
+  static std::vector<std::string> letters(Client& client) {
+    client.catchUp();
+    const ServerObject box = client.ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code);
+    std::vector<std::string> texts;
+    for (const ServerObject& letter : box.getObjects(MESSAGES_LIST))
+      if (letter.getString(MESSAGE_SENDER_NAME) == "The Sunken Court")
+        texts.push_back(letter.getString(MESSAGE_TEXT));
+    return texts;
+  }
+
+  Ref<Server> server;
+  Ref<Client> leader, recruit;
+};
+
+TEST_F(RaidServer, TestsRightsPlacesAndTokens) {
+  EXPECT_EQ(errorOf(summon(*recruit)), ErrorCode::GUILD_PERMISSIONS);
+  EXPECT_EQ(attack(*recruit, EASY), ErrorCode::GUILD_ZONE_RAID_EXPIRED);
+  for (int zone : {CHOIR, 5, 99, -1})
+    EXPECT_EQ(errorOf(summon(*leader, zone)), ErrorCode::GUILD_RAID_INVALID_ID) << zone;
+  EXPECT_EQ(errorOf(summon(*recruit, WELL)), 0);
+
+  const int number = summon(*leader).getInteger(GUILD_ZONE_RAID_GUILDRAIDID);
+  EXPECT_EQ(points(*recruit), -1);
+  EXPECT_EQ(summon(*recruit).getInteger(GUILD_ZONE_RAID_GUILDRAIDID), number);
+  EXPECT_EQ(points(*recruit), 0);
+
+  for (int difficulty : {-1, 3}) EXPECT_EQ(attack(*leader, difficulty), ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_EQ(attack(*leader, HARD), 0);
+  EXPECT_NE(attack(*leader, EASY), 0);  // one battle at a time
+  EXPECT_EQ(stateOf("veteran").at(CHARACTER_TOKENS), 2);
+  fightOn(*leader);
+  EXPECT_EQ(attack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
+  EXPECT_EQ(health(), 500);
+
+  control("guild newcomer none");
+  EXPECT_EQ(errorOf(summon(*recruit)), ErrorCode::NOT_IN_A_GUILD);
+}
+
+TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
+  summon(*leader);
+  control("strike Petra 1 560");
+  ASSERT_EQ(attack(*leader, HARD), 0);
+  ASSERT_EQ(attack(*recruit, HARD), 0);
+  fightOn(*leader);
+  EXPECT_EQ(health(), 0);
+  EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(letters(*recruit), IsEmpty());
+
+  fightOn(*recruit);
+  EXPECT_EQ(health(), 0);
+  EXPECT_EQ(errorOf(summon(*leader)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
+  EXPECT_EQ(errorOf(summon(*leader, CHOIR)), 0);
+  control("clock +14400");
+  EXPECT_EQ(summon(*leader).getInteger(GUILD_ZONE_RAID_HEALTH), 600);
+  for (Client* client : {leader.get(), recruit.get()})
+    EXPECT_THAT(letters(*client), ElementsAre(HasSubstr("100 points")));
+
+  std::vector<int> ranked;
+  const ServerObject board = ask(*leader, GuildRaidDALC::GET_RAID_LEADERBOARD);
+  for (const ServerObject& line : board.getObjects(GUILD_ZONE_RAID_LEADERBOARD))
+    ranked.push_back(line.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED));
+  EXPECT_THAT(ranked, ElementsAre(560, 100, 100, 0));
+}
+
+TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
+  summon(*leader);
+  ASSERT_EQ(attack(*recruit, HARD), 0);
+  control("clock +86400");
+  EXPECT_FALSE(court(*leader).getBoolean(GUILD_ZONE_IS_ACTIVE));
+  EXPECT_EQ(errorOf(summon(*leader)), 0);
+  EXPECT_THAT(letters(*recruit), IsEmpty());
+  fightOn(*recruit);
+  EXPECT_EQ(health(), 600);
+  control("clock +86400");
+  EXPECT_EQ(health(), 600);
+  EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(letters(*leader), IsEmpty());  // who only summons earns nothing
+}
+
+TEST_F(RaidServer, PaysOnceWhoIsKickedInMidBattle) {
+  summon(*leader);
+  ASSERT_EQ(attack(*recruit, HARD), 0);
+  control("guild newcomer none");
+  EXPECT_THAT(letters(*recruit), IsEmpty());
+  fightOn(*recruit);
+  EXPECT_EQ(health(), 500);
+  EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
+  control("guild newcomer Skywardens 4");
+  control("strike newcomer 1 500");
+  EXPECT_EQ(letters(*recruit).size(), 1u);
+}
+
+TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {
+  summon(*leader);
+  ASSERT_EQ(attack(*leader, HARD), 0);
+  leader->move(BattleAction::CONCEDE);
+  EXPECT_EQ(health(), 600);
+
+  ASSERT_EQ(attack(*recruit, HARD), 0);
+  fightOn(*recruit, 6);
+  recruit->leave();
+  const int dealt = 600 - health();
+  EXPECT_THAT(dealt, testing::AllOf(testing::Ge(10), testing::Lt(100)));
+  control("strike veteran 1 600");
+  recruit = enter("newcomer");
+  EXPECT_EQ(points(*recruit), dealt);
+  EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr(std::to_string(dealt) + " points")));
+}
+
+TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
+  const auto well = [&] { return summon(*leader, WELL); };
+  const auto loot = [&](Client& client) {
+    return errorOf(ask(client, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL));
+  };
+  ASSERT_EQ(attack(*leader, EASY, WELL), 0);
+  fightOn(*leader);
+  EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 405);
+  control("strike Petra 2 5000");
+  EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
+  EXPECT_EQ(loot(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD);
+
+  // An hour at 1000, four from 975 to 900, four from 875 to 800, and the rest of a week for nothing.
+  const int gold = stateOf("veteran").at(CHARACTER_GOLD);
+  control("clock +604800");
+  EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);
+  EXPECT_TRUE(well().getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
+  EXPECT_EQ(loot(*leader), 0);
+  EXPECT_EQ(stateOf("veteran").at(CHARACTER_GOLD), gold + 1000 + 4 * 500 + 4 * 250);
+  EXPECT_NE(errorOf(ask(*leader, GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT)), 0);
+
+  // What gathered before somebody came is not theirs.
+  EXPECT_TRUE(summon(*recruit, WELL).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
+  control("guild newcomer none");
+  control("guild newcomer Skywardens 4");
+  EXPECT_NE(loot(*recruit), 0);
+}
+
+TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
+  const auto letThemHelp = [&] {
+    for (int turn = 0; turn < 40; ++turn) {
+      control("residents raid");
+      control("clock +5");
+    }
+  };
+  summon(*leader);
+  letThemHelp();
+  EXPECT_EQ(health(), 600);
+  for (int difficulty : {HARD, 1}) {
+    ASSERT_EQ(attack(*leader, difficulty), 0);
+    fightOn(*leader);
+  }
+  letThemHelp();
+  EXPECT_EQ(health(), 0);
+  EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("160 points")));
+
+  control("residents summon");  // for the recruit
+  EXPECT_EQ(summon(*recruit, CHOIR).getInteger(GUILD_ZONE_RAID_HEALTH), 900);
+}
+
+}  // namespace

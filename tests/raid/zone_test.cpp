@@ -1,0 +1,135 @@
+#include "../PlayTest.h"
+#include "Droskans.h"
+#include "Project.h"
+#include "events/battle/BattleEvent.h"
+#include "model/item/CurrencyBook.h"
+#include "model/utility/SaveState.h"
+#include "ui/menu/MenuScreen.h"
+
+namespace {
+
+struct GuildZone : PlayTest {
+  void enter() {
+    game.login("veteran");
+    MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
+    game.expect("zone1");
+  }
+  void summon(int zone = 1) {
+    play({"as Petra ask 20 0 {\"guz02\": " + std::to_string(zone) + "}"});
+  }
+  void fightAtWell() {
+    play({"click zone2", "click playBtn", "click fightIcon", "until ability0"});
+  }
+};
+
+TEST_F(GuildZone, IsClosedToWhoHasNoGuild) {
+  server("guild veteran none");
+  game.login("veteran");
+  MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
+  dismiss("You need to be in a guild");
+  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+}
+
+TEST_F(GuildZone, ShowsItsMapAfterARefusal) {
+  game.login("veteran");
+  server("refuse 139 20 12");
+  MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
+  dismiss("This raid doesn't exist");
+  play({"greyed lootAllBtn", "click zone2", "expect RevampedGuildZoneHoldpointPopup 620/1,000"});
+}
+
+TEST_F(GuildZone, SpendsNothingWithoutATeam) {
+  server("set veteran cha31/0/tea2 []");
+  enter();
+  play({"click zone2", "click playBtn", "click fightIcon"});
+  game.click("RevampedDialogWindow/closeBtn");
+  play({"expect RevampedPreBattleSelectWindow", "server has veteran cha26 5"});
+  EXPECT_FALSE(game.has("BattleScreen"));
+}
+
+TEST_F(GuildZone, RefusesASummoningBeforeAsking) {
+  server("guild veteran Skywardens 4");
+  enter();
+  play({"click zone1", "expect playBtn SUMMON", "server silence on", "click playBtn"});
+  dismiss("You do not have the guild permissions");
+}
+
+TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
+  summon();
+  for (const char* line : {"strike Petra 1 600", "strike Petra 2 700", "strike Petra 5 700"})
+    server(line);
+  server("clock +3600");
+  enter();
+  const int gold = player().gold();
+  play({"server lag 2000", "click zone2", "wheel RevampedGuildZonePage -30", "click zone5",
+        "until \"The Well of Wishes Loot\"", "until \"The Pearl Spring Loot\""});
+  EXPECT_EQ(player().gold(), gold + 1000 + 2000);
+  EXPECT_EQ(game.account("veteran").view().at("cha7"), player().gold());
+  play({"click RevampedItemListWindow/closeBtn", "click RevampedItemListWindow/closeBtn",
+        "click lootAllBtn"});
+  dismiss("nothing to collect");
+}
+
+TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {
+  summon();
+  enter();
+  fightAtWell();
+  play({"skip 3600000", "click quitBtn", "click supportBtn", "click yesBtn",
+        "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
+  for (const char* field : {"zone1/timeTxt", "GuildZoneRaidTrackerRaidTile\"Court\"/timerTxt"})
+    EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
+
+  // With no word from the server, a raid runs out and a rest ends all the same.
+  play({"click zone1", "expect playBtn ATTACK", "server silence on", "skip 82800000",
+        "expect playBtn SUMMON", "gone zone1/timeTxt", "server silence off", "click playBtn",
+        "expect playBtn ATTACK", "server strike Petra 1 600", "expect playBtn SUMMON"});
+  game.click("playBtn");
+  dismiss("needs a rest");
+  EXPECT_EQ(game.find("zone1/stand").alpha(), 0.5);
+  play({"skip 14400000", "gone zone1/timeTxt"});
+  EXPECT_EQ(game.find("zone1/stand").alpha(), 1);
+}
+
+TEST_F(GuildZone, ShowsThePointsOfItsOwnRaid) {
+  summon();
+  server("strike veteran 1 600");
+  summon(3);
+  server("clock +14400");
+  summon();
+  enter();
+  play({"click zone1", "expect playBtn ATTACK", "server strike veteran 3 77", "click rewardsBtn",
+        "expect GuildRaidRewardsPopup/pointsTxt 0", "click damageBtn", "expect playerRankTxt -",
+        "click previousBtn", "expect playerRankTxt 1", "expect playerPointsTxt 600"});
+}
+
+TEST_F(GuildZone, FightsAtTheGuildsTierAndRemembersTheDifficulty) {
+  for (int zone : {1, 3}) {
+    summon(zone);
+    server("strike Petra " + std::to_string(zone) + " 900");
+  }
+  server("tier veteran 4 1");
+  enter();
+  Droskans::SAVE_STATE().setGuildZoneDifficulty(4, 7);
+  play({"wheel RevampedGuildZonePage -30", "click zone4", "expect bossHealthTxt 2400",
+        "click playBtn", "expect damageTxt 110"});
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(4), 7);
+  play({"click difficultyDrop", "click \"Hard\"", "expect damageTxt 400", "click playBtn",
+        "click RevampedPreBattleSelectWindow/closeBtn", "click closeBtn", "gone playBtn"});
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(4), 2);
+
+  Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
+  play({"click fightIcon", "until ability0"});
+  EXPECT_EQ(player().tokens(), 2);
+}
+
+TEST_F(GuildZone, LetsWhoIsKickedFightToTheEnd) {
+  server("guild veteran Skywardens 4");
+  enter();
+  fightAtWell();
+  play({"server guild veteran none", "click autoPlayBtn", "until RevampedVictoryWindow",
+        "click nextBtn", "until gone BattleScreen", "gone GuildZoneRaidTracker", "check"});
+  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+  EXPECT_EQ(game.account("veteran").view().at("cha7"), player().gold());
+}
+
+}  // namespace
