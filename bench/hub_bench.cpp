@@ -5,6 +5,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
 #include "tools/Driver.h"
+#include "tools/Script.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
@@ -31,6 +32,7 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
     guild{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_GUILD); }},
     events{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_EVENTS); }},
     home{Page::PAGE_QUEST, [](MenuScreen&menu) { menu.setPage(Page::PAGE_HOME); }},
+    guildZone{Page::PAGE_GUILD, [](MenuScreen&menu) { menu.setPage(Page::PAGE_GUILD_ZONE); }},
     zoneWindow{Page::PAGE_QUEST,
                [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
 
@@ -38,6 +40,15 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
 void settle(Driver& game) {
   game.wait(700);
   game.screenshot();
+}
+
+// So that no boss is locked and still, and one's time runs.
+void wakeBosses(Driver& game) {
+  for (const char* line :
+       {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
+        "as Petra ask 20 0 {\"guz02\": 3}", "server strike Petra 3 900",
+        "as Petra ask 20 0 {\"guz02\": 4}"})
+    Script(game).run(line);
 }
 
 void show(benchmark::State& state, View view, bool firstTime) {
@@ -70,6 +81,7 @@ void atRest(benchmark::State& state, int page) {
   Driver game(1280, 768);
   Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   game.login("veteran");
+  if (page == Page::PAGE_GUILD_ZONE) wakeBosses(game);
   MenuScreen::current()->setPage(page);
   settle(game);
   for (auto _ : state) {
@@ -88,6 +100,7 @@ HUB_BENCHMARK(1, show, hubShopFirst, shop, true);
 HUB_BENCHMARK(1, show, hubGuildFirst, guild, true);
 HUB_BENCHMARK(1, show, hubEventsFirst, events, true);
 HUB_BENCHMARK(1, show, hubZoneWindowFirst, zoneWindow, true);
+HUB_BENCHMARK(1, show, hubGuildZoneFirst, guildZone, true);
 HUB_BENCHMARK(20, show, hubStoryAgain, story, false);
 HUB_BENCHMARK(20, show, hubShopAgain, shop, false);
 HUB_BENCHMARK(20, show, hubGuildAgain, guild, false);
@@ -97,5 +110,6 @@ HUB_BENCHMARK(20, show, hubZoneWindowAgain, zoneWindow, false);
 HUB_BENCHMARK(100, atRest, hubHome, Page::PAGE_HOME);
 HUB_BENCHMARK(100, atRest, hubStory, Page::PAGE_QUEST);
 HUB_BENCHMARK(100, atRest, hubGuild, Page::PAGE_GUILD);
+HUB_BENCHMARK(100, atRest, hubGuildZone, Page::PAGE_GUILD_ZONE);
 
 }  // namespace
