@@ -44,10 +44,9 @@ void settle(Driver& game) {
 
 // So that no boss is locked and still, and one's time runs.
 void wakeBosses(Driver& game) {
-  for (const char* line :
-       {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
-        "as Petra ask 20 0 {\"guz02\": 3}", "server strike Petra 3 900",
-        "as Petra ask 20 0 {\"guz02\": 4}"})
+  for (const char* line : {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
+                           "as Petra ask 20 0 {\"guz02\": 3}", "server strike Petra 3 900",
+                           "as Petra ask 20 0 {\"guz02\": 4}"})
     Script(game).run(line);
 }
 

@@ -25,6 +25,8 @@ struct Deed {
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // in an event
+    WIN_RAID,  // a battle against its boss
+    WIN_WELL,
   };
 
   Kind kind;

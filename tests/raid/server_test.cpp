@@ -190,7 +190,8 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
   EXPECT_EQ(loot(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD);
 
-  // An hour at 1000, four from 975 to 900, four from 875 to 800, and the rest of a week for nothing.
+  // An hour at 1000, four from 975 to 900, four from 875 to 800, and the rest of a week for
+  // nothing.
   const int gold = stateOf("veteran").at(CHARACTER_GOLD);
   control("clock +604800");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);

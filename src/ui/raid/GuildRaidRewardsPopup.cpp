@@ -24,7 +24,8 @@ using Entries = std::vector<RevampedGuildleaderBoardData>;
 
 std::string pointsOf(const EventRewardRef& bracket) {
   const bool open = bracket.max == std::numeric_limits<int>::max();
-  return Util::numberFormat(bracket.min) + (open ? "" : "-" + Util::numberFormat(bracket.max)) + " pts";
+  return Util::numberFormat(bracket.min) + (open ? "" : "-" + Util::numberFormat(bracket.max)) +
+         " pts";
 }
 
 class GuildRaidRewardTile : public EventRewardsTile {
@@ -54,7 +55,8 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
         currentBtn_(Util::standardButton("StandardBlueButton", "currentBtn", "Current")) {
     setContent(Art::create("GuildRaidLeaderboardContent"));
     Util::setFittedText(content().child<TextField>("playerNameTxt"), player().name());
-    list_ = &RowList::in(content().child("scrollPlaceholder"), {.pitch = EventLeaderboardTile::PITCH, .padding = 3});
+    list_ = &RowList::in(content().child("scrollPlaceholder"),
+                         {.pitch = EventLeaderboardTile::PITCH, .padding = 3});
     list_->setEmptyText("Whoever strikes this boss will stand here.");
 
     const auto buttons = make<Sprite>();

@@ -13,7 +13,6 @@
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/raid/RevampedGuildZonePage.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
-#include "ui/utility/Slot.h"
 
 using namespace EsConstants;
 
@@ -46,17 +45,15 @@ RevampedDropdown& showDifficulties(
     const std::function<void(const RevampedGuildRaidBattleRef&)>& chosen) {
   std::vector<DropdownObject> entries;
   for (const auto& battle : raid.battles()) entries.push_back({battle->name(), battle});
-  const auto list = make<RevampedDropdown>("Difficulty", std::move(entries));
+  RevampedDropdown* list = &RevampedDropdown::in(placeholder, "Difficulty", std::move(entries));
   list->name = "difficultyDrop";
-  list->setWidth(Util::vacate(placeholder).width);
-  Util::showIn(placeholder, list);
   list->setIndex(tile.lastSelectedDifficulty());
 
-  const auto show = [chosen, list = list.get()] {
+  const auto show = [chosen, list] {
     if (const DropdownObject* entry = list->selectedObject())
       chosen(*std::any_cast<Record<RevampedGuildRaidBattleRef>>(entry->data));
   };
-  list->on(event::change, &tile, [show, &tile, list = list.get()] {
+  list->on(event::change, &tile, [show, &tile, list] {
     tile.setLastSelectedDifficulty(list->selectedIndex());
     show();
   });
@@ -65,9 +62,7 @@ RevampedDropdown& showDifficulties(
 }
 
 void summonRaid(RevampedGuildZoneTile& tile) {
-  const auto& guild = player().guildData();
-  const auto& own = player().guildPlayerData();
-  if (guild && own && guild->hasPermission(own->rank, GuildRankData::PERMISSION_RAID_SUMMON))
+  if (playerMay(GuildRankData::PERMISSION_RAID_SUMMON))
     joinRaid(tile, &tile, [] {});
   else
     DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS);
