@@ -88,7 +88,10 @@ pugi::xml_node Site::rewardFor(const pugi::xml_node& rules, int value) {
 }
 
 const Json& Site::view() const { return partOf(partOf(guild.view(), SITES), std::to_string(id)); }
-Json& Site::state() const { return guild.state()[SITES][std::to_string(id)]; }
+
+Json& Site::state() const {
+  return *guild.state()[SITES].emplace(std::to_string(id), Json::object()).first;
+}
 
 const Json& Raid::summonings() const { return partOf(view(), "summonings"); }
 
@@ -222,7 +225,8 @@ Json Raid::leaderboard() const {
     for (const Json& fighter : raid.at("fighters"))
       lines.push_back(
           {{CHARACTER_ID, fighter.at("id")},
-           {CHARACTER_NAME, server.accounts.withId(fighter.at("id"))->view().at(CHARACTER_NAME)},
+           {CHARACTER_NAME,
+            std::as_const(*server.accounts.withId(fighter.at("id"))).state().at(CHARACTER_NAME)},
            {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, fighter.at("points")},
            {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")}});
   std::ranges::stable_sort(lines, std::greater(), [](const Json& line) {
@@ -264,7 +268,7 @@ void Well::heal(int amount) const {
 }
 
 std::vector<pugi::xml_node> Well::lootOf(const Player& player) const {
-  const double looted = partOf(player.view(), LOOTED).value(std::to_string(id), 0.0);
+  const double looted = partOf(player.state(), LOOTED).value(std::to_string(id), 0.0);
   std::vector<pugi::xml_node> rewards;
   for (const Json& hour : partOf(view(), "hours"))
     if (hour.at("time") > looted) rewards.push_back(rewardFor(rules(), hour.at("health")));

@@ -156,7 +156,7 @@ Json fight(Session& session, const ServerObject& request) {
 // The hardest that the resident's first pet is up to and the tokens are enough for.
 int difficultyFor(const Site& site, Player& resident) {
   const int tokens = refill(site.server, resident, TOKENS).at(CHARACTER_TOKENS);
-  const int level = resident.view().at(CHARACTER_PETS).at(0).at(PET_LEVEL);
+  const int level = resident.state().at(CHARACTER_PETS).at(0).at(PET_LEVEL);
   const int fitting = std::ranges::count_if(battlesOf(site), [&](const pugi::xml_node& battle) {
     return battle.attribute("level").as_int() <= level &&
            battle.attribute("honor").as_int() <= tokens;

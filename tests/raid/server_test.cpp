@@ -36,7 +36,7 @@ struct RaidServer : testing::Test {
     return client;
   }
   const Json& stateOf(const std::string& name) {
-    return server->accounts.named(name + "@local.test")->view();
+    return std::as_const(*server->accounts.named(name + "@local.test")).state();
   }
 
   static ServerObject ask(Client& client, const DALCAction& action, int zone = COURT) {

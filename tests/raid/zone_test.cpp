@@ -64,7 +64,7 @@ TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
   play({"server lag 2000", "click zone2", "wheel RevampedGuildZonePage -30", "click zone5",
         "until \"The Well of Wishes Loot\"", "until \"The Pearl Spring Loot\""});
   EXPECT_EQ(player().gold(), gold + 1000 + 2000);
-  EXPECT_EQ(game.account("veteran").view().at("cha7"), player().gold());
+  EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
   play({"click RevampedItemListWindow/closeBtn", "click RevampedItemListWindow/closeBtn",
         "click lootAllBtn"});
   dismiss("nothing to collect");
@@ -129,7 +129,7 @@ TEST_F(GuildZone, LetsWhoIsKickedFightToTheEnd) {
   play({"server guild veteran none", "click autoPlayBtn", "until RevampedVictoryWindow",
         "click nextBtn", "until gone BattleScreen", "gone GuildZoneRaidTracker", "check"});
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
-  EXPECT_EQ(game.account("veteran").view().at("cha7"), player().gold());
+  EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
 }
 
 }  // namespace
