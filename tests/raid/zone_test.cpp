@@ -74,7 +74,7 @@ TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {
   summon();
   enter();
   fightAtWell();
-  play({"skip 3600000", "click quitBtn", "click supportBtn", "click yesBtn",
+  play({"skip 3600000", "click quitBtn", "click yesBtn",
         "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
   for (const char* field : {"zone1/timeTxt", "GuildZoneRaidTrackerRaidTile\"Court\"/timerTxt"})
     EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
