@@ -243,7 +243,7 @@ void Well::settle() const {
                     {"lastHit", 0},
                     {"lastHour", thisHour},
                     {"hours", Json::array()}});
-    return;
+    return tellMembers(*this);
   }
   if (view().at("lastHour") >= thisHour) return;
   Json& hours = state().at("hours");

@@ -70,7 +70,7 @@ class Well : public Site {
 
   explicit Well(const Site& site) : Site(site) {}
 
-  // The guild finds it at its first look.
+  // The guild finds it once it is open.
   void settle() const;
   bool isWhole() const;
   void heal(int amount) const;

@@ -2,8 +2,8 @@
 #include "Droskans.h"
 #include "Project.h"
 #include "events/battle/BattleEvent.h"
-#include "model/item/CurrencyBook.h"
 #include "model/utility/SaveState.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 
 namespace {
@@ -74,7 +74,7 @@ TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {
   summon();
   enter();
   fightAtWell();
-  play({"skip 3600000", "click quitBtn", "click yesBtn",
+  play({"skip 3600000", "wait 2500", "click quitBtn", "click supportBtn", "click yesBtn",
         "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
   for (const char* field : {"zone1/timeTxt", "GuildZoneRaidTrackerRaidTile\"Court\"/timerTxt"})
     EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
@@ -122,14 +122,32 @@ TEST_F(GuildZone, FightsAtTheGuildsTierAndRemembersTheDifficulty) {
   EXPECT_EQ(player().tokens(), 2);
 }
 
-TEST_F(GuildZone, LetsWhoIsKickedFightToTheEnd) {
-  server("guild veteran Skywardens 4");
+TEST_F(GuildZone, LetsWhoIsKickedSeeTheBattleToItsEnd) {
+  game.login("veteran");
+  for (const bool atVictory : {false, true}) {
+    SCOPED_TRACE(atVictory);
+    server("guild veteran Skywardens 4");
+    game.wait(500);
+    DialogManager::clearDialogs();
+    MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
+    fightAtWell();
+    if (!atVictory) server("guild veteran none");
+    play({"click autoPlayBtn", "until RevampedVictoryWindow"});
+    if (atVictory) server("guild veteran none");
+    play({"wait 500", "click nextBtn", "until gone BattleScreen", "wait 2000",
+          "gone GuildZoneRaidTracker", "check"});
+    EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+    EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
+  }
+}
+
+TEST_F(GuildZone, BringsItsTrackerBackAndLetsTheBackKeyThrough) {
+  game.restart({{"platform", "7"}});
   enter();
-  fightAtWell();
-  play({"server guild veteran none", "click autoPlayBtn", "until RevampedVictoryWindow",
-        "click nextBtn", "until gone BattleScreen", "gone GuildZoneRaidTracker", "check"});
-  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
-  EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
+  DialogManager::clearDialogs();
+  play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "expect summonBtn", "key F1",
+        "gone RaidTrackerZemboPopup"});
+  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
 
 }  // namespace

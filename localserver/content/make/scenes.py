@@ -311,7 +311,36 @@ def court(s):
         s.oval(x - r * 0.3, y - r * 0.3, r * 0.3, None, WHITE, alpha=0.6)
 
 
-FIELDS = {"forest": forest, "ember": ember, "tide": tide, "arena": arena, "court": court}
+def reef(s):
+    s.sky("#2a2a86", "#3a62b8", "#58b8d0")
+    s.gleam(550, 250, 400, "#e0c8ff", 0.6)
+    s.beams(540, "#f0e8ff", 0.24)
+    s.ridge(340, 34, "=#3a58a8", 80)
+    for side in (-1, 1):
+        for i in range(6):
+            x, high = 550 + side * (230 + i * 46), 250 - i * 26
+            s.rect(x - 17, 420 - high, 34, high, s.down("#f0d898", "#7a78a8"), 5)
+            s.oval(x, 420 - high, 19, 7, "=#5a4a88")
+            s.shape("%d,370! %d,346! %d,370!" % (x - 9, x, x + 9), "=#4a4488")
+    for i in (4, -4, 3, -3, 2, -2, 1, -1, 0):
+        s.shape(at("0,0! -18,-70 -14,-94 0,-101 14,-94 18,-70", 550, 420, 2.7 - 0.07 * abs(i), i * 19),
+                s.down("#f0d8ff", "#a884e8", "#6a58b8"), 3, "#6a54b0")
+    s.ground(410, "#3a5a9c", "#a4d0dc", 5)
+    s.spots(30, 430, 690, lambda x, y, k: s.oval(x, y, 64 * k, 9 * k, "=#e8f8ff", alpha=0.12))
+
+    def coral(x, y, k):
+        color = s.dice.choice(("#ff8fb0", "#ffb45a", "#c89aff", "#5adcc8"))
+        for branch in ("0,0 0,-26 -3,-52", "0,-12 -16,-22 -21,-42", "0,-18 15,-28 18,-47"):
+            s.line(at(branch, x, y, k), 9 * k, color)
+
+    s.spots(14, 410, 428, coral)
+    s.spots(8, 450, 690, lambda x, y, k: s.star(x, y, 11 * k, "=#ff9f8a", 5, 0.5, x))
+    for x, k in ((20, 2.6), (110, 1.7), (990, 1.8), (1080, 2.7)):
+        coral(x, 710, k)
+    s.spots(30, 30, 600, lambda x, y, k: s.oval(x, y, 7 * k, None, "=#e8f8ff", alpha=0.22))
+
+
+FIELDS = {"forest": forest, "ember": ember, "tide": tide, "arena": arena, "court": court, "reef": reef}
 
 
 def field(name):

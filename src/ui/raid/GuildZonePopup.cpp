@@ -23,6 +23,17 @@
 
 namespace {
 
+constexpr Rect contentBox{0, 0, 560, 280};
+
+// What its pictures hide beyond their frame takes no room.
+class GuildZonePopupContent : public Sprite {
+ public:
+  GuildZonePopupContent() { Art::fill(*this, "GuildZonePopupContent"); }
+
+ protected:
+  Rect contentBounds() const override { return contentBox; }
+};
+
 // As wide as the placeholder, which shows the middle of it.
 void showScene(Sprite& placeholder, const std::string& path) {
   const Rect box = Util::vacate(placeholder);
@@ -206,15 +217,15 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
                    .bottomContents = make<Sprite>(),
                    .showResources = true}),
       tile_(&tile) {
-  minWidth = 560;
-  minHeight = 280;
+  minWidth = contentBox.width;
+  minHeight = contentBox.height;
   setContent(make<Sprite>());
 }
 
 GuildZonePopup::~GuildZonePopup() = default;
 
 void GuildZonePopup::generateContent(const RevampedGuildRaidRef& raid) {
-  const Ref<Sprite> view = Art::create("GuildZonePopupContent");
+  const auto view = make<GuildZonePopupContent>();
   setTitle(raid.name());
   setContent(view);
   showScene(view->child<Sprite>("placeholderScene"), raid.backgroundImage());

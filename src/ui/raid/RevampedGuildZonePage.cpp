@@ -9,9 +9,9 @@
 #include "model/zone/ZoneBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Errors.h"
-#include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/GuildZoneRaidTracker.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
@@ -98,6 +98,7 @@ RevampedGuildZonePage::RevampedGuildZonePage()
   scrollBar_->on(event::change, this, &RevampedGuildZonePage::onScroll);
   Util::followScreen(this, [this] { fitScreen(); });
   on(event::toStage, this, &RevampedGuildZonePage::showTracker);
+  Timer::every(500, this, [this] { keepTracker(); });
   Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
 
   ask(GuildRaidDALC::doGetUniqueCompletedGuildRaids(), this,
@@ -140,6 +141,12 @@ void RevampedGuildZonePage::showTracker() {
   tracker->setTiles(tiles_);
   tracker_ = tracker;
   DialogManager::showDialog(tracker);
+}
+
+// So does a quest that leads here while the player is here already.
+void RevampedGuildZonePage::keepTracker() {
+  if (stage() && !DialogManager::hasPopup() && !MenuScreen::current()->battleScreen())
+    showTracker();
 }
 
 void RevampedGuildZonePage::fitScreen() {

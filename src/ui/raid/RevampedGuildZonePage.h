@@ -38,6 +38,7 @@ class RevampedGuildZonePage : public Page {
   void buildTiles(const ServerObject& records);
   void checkUnlocks();
   void showTracker();
+  void keepTracker();
   void fitScreen();
   void onScroll();
   void replay();
