@@ -25,7 +25,7 @@ struct Deed {
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // in an event
-    WIN_RAID,  // a battle against its boss
+    WIN_RAID,     // a battle against its boss
     WIN_WELL,
   };
 

@@ -217,16 +217,19 @@ TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
   summon(*leader);
   letThemHelp();
   EXPECT_EQ(health(), 600);
-  for (int difficulty : {HARD, 1}) {
-    ASSERT_EQ(attack(*leader, difficulty), 0);
-    fightOn(*leader);
+  for (int zone : {COURT, CHOIR, 4}) {
+    control("residents summon");  // for the recruit, who may not
+    for (int difficulty : {HARD, 1}) {
+      ASSERT_EQ(attack(*leader, difficulty, zone), 0) << zone;
+      fightOn(*leader);
+    }
+    letThemHelp();
+    EXPECT_EQ(errorOf(summon(*leader, zone)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN) << zone;
+    control("clock +3600");  // for everybody's tokens
   }
-  letThemHelp();
-  EXPECT_EQ(health(), 0);
-  EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("160 points")));
-
-  control("residents summon");  // for the recruit
-  EXPECT_EQ(summon(*recruit, CHOIR).getInteger(GUILD_ZONE_RAID_HEALTH), 900);
+  EXPECT_THAT(letters(*leader),
+              testing::UnorderedElementsAre(HasSubstr("160 points"), HasSubstr("240 points"),
+                                            HasSubstr("320 points")));
 }
 
 }  // namespace

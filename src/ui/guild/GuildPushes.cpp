@@ -1,5 +1,6 @@
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildDALC.h"
+#include "events/battle/BattleEvent.h"
 #include "model/adjust/AdjustController.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -18,6 +19,7 @@ class GuildPushes : public MenuPushes {
   explicit GuildPushes(MenuScreen& menu);
 
  private:
+  void leaveGuildPages();
   void onGuildChange(Message news);
   void onGuildBuildingChange(Message news);
   void onSilentNotification(Message news);
@@ -29,12 +31,18 @@ GuildPushes::GuildPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<GameDALC>(GameDALCEvent::SILENT_NOTIFICATION, &GuildPushes::onSilentNotification);
 }
 
+void GuildPushes::leaveGuildPages() {
+  if (menu_.pageID() == Page::PAGE_GUILD || menu_.pageID() == Page::PAGE_GUILD_ZONE)
+    menu_.setPage(Page::PAGE_HOME);
+}
+
 void GuildPushes::onGuildChange(Message news) {
   if (news.has(GUILD_RANK)) {
     if (news.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
     player().setGuildData(nullptr, nullptr);
-    if (menu_.pageID() == Page::PAGE_GUILD || menu_.pageID() == Page::PAGE_GUILD_ZONE)
-      menu_.setPage(Page::PAGE_HOME);
+    // A change of page closes all windows, and with them the way out of a raid's battle.
+    if (!menu_.battleScreen()) return leaveGuildPages();
+    menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
     return;
   }
   auto guild = GuildData::fromEsObject(news);
