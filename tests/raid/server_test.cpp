@@ -207,6 +207,23 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_NE(loot(*recruit), 0);
 }
 
+TEST_F(RaidServer, CountsVictoriesForQuests) {
+  control(
+      R"(set veteran cha37 [{"job0": 16, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}, {"job0": 17, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}])");
+  const auto progressAfter = [&](int zone) {
+    attack(*leader, EASY, zone);
+    fightOn(*leader);
+    leader->leave();  // deeds count once the battle is left
+    leader = enter("veteran");
+    Json jobs = stateOf("veteran").at(CHARACTER_JOBS_ACTIVE);
+    return std::pair<int, int>(findEntry(jobs, JOB_ID, 16)->at(JOB_PROGRESS),
+                               findEntry(jobs, JOB_ID, 17)->at(JOB_PROGRESS));
+  };
+  summon(*leader);
+  EXPECT_EQ(progressAfter(WELL), std::pair(0, 1));
+  EXPECT_EQ(progressAfter(COURT), std::pair(1, 2));
+}
+
 TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
   const auto letThemHelp = [&] {
     for (int turn = 0; turn < 40; ++turn) {
