@@ -63,11 +63,12 @@ RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
 
 void RaidTrackerZemboPopup::update() {
   const bool well = tile_->isWell(), active = tile_->isActive();
+  counts_ = active || (counts_ && tile_->isOnCooldown());
   const std::pair<const char*, bool> shown[] = {{"battle", active || tile_->holdpointData()},
                                                 {"summonBtn", !well && !active},
-                                                {"timeToDefeatTxt", !well && !active},
+                                                {"timeToDefeatTxt", !well && !counts_},
                                                 {"rewardsBtn", active},
-                                                {"timeLeftTxt", active},
+                                                {"timeLeftTxt", counts_},
                                                 {"perHourTxt", well}};
   for (const auto& [name, visible] : shown) child(name).setVisible(visible);
   well ? showWell() : showRaid();
@@ -75,10 +76,12 @@ void RaidTrackerZemboPopup::update() {
 }
 
 void RaidTrackerZemboPopup::showRaid() {
-  if (!tile_->isActive()) return setHealth(bar_->max());
-  setHealth(tile_->raidData()->health());
+  if (!counts_) return setHealth(bar_->max());
+  const RevampedGuildRaidData& raid = *tile_->raidData();
+  setHealth(raid.health());
   child<TextField>("timeLeftTxt")
-      .setText("REMAINING: " + timeLeftText(tile_->raidData()->duration()));
+      .setText(raid.isActive() ? "REMAINING: " + timeLeftText(raid.duration())
+                               : "COOLDOWN: " + timeLeftText(raid.cooldown()));
 }
 
 void RaidTrackerZemboPopup::showWell() {

@@ -25,4 +25,5 @@ class RaidTrackerZemboPopup : public GameSprite {
   RevampedGuildRaidHealthBar* bar_;
   RevampedDropdown* difficultyDrop_;
   std::string figure_;
+  bool counts_ = false;  // the raid runs, or has ended while this was open and rests
 };

@@ -140,7 +140,7 @@ void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
     DialogManager::showErrorCode(object.getInteger(ACTION_ERROR));
     return;
   }
-  isWell() ? takeWell(object) : takeRaid(object);
+  isWell() ? loadHoldpoint(object) : takeRaid(object);
   checkUnlock();
   populateWithRaidData();
 }
@@ -162,7 +162,7 @@ void RevampedGuildZoneTile::takeRaid(const ServerObject& object) {
     records_.contribution = RevampedGuildRaidCharData::fromEsObject(object);
 }
 
-void RevampedGuildZoneTile::takeWell(const ServerObject& object) {
+void RevampedGuildZoneTile::loadHoldpoint(const ServerObject& object) {
   if (!object.has(GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID)) return;
   const auto well = RevampedGuildHoldpointData::fromEsObject(object);
   if (records_.well) showBlow(well->health - records_.well->health);

@@ -60,7 +60,7 @@ class RevampedGuildZoneTile : public GameSprite {
 
  private:
   void takeRaid(const ServerObject& object);
-  void takeWell(const ServerObject& object);
+  void loadHoldpoint(const ServerObject& object);
   void showFigure();
   void showRaid();
   void showLoot();
