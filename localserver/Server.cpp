@@ -287,7 +287,8 @@ Server::Server(Settings given)
                {{"/Server.xml", connectionFile(gamePort())},
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
                settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
-  addStartingAccounts();
+  // In this order, so that each always has the same id.
+  for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) addAccount(file);
   addResidents(*this);
   runEach(&Hooks::Row::start);
   Timer::every(1000, this, [this] {
@@ -360,15 +361,12 @@ Json Server::readAccountFile(const std::string& name) const {
   return Json::parse(file, nullptr, true, true);  // with comments
 }
 
-void Server::addStartingAccounts() {
-  // In this order, so that each always has the same id.
-  for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) {
-    const Json account = readAccountFile(file);
-    const std::string login = account.at("login"), password = account.at("password");
-    if (accounts.exists(login)) continue;
-    accounts.create(login, md5(password + settings.hashSalt),
-                    [&](int id) { return newPlayer(*this, id, stateLike(*this, account)); });
-  }
+void Server::addAccount(const std::string& file) {
+  const Json account = readAccountFile(file);
+  const std::string login = account.at("login"), password = account.at("password");
+  if (accounts.exists(login)) return;
+  accounts.create(login, md5(password + settings.hashSalt),
+                  [&](int id) { return newPlayer(*this, id, stateLike(*this, account)); });
 }
 
 std::string Server::control(const std::string& line) {

@@ -181,6 +181,7 @@ class Server : public Object {
 
   // A file of data/accounts: who starts with what.
   Json readAccountFile(const std::string& name) const;
+  void addAccount(const std::string& file);  // unless it is there
 
   const Settings settings;
   StaticData data;
@@ -198,7 +199,6 @@ class Server : public Object {
   };
 
   void accept();
-  void addStartingAccounts();
   void runEach(void (*Hooks::Row::*hook)(Server&));
   void settle();
   int attempt(const std::function<void()>& work);  // gives the error code

@@ -45,6 +45,7 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
 
 int main(int count, char** texts) try {
   const auto server = make<Server>(readOptions({texts + 1, texts + count}));
+  server->addAccount("referee.json");
   std::cout << "ready " << server->gamePort() << " " << server->contentPort() << std::endl;
 
   asio::posix::stream_descriptor input(Network::context(), dup(STDIN_FILENO));

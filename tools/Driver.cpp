@@ -90,6 +90,7 @@ void Driver::start(Parameters launch) {
   launch_ = launch;
   launch.emplace("contentUrl", contentAddress(*server_));
   launch.emplace("device", "simulated");
+  launch.emplace("files", "simulated");
   Droskans::init(stage_, launch);
 }
 

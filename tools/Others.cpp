@@ -82,8 +82,12 @@ void expectHeard(Driver& game, Client& other, Words& words, bool wanted) {
 }  // namespace
 
 std::string playAsAnother(Driver& game, Words& words) {
-  Client& other = game.as(words.word());
-  const std::string verb = words.word();
+  const std::string name = words.word(), verb = words.word();
+  if (verb == "dropped") {
+    if (game.account(name).session) throw std::runtime_error("the player is still logged in");
+    return "";
+  }
+  Client& other = game.as(name);
   if (verb == "tell") return listOf(other.unread, other.unread.size(), 4000);
   if (verb == "ask" || verb == "refused")
     ask(game, other, words, verb == "ask" ? 0 : words.count());

@@ -1,6 +1,5 @@
 #include <cstdio>
 
-#include "dalcs/AdminDALC.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/GameDALC.h"
@@ -139,15 +138,6 @@ Json takeErrorReport(Session&, const ServerObject& request) {
   return nullptr;
 }
 
-Json logInStaff(Session& session, const ServerObject& request) {
-  const std::string expected =
-      md5(session.server.settings.adminPassword + session.server.settings.hashSalt);
-  if (!session.player->state().at(CHARACTER_ADMIN) || request.getString(ADMIN_PASSWORD) != expected)
-    throw Refusal{ErrorCode::INCORRECT_PASSWORD};
-  session.staff = true;
-  return Json::object();
-}
-
 Json getXmls(Session& session, const ServerObject&) {
   return {{XMLS, session.server.data.batch()}};
 }
@@ -169,7 +159,6 @@ const Answers answers{
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::SELECT_PLATFORM, choosePlayer, Answers::ANYONE},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::SEND_ERROR_REPORT, takeErrorReport,
      Answers::ANYONE},
-    {ServerPlugin::ADMIN_DALC, AdminDALC::LOGIN, logInStaff},
     {ServerPlugin::XML_DALC, XmlDALC::GET_XMLS, getXmls, Answers::ANYONE},
     {ServerPlugin::GAME_DALC, GameDALC::IDLE, needsNoAnswer},  // a sign of life
     {ServerPlugin::GAME_DALC, GameDALC::DISCONNECT, disconnect, Answers::ANYONE},

@@ -37,6 +37,10 @@ std::string Simulation::control(const std::string& line) {
     const auto says = [&](const std::string& entry) { return entry.find(rest) != entry.npos; };
     return std::erase_if(journal(), says) ? "ok" : "the device has not heard " + rest;
   }
+  if (command == "pick") {
+    pickedFile() = rest;
+    return "ok";
+  }
   const int mode = indexOfWord(modeNames, rest);
   if (indexOfWord(services, command) < 0 || mode < 0) return "there is no switch " + line;
   switches()[command] = static_cast<Mode>(mode);
@@ -46,6 +50,7 @@ std::string Simulation::control(const std::string& line) {
 void Simulation::reset() {
   switches().clear();
   journal().clear();
+  pickedFile().clear();
 }
 
 std::vector<std::string>& Simulation::journal() {
@@ -54,6 +59,11 @@ std::vector<std::string>& Simulation::journal() {
 }
 
 int Simulation::payments() { return memory().value("payments", 0); }
+
+std::string& simulation::pickedFile() {
+  static auto* path = new std::string;
+  return *path;
+}
 
 Mode simulation::modeOf(const std::string& service) { return switches()[service]; }
 

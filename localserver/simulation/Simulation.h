@@ -18,6 +18,8 @@ class Simulation {
   //   SERVICE MODE   how a service answers from now on
   //   heard TEXT     whether the game has asked for something with this text since the last "heard"
   //                  that found it
+  //   pick FILE      what the player picks in the next file dialog, a file of the project; else it
+  //                  is cancelled. That takes the launch parameter files=simulated (or: none)
   // The services are billing (the store's start and lists), store (paying, also on the web), video,
   // games, advertising and social. The modes are ok, cancel, fail, garbage, slow (two minutes) and
   // silent (a store still takes the money); games and social can be absent from the next start on.
@@ -42,6 +44,7 @@ Mode modeOf(const std::string& service);
 
 // Runs `work` when the service would get to it. A silent one never does.
 void whenDue(const std::string& service, const Object* owner, std::function<void(Mode)> work);
+std::string& pickedFile();
 void note(const std::string& function, const Json& arguments);
 
 // What the device's services remember between runs.

@@ -144,6 +144,14 @@ class Attribution : public AttributionLibrary {
   }
 };
 
+class Chooser : public FileChooser {
+  void choose(const std::string& pattern, const Object* owner, Chosen chosen) override {
+    note("choose file", Json::array({pattern}));
+    if (const std::string path = std::exchange(pickedFile(), {}); !path.empty())
+      Loop::later(0.3, owner, [=] { chosen(Files::project(path)); });
+  }
+};
+
 void setSwitches(std::string list) {
   std::ranges::replace(list, ':', ' ');
   std::istringstream switches(list);
@@ -155,6 +163,8 @@ void setSwitches(std::string list) {
 void equip(Device& device, Device::Parameters& parameters) {
   const int platform = toInt(parameters["platform"]);
   setSwitches(parameters["switches"]);
+  if (parameters["files"] == "simulated") device.files = make<Chooser>();
+  if (parameters["files"] == "none") device.files = nullptr;
   const bool social = modeOf("social") != Mode::absent;
   switch (platform) {
     case AppInfo::PLATFORM_LOCAL:

@@ -70,7 +70,7 @@ TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
       {T::TYPE_NODE, node(), true, false, true},
       {T::TYPE_NODE, node(99), false, false, true},
       {T::TYPE_PVP_EVENT, runOf(E::EVENT_TYPE_PVP), true, false, true, E::EVENT_TYPE_PVP},
-      {T::TYPE_PVP_LIVE, Json::object(), false, false, true},
+      {T::TYPE_PVP_LIVE, Json::object(), true, false, true},
       {T::TYPE_GVG_EVENT, runOf(E::EVENT_TYPE_GVG), false, false, true},
       {T::TYPE_PVE_EVENT, runOf(E::EVENT_TYPE_PVE), false, true, false},
       {T::TYPE_FVF_EVENT, runOf(E::EVENT_TYPE_FVF), false, true, false},

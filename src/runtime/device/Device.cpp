@@ -40,6 +40,7 @@ bool Device::define(const std::string& name, void (*equip)(Device&, Parameters&)
 
 void Device::open(const std::string& name, Parameters& parameters) {
   close();
+  current().files = FileChooser::ofDesktop();
   if (name.empty()) return;
   const auto found = knownDevices().find(name);
   if (found == knownDevices().end()) throw std::invalid_argument("There is no device " + name);

@@ -8,9 +8,10 @@
 
 #include "runtime/core/Dispatcher.h"
 #include "runtime/core/Geometry.h"
+#include "runtime/device/FileChooser.h"
 
 // What the program finds around itself: the native side of a phone, a web page, a portal, the
-// libraries of services. A desktop has none of them.
+// libraries of services. A desktop has none of them but a file dialog.
 
 // The device's own code: named functions with positional arguments, which answer at once or later
 // with a status.
@@ -124,6 +125,7 @@ struct Device {
   Ref<Portal> portal;
   Ref<SharingLibrary> sharing;
   Ref<AttributionLibrary> attribution;
+  Ref<FileChooser> files;
   std::function<Ref<WebView>()> openWebView;
 
   std::vector<Ref<Object>> services;

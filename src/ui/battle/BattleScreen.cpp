@@ -23,6 +23,7 @@
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePetSelectWindow.h"
 #include "ui/battle/BattlePlugin.h"
+#include "ui/battle/BattleTurnClock.h"
 #include "ui/game/GameContainer.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/Layout.h"
@@ -96,6 +97,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   showBackground();
   showSides();
   showWaves();
+  showClock();
   anchorPieces();
   initControls();
   removeAbilityTiles();
@@ -203,6 +205,13 @@ void BattleScreen::showWaves() {
   playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
   Util::usePlaceHolder(&child("playerWavePlaceholder"), playerWaves_, false);
   playerWaves_->name = "playerWavePlaceholder";
+}
+
+void BattleScreen::showClock() {
+  if (!kind().has(BattleKind::CLOCK) || VariableBook::liveTurnSeconds() <= 0) return;
+  auto& clock = add(make<BattleTurnClock>());
+  clock.setX(Droskans::DEFAULT_CENTER.x);
+  Util::anchor(&clock, Util::POSITION_TOP_CENTER);
 }
 
 void BattleScreen::updateWaveText() {

@@ -110,6 +110,7 @@ class BattleScreen : public GameSprite, public BattleType {
   void showSides();
   void showBackground();
   void showWaves();
+  void showClock();
   void rehearse();
   void layOut();
   void onStage();

@@ -12,8 +12,10 @@
 #include "ui/battle/BattlePetSelectWindow.h"
 #include "ui/battle/BattlePlugin.h"
 #include "ui/battle/BattleScreen.h"
+#include "ui/battle/BattleTurnClock.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/skill/SkillTiles.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 
 namespace {
@@ -67,6 +69,7 @@ void BattleScreen::startPlayerTurn() {
 }
 
 void BattleScreen::endTurns() {
+  if (auto* clock = Util::getChildByClass<BattleTurnClock>(this)) clock->remove();
   if (selectWindow_) selectWindow_->remove();
   removeAbilityTiles(true);
   clearCurrentTarget();

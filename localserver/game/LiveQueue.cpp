@@ -1,0 +1,93 @@
+// The queue for live battles, which the staff's console opens. Two who wait fight each other; who
+// waits alone meets a resident.
+
+#include <algorithm>
+
+#include "dalcs/PvPDALC.h"
+#include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/PetValues.h"
+#include "localserver/game/Residents.h"
+#include "model/battle/BattleType.h"
+#include "model/error/ErrorCode.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+namespace {
+
+constexpr int PVP_TEAM = 2;
+constexpr double PATIENCE = 10'000;  // until a resident steps in
+constexpr int EXPERIENCE_OF_VICTORY = 100;
+
+std::vector<Fighter> teamOf(const Server& server, const Player& player) {
+  return fightersOf(server, player, PVP_TEAM, BattleType::TYPE_PVP_LIVE);
+}
+
+int strengthOf(const Server& server, const Player& player) {
+  int sum = 0;
+  for (const Fighter& pet : teamOf(server, player)) sum += powerOf(pet.stats);
+  return sum;
+}
+
+BattleSide residentFor(Server& server, const Player& player) {
+  const int own = strengthOf(server, player);
+  const Player& nearest = *std::ranges::min(residents(server), {}, [&](const Player* each) {
+    return std::abs(strengthOf(server, *each) - own);
+  });
+  return BattleSide::standingFor(nearest, {teamOf(server, nearest)});
+}
+
+bool hasTeam(const Session& session) try {
+  return !teamOf(session.server, *session.player).empty();
+} catch (const Refusal&) {
+  return false;
+}
+
+BattleSide sideOf(Session& session) {
+  return BattleSide::playedBy(session, {teamOf(session.server, *session.player)});
+}
+
+void match(Server& server) {
+  std::vector<Session*> waiting;
+  for (const Ref<Session>& session : server.sessions)
+    if (session->queuedAt && hasTeam(*session)) waiting.push_back(session.get());
+  std::ranges::sort(waiting, {}, &Session::queuedAt);
+  if (waiting.empty() || !server.battlesEnabled) return;
+  const bool alone = waiting.size() == 1;
+  if (alone && Loop::now() < *waiting[0]->queuedAt + PATIENCE) return;
+
+  const BattleSide second = alone ? residentFor(server, *waiting[0]->player) : sideOf(*waiting[1]);
+  startBattle(server, {.type = BattleType::TYPE_PVP_LIVE,
+                       .keys = {},
+                       .sides = {sideOf(*waiting[0]), second},
+                       .onEnd =
+                           [&server](const BattleEnd& end) {
+                             return end.won ? giveSpoils(server, end.player, "live", 1,
+                                                         EXPERIENCE_OF_VICTORY)
+                                            : Json();
+                           },
+                       .turnSeconds = double(variable(server, "liveTurnSeconds"))});
+}
+
+Json enter(Session& session, const ServerObject&) {
+  if (!session.staff) throw Refusal{ErrorCode::INCORRECT_PASSWORD};
+  if (!session.server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
+  if (isFighting(session)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
+  if (!hasTeam(session)) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
+  session.queuedAt = Loop::now();
+  return Json::object();
+}
+
+Json leave(Session& session, const ServerObject&) {
+  session.queuedAt.reset();
+  return Json::object();
+}
+
+const Answers answers{{ServerPlugin::PVP_DALC, PvPDALC::QUEUE_ENTER, enter},
+                      {ServerPlugin::PVP_DALC, PvPDALC::QUEUE_LEAVE, leave}};
+const Hooks hooks{{.eachSecond = match}};
+
+}  // namespace
+
+}  // namespace localserver

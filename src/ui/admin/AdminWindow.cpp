@@ -1,0 +1,102 @@
+// The staff's console, which F11 opens, and the log-in before it.
+
+#include "Droskans.h"
+#include "dalcs/AdminDALC.h"
+#include "dalcs/PvPDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/utility/SaveState.h"
+#include "runtime/art/Art.h"
+#include "ui/admin/AdminEventTestWindow.h"
+#include "ui/admin/AdminUploadWindow.h"
+#include "ui/admin/MailAdminWindow.h"
+#include "ui/character/LoginWindows.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/utility/Clicks.h"
+#include "utility/KeyCodes.h"
+
+namespace {
+
+constexpr int LONGEST_BROADCAST = 200;
+
+}  // namespace
+
+class AdminWindow : public BasicWindow {
+ public:
+  AdminWindow() : BasicWindow({.title = "Staff Console"}) {
+    setContent(Art::create("AdminWindow"));
+    const auto bind = [this](const char* button, std::function<void()> action) {
+      Util::onClick(content().child(button), this, std::move(action));
+    };
+    bind("uploadBtn", [] { DialogManager::showDialog(make<AdminUploadWindow>()); });
+    bind("clearBtn", [this] { askToClear(); });
+    bind("messageBtn", [this] { broadcast(); });
+    bind("livePvpBtn", [this] { enterQueue(); });
+    bind("disableBattlesBtn", [this] { ask(AdminDALC::disableBattles(true), this, [] {}); });
+    bind("enableBattlesBtn", [this] { ask(AdminDALC::disableBattles(false), this, [] {}); });
+    bind("kickBtn", [this] { AdminDALC::kickPlayerID(field("playerIDTxt").text()); });
+    bind("eventTestBtn", [this] { DialogManager::showDialog(make<AdminEventTestWindow>(), this); });
+    bind("mailBtn", [] { DialogManager::showDialog(make<MailAdminWindow>()); });
+    field("messageTxt").setMaxLength(LONGEST_BROADCAST);
+    field("messageTxt").on(event::keyUp, this, [this](KeyEvent& key) {
+      if (key.code == KeyCodes::getKeyCode("ENTER") && DialogManager::getLastDialog() == this)
+        broadcast();
+    });
+  }
+
+ private:
+  TextField& field(const char* name) const { return content().child<TextField>(name); }
+
+  void askToClear() {
+    DialogManager::ask("Clear XML's", "Are you sure you want to clear all uploaded XML's?", this,
+                       [this] { ask(AdminDALC::clearXMLs(), this, [] {}); });
+  }
+
+  void broadcast() {
+    const std::string text = field("messageTxt").text();
+    if (text.empty()) return DialogManager::showError("Enter a message");
+    AdminDALC::globalMessage(text);
+  }
+
+  void enterQueue() {
+    ask(PvPDALC::doQueueEnter(), this, [] {}, {.apply = [] { player().setInQueue(true); }});
+  }
+};
+
+// A remembered password is used at once.
+class AdminLoginForm : public AccountForm {
+ public:
+  AdminLoginForm() : AccountForm("AdminLoginForm", "loginBtn", {"passwordTxt"}) {
+    restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
+    field("passwordTxt").setText(Droskans::SAVE_STATE().adminPassword());
+    if (!value("passwordTxt").empty()) Loop::nextFrame(this, [this] { submit(); });
+  }
+
+ private:
+  void submit() override {
+    const std::string password = value("passwordTxt");
+    if (disabled()) return;
+    if (password.empty()) return DialogManager::showError("Please enter a password to login");
+    disable();
+    ask(AdminDALC::login(ServerPlugin::generateHash(password)), this,
+        [this, password] {
+          Droskans::SAVE_STATE().setAdminPassword(password);
+          player().setAdminLoggedIn(true);
+          DialogManager::showDialog(make<AdminWindow>());
+          getParentClass<BasicWindow>()->remove();
+        },
+        {.failed = [this] { enable(); }});
+  }
+};
+
+class AdminLoginWindow : public BasicWindow {
+ public:
+  AdminLoginWindow() : BasicWindow({.title = "Staff Login"}) { setContent(make<AdminLoginForm>()); }
+};
+
+static const bool entered = [] {
+  DialogManager::openers().adminTools = [](bool loggedIn) -> Ref<DisplayObject> {
+    if (loggedIn) return make<AdminWindow>();
+    return make<AdminLoginWindow>();
+  };
+  return true;
+}();

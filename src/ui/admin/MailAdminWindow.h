@@ -1,0 +1,23 @@
+#pragma once
+
+#include "model/item/ItemData.h"
+#include "ui/basicwindow/BasicWindow.h"
+
+class RowList;
+
+// Writes a mail with attachments to one player. All stays as it is after sending.
+class MailAdminWindow : public BasicWindow {
+ public:
+  MailAdminWindow();
+
+ private:
+  std::string typed(const char* field) const;
+  int mailType() const;
+  void update() override;
+  void updateSendButton();
+  void addItem();
+  void send();
+
+  RowList* list_;
+  ItemList attachments_;
+};

@@ -1,0 +1,39 @@
+#include "dalcs/PvPDALC.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuOpeners.h"
+#include "ui/utility/Clicks.h"
+#include "utility/Format.h"
+
+// Shows for how long the player has waited for a live battle. A click offers to stop.
+class PvPQueueWindow : public GameSprite {
+ public:
+  PvPQueueWindow() {
+    Art::fill(*this, "PvPQueueWindow");
+    Util::makeClickable(*this, {.over = 60});
+    Util::onClick(*this, this, &PvPQueueWindow::askToLeave);
+    Timer::every(1000, this, [this] { tick(); });
+    tick();
+  }
+
+ private:
+  void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
+
+  void askToLeave() {
+    DialogManager::ask(LangBook::lookupString("pvp", "leave_queue_title"),
+                       LangBook::lookupString("pvp", "leave_queue_msg"), this, [] {
+                         player().setInQueue(false);
+                         PvPDALC::doQueueLeave();
+                       });
+  }
+
+  int seconds_ = 0;
+};
+
+static const bool entered = [] {
+  MenuOpeners::get().pvpQueue = [] { return make<PvPQueueWindow>(); };
+  return true;
+}();

@@ -1,0 +1,213 @@
+#include <zlib.h>
+
+#include "dalcs/AdminDALC.h"
+#include "dalcs/ChatDALC.h"
+#include "dalcs/MailDALC.h"
+#include "dalcs/PvPDALC.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Holdings.h"
+#include "model/error/ErrorCode.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+using testing::SizeIs;
+
+namespace {
+
+constexpr int ADMIN = ServerPlugin::ADMIN_DALC, CHAT = ServerPlugin::CHAT_DALC,
+              PVP = ServerPlugin::PVP_DALC;
+
+Json file(const std::string& name, const std::string& text) {
+  Json::binary_t packed;
+  uLongf size = compressBound(text.size());
+  packed.resize(size);
+  compress(packed.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
+  packed.resize(size);
+  return {{XML_NAME, name}, {XML_DATA, packed}};
+}
+
+std::string times(int count, const std::string& text) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+const Json teamOfNine =
+    file("VariableBook.xml", "<data><variables><petTeamSize>9</petTeamSize></variables></data>");
+
+struct StaffServer : testing::Test {
+  Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
+  void enter(const std::string& name) {
+    client = make<Client>(*server);
+    ASSERT_EQ(errorOf(client->enter(name + "@local.test")), 0);
+  }
+  int refusalOf(int dalc, Action action, const Json& request = Json::object()) {
+    return errorOf(client->ask(dalc, action.code, toServerObject(request)));
+  }
+  int givePassword() {
+    return refusalOf(
+        ADMIN, AdminDALC::LOGIN,
+        {{ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt)}});
+  }
+  void enterAsStaff() {
+    enter("staff");
+    ASSERT_EQ(givePassword(), 0);
+  }
+  int upload(const std::vector<Json>& files) {
+    return refusalOf(ADMIN, AdminDALC::UPLOAD_XML, {{XML_BATCH, files}});
+  }
+  int teamSize() { return variable(*server, "petTeamSize"); }
+
+  Ref<Server> server = make<Server>(testSettings());
+  Ref<Client> client;
+};
+
+TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
+  const struct {
+    int dalc;
+    Action action;
+    Json request;
+  } requests[] = {
+      {ADMIN, AdminDALC::GLOBAL_MESSAGE, {{NOTIFICATION_DATA, "Hello"}}},
+      {ADMIN, AdminDALC::KICK_PLAYER_ID, {{CHARACTER_PLAYER_ID, "K100001"}}},
+      {ADMIN,
+       AdminDALC::REQUEST_EVENT_REWARDS_PRINT_OUT,
+       {{"adm4", 1}, {"adm5", 1}, {"adm7", 1}, {"adm8", 0}, {"adm9", 0}}},
+      {ADMIN, AdminDALC::CREATE_MAIL_TEMPLATE, {{MESSAGE_TYPE, 0}, {MESSAGE_SENDER_ID, 0}}},
+      {ADMIN,
+       AdminDALC::SEND_MAIL_FROM_TEMPLATE,
+       {{MESSAGE_TEMPLATE_ID, 1}, {MESSAGE_RECIPIENT, {"K100002"}}, {ITEM_LIST, Json::array()}}},
+      {PVP, PvPDALC::QUEUE_ENTER, Json::object()},
+      {ADMIN, AdminDALC::DISABLE_BATTLES, {{BATTLE_DISABLED, true}}},
+      {ADMIN, AdminDALC::UPLOAD_XML, {{XML_BATCH, std::vector{teamOfNine}}}},
+      {ADMIN, AdminDALC::CLEAR_XMLS, Json::object()},
+      {CHAT,
+       ChatDALC::MUTE,
+       {{CHARACTER_ID, 1},
+        {CHARACTER_CHAT_MUTE_TIME, 300},
+        {CHARACTER_CHAT_MUTE_REASON, 0},
+        {CHAT_LOG, ""}}},
+      {CHAT, ChatDALC::MUTE_LIST, Json::object()},
+      {CHAT, ChatDALC::UNMUTE, {{CHARACTER_ID, 1}}}};
+  const auto expectRefusals = [&](const char* who, bool moderates) {
+    for (const auto& [dalc, action, request] : requests) {
+      if (dalc == CHAT && moderates) continue;
+      EXPECT_NE(refusalOf(dalc, action, request), 0) << who << ": " << dalc << "/" << action.code;
+    }
+  };
+
+  client = make<Client>(*server);
+  EXPECT_NE(givePassword(), 0);
+  expectRefusals("nobody", false);
+  enter("veteran");
+  expectRefusals("a player", false);
+  EXPECT_EQ(givePassword(), ErrorCode::INCORRECT_PASSWORD);
+  expectRefusals("a player with the password", false);
+  // The chat has no log-in of its own: there the flags alone count.
+  enter("staff");
+  EXPECT_EQ(refusalOf(ADMIN, AdminDALC::LOGIN, {{ADMIN_PASSWORD, md5("guess")}}),
+            ErrorCode::INCORRECT_PASSWORD);
+  expectRefusals("staff before the log-in", true);
+  EXPECT_EQ(givePassword(), 0);
+  client->enter("veteran@local.test");
+  expectRefusals("a player on the staff's connection", false);
+
+  enterAsStaff();  // so it was the right that they lacked
+  for (const auto& [dalc, action, request] : requests)
+    EXPECT_EQ(refusalOf(dalc, action, request), 0) << dalc << "/" << action.code;
+}
+
+TEST_F(StaffServer, OneHarmfulFileRefusesTheWholeUpload) {
+  enterAsStaff();
+  const Json harmful[] = {
+      file("PetBook.xml", "<data><pets></data>"),
+      file("PetBook.xml", ""),
+      file("PetBook.xml", "<data>" + std::string(50'000'000, ' ') + "</data>"),
+      file("PetBook.xml", times(1000, "<a>") + times(1000, "</a>")),
+      file("PetBook.xml", "<data name='\xC3\x28'/>"),
+      file("EventInfoBook.xml",
+           "<data><a repeat='1' startDate=''><b repeat='1' startDate=''/></a></data>"),
+      file("../data/PetBook.xml", "<data/>"),
+      file("/tmp/PetBook.xml", "<data/>"),
+      file("Unknown.xml", "<data/>"),
+      {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}}};
+  const Json before = server->data.batch();
+  for (const Json& each : harmful) {
+    EXPECT_NE(upload({teamOfNine, each}), 0) << &each - harmful;
+    EXPECT_THAT(client->messages, SizeIs(1));
+  }
+  EXPECT_TRUE(server->data.batch() == before);
+}
+
+TEST_F(StaffServer, AnUploadOutlastsARestartOnlyAfterAStaffLogIn) {
+  const std::string database = Files::storage("uploads.db");
+  const auto restart = [&] {
+    server = nullptr;
+    server = make<Server>(testSettings(database));
+    enterAsStaff();
+  };
+  restart();
+  ASSERT_EQ(upload({teamOfNine}), 0);
+  EXPECT_EQ(teamSize(), 9);
+  restart();
+  EXPECT_EQ(teamSize(), 4);
+  ASSERT_EQ(upload({teamOfNine}), 0);
+  enterAsStaff();
+  restart();
+  EXPECT_EQ(teamSize(), 9);
+  ASSERT_EQ(refusalOf(ADMIN, AdminDALC::CLEAR_XMLS), 0);
+  EXPECT_EQ(teamSize(), 4);
+  restart();
+  EXPECT_EQ(teamSize(), 4);
+}
+
+TEST_F(StaffServer, AttachmentsAreBounded) {
+  enterAsStaff();
+  ASSERT_EQ(refusalOf(ADMIN, AdminDALC::CREATE_MAIL_TEMPLATE,
+                      {{MESSAGE_TYPE, 1}, {MESSAGE_SENDER_ID, 0}}),
+            0);
+  const std::pair<Item, int> cases[] = {{{PET, 1, 2'000'000'000}, ErrorCode::MAX_ITEM_QTY},
+                                        {{EQUIPMENT, 1, 21}, ErrorCode::MAX_ITEM_QTY},
+                                        {{CURRENCY, GOLD, 0}, ErrorCode::INVALID_ITEM},
+                                        {{CURRENCY, GOLD, -5}, ErrorCode::INVALID_ITEM},
+                                        {{PET, 999, 1}, ErrorCode::INVALID_ITEM},
+                                        {{99, 1, 1}, ErrorCode::INVALID_ITEM},
+                                        {{GRABBAG, 1, 5}, 0},
+                                        {{PET, 1, 3}, 0}};
+  for (const auto& [item, error] : cases)
+    EXPECT_EQ(refusalOf(ADMIN, AdminDALC::SEND_MAIL_FROM_TEMPLATE,
+                        {{MESSAGE_TEMPLATE_ID, 1},
+                         {MESSAGE_RECIPIENT, {"K100002"}},
+                         {ITEM_LIST, std::vector{item.toJson()}}}),
+              error)
+        << item.toJson();
+  enter("veteran");
+  const auto mail =
+      client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code).getObjects(MESSAGES_LIST);
+  EXPECT_EQ(std::ranges::count_if(mail,
+                                  [](const ServerObject& each) {
+                                    return each.getString(MESSAGE_SENDER_NAME) == "The Staff";
+                                  }),
+            2);
+}
+
+TEST_F(StaffServer, TheStaffCanKickItself) {
+  enterAsStaff();
+  refusalOf(ADMIN, AdminDALC::KICK_PLAYER_ID, {{CHARACTER_PLAYER_ID, ""}});
+  EXPECT_FALSE(client->closed);
+  refusalOf(ADMIN, AdminDALC::KICK_PLAYER_ID,
+            {{CHARACTER_PLAYER_ID, account("staff").saved().at(CHARACTER_PLAYER_ID)}});
+  Loop::step(1);
+  EXPECT_TRUE(until([&] { return client->closed; }));
+}
+
+TEST_F(StaffServer, AnyOtherBattleTakesAPlayerOutOfTheQueue) {
+  enterAsStaff();
+  ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
+  ASSERT_EQ(server->control("fight staff 1 0 1"), "ok");
+  Loop::step(20'000);
+  client->catchUp();
+  EXPECT_FALSE(client->heard(ServerPlugin::GAME_DALC, 0, {{BATTLE_TYPE, 3}}));
+}
+
+}  // namespace

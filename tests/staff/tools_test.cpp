@@ -1,0 +1,83 @@
+#include "runtime/device/Device.h"
+#include "runtime/storage/Files.h"
+#include "tests/PlayTest.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct StaffTools : PlayTest {
+  void openConsole() {
+    play({"login staff", "key F11", "fill passwordTxt islekeeper", "key ENTER"});
+  }
+  void upload(const std::string& path) {
+    play({"click uploadBtn", "device pick " + path, "click addBtn", "expect AdminUploadTile",
+          "click AdminUploadWindow/uploadBtn"});
+  }
+};
+
+TEST_F(StaffTools, DataThatStopsTheLogInIsTakenBackByItself) {
+  openConsole();
+  upload("tests/staff/JobBook.xml");
+  play({"click \"Reconnect\"", "wait 10000"});
+  EXPECT_FALSE(game.has("storyBtn"));
+  play({"skip 180000", "restart"});
+  openConsole();
+  game.expect("AdminWindow");
+}
+
+TEST_F(StaffTools, WithoutAFileDialogTheyAreToldSo) {
+  play({"restart files=none"});
+  openConsole();
+  play({"click uploadBtn", "click addBtn"});
+  dismiss("no dialog");
+}
+
+TEST_F(StaffTools, TheLiveGameAsksBeforeAnUpload) {
+  play({"restart live=true"});
+  openConsole();
+  upload("tests/staff/ConsumableBook.xml");
+  play({"expect RevampedDialogWindow upload to live?", "click noBtn", "wait 1000",
+        "expect AdminUploadTile"});
+  EXPECT_TRUE(game.server().data.trial.texts.empty());
+}
+
+TEST_F(StaffTools, TheLinkDecidesTheKindOfAMail) {
+  openConsole();
+  play({"click AdminWindow/mailBtn", "fill MailAdminWindow/playerIDTxt K100002",
+        "fill MailAdminWindow/messageTxt Hi"});
+  int number = 0;
+  for (const auto& [link, type] : {std::pair("shop", 3), {"a/b", 4}, {"xhttp", 4}, {"HTTP", 3}}) {
+    play({std::string("fill goNowTxt ") + link, "click saveBtn"});
+    dismiss("sent successfully");
+    EXPECT_EQ(game.server().accounts.shelf("mailTemplates").find(++number)->at("mes14"), type)
+        << link;
+  }
+}
+
+TEST(DesktopFileChooser, RunsTheDesktopsProgramBesideTheLoop) {
+  const fs::path folder = Files::storage("programs");
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", folder.c_str(), 1);
+  EXPECT_FALSE(FileChooser::ofDesktop());
+  // It waits for the test, which waits for the loop.
+  Files::write(folder / "zenity",
+               "#!/bin/sh\nuntil [ -e \"$0.go\" ]; do :; done\necho \"/my files/$2\"\n");
+  fs::permissions(folder / "zenity", fs::perms::owner_all);
+  const Ref<FileChooser> chooser = FileChooser::ofDesktop();
+  setenv("PATH", path.c_str(), 1);
+  ASSERT_TRUE(chooser);
+
+  std::string chosen;
+  chooser->choose("*.xml; x", chooser, [&](const std::string& file) { chosen = file; });
+  Loop::step(1000);
+  EXPECT_EQ(chosen, "");
+  Files::write(folder / "zenity.go", "");
+  EXPECT_TRUE(until([&] {
+    Loop::step(100);
+    return !chosen.empty();
+  }));
+  EXPECT_EQ(chosen, "/my files/--file-filter=*.xml; x");
+}
+
+}  // namespace
