@@ -5,6 +5,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/OneLine.h"
 #include "utility/Format.h"
 
 namespace {
@@ -38,7 +39,7 @@ LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool guildBoard, bo
       guildBoard ? member && member->guildID == row.charID : player().id() == row.charID;
   TextField& name = child<TextField>("nameTxt");
   if (own) name.setTextColor(OWN_GREEN);
-  Util::setFittedText(name, Util::parseName(row.name, row.guildInitials));
+  Util::writeName(name, Util::parseName(row.name, row.guildInitials));
   Util::setFittedText(child<TextField>("valueTxt"), Util::numberFormat(row.value));
   Util::setFittedText(child<TextField>("placeTxt"), placeText(row.rank, percent, 999));
   showMedal(*this, percent ? 0 : row.rank);
@@ -52,7 +53,7 @@ EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row, bool high
   for (const auto& [field, text] :
        {std::pair("nameTxt", row.name), {"pointsTxt", Util::numberFormat(row.value)}}) {
     if (highlighted) child<TextField>(field).setTextColor(OWN_BLUE);
-    Util::setFittedText(child<TextField>(field), text);
+    Util::writeName(child<TextField>(field), text);
   }
   Util::setFittedText(child<TextField>("rankTxt"),
                       placeText(row.rank, percent, std::numeric_limits<int>::max()));

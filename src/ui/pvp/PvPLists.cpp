@@ -5,8 +5,9 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/event/EventHistoryData.h"
 #include "runtime/art/Art.h"
+#include "runtime/display/TextField.h"
 #include "ui/leaderboard/LeaderboardTile.h"
-#include "ui/utility/Captions.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "utility/Dates.h"
 
@@ -28,7 +29,7 @@ class PvPEventHistoryTile : public GameSprite {
           {"nameTxt", fight.enemyName},
           {"resultTxt", fight.winner ? "Win" : "Lose"},
           {"pointsTxt", (points > 0 ? "+" : "") + std::to_string(points)}})
-      Util::setFittedText(child<TextField>(field), text);
+      Util::writeName(child<TextField>(field), text);
     child("won").setVisible(fight.winner);
     child("lost").setVisible(!fight.winner);
   }

@@ -8,6 +8,7 @@
 #include "ui/pet/PetPortrait.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/OneLine.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -39,7 +40,7 @@ PvPPlayerWindow::PvPPlayerWindow(const PvPPlayerData& opponent, const GauntletKi
         {"rankTxt", opponent.rank > 0 ? Util::numberFormat(opponent.rank) : "-"},
         {"winTxt", "+" + Util::numberFormat(opponent.playerWinPoints)},
         {"loseTxt", Util::numberFormat(-opponent.playerLosePoints)}})
-    Util::setFittedText(content->child<TextField>(field), text);
+    Util::writeName(content->child<TextField>(field), text);
   showTeam(content->child("placeholderPets"), opponent.pets, [](PetPortrait& portrait) {
     const auto preview =
         make<PetInfoWindow>(portrait.petData()->petRef(), portrait.petData()->skinID());
