@@ -24,9 +24,8 @@ bool hasGold(Guild, Member member) { return member.canCollectFromTreasury(); }
 bool hasNews(Guild guild, Member member) {
   return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm;
 }
-bool hasLetters(Guild guild, Member member) {
-  return guild.numApplications > 0 &&
-         guild.hasPermission(member.rank, GuildRankData::PERMISSION_INVITATIONS);
+bool hasLetters(Guild guild, Member) {
+  return guild.numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS);
 }
 
 void enterGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }

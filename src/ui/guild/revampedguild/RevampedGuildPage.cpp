@@ -10,12 +10,14 @@
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildCrest.h"
 #include "ui/guild/buildingwindow/GuildBuildingWindow.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
 
 using namespace EsConstants;
 
@@ -134,8 +136,7 @@ bool RevampedGuildPage::isStoryMode() const {
 
 void RevampedGuildPage::load() {
   const auto guild = player().guildData();
-  showName(guild ? guild->name + " (" + std::to_string(guild->guildID) + ")"
-                 : "NO " + Util::upperCase(LangBook::lookupString("general", "guild")));
+  showNameBar(guild.get());
   if (!hasPassedGate()) return block(gateMessage());
   if (guild) {
     storyCountdown_->stop();
@@ -146,8 +147,13 @@ void RevampedGuildPage::load() {
       {.failed = Handler(this, &RevampedGuildPage::onStoryGuild)});
 }
 
-void RevampedGuildPage::showName(const std::string& name) {
-  Util::setFittedText(child<Sprite>("nameBar").child<TextField>("guildNameTxt"), name);
+void RevampedGuildPage::showNameBar(const GuildData* guild) {
+  const Sprite& bar = child<Sprite>("nameBar");
+  Util::setFittedText(bar.child<TextField>("guildNameTxt"),
+                      guild ? guild->name + " (" + std::to_string(guild->guildID) + ")"
+                            : "NO " + Util::upperCase(LangBook::lookupString("general", "guild")));
+  bar.child("plainCrest").setVisible(!guild);
+  if (guild) Util::showIn(bar.child("placeholderCrest"), make<GuildCrest>(guild->guildID));
 }
 
 void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {

@@ -50,7 +50,7 @@ class RevampedGuildPage : public Page {
  private:
   void created() override { load(); }
   void load();
-  void showName(const std::string& name);
+  void showNameBar(const GuildData* guild);  // may be none
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);
   void onTreasuryInfo(DALCEvent& news);
