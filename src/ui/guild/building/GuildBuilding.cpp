@@ -53,6 +53,7 @@ const bool entered = [] {
   return true;
 }();
 
+constexpr double FOOTING = 8;  // how far a building reaches below its origin
 constexpr Util::GlowLook BADGE{.blur = 18, .strength = 4};
 
 // Hidden children count for the bounds of a sprite, so the looks of other levels have to go.
@@ -70,7 +71,9 @@ std::map<int, GuildBuilding::Window>& GuildBuilding::windows() {
 
 GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   Art::fill(*this, kinds[type].symbol);
-  box_ = picture().bounds(this);
+  // Measuring the picture would take the time of drawing all its looks.
+  box_ = hitbox().bounds(this);
+  box_.height = FOOTING - box_.y;
   picture().goStop(1);
   child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
   for (int i = 0; i < count(); ++i) Util::setInput(at(i), at(i) == &hitbox());
