@@ -54,7 +54,7 @@ const bool entered = [] {
 }();
 
 constexpr double FOOTING = 8;  // how far a building reaches below its origin
-constexpr Util::GlowLook BADGE{.blur = 18, .strength = 4};
+constexpr Util::GlowLook BADGE{.strength = 5};
 
 // Hidden children count for the bounds of a sprite, so the looks of other levels have to go.
 void keepOnlyShown(Sprite& picture) {
