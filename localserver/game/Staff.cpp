@@ -159,7 +159,7 @@ Json printRewards(Session& session, const ServerObject& request) {
   for (const Item& item : items)
     text << "\n"
          << item.count << " x " << recordOf(server, item).attribute("name").value()
-         << (item.type == SHARD ? " Shard" : "");
+         << (item.type == SHARD ? " Badge" : "");
   if (items.empty()) text << "\nNothing";
   return {{ADMIN_EVENT_TEST_REWARDS_PRINT_OUT, text.str()}};
 }
