@@ -83,6 +83,10 @@ void atRest(benchmark::State& state, int page) {
   if (page == Page::PAGE_GUILD_ZONE) wakeBosses(game);
   MenuScreen::current()->setPage(page);
   settle(game);
+  for (int i = 0; i < 30; ++i) {  // until its large pictures have their textures
+    frame();
+    game.screenshot();
+  }
   for (auto _ : state) {
     frame();
     state.PauseTiming();

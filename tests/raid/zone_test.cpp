@@ -145,8 +145,9 @@ TEST_F(GuildZone, BringsItsTrackerBackAndLetsTheBackKeyThrough) {
   game.restart({{"platform", "7"}});
   enter();
   DialogManager::clearDialogs();
-  play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "expect summonBtn", "key F1",
-        "gone RaidTrackerZemboPopup"});
+  play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "expect summonBtn", "wait 2000",
+        "drag 500 300 100 300", "click zone3", "expect RevampedDialogWindow Still Locked", "key F1",
+        "gone RevampedDialogWindow", "key F1", "gone RaidTrackerZemboPopup"});
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
 

@@ -36,11 +36,18 @@ const bool entered = [] {
 
 constexpr double stepsInView = 5;  // at least
 
-class DangerRoom : public Clip {
+// The pointer goes through it, without the cost of finding where it is drawn.
+class Scenery : public Clip {
  public:
-  DangerRoom() {
-    Art::fill(*this, "DangerRoom");
-    mouseEnabled = mouseChildren = false;
+  explicit Scenery(std::string_view symbol) { Art::fill(*this, symbol); }
+
+ protected:
+  DisplayObject* pointerTarget(Point, bool&) override { return nullptr; }
+};
+
+class DangerRoom : public Scenery {
+ public:
+  DangerRoom() : Scenery("DangerRoom") {
     setPosition(321.15, 215.1);
     goStop(1);
     onFrame(289, this, [this] { goPlay(31); });
@@ -88,10 +95,10 @@ RevampedGuildZonePage::RevampedGuildZonePage()
     : Page(PAGE_GUILD_ZONE, false, false),
       panel_(make<Panel>(false)),
       world_(make<Sprite>()),
-      scenery_(Art::create("GuildZoneScenery")),
+      scenery_(make<Scenery>("GuildZoneScenery")),
       scrollBar_(make<ScrollBar>()),
       dangerRoom_(make<DangerRoom>()) {
-  add(panel_).add(world_).add(scenery_).mouseChildren = false;
+  add(panel_).add(world_).add(scenery_);
   add(dangerRoom_);
   scrollBar_->listenForWheel(panel_);
   scrollBar_->listenForSwipe(panel_, true);
@@ -155,6 +162,10 @@ void RevampedGuildZonePage::fitScreen() {
   const double scale = screen.height / world.y, width = world.x * scale;
   panel_->setSize(screen.width, screen.height);
   world_->setScale(scale);
+  Graphics& swipeArea = world_->graphics();
+  swipeArea.clear();
+  swipeArea.fill(0, 0);
+  swipeArea.rect(0, 0, world.x, world.y);
   const DisplayObject& area = scenery_->child("area");
   scenery_->setScaleX(world.x / area.width());
   scenery_->setScaleY(world.y / area.height());
