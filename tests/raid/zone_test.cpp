@@ -146,7 +146,7 @@ TEST_F(GuildZone, BringsItsTrackerBackAndLetsTheBackKeyThrough) {
   enter();
   DialogManager::clearDialogs();
   play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "expect summonBtn", "wait 2000",
-        "drag 500 300 100 300", "click zone3", "expect RevampedDialogWindow Still Locked", "key F1",
+        "drag 500 300 100 300", "click zone4", "expect RevampedDialogWindow Still Locked", "key F1",
         "gone RevampedDialogWindow", "key F1", "gone RaidTrackerZemboPopup"});
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
