@@ -247,6 +247,8 @@ void Project::setCharacter(const Ref<Character>& character) {
   saved.setLastCharID(character->id());
   saved.setLastPlayerID(character->playerID());
   saved.setLastPlayerName(character->name());
+  character->on(CharacterEvent::NAME_CHANGE, this,
+                [this] { Droskans::SAVE_STATE().setLastPlayerName(character_->name()); });
   saved.setServerID(AppInfo::serverID());
   GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
                                             GameAnalyticsEventIDs::DAILY_LOGIN);

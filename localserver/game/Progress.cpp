@@ -129,9 +129,7 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
     if (rank.attribute("id").as_int() <= earned.at(ACHIEVEMENT_RANK)) continue;
     if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS)) return;
     earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
-    // Without the player's gold: a client that is still replaying a battle would add the battle's
-    // gold to that a second time.
-    Json news = {{ITEM_LIST, giveRewards(server, player, rank.child("rewards"))}};
+    Json news = withTotals(player, giveRewards(server, player, rank.child("rewards")));
     news.update(earned);
     push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::GET_REWARD, news);
   }

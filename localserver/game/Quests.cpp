@@ -184,9 +184,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
 
 void payJob(const Server& server, Player& player, int id, JobNotice notice) {
   if (!findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id)) return;
-  Json loot = closeJob(server, player, id);
-  // They would count the spoils of a battle that the client has yet to replay and add itself.
-  for (std::string_view total : {CHARACTER_GOLD, CHARACTER_CREDITS}) loot.erase(total);
+  const Json loot = closeJob(server, player, id);
   if (!player.session) return;
   // The client announces the jobs of a payment that it does not know as finished yet.
   if (notice == JobNotice::none)

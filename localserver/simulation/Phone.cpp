@@ -20,7 +20,8 @@ std::string priceOf(const std::string& productID) {
     const pugi::xml_node cost = file.find_node([&](const pugi::xml_node& node) {
       return node.attribute("productID") && productID == node.attribute("productID").value();
     });
-    if (cost) return std::string("$") + cost.attribute("price").value();
+    if (cost)
+      return cost.attribute("price").value() + std::string(" USD");  // not as the game writes it
   }
   return "";
 }

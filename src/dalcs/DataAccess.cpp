@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int UNREADABLE = -1;  // no code of the server's, so its message is the general one
+
 std::vector<DataAccess*>& classes() {
   static auto* classes = new std::vector<DataAccess*>;
   return *classes;
@@ -105,6 +107,22 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
   }
 }
 
+// To whoever waits, an answer that can't be read is a refusal: else nothing would happen at all.
+void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
+  bool delivered = false;
+  guarded([&] {
+    deliver(asked, answer);
+    delivered = true;
+  });
+  if (delivered) return;
+  const ServerObject refusal = ServerObject().setInteger(EsConstants::ACTION_ERROR, UNREADABLE);
+  DALCEvent failure(answer.type, refusal);
+  guarded([&] {
+    endLoading(asked, true);
+    if (!answer.esob.has(EsConstants::ACTION_ERROR)) deliver(asked, failure);
+  });
+}
+
 // The channel's own time-out stops with any message; this one only with the request's answer.
 void giveUp(unsigned number) {
   const OpenRequest asked = close(findRequest(number));
@@ -167,7 +185,7 @@ void DataAccess::parse(const ServerObject& message) {
       dispatch(event);
     }
   }
-  if (asked) guarded([&] { deliver(*asked, event); });
+  if (asked) deliverOrFail(*asked, event);
 }
 
 void DataAccess::raise(Name event, const ServerObject& esob) {

@@ -209,9 +209,11 @@ double createUTCDate(int days) {
   return timegm(&day) * 1000.0;
 }
 
+double utcDay(double date) { return std::floor(date / DAY); }
+
 int secondsToMidnight() {
   const double now = dateToNumber();
-  return toInt((DAY - (now - std::floor(now / DAY) * DAY)) / 1000);
+  return toInt((DAY - (now - utcDay(now) * DAY)) / 1000);
 }
 
 int getDayOfYear(double date) { return localFields(date).tm_yday + 1; }

@@ -27,6 +27,7 @@ double parseDate(std::string_view text);
 double localizeDate(double date);
 // 00:00 UTC of the local calendar day so many days from today.
 double createUTCDate(int days);
+double utcDay(double date);     // days since 1970
 int secondsToMidnight();        // to the next 00:00 UTC
 int getDayOfYear(double date);  // 1 for 1 January
 

@@ -106,6 +106,19 @@ TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
+TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
+  game.login("veteran");
+  player().setName("Ash");
+  DialogManager::showDialog(
+      make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
+  game.expect("playerNameTxt", "Ash");
+  fill("emailTxt", "elsewhere@example.org");
+  fill("descTxt", "Help");
+  game.click("sendBtn");
+  dismiss("number 1001");
+  EXPECT_EQ(Droskans::SAVE_STATE().email(), "veteran@local.test");
+}
+
 TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   game.until("playBtn");
   const auto send = [&](int type) {
@@ -191,4 +204,20 @@ TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
       "</answer><form>7</form></faq></topic></x>");
   play({"click \"Why?\"", "expect answerTxt It is their way.", "click linkTxt\"SUPPORT\""});
   dismiss("Error opening support ticket for type: 7");
+}
+
+TEST_F(Account, ExtremeNumbersInTheRecordAndInAProfileOverflowNothing) {
+  for (const char* place : {"cha12/35/pet1", "cha12/35/pet17", "cha12/35/pet25", "cha12/35/pet9",
+                            "cha12/35/pet2", "cha12/35/pet11", "star4"})
+    game.account("veteran").state()[localserver::Json::json_pointer(std::string("/") + place)] =
+        INT_MAX;
+  game.login("veteran");
+  const Ref<PetData> pet = player().getPet(36);
+  EXPECT_LE(
+      std::max({pet->level(), pet->fusion(), pet->training(), player().lastStarLevelClaimed()}),
+      1000);
+  CharProfileData other{.charID = 77, .name = "Ivy", .playerID = "K77"};
+  other.topPets = {pet};
+  DialogManager::showDialog(make<CharacterPublicProfileWindow>(other));
+  play({"click PetPortrait#1", "wait 1000"});
 }

@@ -124,6 +124,17 @@ TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
   EXPECT_FALSE(std::filesystem::exists(kept));
 }
 
+TEST_F(DeviceCache, IsEmptiedByANewVersion) {
+  files[hero] = png(8, 8);
+  for (const auto& [version, downloads] : {std::pair("old", 1), {"old", 1}, {"new", 2}}) {
+    AppInfo::init(
+        {{"platform", "1"}, {"contentUrl", AppInfo::contentUrl()}, {"swfVersion", version}});
+    AssetURL::renewDiskCache();
+    EXPECT_TRUE(show(hero));
+    EXPECT_EQ(asked(hero), downloads);
+  }
+}
+
 TEST_F(DeviceCache, ComputersKeepNothing) {
   playOn(AppInfo::PLATFORM_LOCAL);
   files[hero] = png(8, 8);

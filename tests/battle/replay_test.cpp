@@ -575,6 +575,43 @@ TEST_F(Stadium, RefusedResultsBringNothingAndTheBattleCanBeLeft) {
   EXPECT_EQ(Character::current()->gold(), gold);
 }
 
+TEST_F(Stadium, ResultsThatCannotBeReadBringNothingButAWayOut) {
+  const int gold = player().gold();
+  const Json flaws[] = {{{"bat19", nullptr}},
+                        {{"bat20", "much"}},
+                        {{"bat28", nullptr}},
+                        {{"zon7", "three"}},
+                        {{"ite4", {{{"ite1", 1}}}}}};
+  for (const Json& flaw : flaws) {
+    SCOPED_TRACE(flaw.dump());
+    Json spoilt = results();
+    spoilt.merge_patch(flaw);
+    enterNode();
+    play({complete(0), spoilt});
+    game.click("RevampedDialogWindow/closeBtn");
+    game.untilGone("BattleScreen");
+    EXPECT_EQ(player().gold(), gold);
+  }
+}
+
+TEST_F(Stadium, ATotalThatFollowsTheResultsHasThemInIt) {
+  const int gold = player().gold();
+  enterNode();
+  play({health(1, 0, 0, -100), complete(0), results()}, 0);
+  session().push(13, 1, {{"ach0", 9999}, {"ach1", 1}, {"ach2", 1}, {"cha7", gold + 50 + 7}});
+  game.until("RevampedVictoryWindow");
+  EXPECT_EQ(player().gold(), gold + 57);
+}
+
+TEST_F(Stadium, ExtremeSpoilsDoNotOverflow) {
+  Json huge = results();
+  for (const char* key : {"bat19", "bat20", "bat28", "zon7"}) huge[key] = INT_MAX;
+  enterNode();
+  play({complete(0), huge}, 8000);
+  game.expect("RevampedVictoryWindow");
+  EXPECT_EQ(player().gold(), INT_MAX);
+}
+
 TEST_F(Stadium, ANewBattleTakesThePlaceOfAnyOther) {
   for (int after : {100, 900, 4000}) {
     const Json first = entry(T::TYPE_NODE, node());

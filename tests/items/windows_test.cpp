@@ -169,6 +169,15 @@ TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   }
 }
 
+TEST_F(ItemWindows, NoGoldGoesForAGemThatIsThereOrWhoseFeeIsRefused) {
+  const int gold = player().gold();
+  inspect(WORN_CHARM);
+  play({"click socket0", "greyed equipBtn", "click GemSelectWindow/ItemTile",
+        "server refuse 151 2 23", "click equipBtn", "click yesBtn", "expect RevampedDialogWindow"});
+  EXPECT_EQ(player().gold(), gold);
+  EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18, testing::_));
+}
+
 TEST_F(ItemWindows, GrindingGivesWhatItPromisedOnce) {
   const auto dust = [] { return held(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)); };
   const int promised = dust() + player().futureShardDust();

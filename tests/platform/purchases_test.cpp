@@ -108,11 +108,16 @@ const Cut cuts[] = {
      "expect descTxt Purchase data not found.",
      true,
      {false}},
-    {"ServerRefuses", 1, "server refuse 151 19 3", "until descTxt", true, {false}},
+    {"ServerRefuses",
+     1,
+     "server refuse 151 19 3",
+     "until descTxt Restore Transactions",
+     true,
+     {false}},
     {"ServerError",
      1,
      "server silence on",
-     R"(wait 1000; server push 19 3 {"pur03": -1})",
+     R"(wait 1000; server push 19 3 {"pur03": -1}; expect descTxt payment has been taken)",
      true,
      {false}},
     {"NoCode", 1, "server silence on", "wait 1000; server push 19 3", true, {false}},
@@ -131,7 +136,12 @@ const Cut cuts[] = {
      true,
      {}},
     {"ConnectionLostBeforeTheVerdict", 1, "server silence on", "wait 1000; server drop", true, {}},
-    {"VerdictLost", 1, "server cut 19 3", "expect \"Reconnect\"", true, {}},
+    {"VerdictLost",
+     1,
+     "server cut 19 3",
+     "click \"Reconnect\"; until descTxt Restore Transactions",
+     true,
+     {}},
     {"ConnectionLostAtTheThanks", 1, "", "expect descTxt Thank you; server drop", true, {}},
     {"ProgramEnded",
      1,
@@ -144,7 +154,7 @@ const Cut cuts[] = {
     {"Portal", 4, "", "wait 2000; gone descTxt; expect descTxt Thank you", true, {true}},
     {"Canvas", 5, "", "expect descTxt Thank you", true, {true}},
     {"WebCancelled", 6, "device store cancel", "wait 1000; gone descTxt", false, {false}},
-    {"WebServerRefuses", 6, "server refuse 151 19 6", "until descTxt", true, {false}},
+    {"WebServerRefuses", 6, "server refuse 151 19 6", "until descTxt next log-in", true, {false}},
     {"WebVerdictLost", 6, "server cut 19 6", "expect \"Reconnect\"", true, {}},
     {"WebPageNeverAnswers", 6, "device store silent", "wait 1000; skip 900000", true, {false}},
     {"WebConnectionLostWhilePaying",
@@ -185,6 +195,17 @@ TEST_P(CutPurchase, WhatWasPaidIsCreditedOnceAndTheNextOneWorks) {
 }
 
 INSTANTIATE_TEST_SUITE_P(At, CutPurchase, ValuesIn(cuts), PrintToStringParamName());
+
+TEST(Purchases, AWebPaymentThatWasRefusedForNowIsNotTakenAgain) {
+  Buyer buyer(6);
+  buyer.play("server refuse 151 19 6");
+  for (const char* told : {"Nothing is lost", "Thank you"}) {
+    buyer.buy();
+    buyer.game.until("descTxt", told);
+    buyer.clearUp();
+  }
+  buyer.expectEven(1, 10);
+}
 
 TEST(Purchases, AReceiptThatWasCreditedBeforeIsOnlyConsumed) {
   Buyer buyer(1);
@@ -323,7 +344,7 @@ TEST(Purchases, ALatePriceIsNotTakenForAnotherProducts) {
   buyer.play("wait 11000; device billing ok");
   askFor("gems_450");
   buyer.game.wait(1000);
-  EXPECT_THAT(prices, ElementsAre("none", "none", "$4.99"));
+  EXPECT_THAT(prices, ElementsAre("none", "none", "4.99 USD"));
 }
 
 TEST(Purchases, RevenueIsToldInWholeCents) {
@@ -342,9 +363,9 @@ TEST(Purchases, RevenueIsToldInWholeCents) {
 TEST(Purchases, WithoutAStoreNothingIsCredited) {
   for (int platform : {0, 2, 7}) {
     Buyer buyer(platform);
-    buyer.buy();
+    EXPECT_EQ(buyer.buy(), platform == 0);
+    buyer.game.expect("descTxt", platform == 0 ? "Thank you" : "no store");
     buyer.clearUp();
-    EXPECT_THAT(buyer.ends, ElementsAre(platform == 0));
     buyer.expectEven(0, 0);
   }
 }

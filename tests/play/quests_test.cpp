@@ -177,6 +177,27 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   expectGold(5'000'500);
 }
 
+TEST_F(Quests, TheCalendarPaysWhatBecameDueWhileTheGameWasOpen) {
+  play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
+  DialogManager::clearDialogs();
+  play({"click moreBtn", "click dailyRewardsBtn", "click currentClaimBtn",
+        "click RevampedItemListWindow/closeBtn", "gone DailyRewardsWindow",
+        "expect dailyRewardsBtn"});
+  expectGold(5'000'500);
+}
+
+TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
+  for (const char* job : {"8", "10"}) {  // stars, and a battle that pays a pet of the veteran's
+    play({"restart", "server set veteran cha38 []",
+          std::string("server set veteran cha37/0/job0 ") + job,
+          "server set veteran cha37/0/job1 99", "login veteran", "click HomePageQuestButton/button",
+          "click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow",
+          "wait 1500"});
+    EXPECT_FALSE(game.has("JobCompletePopup"));
+  }
+  EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), testing::HasSubstr("Badge"));
+}
+
 // Days turn at 00:00 UTC, but the calendar is that of the device's month.
 TEST_F(Quests, TheTurnOfAMonthPaysEastAndWestOfGreenwich) {
   const struct {
@@ -241,3 +262,12 @@ TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {
 }
 
 }  // namespace
+
+TEST_F(Quests, ASignInRewardThatCannotBeReadIsNotPassedOverInSilence) {
+  play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
+  DialogManager::clearDialogs();
+  play({"click moreBtn", "server silence on", "click dailyRewardsBtn",
+        R"(server push 2 14 {"cha49": "first"})"});
+  dismiss("Something went wrong");
+  EXPECT_FALSE(DialogManager::isLoading());
+}

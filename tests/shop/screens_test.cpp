@@ -4,6 +4,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
 #include "model/bundles/BundleBook.h"
+#include "model/bundles/BundleChecker.h"
 #include "model/bundles/Bundles.h"
 #include "model/item/ItemBook.h"
 #include "model/utility/SaveState.h"
@@ -126,6 +127,32 @@ TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
   DialogManager::purchaseSummons();
   game.expect("bundle1", "Free in:");
   play({"wait 125000", "expect bundle1 1 FREE BAG", "expect bundle1/costTxt FREE"});
+}
+
+TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
+  play({"server clock 2026-12-10 20:00:00", "login veteran"});
+  DialogManager::purchaseSummons();
+  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn"});
+  DialogManager::clearDialogs();
+  ASSERT_FALSE(BundleChecker::isFreeBagAvailable());
+  play({"skip 36000000", "wait 2000"});
+  EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
+}
+
+TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
+  game.login("veteran");
+  const auto tile = tileOf("none", 0, 0);
+  tile->openPopup();
+  const Point button = game.aim("oneSummon");
+  DialogManager::clearDialogs();
+  tile->openPopup();
+  game.wait(330);
+  game.click(button);
+  DialogManager::showDialog(make<VIPIncreasePopup>(3, false));  // waits before it fades in
+  game.click(button);
+  game.wait(2000);
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+  EXPECT_TRUE(game.has("VIPIncreasePopup"));
 }
 
 TEST_F(ShopScreens, AFreeBagThatCannotBeFetchedSaysSoOnceAndStaysUsedUp) {

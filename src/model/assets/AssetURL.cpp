@@ -4,8 +4,13 @@
 
 #include "model/app/AppInfo.h"
 #include "model/variable/VariableBook.h"
+#include "runtime/core/Errors.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
+
+static std::string contentVersion() {
+  return AppInfo::swfVersion() + AppInfo::getVersion() + VariableBook::loadingTag();
+}
 
 AssetURL::Address AssetURL::resolve(std::string_view path, bool loadLocal) {
   if (!isSafe(path)) return {};
@@ -33,10 +38,20 @@ bool AssetURL::isRemotePath(std::string_view address) {
 
 std::string AssetURL::withVersion(const std::string& address) {
   if (!isRemotePath(address)) return address;
-  return address + "?v=" +
-         escapeAddress(AppInfo::swfVersion() + AppInfo::getVersion() + VariableBook::loadingTag());
+  return address + "?v=" + escapeAddress(contentVersion());
 }
 
 std::string AssetURL::getFullPath(std::string_view path) {
   return Files::storage(path.substr(path.starts_with('/')));
+}
+
+void AssetURL::renewDiskCache() {
+  if (!AppInfo::isMobile()) return;
+  const std::filesystem::path folder = getFullPath(PREFIX), stamp = folder / "version";
+  std::error_code error;
+  guarded([&] {  // a disk that is full must not stop the log-in
+    if (std::filesystem::exists(stamp, error) && Files::read(stamp) == contentVersion()) return;
+    std::filesystem::remove_all(folder, error);
+    Files::write(stamp, contentVersion());
+  });
 }

@@ -108,4 +108,6 @@ class AssetURL {
 
   // The file that keeps this path in the disk cache.
   static std::string getFullPath(std::string_view path);
+  // Empties it when it was filled under another version or loading tag.
+  static void renewDiskCache();
 };

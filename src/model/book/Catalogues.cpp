@@ -3,6 +3,7 @@
 #include "model/achievements/AchievementBook.h"
 #include "model/arena/ArenaEventBook.h"
 #include "model/arena/ArenaGuildEventBook.h"
+#include "model/assets/AssetURL.h"
 #include "model/audio/SoundBook.h"
 #include "model/battlefield/BattlefieldAreaBook.h"
 #include "model/battlefield/BattlefieldEventBook.h"
@@ -118,4 +119,5 @@ void Catalogues::build(const ServerObject& message) {
   } files(message);
   for (const auto build : order) build();
   SkillBook::checkUse();
+  AssetURL::renewDiskCache();
 }

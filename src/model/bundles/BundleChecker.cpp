@@ -14,16 +14,17 @@ namespace {
 class DayCounter : public Dispatcher {
  public:
   void start() {
-    secondsLeft_ = Util::secondsToMidnight();
+    day_ = today();
     ServerPlugin::globalTimer().on(event::timer, this, &DayCounter::onSecond);
     BundleDALC::on(BundleDALCEvent::UPDATE_BUNDLES, this, &DayCounter::onBundles);
   }
 
  private:
+  static double today() { return Util::utcDay(Util::dateToNumber()); }
+
+  // By the calendar: no second ticks while the machine sleeps.
   void onSecond() {
-    if (--secondsLeft_ > 0) return;
-    secondsLeft_ = Util::secondsToMidnight();
-    BundleDALC::doUpdateBundles();
+    if (std::exchange(day_, today()) != today()) BundleDALC::doUpdateBundles();
   }
 
   // An error says nothing about what was bought, and a new list nothing about the store's prices.
@@ -37,7 +38,7 @@ class DayCounter : public Dispatcher {
     dispatch(event::change);
   }
 
-  int secondsLeft_ = 0;
+  double day_ = 0;
 };
 
 DayCounter& dayCounter() {

@@ -95,7 +95,7 @@ void Character::read(const ServerObject& answer) {
   readList(zones, answer, CHARACTER_ZONES, ZoneData::fromEsObject);
   zones_ = std::make_shared<Zones>(std::move(zones));
   starLevelData_ = StarLevelBook::lookupByCharacter(*this);
-  lastStarLevelClaimed_ = integer(STAR_LAST_LEVEL_CLAIMED);
+  lastStarLevelClaimed_ = StarLevelBook::bounded(integer(STAR_LAST_LEVEL_CLAIMED));
   jobs_ = std::make_shared<Jobs>(Jobs::activeJobsFromEsObject(answer),
                                  Jobs::completeJobsFromEsObject(answer));
   setQuestlinesFromEsObject(answer);

@@ -33,6 +33,11 @@ EquipmentList readEquipment(const ServerObject& object, const EquipmentList* own
   return worn;
 }
 
+constexpr int MOST_BONUS = 100'000'000;
+
+// Far beyond any catalogue's steps and levels, and far from what would overflow.
+int bounded(int step) { return std::clamp(step, -1, 1000); }
+
 double average(const PetList& team, int (PetData::*value)() const) {
   double sum = 0;
   for (const Ref<PetData>& pet : team)
@@ -51,16 +56,16 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
   const int uid = object.getInteger(PET_UID), id = object.getInteger(PET_ID);
   PetState state{.uid = uid,
                  .name = object.getString(PET_NAME),
-                 .rank = object.getInteger(PET_RANK),
-                 .fusion = object.getInteger(PET_FUSION),
-                 .training = object.getInteger(PET_TRAINING),
-                 .level = object.getInteger(PET_LEVEL),
-                 .exp = object.getInteger(PET_EXP),
+                 .rank = bounded(object.getInteger(PET_RANK)),
+                 .fusion = bounded(object.getInteger(PET_FUSION)),
+                 .training = bounded(object.getInteger(PET_TRAINING)),
+                 .level = bounded(object.getInteger(PET_LEVEL)),
+                 .exp = std::max(object.getInteger(PET_EXP), 0),
                  .skillSlots = object.getIntegers(PET_SKILL_SLOTS),
                  .skinID = object.getInteger(PET_SKIN)};
   std::array<int, PetStats::STAT_COUNT> bonuses{};
   for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat)
-    bonuses[stat] = object.getInteger(PET_BONUS_KEYS[stat]);
+    bonuses[stat] = std::clamp(object.getInteger(PET_BONUS_KEYS[stat]), -MOST_BONUS, MOST_BONUS);
 
   Record<PetRef> petRef = PetBook::lookup(id);
   if (!petRef) {
@@ -97,18 +102,20 @@ void PetData::change(T PetState::*field, const T& value, Name event) {
 void PetData::setName(const std::string& name) {
   change(&PetState::name, name, PetEvent::NAME_CHANGE);
 }
-void PetData::setRank(int rank) { change(&PetState::rank, rank, PetEvent::RANK_CHANGE); }
-void PetData::setFusion(int fusion) { change(&PetState::fusion, fusion, PetEvent::FUSION_CHANGE); }
+void PetData::setRank(int rank) { change(&PetState::rank, bounded(rank), PetEvent::RANK_CHANGE); }
+void PetData::setFusion(int fusion) {
+  change(&PetState::fusion, bounded(fusion), PetEvent::FUSION_CHANGE);
+}
 void PetData::setTraining(int training) {
-  change(&PetState::training, training, PetEvent::TRAINING_CHANGE);
+  change(&PetState::training, bounded(training), PetEvent::TRAINING_CHANGE);
 }
 void PetData::setSkinID(int skinID) { change(&PetState::skinID, skinID, PetEvent::SKIN_CHANGE); }
 void PetData::setLevel(int level) {
-  if (level != state_.level) change(&PetState::level, level, PetEvent::LEVEL_CHANGE);
+  if (level != state_.level) change(&PetState::level, bounded(level), PetEvent::LEVEL_CHANGE);
 }
 
 void PetData::setExp(int exp) {
-  state_.exp = exp;
+  state_.exp = std::max(exp, 0);
   dispatch(PetEvent::EXP_CHANGE);
 }
 

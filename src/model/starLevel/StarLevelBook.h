@@ -31,4 +31,6 @@ class StarLevelBook : public Catalogue<StarLevelData> {
   static Record<StarLevelData> lookupByCharacter(const Character& character);
   // -1 when there is no further level.
   static int getNextLevelStars(int level);
+  // A level that the server names, kept from lying far beyond the last.
+  static int bounded(int level) { return std::clamp(level, 0, size()); }
 };

@@ -42,6 +42,7 @@ class SaveState {
   TEXT_SETTING(uid, setUid, "UID")
   TEXT_SETTING(userName, setUserName, "USERNAME")
   TEXT_SETTING(email, setEmail, "EMAIL")
+  TEXT_SETTING(replyAddress, setReplyAddress, "SUPPORT_EMAIL")
   // Kept by the system's credential service; an empty password forgets it.
   std::string password() { return loadPassword("PASSWORD"); }
   void setPassword(const std::string& password) { savePassword("PASSWORD", password); }

@@ -15,6 +15,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/Errors.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePlugin.h"
 #include "ui/battle/BattleScreen.h"
@@ -29,6 +30,7 @@ using namespace GameAnalyticsEventIDs;
 
 namespace {
 
+constexpr int MOST_STARS = 3;
 constexpr double BOSS_DELAY = 2.5;  // seconds in which a boss is seen to fall
 
 GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
@@ -69,22 +71,25 @@ Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
 // A list of its own each time: the record keeps some items as they are, the window changes them.
 BattleRewards rewardsOf(const ServerObject& results) {
   return {.items = itemsOf(results),
-          .gold = results.getInteger(BATTLE_GOLD),
-          .exp = results.getInteger(BATTLE_EXP),
+          .gold = std::max(results.getInteger(BATTLE_GOLD), 0),
+          .exp = std::max(results.getInteger(BATTLE_EXP), 0),
           .points = results.getInteger(BATTLE_POINTS, 0)};
 }
 
 int starsOf(const ServerObject& results) {
-  return results.getInteger(ZONE_STARS, ZoneData::noDataExists);
+  return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MOST_STARS);
 }
 
+// Reads all that the windows will need, so that it throws before anything has changed.
 void credit(const ServerObject& results) {
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);
+  starsOf(results);
+  results.getNumber(ZONE_RESET_STAMP, 0);
   player().addItems(rewards.items);
-  player().setGold(player().gold() + rewards.gold);
-  player().setBps(player().bps() + bps);
-  player().setExp(player().exp() + rewards.exp);
+  player().setGold(toInt(double(player().gold()) + rewards.gold));
+  player().setBps(toInt(double(player().bps()) + bps));
+  player().setExp(toInt(double(player().exp()) + rewards.exp));
 }
 
 }  // namespace
@@ -113,11 +118,24 @@ void BattleOutcome::showDefeat() {
   if (screen_.battlePlayer().isDead()) screen_.plugin().sendResults();
 }
 
+void BattleOutcome::takeResults(const ServerObject& results) {
+  if (credited_ || results.has(ACTION_ERROR)) return;
+  guarded([&] {
+    credit(results);
+    credited_ = true;
+  });
+}
+
 void BattleOutcome::onResults(const ServerObject& results) {
   if (results_) return;
-  if (results.has(ACTION_ERROR))
-    return DialogManager::showError(LangBook::lookupString("error", "battle_error"));
-  credit(results);
+  const std::string error = LangBook::lookupString("error", "battle_error");
+  if (results.has(ACTION_ERROR)) return DialogManager::showError(error);
+  if (!credited_) {
+    if (complete_ && !defeated_)
+      DialogManager::tell(LangBook::lookupString("general", "error"), error, this,
+                          [this] { screen_.complete(); });
+    return;
+  }
   results_ = results;
   if (defeated_) return;  // its window stands already
 

@@ -22,6 +22,9 @@ class BattleOutcome : public Object {
 
   void concede() { conceded_ = true; }
   void onComplete(const BattlePlayer* winner);
+  // When they arrive, long before they are replayed: a total that the server names next has them in
+  // it.
+  void takeResults(const ServerObject& results);
   void onResults(const ServerObject& results);
 
   bool battleComplete() const { return complete_; }
@@ -43,7 +46,7 @@ class BattleOutcome : public Object {
 
   BattleScreen& screen_;  // outlives its bonds
   bool complete_ = false, conceded_ = false, defeated_ = false;
-  bool victoryFinished_ = false, expSplit_ = false;
+  bool credited_ = false, victoryFinished_ = false, expSplit_ = false;
   std::optional<ServerObject> results_;
   double windowCreateTime_ = 0;
 };

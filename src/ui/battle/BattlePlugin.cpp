@@ -168,6 +168,7 @@ void BattlePlugin::parseEsObject(Message action) {
   const Row* row = std::ranges::find(actions, action.getInteger(ACTION_TYPE, 0), &Row::code);
   if (row == std::end(actions)) return;
   if (row->code == FX && Droskans::SAVE_STATE().reducedAnimations()) return;
+  if (row->code == RESULTS) outcome_->takeResults(action);
   if (row->seconds == atOnce) return (this->*row->replay)(action);
   const double seconds = row->seconds == bySkill ? getSkillTime(action) : row->seconds;
   queue_->insert({[this, row, action] { (this->*row->replay)(action); },

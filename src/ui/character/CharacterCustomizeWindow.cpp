@@ -8,6 +8,7 @@
 #include "model/lang/LangBook.h"
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
+#include "ui/character/RevampedCharacterWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Captions.h"
@@ -18,6 +19,7 @@ static const bool entered = (
 CharacterCustomizeWindow::CharacterCustomizeWindow()
     : AccountForm("CharacterCustomizeWindow", "saveBtn", {"nameTxt"}) {
   restrict("nameTxt", Util::NAME_RESTRICTIONS, false);
+  field("nameTxt").setMaxLength(RevampedCharacterWindow::INPUT_MAX_CHARS);
   if (const Portal* portal = AppInfo::kongregate()) field("nameTxt").setText(portal->getUsername());
 }
 

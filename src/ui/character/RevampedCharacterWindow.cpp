@@ -1,5 +1,6 @@
 #include "ui/character/RevampedCharacterWindow.h"
 
+#include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/MerchantDALC.h"
 #include "model/audio/AudioManager.h"
@@ -10,6 +11,7 @@
 #include "model/item/CurrencyBook.h"
 #include "model/item/ServiceBook.h"
 #include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Text.h"
 #include "ui/dialog/DialogManager.h"
@@ -107,5 +109,6 @@ void RevampedCharacterWindow::changeID() {
   };
   ask(CharacterDALC::doChangePlayerID(id), this, changed, {.apply = [](DALCEvent& reply) {
         player().setPlayerID(reply.esob.getString(CHARACTER_PLAYER_ID));
+        Droskans::SAVE_STATE().setLastPlayerID(player().playerID());
       }});
 }

@@ -122,8 +122,7 @@ class DailyRewardsMonthTile : public GameSprite {
   }
 };
 
-// The calendar, and beside it today's reward or the next one. At midnight it asks for that and
-// raises `complete` before the main screen shows it.
+// The calendar, and beside it today's reward or the next one. It raises `complete` at midnight.
 class DailyRewardsPanelMonth : public GameSprite {
  public:
   DailyRewardsPanelMonth(int day, bool isToday) {
@@ -146,7 +145,7 @@ class DailyRewardsPanelMonth : public GameSprite {
     const Sprite& side = child<Sprite>("side");  // its own colour belongs to the pointer
     for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
-    timer->once(event::complete, this, &DailyRewardsPanelMonth::askForNext);
+    timer->once(event::complete, this, [this] { dispatch(event::complete); });
     timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
   }
 
@@ -159,15 +158,6 @@ class DailyRewardsPanelMonth : public GameSprite {
     const Record<ItemRef> item = reward->items().front()->itemRef();
     Util::showPicture(side.child("placeholderItem"), item->thumbnail());
     inspectOnClick(side, item);
-  }
-
-  void askForNext() {
-    MenuScreen* menu = MenuScreen::current();
-    const auto answered = [menu, panel = Weak(this)](DALCEvent& reply) {
-      if (panel) panel->dispatch(event::complete);
-      menu->onDailyReward(reply);
-    };
-    ask(CharacterDALC::doDailyReward(), menu, answered, {.showError = false, .failed = answered});
   }
 };
 
@@ -188,6 +178,23 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
     showWeek(player().daily(), isForToday);
   else
     showMonth(player().daily(), isForToday);
+  // The game has stayed open over midnight.
+  if (!isForToday && Util::utcDay(player().dailyTime()) < Util::utcDay(Util::dateToNumber()))
+    askForNext();
+}
+
+// The main screen shows it in a window of its own.
+void DailyRewardsWindow::askForNext() {
+  MenuScreen* menu = MenuScreen::current();
+  const auto answered = [menu, window = Weak(this)](DALCEvent& reply) {
+    if (window && !window->isRemoved() &&
+        reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false)) {
+      window->dispatch(START_TWEEN);  // the window that waits behind it comes back
+      window->remove();
+    }
+    menu->onDailyReward(reply);
+  };
+  ask(CharacterDALC::doDailyReward(), menu, answered, {.failed = answered});
 }
 
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {
@@ -202,7 +209,7 @@ void DailyRewardsWindow::showWeek(int day, bool isForToday) {
 
 void DailyRewardsWindow::showMonth(int day, bool isForToday) {
   const auto panel = make<DailyRewardsPanelMonth>(day, isForToday);
-  panel->on(event::complete, this, [this] { remove(); });
+  panel->on(event::complete, this, &DailyRewardsWindow::askForNext);
   Util::onClick(panel->child("currentClaimBtn"), this, [this, panel = panel.get()] {
     panel->setToday(false);
     closeBtn().setVisible(true);

@@ -12,6 +12,7 @@ class DailyRewardsWindow : public BasicWindow {
  private:
   void showWeek(int day, bool isForToday);
   void showMonth(int day, bool isForToday);
+  void askForNext();
   void claim();
 
   const ItemList rewardItems_;

@@ -1,10 +1,23 @@
 #include "ui/game/GameContainer.h"
 
+#include "runtime/core/Tween.h"
+
 namespace {
 
+// What has not come in yet takes no click, nor does anything behind it: the second half of a double
+// click must not press a button that the player has never seen.
+class LayerHolder : public Sprite {
+  DisplayObject* pointerTarget(Point local, bool& solid) override {
+    DisplayObject *target = Sprite::pointerTarget(local, solid), *window = target;
+    while (window && window->parent() != this) window = window->parent();
+    return window && window->alpha() < 1 && Tween::running(window) ? this : target;
+  }
+};
+
 // Its children take the pointer, and what lies between them lets it through.
+template <class T>
 Ref<Sprite> makeHolder() {
-  auto holder = make<Sprite>();
+  auto holder = make<T>();
   holder->mouseEnabled = false;
   return holder;
 }
@@ -18,8 +31,8 @@ void GameContainer::addToLayer(const Ref<DisplayObject>& object, int layer) {
 Sprite& GameContainer::getLayer(int layer) {
   const auto above = layers_.lower_bound(layer);
   if (above != layers_.end() && above->first == layer) return *above->second;
-  if (!inner_) add(inner_ = makeHolder());
-  const Ref<Sprite> container = layers_[layer] = makeHolder();
+  if (!inner_) add(inner_ = makeHolder<Sprite>());
+  const Ref<Sprite> container = layers_[layer] = makeHolder<LayerHolder>();
   inner_->insert(container,
                  above == layers_.end() ? inner_->count() : inner_->indexOf(above->second));
   return *container;

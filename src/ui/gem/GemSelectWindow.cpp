@@ -88,8 +88,10 @@ std::string GemSelectWindow::kind() const {
   return (subtype_ ? subtype_->name() + " " : "") + stone();
 }
 
+bool GemSelectWindow::isChange() const { return selected_ && gemOf(selected_) != current_; }
+
 int GemSelectWindow::fee() const {
-  const RarityRef* rarity = selected_ ? selected_->itemRef()->rarityRef().get() : nullptr;
+  const RarityRef* rarity = isChange() ? selected_->itemRef()->rarityRef().get() : nullptr;
   return rarity ? rarity->stoneGold() : 0;
 }
 
@@ -103,8 +105,8 @@ void GemSelectWindow::setSelection(const Ref<ItemData>& item) {
   Util::setFittedHtml(heading, (piece_ ? piece_->itemRef()->coloredName() + " - " : "") + kind() +
                                    (item ? ": " + item->itemRef()->coloredName() : ""));
   auto& button = content().child<StateButton>("equipBtn");
-  Util::setButtonText(button, item ? "Socket " + stone() : "");
-  Util::enableButton(&button, item != nullptr);
+  Util::setButtonText(button, "Socket " + stone());
+  Util::enableButton(&button, isChange());
 }
 
 std::string GemSelectWindow::question() const {
@@ -124,7 +126,11 @@ void GemSelectWindow::onSocket() {
 
 void GemSelectWindow::confirm() {
   player().setGold(player().gold() - fee());
-  CharacterDALC::doRemoveGold(fee());
+  // Without its fee the gem is refused as well, and that is what the player is told.
+  ask(CharacterDALC::doRemoveGold(fee()), &player(), [] {},
+      {.loading = false, .onlyIfRefused = true, .showError = false, .failed = [fee = fee()] {
+         player().setGold(player().gold() + fee);
+       }});
   dispatch(event::select);
   closeWindow();
 }

@@ -22,6 +22,7 @@ class GemSelectWindow : public BasicWindow {
   void createBrowser();
   std::string kind() const;
   std::string question() const;
+  bool isChange() const;
   int fee() const;
   void onSocket();
   void confirm();

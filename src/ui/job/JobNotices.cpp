@@ -33,7 +33,7 @@ int takeLine(GameSprite* banner) {
 
 }  // namespace
 
-JobCompletePopup::JobCompletePopup(const JobData& job)
+JobCompletePopup::JobCompletePopup(const JobData& job, const std::optional<ItemList>& given)
     : Celebration("JobCompletePopup"), job_(job.jobRef()) {
   write(*this, "titleTxt", JobBook::isDaily(job.id) ? "TASK COMPLETE" : "QUEST COMPLETE");
   write(*this, "jobNameText", job_->name());
@@ -44,7 +44,7 @@ JobCompletePopup::JobCompletePopup(const JobData& job)
         item.itemRef(),
         {.parent = this, .quantity = item.qty(), .layer = GameContainer::LAYER_WARNINGS});
   };
-  QuestParts::showRewards(child("placeholderReward"), job_->getRewards(),
+  QuestParts::showRewards(child("placeholderReward"), given.value_or(job_->getRewards()),
                           {.centered = true, .onClick = look});
   listenForBack([this] { remove(); });
   Util::fadeIn(this, 1);
@@ -83,11 +83,11 @@ void QuestCompleteSlideOut::slideOut() {
   animate(this, 1, {.x = x() - width()}, {.ease = ease::backIn, .done = [this] { remove(); }});
 }
 
-RevampedJobCompleteWindow::RevampedJobCompleteWindow(const JobRef& job)
+RevampedJobCompleteWindow::RevampedJobCompleteWindow(const ItemList& given)
     : BasicWindow({.title = "Job Complete"}) {
   const Ref<Sprite> content = Art::create("JobCompleteContent");
   DisplayObject& place = content->child("placeholderList");
-  Util::showNew<RevampedItemListPanel>(place, job.getRewards(), place.height())
+  Util::showNew<RevampedItemListPanel>(place, given, place.height())
       .setTilesCustomParentClass<RevampedJobCompleteWindow>();
   setContent(content);
 }

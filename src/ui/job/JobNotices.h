@@ -1,6 +1,8 @@
 #pragma once
 
-#include "model/book/BaseBook.h"
+#include <optional>
+
+#include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/Celebration.h"
 
@@ -10,7 +12,8 @@ struct JobData;
 // Tells over the whole screen that a job was paid. A click closes it, and the job's story follows.
 class JobCompletePopup : public Celebration {
  public:
-  explicit JobCompletePopup(const JobData& job);
+  // `given` may differ from what the job promises: a pet that the player has comes as badges.
+  explicit JobCompletePopup(const JobData& job, const std::optional<ItemList>& given = {});
   void remove() override;
 
  private:
@@ -29,6 +32,6 @@ class QuestCompleteSlideOut : public GameSprite {
 // What the player has just collected in the quests tab.
 class RevampedJobCompleteWindow : public BasicWindow {
  public:
-  explicit RevampedJobCompleteWindow(const JobRef& job);
+  explicit RevampedJobCompleteWindow(const ItemList& given);
   void remove() override;
 };

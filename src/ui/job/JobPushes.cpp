@@ -76,22 +76,31 @@ JobPushes::JobPushes(MenuScreen& menu)
   });
 }
 
+void JobPushes::leaveTo(GameSprite& window, int jobID) {
+  collector_ = &window;
+  collected_ = jobID;
+}
+
 void JobPushes::onJobComplete(Message news) {
   DialogManager::hideLoading();
   if (news.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(news)));
-  creditReward(news);
+  const ItemList items = creditReward(news);
   const std::vector<int> done = Jobs::completeJobsFromEsObject(news);
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(news);
   readJobDate(news);
+  // The items of several jobs can't be told apart.
+  const auto given =
+      done.size() == known + 1 && !items.empty() ? std::optional(items) : std::nullopt;
   for (std::size_t i = done.size(); i > known; --i) {
     const JobData job = finishedJob(done[i - 1]);
     const Record<JobRef> record = job.jobRef();
     if (!record || JobBook::isDaily(job.id)) continue;
+    if (job.id == collected_ && collector_ && !collector_->isRemoved()) continue;
     if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record))
-      justCompletedJobs.push_back(std::make_shared<JobData>(job));
+      justCompletedJobs.push_back({job.id, given});
     else
-      showOverlay(make<JobCompletePopup>(job));
+      showOverlay(make<JobCompletePopup>(job, given));
   }
 }
 
@@ -136,10 +145,8 @@ void JobPushes::onJobSlideOut(Message news) {
 }
 
 void JobPushes::showCompletedJobs() {
-  for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty();) {
-    const auto job = jobs.back();
-    std::erase(jobs, job);
-    DialogManager::showDialog(make<JobCompletePopup>(*job), nullptr, false,
-                              GameContainer::LAYER_WARNINGS);
-  }
+  for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
+    DialogManager::showDialog(
+        make<JobCompletePopup>(finishedJob(jobs.back().id), jobs.back().given), nullptr, false,
+        GameContainer::LAYER_WARNINGS);
 }

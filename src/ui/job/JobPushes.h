@@ -1,19 +1,27 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <vector>
 
+#include "model/item/ItemData.h"
 #include "ui/menu/MenuPushes.h"
 
-struct JobData;
+class GameSprite;
 
 // Keeps the player's jobs as the server tells them, and shows those that are finished.
 class JobPushes : public MenuPushes {
  public:
   explicit JobPushes(MenuScreen& menu);
 
+  // That window tells the player of this job's payment, for as long as it is open.
+  void leaveTo(GameSprite& window, int jobID);
+
+  struct Paid {
+    int id;
+    std::optional<ItemList> given;
+  };
   // Their popups wait for the end of the next wipe.
-  std::vector<std::shared_ptr<JobData>> justCompletedJobs;
+  std::vector<Paid> justCompletedJobs;
 
  private:
   void onJobComplete(Message news);
@@ -25,4 +33,6 @@ class JobPushes : public MenuPushes {
   void showCompletedJobs();
 
   double lastJobUpdate_;
+  Weak<GameSprite> collector_;
+  int collected_ = 0;
 };

@@ -220,6 +220,7 @@ void JobWindow::collect() {
   const auto paysIt = [id = job_->id()](const ServerObject& message) {
     return std::ranges::count(Jobs::completeJobsFromEsObject(message), id) > 0;
   };
+  MenuPushes::of<JobPushes>()->leaveTo(*this, job_->id());
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
       {.accepts = paysIt,
        .apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); },
@@ -227,27 +228,24 @@ void JobWindow::collect() {
        .failed = [this] { hideInfo(true); }});
 }
 
-void JobWindow::onCollected(DALCEvent&) {
+void JobWindow::onCollected(DALCEvent& reply) {
   MenuScreen* menu = MenuScreen::current();
-  MenuPushes::of<JobPushes>()->justCompletedJobs.clear();  // this window tells of it
   if (jobs().completeJobs().empty()) return;
   const Record<JobRef> job = JobBook::lookup(jobs().completeJobs().back());
   if (!job) return;
-  const auto window = make<RevampedJobCompleteWindow>(*job);
-  // Where the main screen has put up its own notice, that one tells the story.
-  if (job->completeDialog() && !DialogManager::getDialogByClass<JobCompletePopup>())
+  const auto window = make<RevampedJobCompleteWindow>(itemsOf(reply.esob));
+  if (job->completeDialog())
     window->once(event::close, menu, [job] { DialogPopup::play(job->completeDialog()); });
   DialogManager::showDialog(window, nullptr, false, GameContainer::LAYER_CHAT);
 }
 
 void JobWindow::collectQuestline() {
   const auto collected = [questline = questline_](DALCEvent& reply) {
-    creditReward(reply.esob);
+    const ItemList given = creditReward(reply.esob);
     player().checkAutoAssignPet(reply.esob);
     player().setQuestlinesFromEsObject(reply.esob);
     closeQuestWindow();
-    DialogManager::showDialog(
-        make<RevampedItemListWindow>(questline->name(), questline->getRewards()));
+    DialogManager::showDialog(make<RevampedItemListWindow>(questline->name(), given));
   };
   ask(JobDALC::getQuestlineLoot(questline_->id()), &player(), collected,
       {.failed = [] { closeQuestWindow(); }});

@@ -8,6 +8,7 @@
 #include "model/app/AppInfo.h"
 #include "model/bundles/BundleBook.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
 #include "model/facebook/Facebook.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
@@ -49,12 +50,32 @@ const char* finalRefusal(int code) {
   }
 }
 
+// For a payment that is made and not yet credited. Only a phone's store can restore.
+std::string reassurance() {
+  return LangBook::lookupString("payment",
+                                AppInfo::isMobile() ? "kept_in_store" : "kept_for_login");
+}
+
 int returnCode(const ServerObject& reply) {
   return reply.getInteger(PURCHASE_ERROR, Purchase::RETURNCODE_PURCASE_SERVER_ERROR);
 }
 
 bool succeeded(const ServerObject& reply) {
   return !reply.has(ACTION_ERROR) && returnCode(reply) == Purchase::RETURNCODE_PURCHASE_SUCCEEDED;
+}
+
+// A verdict on no receipt at all says nothing about what the store holds, or has yet to tell.
+bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
+  const int code = returnCode(reply);
+  if (!finalRefusal(code)) return true;
+  return result.data.empty() &&
+         (AppInfo::isMobile() || code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND);
+}
+
+std::string reasonOf(const ServerObject& reply) {
+  if (const char* message = finalRefusal(returnCode(reply))) return message;
+  if (reply.has(ACTION_ERROR)) return ErrorCode::getErrorMessage(reply.getInteger(ACTION_ERROR, 0));
+  return "An error occured in the purchase.";
 }
 
 template <class T>
@@ -120,14 +141,24 @@ Purchase::Purchase() : purchase_(make<AndroidPurchase>()) {
   purchase_->on(PurchaseEventInternal::ITEM_DETAILS, this, &Purchase::onDetails);
   purchase_->on(PurchaseEventInternal::INVENTORY_LOADED, this, &Purchase::onInventory);
   purchase_->on(PurchaseEventInternal::PURCHASE_RESULT, this, &Purchase::onStoreResult);
-  ServerPlugin::engine().on(event::connectionClosed, this, [this] { endOrder(); });
+  ServerPlugin::engine().on(event::connectionClosed, this, [this] {
+    if (const Ref<Order> order = endOrder()) cutOff_ = order->paid;
+  });
 }
 
 Purchase::~Purchase() = default;
 
 void Purchase::init() {
   endOrder();  // it was another session's
+  unconfirmed_.clear();
   if (!std::exchange(init_, true)) purchase_->create();
+  // On the web this log-in has brought the goods.
+  if (std::exchange(cutOff_, false) && AppInfo::isMobile())
+    DialogManager::showError(LangBook::lookupString("payment", "payment_cut_off", reassurance()));
+}
+
+bool Purchase::hasStore() {
+  return AppInfo::platform() != AppInfo::PLATFORM_IOS && !AppInfo::isDesktop();
 }
 
 void Purchase::onReady(PurchaseEventInternal& event) {
@@ -181,12 +212,17 @@ void Purchase::onInventory(PurchaseEventInternal& event) {
 // Buying
 
 bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done) {
-  if (pending_) {
+  if (pending_ || !hasStore()) {
     DialogManager::hideLoading();
-    DialogManager::showError(LangBook::lookupString("error", "another_purchase"));
+    DialogManager::showError(
+        LangBook::lookupString("error", pending_ ? "another_purchase" : "no_store"));
     return false;
   }
   pending_ = make<Order>(bundle, owner, std::move(done));
+  if (unconfirmed_.erase(bundle.id)) {
+    validate({});
+    return true;
+  }
   // The server's minute must not run while the player pays.
   DialogManager::hideLoading();
   DialogManager::showLoading(false, false);
@@ -203,7 +239,7 @@ Ref<Purchase::Order> Purchase::endOrder() {
 
 void Purchase::giveUp() {
   PurchaseEventInternal silence(PurchaseEventInternal::PURCHASE_RESULT, false);
-  silence.error = LangBook::lookupString("payment", "payment_no_answer");
+  silence.error = LangBook::lookupString("payment", "payment_no_answer", reassurance());
   silence.close = false;
   onStoreFailure(silence);
 }
@@ -218,7 +254,8 @@ void Purchase::onStoreResult(PurchaseEventInternal& event) {
     onStoreFailure(event);
   } else if (event.success) {
     // Of a purchase that was cut off. It stays in the store, to be restored.
-    DialogManager::showError(LangBook::lookupString("error", "no_bundle"), false, true);
+    DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()), false,
+                             true);
   }
 }
 
@@ -246,12 +283,15 @@ void Purchase::validate(const PurchaseResult& result) {
   ask(AppInfo::isWeb()
           ? BundleDALC::doCheckWeb(pending_->bundleID)
           : BundleDALC::doValidatePurchase(pending_->bundleID, result.data, result.signature),
-      pending_.get(), onReply, {.failed = onReply});
+      pending_.get(), onReply, {.showError = false, .failed = onReply});
 }
 
 void Purchase::onValidated(const PurchaseResult& result, const ServerObject& reply) {
   const Ref<Order> order = endOrder();
-  if (!succeeded(reply)) return refuse(result, reply, *order);
+  if (!succeeded(reply)) {
+    if (AppInfo::isWeb() && isStillOwed(result, reply)) unconfirmed_.insert(order->bundleID);
+    return refuse(result, reply, *order);
+  }
   settle(order->cost.productID, order->cost.price, reply);
 
   // At once: what the server tells after this reply builds on it.
@@ -275,7 +315,8 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
 void Purchase::restoreIAP(const PurchaseResult& result, const Object* owner, Handler done) {
   const auto onReply = [this, result, caller = make<Caller>(owner, std::move(done))](
                            DALCEvent& reply) { onRestored(result, reply.esob, *caller); };
-  ask(BundleDALC::doRestoreIAP(result.data, result.signature), this, onReply, {.failed = onReply});
+  ask(BundleDALC::doRestoreIAP(result.data, result.signature), this, onReply,
+      {.showError = false, .failed = onReply});
 }
 
 void Purchase::onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
@@ -294,13 +335,12 @@ void Purchase::onRestored(const PurchaseResult& result, const ServerObject& repl
 // The server's verdict
 
 void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
-  const int code = returnCode(reply);
-  if (const char* message = finalRefusal(code)) {
-    DialogManager::showError(message);
-    // A verdict on no receipt at all says nothing about what the store holds.
-    if (!result.productID.empty() && !result.data.empty()) purchase_->consume(result.productID);
-  } else if (code != RETURNCODE_PURCASE_SERVER_ERROR && code != RETURNCODE_PURCHASE_SUCCEEDED) {
-    DialogManager::showError("An error occured in the purchase.");
+  if (isStillOwed(result, reply)) {
+    DialogManager::showError(
+        LangBook::lookupString("payment", "payment_not_credited", reasonOf(reply), reassurance()));
+  } else {
+    DialogManager::showError(reasonOf(reply));
+    if (!result.productID.empty()) purchase_->consume(result.productID);
   }
   caller.answer(completion(false, reply));
 }

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 
 #include "model/item/ItemData.h"
 #include "model/payment/IPurchase.h"
@@ -48,11 +49,12 @@ class Purchase : public Dispatcher {
   static Purchase& instance();
   // At each log-in. Starts the store, the first time, which then raises PURCHASE_READY here.
   void init();
+  static bool hasStore();  // on this platform
 
   void getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
                       Handler done);
   // After a success `done` waits until the player has closed the thanks. False, and no `done`,
-  // while another purchase is under way.
+  // while another purchase is under way or where there is no store.
   bool buyIAP(const BundleRef& bundle, const Object* owner, Handler done);
 
   bool pendingPurchases() const { return purchase_->pendingPurchases(); }
@@ -87,5 +89,9 @@ class Purchase : public Dispatcher {
   Ref<IPurchase> purchase_;
   bool init_ = false;
   Ref<Order> pending_;
+  bool cutOff_ = false;  // the last session ended between a payment and the server's verdict
+  // Bundles that are paid for on the web and not yet credited. Its stores would take the money
+  // again.
+  std::set<int> unconfirmed_;
   Callers forDetails_, forInventory_;  // the store answers in the order of the questions
 };

@@ -6,6 +6,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/item/CurrencyBook.h"
 #include "runtime/art/Art.h"
+#include "ui/payment/Purchase.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
@@ -20,10 +21,12 @@ Price Price::listed(const BundleCostRef& cost, int qty) {
   return {"$" + cost.price};
 }
 
+bool Price::isQuoted() { return AppInfo::isMobile() && Purchase::hasStore(); }
+
 Price Price::of(const BundleRef& bundle, int qty) {
   const int paid = bundle.paidBuys(qty);
   if (paid == 0) return free();
-  if (!bundle.costRef.isMoney || !AppInfo::isMobile()) return listed(bundle.costRef, paid);
+  if (!bundle.costRef.isMoney || !isQuoted()) return listed(bundle.costRef, paid);
   const auto counters = player().bundles();
   const IAPData* product = counters ? counters->getIAPData(bundle.costRef.productID) : nullptr;
   return {product ? product->price : ""};

@@ -15,6 +15,7 @@ struct Price {
   // What the player would pay now: free units are taken off, and on devices money reads as their
   // store writes it. The text is empty where that has told nothing.
   static Price of(const BundleRef& bundle, int qty = 1);
+  static bool isQuoted();  // by a device's store
 
   void writeOn(TextField& field) const;
   void writeOn(StateButton& button) const;

@@ -61,7 +61,8 @@ bool hasUnclaimedLevel(const Character& player) {
 void creditRewards(DALCEvent& answer) {
   const ItemList rewards = itemsOf(answer.esob);
   if (rewards.empty()) return;
-  player().setLastStarLevelClaimed(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED));
+  player().setLastStarLevelClaimed(
+      StarLevelBook::bounded(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED)));
   // As they come: each of two like pets or pieces has a number of its own.
   player().addItems(rewards);
   // The top bar hears of the window only when it was the one that opened it.

@@ -1,7 +1,6 @@
 #include "ui/starterpack/RevampedStarterPackWindow.h"
 
 #include "dalcs/BundleDALC.h"
-#include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
 #include "model/character/CurrentPlayer.h"
@@ -65,7 +64,7 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
   Util::setFittedText(child<TextField>("valueTxt"), decimal(pool.valueMultiplier) + "X VALUE");
 
   auto& button = child<StateButton>("buyBtn");
-  if (!AppInfo::isMobile()) {
+  if (!Price::isQuoted()) {
     child("loadingCircle").detach();
     return Price::listed(bundle_->costRef).writeOn(button);
   }

@@ -41,7 +41,7 @@ SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
   }
   const SaveState& saved = Droskans::SAVE_STATE();
   field("userNameTxt").setText(saved.userName());
-  field("emailTxt").setText(saved.email());
+  field("emailTxt").setText(saved.replyAddress().empty() ? saved.email() : saved.replyAddress());
   field("playerNameTxt").setText(saved.lastPlayerName());
   field("playerIDTxt").setText(saved.lastPlayerID());
 }
@@ -66,7 +66,8 @@ void SupportTicketWindowContent::sendTicket() {
         form.emplace_back(key, extra->text());
 
   WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
-                   behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }));
+                   behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }),
+                   {.secure = true});
 }
 
 // The site answers with a number, or with a sentence about what is wrong.
@@ -79,7 +80,7 @@ void SupportTicketWindowContent::onReply(const WebReply& reply) {
   const double number = toNumber(reply.body);
   if (std::isnan(number)) return DialogManager::showError(reply.body);
   Droskans::SAVE_STATE().setUserName(field("userNameTxt").text());
-  Droskans::SAVE_STATE().setEmail(field("emailTxt").text());
+  Droskans::SAVE_STATE().setReplyAddress(field("emailTxt").text());
   dispatch(event::complete);
   DialogManager::showMessage(LangBook::lookupString("general", "success"),
                              number > 0 ? LangBook::lookupString("support", "ticket_number", number)
