@@ -40,8 +40,8 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
   }
   dynamic_cast<GameSprite*>(DialogManager::getLastDialog())->doBack();
   fill("nameTxt", "");
-  play({"click nameTxt", "type Ha zel!", "key ENTER", "wait 300"});
-  EXPECT_EQ(player().name(), "Hazel");
+  play({"click nameTxt", "type Ha ley!", "key ENTER", "wait 300"});
+  EXPECT_EQ(player().name(), "Haley");
 }
 
 TEST_F(Account, TypingGoesToTheFormInFrontWithoutAClick) {

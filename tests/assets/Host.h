@@ -60,8 +60,9 @@ class Host : public testing::Test {
     std::filesystem::remove_all(storage);
   }
 
-  void playOn(int platform) {
+  void playOn(int platform, const char* version = "") {
     Launch launch;
+    launch.swfVersion = version;
     launch.contentUrl = "http://127.0.0.1:" + std::to_string(port_) + "/";
     launch.platform = platform;
     AppInfo::init(launch);

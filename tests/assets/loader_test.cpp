@@ -1,3 +1,4 @@
+#include "model/assets/AssetURL.h"
 #include "runtime/display/Bitmap.h"
 #include "runtime/storage/Files.h"
 #include "tests/assets/Host.h"
@@ -127,8 +128,7 @@ TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
 TEST_F(DeviceCache, IsEmptiedByANewVersion) {
   files[hero] = png(8, 8);
   for (const auto& [version, downloads] : {std::pair("old", 1), {"old", 1}, {"new", 2}}) {
-    AppInfo::init(
-        {{"platform", "1"}, {"contentUrl", AppInfo::contentUrl()}, {"swfVersion", version}});
+    playOn(AppInfo::PLATFORM_ANDROID, version);
     AssetURL::renewDiskCache();
     EXPECT_TRUE(show(hero));
     EXPECT_EQ(asked(hero), downloads);

@@ -168,6 +168,7 @@ TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
           <frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
           <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
   EXPECT_EQ(text("center/contentTxt"), "Once upon a time");
+  game.wait(1000);  // until it has come in
   tap();
   EXPECT_EQ(text("left/contentTxt"), "Rowan, Rowan!");
   EXPECT_EQ(text("left/nameTxt"), "Rowan");

@@ -175,7 +175,7 @@ TEST_F(ItemWindows, NoGoldGoesForAGemThatIsThereOrWhoseFeeIsRefused) {
   play({"click socket0", "greyed equipBtn", "click GemSelectWindow/ItemTile",
         "server refuse 151 2 23", "click equipBtn", "click yesBtn", "expect RevampedDialogWindow"});
   EXPECT_EQ(player().gold(), gold);
-  EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18, testing::_));
+  EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18));
 }
 
 TEST_F(ItemWindows, GrindingGivesWhatItPromisedOnce) {

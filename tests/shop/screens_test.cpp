@@ -15,6 +15,7 @@
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "ui/shop/RevampedShopTile.h"
 #include "ui/shop/ShopRewardSingleWindow.h"
+#include "ui/utility/Effects.h"
 #include "ui/vip/RevampedVIPWindow.h"
 #include "ui/vip/VIPIncreasePopup.h"
 
@@ -148,7 +149,9 @@ TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   tile->openPopup();
   game.wait(330);
   game.click(button);
-  DialogManager::showDialog(make<VIPIncreasePopup>(3, false));  // waits before it fades in
+  const auto news = make<VIPIncreasePopup>(3, false);
+  Util::fadeIn(news, 0.5, 0.5);
+  DialogManager::showDialog(news);
   game.click(button);
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
