@@ -187,7 +187,7 @@ TEST_F(Quests, TheCalendarPaysWhatBecameDueWhileTheGameWasOpen) {
 }
 
 TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
-  for (const char* job : {"8", "10"}) {  // stars, and a battle that pays a pet of the veteran's
+  for (const char* job : {"8", "9"}) {  // stars, and a battle that pays a pet of the veteran's
     play({"restart", "server set veteran cha38 []",
           std::string("server set veteran cha37/0/job0 ") + job,
           "server set veteran cha37/0/job1 99", "login veteran", "click HomePageQuestButton/button",

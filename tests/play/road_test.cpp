@@ -126,8 +126,9 @@ TEST(Road, NoDialogSurvivesTheLogIn) {
   Driver game;
   startPlaying(game);
   enterLogin(game, "veteran@local.test");
-  DialogManager::showMessage("Left", "open");
+  game.server().control("lag 300");
   game.key("ENTER");
+  DialogManager::showMessage("Left", "open");
   game.wait(1500);
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
   EXPECT_FALSE(game.has("RevampedDialogWindow"));

@@ -102,6 +102,7 @@ std::string getSubject(int code) {
 }  // namespace
 
 std::string ErrorCode::getErrorMessage(int code) {
+  if (getKey(code).empty()) return "";
   const std::string second =
       code == DOESNT_NEED_CONSUMABLE ? ItemRef::getItemName(ItemRef::ITEM_TYPE_CONSUMABLE) : "";
   return LangBook::lookupString("general", getKey(code), getSubject(code), second);

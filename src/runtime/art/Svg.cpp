@@ -8,6 +8,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "runtime/art/ForeignSvg.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
 
@@ -23,9 +24,7 @@ constexpr int maxCost = 100000;
 // In foreign artwork any element may fill the screen, a long one counts for more, and a pass over
 // a whole picture for far more: all of them together take about a second.
 constexpr int costOfElement = 20, bytesPerCost = 100, costOfPass = 4000;
-constexpr std::array passes{"mask",        "feGaussianBlur", "feOffset",
-                            "feMerge",     "feFlood",        "feBlend",
-                            "feComposite", "feColorMatrix",  "feComponentTransfer"};
+constexpr std::array passes{"mask", "feGaussianBlur"};
 constexpr int maxChain = 200;  // of elements that hold or use each other
 constexpr std::size_t maxInherited = 32 << 20;
 
@@ -61,8 +60,7 @@ constexpr std::array allowed{"svg",
                              "feFuncB",
                              "symbol",
                              "feColorMatrix",
-                             "feComponentTransfer"};
-constexpr std::array allowedBuiltIn{"image", "pattern"};
+                             "feComponentTransfer", "image", "pattern"};
 constexpr std::array dropped{"title", "desc", "metadata"};
 
 // What places an element in its surroundings, and not what it looks like.
@@ -144,6 +142,7 @@ void Svg::clean(const pugi::xml_node& element, int depth, std::size_t around) {
   if (++elements_ > maxElements) refuse("too many elements");
   if ((inherited_ += around) > maxInherited) refuse("it takes too much to draw");
   cleanAttributes(element);
+  if (source_ == Source::foreign) svg::checkForeign(element);
   around += ownBytes(element);
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
     next = child.next_sibling();
@@ -154,8 +153,7 @@ void Svg::clean(const pugi::xml_node& element, int depth, std::size_t around) {
       pugi::xml_node(element).remove_child(child);
       continue;
     }
-    if (!contains(allowed, name) && !(source_ == Source::builtIn && contains(allowedBuiltIn, name)))
-      refuse("<" + std::string(name) + "> has no place in it");
+    if (!contains(allowed, name)) refuse("<" + std::string(name) + "> has no place in it");
     clean(child, depth + 1, around);
   }
 }

@@ -192,10 +192,11 @@ Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp, 
   };
   const auto remedy = std::find_if(std::begin(remedies), std::end(remedies),
                                    [&](const Remedy& each) { return each.code == code; });
+  const std::string text = ErrorCode::getErrorMessage(code);
   const bool known = remedy != std::end(remedies);
   const auto dialog = make<RevampedDialogWindow>(
       known ? remedy->type : message, LangBook::lookupString("general", "error"),
-      ErrorCode::getErrorMessage(code), std::any{}, closeApp);
+      text.empty() ? LangBook::lookupString("general", "error_occurred") : text, std::any{}, closeApp);
   if (known) {
     const bool asks = remedy->type == question;
     Util::setButtonText(asks ? dialog->yesBtn() : dialog->closeBtn(), remedy->caption);
