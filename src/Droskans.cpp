@@ -328,12 +328,12 @@ void Droskans::onBack() {
   if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
       player && !player->railManager()->tutorialComplete())
     return;
-  if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getLastDialog())) {
+  if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getFrontDialog())) {
     if (window->canDoBack) {
       window->doBack();
       return;
     }
-  } else if (auto* clip = dynamic_cast<GameDisplay*>(DialogManager::getLastDialog())) {
+  } else if (auto* clip = dynamic_cast<GameDisplay*>(DialogManager::getFrontDialog())) {
     clip->doBack();
     return;
   }

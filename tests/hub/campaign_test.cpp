@@ -95,6 +95,20 @@ TEST_F(Campaign, TheWindowFollowsZoneAndDifficulty) {
   EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
 }
 
+TEST_F(Campaign, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
+  server("set veteran cha13/1/zon1 0");  // Hard of the first zone is unfinished
+  server("set veteran cha13/4/zon1 0");
+  server("set veteran cha13/1/zon3 [0]");
+  play({"login veteran", "click storyBtn", "wait 1000"});
+  for (const auto& [difficulty, opens] : {std::pair("\"Hard\"", false), {"\"Story\"", true}}) {
+    BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = ZoneBook::lookup(2)});
+    Droskans::PROJECT()->dispatch(news);
+    game.click(std::string("DifficultySelect/") + difficulty);
+    game.wait(4500);
+    EXPECT_EQ(game.has("RevampedZoneWindow"), opens) << difficulty;
+  }
+}
+
 TEST_F(Campaign, ABattleIsPaidForOnce) {
   openMap();
   game.click("zone1/hitbox");

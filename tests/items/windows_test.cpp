@@ -106,6 +106,7 @@ TEST_F(ItemWindows, TakingAPieceOffNeedsItsPriceToTheCoin) {
   game.click("replaceBtn\"Replace\"");
   goBack();  // takes back the question and asks no other
   game.gone("RevampedDialogWindow");
+  play({"click replaceBtn", "click RevampedDialogWindow/closeBtn", "gone RevampedDialogWindow"});
   player().setGold(2999);
   game.click("replaceBtn");
   game.click("noBtn\"Remove\"");

@@ -9,8 +9,10 @@
 #include "tests/PlayTest.h"
 #include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
 #include "ui/job/HomePageQuestButton.h"
 #include "ui/job/JobNPCTile.h"
+#include "ui/job/JobNotices.h"
 #include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuScreen.h"
 
@@ -270,4 +272,30 @@ TEST_F(Quests, ASignInRewardThatCannotBeReadIsNotPassedOverInSilence) {
         R"(server push 2 14 {"cha49": "first"})"});
   dismiss("Something went wrong");
   EXPECT_FALSE(DialogManager::isLoading());
+}
+
+TEST_F(Quests, TheNewDaysWindowWaitsUntilTheOldOneIsInFrontAgain) {
+  play({"server clock 2037-01-31 23:59:40", "login veteran", "click HomePageTaskBar", "wait 600"});
+  DialogManager::showMessage("Over it", "still reading");
+  play({"wait 25000", "gone \"A new day\""});
+  play({"click RevampedDialogWindow/closeBtn", "expect RevampedDialogWindow A new day"});
+}
+
+TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {
+  play({"restart platform=7", "login veteran"});
+  DialogManager::showDialog(make<JobCompletePopup>(JobData{.id = 8}), nullptr, false,
+                            GameContainer::LAYER_OVERLAY);
+  DialogManager::showDialog(make<RevampedQuestWindow>());
+  play({"wait 1500", "key F1", "gone JobCompletePopup", "expect RevampedQuestWindow"});
+}
+
+TEST_F(Quests, ALongBroadcastCanBeReadWhole) {
+  game.login("veteran");
+  std::string text;
+  while (text.size() < 280) text += "The Sky Fair opens tonight. ";
+  server(R"(push 1 2 {"not0": 10, "not1": ")" + text + "\"}");
+  play({"wait 1000", "check"});
+  const auto& field = dynamic_cast<TextField&>(game.find("GameNotification/messageTxt"));
+  EXPECT_GE(field.format().size, 15);
+  EXPECT_LE(field.textWidth(), 800);
 }

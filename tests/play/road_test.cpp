@@ -11,6 +11,7 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
 #include "tools/Driver.h"
+#include "tools/Script.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 
@@ -126,7 +127,7 @@ TEST(Road, NoDialogSurvivesTheLogIn) {
   Driver game;
   startPlaying(game);
   enterLogin(game, "veteran@local.test");
-  game.server().control("lag 300");
+  Script(game).run("server lag 300");
   game.key("ENTER");
   DialogManager::showMessage("Left", "open");
   game.wait(1500);

@@ -26,7 +26,8 @@ bool isAnchor(Text text) { return text.starts_with('#') && isMadeOf(text.substr(
 bool isColor(Text text) { return isAnchor(text) || isWords(text); }
 
 bool isLink(Text text) {
-  return text.starts_with("url(") && text.ends_with(')') && isAnchor(text.substr(4, text.size() - 5));
+  return text.starts_with("url(") && text.ends_with(')') &&
+         isAnchor(text.substr(4, text.size() - 5));
 }
 
 bool isPaint(Text text) { return isColor(text) || isLink(text); }
@@ -35,11 +36,32 @@ using Form = bool (*)(Text);
 
 std::map<Text, Form> forms() {
   const std::pair<Form, std::initializer_list<Text>> rows[] = {
-      {isNumbers, {"x", "y", "x1", "y1", "x2", "y2", "cx", "cy", "r", "rx", "ry", "width", "height",
-                   "viewBox", "offset", "opacity", "fill-opacity", "stop-opacity",
-                   "stroke-opacity", "stroke-width", "stdDeviation", "font-size"}},
-      {isWords, {"id", "gradientUnits", "stroke-linecap", "stroke-linejoin", "display", "visibility",
-                 "font-family", "font-weight", "text-anchor"}},
+      {isNumbers,
+       {"x",
+        "y",
+        "x1",
+        "y1",
+        "x2",
+        "y2",
+        "cx",
+        "cy",
+        "r",
+        "rx",
+        "ry",
+        "width",
+        "height",
+        "viewBox",
+        "offset",
+        "opacity",
+        "fill-opacity",
+        "stop-opacity",
+        "stroke-opacity",
+        "stroke-width",
+        "stdDeviation",
+        "font-size"}},
+      {isWords,
+       {"id", "gradientUnits", "stroke-linecap", "stroke-linejoin", "display", "visibility",
+        "font-family", "font-weight", "text-anchor"}},
       {isOutline, {"d"}},
       {isTransform, {"transform"}},
       {isAnchor, {"href", "xlink:href"}},
@@ -55,9 +77,22 @@ std::map<Text, Form> forms() {
 }  // namespace
 
 void svg::checkForeign(const pugi::xml_node& element) {
-  static const std::set<Text> elements{
-      "svg",  "g",    "defs", "use",      "path", "rect",   "circle",        "ellipse",
-      "linearGradient", "radialGradient", "stop", "text", "clipPath", "mask", "filter", "feGaussianBlur"};
+  static const std::set<Text> elements{"svg",
+                                       "g",
+                                       "defs",
+                                       "use",
+                                       "path",
+                                       "rect",
+                                       "circle",
+                                       "ellipse",
+                                       "linearGradient",
+                                       "radialGradient",
+                                       "stop",
+                                       "text",
+                                       "clipPath",
+                                       "mask",
+                                       "filter",
+                                       "feGaussianBlur"};
   static const std::map<Text, Form> attributes = forms();
   if (!elements.contains(element.name()))
     refuse("<" + std::string(element.name()) + "> has no place in it");

@@ -60,7 +60,9 @@ constexpr std::array allowed{"svg",
                              "feFuncB",
                              "symbol",
                              "feColorMatrix",
-                             "feComponentTransfer", "image", "pattern"};
+                             "feComponentTransfer",
+                             "image",
+                             "pattern"};
 constexpr std::array dropped{"title", "desc", "metadata"};
 
 // What places an element in its surroundings, and not what it looks like.

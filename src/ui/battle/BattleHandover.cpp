@@ -24,6 +24,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
+#include "ui/menu/DifficultySelect.h"
 #include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -188,7 +189,9 @@ class BattleHandover : public Object {
                                                       ZoneDifficultyRef::TYPE_STORY);
     if (before && before->completes() >= 1)
       Loop::later(3.75, this, [this, zone] {
-        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen())
+        const auto shown = zone->getDifficulty(menu_.zoneDifficultySelect().selected());
+        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen() && shown &&
+            player().zones()->zoneIsUnlocked(shown))
           RevampedZoneWindow::open(zone);
       });
   }

@@ -83,6 +83,18 @@ DisplayObject* DialogManager::getLastDialog() {
   return entries().empty() ? nullptr : entries().back().window.get();
 }
 
+DisplayObject* DialogManager::getFrontDialog() {
+  DisplayObject* front = nullptr;
+  int highest = -1;
+  for (const Entry& entry : entries()) {
+    const int layer = Droskans::CONTAINER()->layerOf(entry.window);
+    if (layer < highest || !entry.window->visible()) continue;
+    highest = layer;
+    front = entry.window;
+  }
+  return front;
+}
+
 DisplayObject* DialogManager::getLastParent() {
   return entries().empty() ? nullptr : entries().back().parent.get();
 }
@@ -196,7 +208,8 @@ Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp, 
   const bool known = remedy != std::end(remedies);
   const auto dialog = make<RevampedDialogWindow>(
       known ? remedy->type : message, LangBook::lookupString("general", "error"),
-      text.empty() ? LangBook::lookupString("general", "error_occurred") : text, std::any{}, closeApp);
+      text.empty() ? LangBook::lookupString("general", "error_occurred") : text, std::any{},
+      closeApp);
   if (known) {
     const bool asks = remedy->type == question;
     Util::setButtonText(asks ? dialog->yesBtn() : dialog->closeBtn(), remedy->caption);

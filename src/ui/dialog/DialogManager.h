@@ -52,6 +52,7 @@ class DialogManager {
     return first<T>([](const Entry& entry) { return entry.parent.get(); });
   }
   static DisplayObject* getLastDialog();
+  static DisplayObject* getFrontDialog();  // the last one may lie in a lower layer
   static DisplayObject* getLastParent();
   static bool hasPopup() { return !entries().empty(); }
 

@@ -66,6 +66,11 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   setContent(panel);
 }
 
+void RevampedDialogWindow::showCloseButton() {
+  BasicWindow::closeBtn().setVisible(true);
+  Util::onClick(BasicWindow::closeBtn(), this, [this] { closeWindow(); });
+}
+
 void RevampedDialogWindow::answer(Name event) {
   KeepAlive keep;
   dispatch(event);

@@ -26,6 +26,9 @@ class RevampedDialogWindow : public BasicWindow {
   StateButton& noBtn() const { return *no_; }
   StateButton& closeBtn() const { return *ok_; }  // of a message; the frame shows none of its own
 
+  // For a question whose buttons both do something: the cross does what the back key does.
+  void showCloseButton();
+
  protected:
   void closeWindow() override;
 

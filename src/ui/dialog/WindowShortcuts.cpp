@@ -10,6 +10,7 @@
 #include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/LoadingWindow.h"
+#include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
@@ -121,6 +122,11 @@ void DialogManager::openShopPage(int tab) {
   } else if (openers().shop) {
     const Ref<BasicTabbedWindow> window = openers().shop(tab);
     *shop = window.get();
+    // Its own shade is clear at the top, for the resources: another window would shine through.
+    if (std::ranges::any_of(entries(), [](const Entry& entry) {
+          return !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
+        }))
+      window->addBG();
     showDialog(window);
   }
 }

@@ -134,6 +134,7 @@ void EquipmentSelectWindow::askToReplace() {
       this, [this] { dispatch(event::select); });
   Util::setButtonText(question->yesBtn(), "Replace");
   Util::setButtonText(question->noBtn(), "Remove");
+  question->showCloseButton();
   // The button, not the answer: the back key only takes the question away.
   question->noBtn().on(event::click, this, [this] {
     setSelection(worn_);

@@ -21,7 +21,7 @@ namespace {
 constexpr double ANIMATION_DELAY = 0.03;  // seconds for each character
 constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
 constexpr double OFFSET_Y = -15;
-constexpr double stripMargin = 200;
+constexpr double stripMargin = 200, stripPadding = 14;
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -99,9 +99,14 @@ void GameNotification::addToQueue(int, const std::string& name, int type, const 
 
 void GameNotification::showNotification(const std::string& text) {
   TextField& field = child<TextField>("messageTxt");
-  Util::setFittedHtml(field, text);
+  field.setWordWrap(true);
+  field.setHtmlText(text);
+  field.setHeight(field.textHeight());
   Util::fadeIn(&field, 0.5);
-  animate(&child("strip"), 0.5, {.width = field.textWidth() + stripMargin});
+  animate(&child("strip"), 0.5,
+          {.y = field.y() + field.height() / 2,
+           .width = field.textWidth() + stripMargin,
+           .height = field.height() + stripPadding});
 }
 
 void GameNotification::hide() {

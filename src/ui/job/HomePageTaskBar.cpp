@@ -7,9 +7,11 @@
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuOpeners.h"
@@ -29,6 +31,17 @@ HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
   menu.on(MenuScreen::PAGE_CHANGE, this, &HomePageTaskBar::completeSetUp);
   menu.on(MenuScreen::DAILY_RESET, this, &HomePageTaskBar::onDailyReset);
   completeSetUp();
+}
+
+// Not over what the player has opened from it, nor under the guide's hands.
+static void renew(RevampedQuestWindow& window) {
+  if (DialogManager::getFrontDialog() != &window || !player().railManager()->tutorialComplete())
+    return Loop::later(0.5, &window, [&window] { renew(window); });
+  const int tab = window.selectedTabIndex();
+  window.remove();
+  DialogManager::showDialog(make<RevampedQuestWindow>(tab));
+  DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
+                             LangBook::lookupString("dailytasks", "reset"));
 }
 
 HomePageTaskBar* HomePageTaskBar::current() {
@@ -71,10 +84,5 @@ void HomePageTaskBar::showTimeLeft() {
 void HomePageTaskBar::onDailyReset(DALCEvent& news) {
   showTimeLeft();
   auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
-  if (!window || news.error()) return;
-  const int tab = window->selectedTabIndex();
-  window->remove();
-  DialogManager::showDialog(make<RevampedQuestWindow>(tab));
-  DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
-                             LangBook::lookupString("dailytasks", "reset"));
+  if (window && !news.error()) renew(*window);
 }
