@@ -3,6 +3,7 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
+#include "runtime/art/Svg.h"
 #include "runtime/display/Clip.h"
 #include "runtime/storage/Files.h"
 
@@ -87,6 +88,17 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       EXPECT_THAT(error.what(), HasSubstr(reason));
     }
   }
+}
+
+TEST(ForeignArtwork, OfTheLocalGameIsAllAllowed) {
+  int clips = 0;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(
+           Files::project("localserver/content/zembo_assets/swfs"))) {
+    if (file.path().extension() != ".svg") continue;
+    EXPECT_NO_THROW(Svg(Files::read(file), Svg::Source::foreign)) << file;
+    ++clips;
+  }
+  EXPECT_GT(clips, 0);
 }
 
 // Even a text that came past the checks can't make the drawing library open a file.

@@ -3,6 +3,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
 #include "runtime/art/Picture.h"
+#include "runtime/art/Symbol.h"
 #include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Clip.h"
@@ -14,8 +15,9 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 static Ref<Sprite> read(const std::string& body, const std::string& root = "") {
-  return Art::read("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100' " + root + ">" +
-                   body + "</svg>");
+  const std::string text = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100' " + root +
+                           ">" + body + "</svg>";
+  return Symbol::read(text, Svg::Source::builtIn)->group.create();
 }
 
 static std::vector<std::string> names(const Sprite& sprite) {

@@ -1,4 +1,7 @@
+#include "Droskans.h"
+#include "Project.h"
 #include "dalcs/GameDALC.h"
+#include "events/battle/BattleEvent.h"
 #include "model/dialog/DialogBook.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -96,14 +99,14 @@ TEST_F(Campaign, TheWindowFollowsZoneAndDifficulty) {
 }
 
 TEST_F(Campaign, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
-  server("set veteran cha13/1/zon1 0");  // Hard of the first zone is unfinished
-  server("set veteran cha13/4/zon1 0");
-  server("set veteran cha13/1/zon3 [0]");
-  play({"login veteran", "click storyBtn", "wait 1000"});
-  for (const auto& [difficulty, opens] : {std::pair("\"Hard\"", false), {"\"Story\"", true}}) {
+  server("set veteran cha13/3/zon1 0");  // the story of the second zone is still to be played
+  server("set veteran cha13/3/zon3 [0]");
+  openMap();
+  for (const auto& [difficulty, opens] :
+       {std::pair(ZoneDifficultyRef::TYPE_HARD, false), {ZoneDifficultyRef::TYPE_STORY, true}}) {
     BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = ZoneBook::lookup(2)});
     Droskans::PROJECT()->dispatch(news);
-    game.click(std::string("DifficultySelect/") + difficulty);
+    menu().zoneDifficultySelect().setSelect(difficulty);
     game.wait(4500);
     EXPECT_EQ(game.has("RevampedZoneWindow"), opens) << difficulty;
   }

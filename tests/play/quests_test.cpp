@@ -4,6 +4,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "model/job/JobRef.h"
+#include "model/job/Jobs.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
 #include "tests/PlayTest.h"
@@ -182,21 +183,23 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
 TEST_F(Quests, TheCalendarPaysWhatBecameDueWhileTheGameWasOpen) {
   play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
   DialogManager::clearDialogs();
-  play({"click moreBtn", "click dailyRewardsBtn", "click currentClaimBtn",
+  play({"click More", "click dailyRewardsBtn", "click currentClaimBtn",
         "click RevampedItemListWindow/closeBtn", "gone DailyRewardsWindow",
         "expect dailyRewardsBtn"});
   expectGold(5'000'500);
 }
 
 TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
-  for (const char* job : {"8", "9"}) {  // stars, and a battle that pays a pet of the veteran's
-    play({"restart", "server set veteran cha38 []",
-          std::string("server set veteran cha37/0/job0 ") + job,
-          "server set veteran cha37/0/job1 99", "login veteran", "click HomePageQuestButton/button",
-          "click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow",
-          "wait 1500"});
-    EXPECT_FALSE(game.has("JobCompletePopup"));
-  }
+  play({"server set veteran que03/0/que02 false", "server set veteran cha38 [1,2,3,4,5,6,7,10,12]",
+        "server set veteran cha37/0/job0 8", "server set veteran cha37/0/job1 25", "login veteran",
+        "click HomePageQuestButton/button", "click JobWindow/JobNPCTile#1", "click lootButton",
+        "expect RevampedJobCompleteWindow", "wait 1500"});
+  EXPECT_FALSE(game.has("JobCompletePopup"));
+
+  DialogManager::clearDialogs();
+  // The next one pays a pet that the veteran has.
+  play({"server did veteran win 1 2 6", "wait 4000", "click HomePageQuestButton/button",
+        "click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
   EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), testing::HasSubstr("Badge"));
 }
 
@@ -268,7 +271,7 @@ TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {
 TEST_F(Quests, ASignInRewardThatCannotBeReadIsNotPassedOverInSilence) {
   play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
   DialogManager::clearDialogs();
-  play({"click moreBtn", "server silence on", "click dailyRewardsBtn",
+  play({"click More", "server silence on", "click dailyRewardsBtn",
         R"(server push 2 14 {"cha49": "first"})"});
   dismiss("Something went wrong");
   EXPECT_FALSE(DialogManager::isLoading());
