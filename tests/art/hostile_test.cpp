@@ -3,7 +3,6 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
-#include "runtime/art/Svg.h"
 #include "runtime/display/Clip.h"
 #include "runtime/storage/Files.h"
 
@@ -95,7 +94,7 @@ TEST(ForeignArtwork, OfTheLocalGameIsAllAllowed) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(
            Files::project("localserver/content/zembo_assets/swfs"))) {
     if (file.path().extension() != ".svg") continue;
-    EXPECT_NO_THROW(Svg(Files::read(file), Svg::Source::foreign)) << file;
+    EXPECT_NO_THROW(Art::read(Files::read(file))) << file;
     ++clips;
   }
   EXPECT_GT(clips, 0);

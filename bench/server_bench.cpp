@@ -1,0 +1,83 @@
+#include <benchmark/benchmark.h>
+#include <filesystem>
+#include <unistd.h>
+
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/PetDALC.h"
+#include "localserver/game/Guilds.h"
+#include "localserver/game/Record.h"
+#include "runtime/storage/Files.h"
+#include "tools/Client.h"
+
+namespace {
+
+using namespace localserver;
+using namespace EsConstants;
+
+// So many veterans, and a guild for each fifteen, in a database on the disk.
+struct Crowd {
+  explicit Crowd(int players) {
+    Settings settings = Settings::read(Files::project("localserver"));
+    settings.database = folder / "accounts.db";
+    settings.gamePort = settings.contentPort = 0;
+    server = make<Server>(settings);
+    Json veteran = newPlayer(*server, 0, server->readAccountFile("veteran.json").at("state"));
+    std::optional<Guild> guild;
+    for (int i = 0; i < players; ++i) {
+      Player& player = server->accounts.createWithoutLogin([&](int id) {
+        veteran.update({{CHARACTER_ID, id}, {CHARACTER_NAME, "Keeper" + std::to_string(id)}});
+        return veteran;
+      });
+      server->change([&] {
+        const std::string number = std::to_string(i / 15);
+        if (i % 15 == 0)
+          guild = Guild::found(*server, player, {{GUILD_NAME, number}, {GUILD_INITIALS, number}});
+        else if (guild->size() < guild->room())
+          guild->admit(player);
+      });
+    }
+    client = make<Client>(*server);
+    client->enter("veteran@local.test");
+  }
+  ~Crowd() { std::filesystem::remove_all(folder); }
+
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("crowd" + std::to_string(getpid()));
+  Ref<Server> server;
+  Ref<Client> client;
+};
+
+// There and back over the wire, with both ends on this core.
+void answerAmong(benchmark::State& state, int dalc, Action action,
+                 ServerObject (*request)(int round)) {
+  const Crowd crowd(static_cast<int>(state.range(0)));
+  int round = 0;
+  for (auto _ : state)
+    if (errorOf(crowd.client->ask(dalc, action.code, request(++round))))
+      state.SkipWithError("refused");
+}
+
+void pingAmong(benchmark::State& state) {
+  answerAmong(state, ServerPlugin::GAME_DALC, GameDALC::IDLE, [](int) { return ServerObject(); });
+}
+
+void savePetNameAmong(benchmark::State& state) {
+  answerAmong(state, ServerPlugin::PET_DALC, PetDALC::PET_NAME, [](int round) {
+    return ServerObject().setInteger(PET_UID, 1).setString(PET_NAME, round % 2 ? "Tuft" : "Moss");
+  });
+}
+
+void findProfileAmong(benchmark::State& state) {
+  answerAmong(state, ServerPlugin::CHARACTER_DALC, CharacterDALC::GET_PUBLIC_PROFILE,
+              [](int) { return ServerObject().setString(CHARACTER_PLAYER_ID, "k100033"); });
+}
+
+void crowds(benchmark::internal::Benchmark* bench) {
+  bench->Arg(0)->Arg(3000)->Iterations(2000)->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(pingAmong)->Apply(crowds);
+BENCHMARK(savePetNameAmong)->Apply(crowds);
+BENCHMARK(findProfileAmong)->Apply(crowds);
+
+}  // namespace
