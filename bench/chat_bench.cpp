@@ -17,7 +17,8 @@
 
 // The chat at 1280 x 768. With 50 lines a second for ten minutes no frame should take over 33 ms
 // and the memory should stay flat; 200 friends should open in under 50 ms. The time is that of our
-// own thread, up to where the graphics driver has all that it is to draw.
+// own thread, up to where the graphics driver has all that it is to draw. Without a graphics
+// card, LP_NO_RAST=1 spares the quarter of an hour that the driver would take to draw it.
 
 namespace {
 
@@ -66,15 +67,19 @@ void flood(benchmark::State& state, bool scrolledUp) {
 
   constexpr int firstMinute = 1800;
   double worst = 0, memory = 0;
-  int frames = 0;
+  int frames = 0, slow = 0;
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   for (auto _ : state) {
     const double start = cpuMilliseconds();
     for (++frames; lines < 60 + frames * 50 / 30;) hearLine(lines++);
     frame();
-    worst = std::max(worst, cpuMilliseconds() - start);
+    const double took = cpuMilliseconds() - start;
+    worst = std::max(worst, took);
+    slow += took > 33;
     if (frames == firstMinute) memory = mallinfo2().uordblks;
   }
   state.counters["worstFrameMs"] = worst;
+  state.counters["framesOver33"] = slow;
   state.counters["grownKB"] = (mallinfo2().uordblks - memory) / 1024;
   if (scrolledUp && topRow() != place) state.SkipWithError("the reader has lost the place");
 }
