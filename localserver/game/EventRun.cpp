@@ -23,6 +23,8 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
+// In a standing: what the player has scored for guilds before the present one, by their ids.
+constexpr const char* LEFT_BEHIND = "_leftBehind";
 constexpr double GRACE = HOUR / 6, KEPT = 30 * DAY;
 
 std::vector<EventKind>& kindTable() {
@@ -82,6 +84,31 @@ int pointsOf(const std::vector<EventRun::Place>& places, int id) {
   const int place = placeAmong(places, id);
   return place > 0 ? places[place - 1].points : 0;
 }
+
+// The points of a standing, by the guild that they were won for.
+std::map<int, int> sharesOf(const Json& standing) {
+  auto shares = standing.value(LEFT_BEHIND, std::map<int, int>());
+  int rest = standing.at(EVENT_POINTS);
+  for (const auto& [guild, points] : shares) rest -= points;
+  shares[standing.at(GUILD_ID)] += rest;
+  return shares;
+}
+
+// Points stay with the guild that they were won for.
+void scoreFor(Server& server, const Player& player, int guild) {
+  for (const auto& [key, record] : server.accounts.shelf(RUNS).all()) {
+    const EventRun run = *EventRun::stored(server, key);
+    if (!run.kind().byGuild || run.isOver() || !run.hasEntered(player)) continue;
+    Json& standing = run.editStanding(player);
+    standing[LEFT_BEHIND] = sharesOf(standing);
+    standing[GUILD_ID] = guild;
+  }
+}
+
+const GuildHooks guildHooks{
+    {.joined = [](Server& server, const Guild& guild,
+                  Player& player) { scoreFor(server, player, guild.id()); },
+     .left = [](Server& server, const Guild&, Player& player) { scoreFor(server, player, 0); }}};
 
 std::string resultText(int rank, int points, bool byGuild) {
   const std::string scored = "You scored " + std::to_string(points) + " points";
@@ -208,7 +235,10 @@ Json EventRun::statsOf(const Player& player) const {
 std::vector<EventRun::Place> EventRun::scores() const {
   std::map<int, int> sums;
   for (const auto& [id, standing] : standings().all())
-    sums[kind_->byGuild ? standing.at(GUILD_ID) : id] += standing.at(EVENT_POINTS).get<int>();
+    if (kind_->byGuild)
+      for (const auto& [guild, points] : sharesOf(standing)) sums[guild] += points;
+    else
+      sums[id] = standing.at(EVENT_POINTS);
   std::vector<Place> places;
   for (const auto& [id, points] : sums)
     if (!kind_->byGuild || Guild::find(*server_, id)) places.push_back({id, points});
@@ -229,7 +259,7 @@ int EventRun::placeOf(int id) const { return placeAmong(board(), id); }
 std::vector<EventRun::Place> EventRun::contributions(int guild) const {
   std::vector<Place> places;
   for (const auto& [id, standing] : standings().all())
-    if (standing.at(GUILD_ID) == guild) places.push_back({id, standing.at(EVENT_POINTS)});
+    if (const int points = sharesOf(standing)[guild]; points > 0) places.push_back({id, points});
   sortPlaces(places);
   return places;
 }
@@ -281,8 +311,10 @@ void EventRun::settle() const {
   const std::string name = definition().attribute("name").value();
   for (const Player* player : players) {
     const Json standing = standingOf(*player);
-    const int points = standing.at(EVENT_POINTS), guild = standing.at(GUILD_ID);
+    const int points = standing.at(EVENT_POINTS), last = standing.at(GUILD_ID);
     if (points <= 0) continue;
+    // Joining the winners at the last moment earns nothing of theirs.
+    const int guild = sharesOf(standing)[last] > 0 ? last : 0;
     const int rank = rankOf(ranked, kind_->byGuild ? guild : player->id);
     const std::vector<Item> items =
         rewardsOf(definition(), rank, points, kind_->byGuild ? pointsOf(all, guild) : 0);

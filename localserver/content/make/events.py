@@ -167,6 +167,81 @@ def summit(s):
         fire(s, x, y, size, "#3ad0ff")
 
 
+def crowd(s, top, rows, stone, shade):
+    for row in range(rows):
+        y = top + 27 * row
+        for x in range(LEFT + row % 2 * 12, 641, 24):
+            tone = mix(s.dice.choice(("#ff9a7a", "#ffd070", "#8fd0f0", "#c8a0f0", "#a8e08a")), shade, 0.35)
+            bob = s.dice.uniform(-3, 2)
+            s.oval(x, y + 8 + bob, 10, 11, "=" + dark(tone, 0.18))
+            s.oval(x, y - 6 + bob, 6.5, None, "=" + tone)
+        block(s, LEFT, y + 10, WIDE, 19, stone)
+
+
+def sunring(s):
+    """The arena: sand, full stands, and the cup above the gate."""
+    stone, arch = "#ecc89a", "-30,0! -30,-34 -20,-54 0,-62 20,-54 30,-34 30,0!"
+    band(s, TOP, -140, "#2f6fe0", "#5ab4f4", "#ffe8c0")
+    for x, y, size in ((-300, -232, 70), (250, -240, 90), (520, -270, 80), (-520, -280, 90)):
+        s.cloud(x, y, size)
+    block(s, LEFT, -208, WIDE, 60, dark(stone, 0.12))
+    for i, x in enumerate(range(-630, 631, 60)):
+        s.shape(at(arch, x, -164, 0.56), s.down("#5ab4f4", "#d8f0f8"), 2, "#6a4028")
+        s.line("%d,-208! %d,-238!" % (x + 30, x + 30), 2.5, "#4a2a20")
+        solid(s, at("0,0! 24,7! 0,15!", x + 31, -238), FLAGS[i % 3])
+    crowd(s, -160, 3, "#c09a88", "#8a5a68")
+    band(s, -44, 360, "#e8b878", "#b87448")
+    block(s, LEFT, -88, WIDE, 46, stone)
+    for i, x in enumerate(range(-600, 601, 80)):
+        solid(s, at("-16,0! 16,0! 16,28! 0,40! -16,28!", x, -90), ("#d84a4a", "#4a6ad0")[i % 2])
+        s.star(x, -73, 9, "=#ffe8a6")
+    block(s, -68, -140, 136, 100, light(stone, 0.2))
+    s.shape(at(arch, 0, -41, 1.3), s.down("#2a1430", "#6a3a48"), 2.4, "#4a2a20")
+    for x in range(-24, 25, 16):
+        s.line("%d,%d! %d,-62!" % (x, -118 + abs(x) / 3, x), 3.5, "#c8a05a")
+    block(s, -78, -148, 156, 14, GOLD)
+    s.gleam(0, -196, 110, "#fff6c0", 0.9)
+    with inked(s, 0, -152, 0.7):
+        trophy(s, 0, 0)
+    ring(s, "#f0cc8c", "#d84a3a", "#6a4028")
+    for x, y, size in ((-96, -66, 0.9), (96, -66, 0.9), (-372, 206, 1.4), (372, 206, 1.4)):
+        fire(s, x, y, size)
+
+
+def bannercourt(s):
+    """The guild arena: a castle's yard at night, hung with the colours of the guilds."""
+    stone = "#6a5aa0"
+    band(s, TOP, -100, "#0c0830", "#2c1c66", "#b85a9a")
+    for _ in range(60):
+        s.star(s.dice.uniform(LEFT, 640), s.dice.uniform(TOP, -170), s.dice.uniform(1.5, 4), "=#fff3dc", 4, 0.4)
+    s.gleam(0, -170, 150, "#ffd8f0", 0.6)
+    crowd(s, -150, 2, dark(stone, 0.2), "#3a2a68")
+    band(s, -44, 360, "#4a3a80", "#1c1440")
+    for x in range(LEFT, 641, 44):
+        block(s, x - 13, -122, 26, 22, stone)
+    block(s, LEFT, -106, WIDE, 64, stone)
+    for row, y in enumerate((-85, -64)):
+        s.line("%d,%d! 640,%d!" % (LEFT, y, y), 1.6, "#1e1440", 0.4)
+        for x in range(LEFT + row * 22, 641, 44):
+            s.line("%d,%d! %d,%d!" % (x, y, x, y + 21), 1.6, "#1e1440", 0.4)
+    colours = ("#2fa860", "#f08a2e", "#3d7af0", "#e8453a", "#b04ae0", "#2ab8c8")
+    for i, (x, color) in enumerate(zip((-520, -330, -170, 170, 330, 520), colours)):
+        block(s, x - 42, -196, 84, 156, light(stone, 0.12))
+        solid(s, at("-54,0! 0,-62! 54,0!", x, -194), dark(color, 0.25))
+        solid(s, at("-27,0! 27,0! 27,104! 0,86! -27,104!", x, -178), color)
+        block(s, x - 34, -183, 68, 7, GOLD)
+        s.oval(x, -140, 19, None, "=" + dark(color, 0.35), rim=2.4, ink=GOLD)
+        s.star(x, -140, 14, "=#fff3dc", 4 + i % 3)
+    block(s, -66, -118, 132, 78, light(stone, 0.2))
+    s.shape("-36,-41! -36,-72 0,-100 36,-72 36,-41!", s.down("#ffe8a6", "#f08a2e"), 2.4, "#1e1440")
+    with inked(s, 6, -58):
+        crests(s)
+    ring(s, "#8a78c0", GOLD, "#1e1440")
+    for x, y, size in ((-98, -66, 0.9), (98, -66, 0.9), (-250, -66, 0.8), (250, -66, 0.8), (-372, 206, 1.4),
+                       (372, 206, 1.4)):
+        fire(s, x, y, size)
+
+
 def hall(wall, beyond, glow, dress):
     """A dungeon: arches around a gate, in the colours and with the things of its day."""
 
@@ -385,7 +460,7 @@ def tent(s, winter):
 
 
 def make():
-    grounds = {"skyship": skyship, "summit": summit}
+    grounds = {"skyship": skyship, "summit": summit, "sunring": sunring, "bannercourt": bannercourt}
     grounds.update(("dungeon%d" % (i + 1), ground) for i, (ground, _) in enumerate(DUNGEONS))
     for name, ground in grounds.items():
         s = scene()

@@ -4,26 +4,12 @@
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/event/TeamRow.h"
 #include "ui/pet/PetInfoWindow.h"
-#include "ui/pet/PetPortrait.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/OneLine.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
-
-void showTeam(DisplayObject& placeholder, const PetList& pets,
-              const std::function<void(PetPortrait&)>& clicked) {
-  const auto row = make<Sprite>();
-  for (const Ref<PetData>& pet : pets) {
-    const auto portrait = make<PetPortrait>(pet);
-    portrait->setClickable(pet->uid() != 0);
-    if (portrait->clickable())
-      Util::onClick(*portrait, portrait.get(), [=, shown = portrait.get()] { clicked(*shown); });
-    Util::addToRow(*row, portrait, 6);
-  }
-  Util::showIn(placeholder, row, Fit::shrink);
-}
 
 Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind) {
   using Window = RevampedPreBattleSelectWindow;

@@ -4,8 +4,6 @@
 #include "model/pvp/PvPPlayerData.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 
-class PetPortrait;
-
 // The opponent that was found in a gauntlet. There is no way out but to fight or to flee.
 class PvPPlayerWindow : public BasicWindow {
  public:
@@ -22,7 +20,4 @@ class PvPPlayerWindow : public BasicWindow {
   const GauntletKind& kind_;
 };
 
-// A row of portraits in a placeholder. That of a boss takes no clicks.
-void showTeam(DisplayObject& placeholder, const PetList& pets,
-              const std::function<void(PetPortrait&)>& clicked);
 Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind);

@@ -14,6 +14,7 @@
 #include "ui/event/EventPage.h"
 #include "ui/event/EventRewardsWindow.h"
 #include "ui/event/EventTile.h"
+#include "ui/event/TeamRow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/pvp/PvPLists.h"

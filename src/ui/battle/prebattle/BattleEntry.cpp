@@ -1,7 +1,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EventDALC.h"
 #include "model/adjust/AdjustController.h"
-#include "model/arena/ArenaPlayerInfo.h"
+#include "model/arena/ArenaBattleRef.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
@@ -159,12 +159,18 @@ void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
   ask(EventDALC::doEventBattle(place_.eventType), this, [this] { window_.remove(); });
 }
 
+// The opponents belong to the run that was entered, also when the next one has just begun.
 void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& savedTeam) {
-  const Record<EventInfoRef> occurrence = EventInfoBook::getCurrentEventInfoRef(place_.eventType);
+  const auto* entered = dynamic_cast<const ArenaBattleRef*>(battle_.get());
+  Record<EventInfoRef> occurrence = entered ? entered->eventInfoRef() : nullptr;
+  if (!occurrence) occurrence = EventInfoBook::getCurrentEventInfoRef(place_.eventType);
+  const Arena arena = ArenaPlayerInfo::fromEsob(savedTeam);
+  if (!occurrence || !arena) {
+    window_.close();
+    return DialogManager::showError(LangBook::lookupString("general", "event_error"));
+  }
   window_.remove();
-  if (openers().opponentSelect)
-    DialogManager::showDialog(
-        openers().opponentSelect(occurrence, ArenaPlayerInfo::fromEsob(savedTeam)));
+  DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
 // The boss is saved with a defence team, as 0. A window saves once.

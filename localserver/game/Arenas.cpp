@@ -1,0 +1,221 @@
+// Who has chosen a team is offered three opponents. A fight costs nothing, but the team's pets rest
+// after it.
+
+#include <algorithm>
+#include <cmath>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Duels.h"
+#include "localserver/game/Guilds.h"
+#include "model/battle/BattleType.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventCustomAction.h"
+#include "model/event/EventRef.h"
+#include "model/pet/PetTeam.h"
+#include "runtime/core/Loop.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+// A key of a standing, which also holds EVENT_REPICK and EVENT_COOLDOWNS.
+constexpr const char* OFFER = "_offer";
+// Each opponent is one of so many that are nearest to its share of the team's power.
+constexpr std::size_t CANDIDATES = 3;
+constexpr double AIMS[] = {0.7, 0.95, 1.25};
+constexpr int OFFERS = 3;  // re-picks bring new faces until the first offer comes round again
+
+double nowInSeconds() { return Loop::wallClock() / 1000; }
+
+// Those that still last.
+Json restsOf(const EventRun& run, const Player& player) {
+  Json rests = Json::array();
+  for (const Json& rest : run.standingOf(player).value(EVENT_COOLDOWNS, Json::array()))
+    if (rest.at(EVENT_COOLDOWN_TIME) > nowInSeconds()) rests.push_back(rest);
+  return rests;
+}
+
+// The saved team. Refused unless it may fight.
+Lineup readyTeam(const EventRun& run, const Player& player) {
+  const Lineup team = lineupOf(run.server(), player, run.kind().teams[0], run.teamSize());
+  if (std::ssize(team.uids) < run.teamSize()) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  const Json rests = restsOf(run, player);
+  for (int uid : team.uids)
+    if (findEntry(rests, PET_UID, uid)) throw Refusal{ErrorCode::SERVICE_COOLDOWN};
+  return team;
+}
+
+// Takes one for each aim out of the pool, the weakest first. The candidates take turns.
+std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
+  std::vector<Lineup> chosen;
+  for (double aim : AIMS) {
+    if (pool.empty()) break;
+    std::ranges::stable_sort(pool, {},
+                             [=](auto& one) { return std::abs(one.power - aim * power); });
+    const auto next = pool.begin() + turn % std::min(pool.size(), CANDIDATES);
+    chosen.push_back(*next);
+    pool.erase(next);
+  }
+  std::ranges::stable_sort(chosen, {}, &Lineup::power);
+  return chosen;
+}
+
+// There are no dice, so who leaves and comes back meets the same opponents.
+void makeOffer(const EventRun& run, const Player& player) {
+  const int power = readyTeam(run, player).power;
+  std::vector<Lineup> pool = opponentsFor(run, player, run.kind().teams[0], run.teamSize(), power);
+  if (run.kind().byGuild)
+    std::erase_if(pool, [&](auto& one) { return guildIdOf(*one.owner) == guildIdOf(player); });
+  if (pool.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+
+  Json& standing = run.editStanding(player);
+  const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
+  std::vector<Lineup> chosen;
+  for (int draws = standing.value(EVENT_REPICK, 0) % OFFERS + 1; draws > 0 && !pool.empty();
+       --draws)
+    chosen = draw(pool, power, fights);
+  Json& offer = standing[OFFER] = Json::array();
+  for (const Lineup& one : chosen)
+    offer.push_back({{"opponent", one.owner->id}, {"uids", one.uids}, {"power", one.power}});
+}
+
+std::vector<Lineup> offerTo(const EventRun& run, const Player& player) {
+  std::vector<Lineup> offer;
+  for (const Json& one : run.standingOf(player).value(OFFER, Json::array()))
+    offer.push_back(
+        {run.server().accounts.withId(one.at("opponent")), one.at("uids"), one.at("power")});
+  return offer;
+}
+
+Json stateOf(const EventRun& run, const Player& player) {
+  Json state = run.statsOf(player);
+  state[EVENT_REPICK] = run.standingOf(player).value(EVENT_REPICK, 0);
+  state[EVENT_COOLDOWNS] = restsOf(run, player);
+  Json& opponents = state[EVENT_OPPONENTS] = Json::array();
+  for (const Lineup& one : offerTo(run, player))
+    opponents.push_back({{CHARACTER_ID, one.owner->id},
+                         {CHARACTER_NAME, one.owner->state().at(CHARACTER_NAME)},
+                         {CHARACTER_PUBLIC_PETS, publicPetsOf(run.server(), one)},
+                         {PET_POWER_LEVEL, one.power}});
+  return state;
+}
+
+// Gives the new balance.
+Json payDiamonds(Player& player, int price) {
+  pay(player, {CURRENCY, CREDITS, price}, ErrorCode::INSUFFICIENT_FUNDS);
+  return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
+}
+
+// After a lost connection the offer still stands.
+Json enter(Session& session, const EventRun& run, const ServerObject&) {
+  const Player& player = *session.player;
+  if (std::ssize(player.state().at(CHARACTER_PETS)) < run.teamSize())
+    throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  return stateOf(run, player);
+}
+
+Json teamSaved(Session& session, const EventRun& run, const ServerObject&) {
+  makeOffer(run, *session.player);
+  return stateOf(run, *session.player);
+}
+
+// The price rises until the next fight.
+Json repick(Session& session, const EventRun& run, const ServerObject&) {
+  Player& player = *session.player;
+  if (offerTo(run, player).empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const std::vector<std::string> prices = variableList(session.server, "arenaRepickCost");
+  const std::size_t repicks = run.standingOf(player).value(EVENT_REPICK, 0);
+  Json reply = payDiamonds(player, std::stoi(prices.at(std::min(repicks, prices.size() - 1))));
+  run.editStanding(player)[EVENT_REPICK] = int(repicks + 1);
+  makeOffer(run, player);
+  reply.update(stateOf(run, player));
+  return reply;
+}
+
+void flee(const EventRun& run, Player& player) {
+  if (run.standingOf(player).contains(OFFER)) run.editStanding(player).erase(OFFER);
+}
+
+// The rest begins with the fight, however that ends.
+Json battle(Session& session, const EventRun& run, const ServerObject& request) {
+  Server& server = session.server;
+  const Player& player = *session.player;
+  if (run.kind().byGuild) Guild::require(session);
+  const std::vector<Lineup> offer = offerTo(run, player);
+  const std::size_t index = request.getInteger(EVENT_OPPONENTS);
+  if (index >= offer.size()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const Lineup own = readyTeam(run, player), &enemy = offer[index];
+
+  Json rests = restsOf(run, player);
+  const double end = nowInSeconds() + 60 * run.definition().attribute("restMinutes").as_int();
+  for (int uid : own.uids) rests.push_back({{PET_UID, uid}, {EVENT_COOLDOWN_TIME, end}});
+  Json& standing = run.editStanding(player);
+  standing[EVENT_COOLDOWNS] = rests;
+  standing[EVENT_REPICK] = 0;
+  standing.erase(OFFER);
+
+  const int type = run.kind().battleType;
+  const double worth = (own.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
+  startDuel(session, run, fightersOf(server, player, own.uids, type), *enemy.owner,
+            fightersOf(server, *enemy.owner, enemy.uids, type), {.win = int(std::lround(worth))});
+  return Json::object();
+}
+
+Json recharge(const EventRun& run, Player& player, int uid) {
+  Json rests = restsOf(run, player);
+  const auto rest = std::find_if(rests.begin(), rests.end(),
+                                 [=](const Json& one) { return one.at(PET_UID) == uid; });
+  if (rest == rests.end()) throw Refusal{ErrorCode::NO_COOLDOWN};
+  rests.erase(rest);
+  run.editStanding(player)[EVENT_COOLDOWNS] = rests;
+  return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
+}
+
+// In the run that the card shows, which need not be the one entered last.
+Json contributions(Session& session, const EventRun& entered) {
+  const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
+  const auto places = run.contributions(Guild::require(session).id());
+  return {{LEADERBOARD_LIST, leaderboardRows(session.server, places, false)}};
+}
+
+Json custom(Session& session, const EventRun& run, const ServerObject& request) {
+  const int action = request.getInteger(EVENT_CUSTOM_ACTION);
+  Json reply = {{EVENT_TYPE, run.kind().type}, {EVENT_CUSTOM_ACTION, action}};
+  if (action == EventCustomAction::CUSTOM_REMOVE_COOLDOWN)
+    reply.update(recharge(run, *session.player, request.getInteger(PET_UID)));
+  else if (action == EventCustomAction::CUSTOM_EVENT_LEADERBOARD && run.kind().byGuild)
+    reply.update(contributions(session, run));
+  else
+    throw Refusal{ErrorCode::INVALID_EVENT};
+  return reply;
+}
+
+EventKind arena(int type, const char* link, const char* book, int battleType, int team) {
+  return {.type = type,
+          .link = link,
+          .book = book,
+          .battleType = battleType,
+          .closed = ErrorCode::NO_CURRENT_ARENA_EVENT,
+          .teams = {team},
+          .byGuild = type == EventRef::EVENT_TYPE_ARENA_GUILD,
+          .residentWin = [](int power) { return power; },
+          .enter = enter,
+          .battle = battle,
+          .teamSaved = teamSaved,
+          .repick = repick,
+          .custom = custom,
+          .flee = flee};
+}
+
+const EventKinds kinds{
+    arena(EventRef::EVENT_TYPE_ARENA, "arena", "ArenaEventBook.xml", BattleType::TYPE_ARENA,
+          PetTeam::TYPE_ARENA),
+    arena(EventRef::EVENT_TYPE_ARENA_GUILD, "arenaguild", "ArenaGuildEventBook.xml",
+          BattleType::TYPE_ARENA_GUILD, PetTeam::TYPE_ARENA_GUILD)};
+
+}  // namespace
+
+}  // namespace localserver

@@ -1,0 +1,82 @@
+// The ways into the arenas' windows: from the card, from the team's choice and from the battle.
+
+#include "dalcs/EventDALC.h"
+#include "model/arena/ArenaBattleRef.h"
+#include "model/lang/LangBook.h"
+#include "runtime/core/Loop.h"
+#include "ui/arena/ArenaRewardsWindow.h"
+#include "ui/arena/ArenaVictoryWindow.h"
+#include "ui/arena/HeroCooldownWindow.h"
+#include "ui/arena/OpponentSelectWindow.h"
+#include "ui/battle/BattleOutcome.h"
+#include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
+#include "ui/dialog/DialogManager.h"
+
+namespace {
+
+using Occurrence = EventProcessor::Occurrence;
+using Editor = RevampedPreBattleSelectContent;
+
+// Points, offers and rests end with their run, and so do the windows that show them and sell
+// changes to them. A fight that has been asked for goes ahead.
+Ref<DisplayObject> endingWith(const Occurrence& occurrence, const Ref<GameSprite>& window) {
+  Timer::every(1000, window.get(), [occurrence, window = window.get()] {
+    if (occurrence->getMillisecondsUntilEnd() > 0 || window->disabled() ||
+        DialogManager::isLoading())
+      return;
+    const int type = occurrence->type();
+    EventDALC::doEventFlee(type);
+    DialogManager::clearDialogs();
+    DialogManager::showMessage(EventRef::getEventName(type),
+                               LangBook::lookupString("arena", "ended"));
+  });
+  return window;
+}
+
+Ref<DisplayObject> opponentSelect(const Occurrence& occurrence, const Editor::Arena& arena) {
+  return endingWith(occurrence, make<OpponentSelectWindow>(occurrence, arena));
+}
+
+Ref<DisplayObject> teamSelect(const Occurrence& occurrence, const Editor::Arena& arena) {
+  using Window = Editor::Window;
+  const bool alone = occurrence->type() == EventRef::EVENT_TYPE_ARENA;
+  return endingWith(occurrence,
+                    make<Window>(alone ? Window::ARENA_FIGHT : Window::GUILD_ARENA_FIGHT, nullptr,
+                                 std::make_shared<ArenaBattleRef>(arena, occurrence)));
+}
+
+class ArenaEventProcessor : public EventProcessor {
+ public:
+  void enterEvent(const Occurrence& occurrence, int) override {
+    EventInfoBook::lookupEvent(occurrence)->pickNewRandom();
+    askToEnter(occurrence->type(), 0, this, [occurrence](DALCEvent& reply) {
+      const Editor::Arena arena = ArenaPlayerInfo::fromEsob(reply.esob);
+      DialogManager::showDialog(arena && arena->hasOpponents() ? opponentSelect(occurrence, arena)
+                                                               : teamSelect(occurrence, arena));
+    });
+  }
+
+  void showEventLeaderboard(const Occurrence& occurrence,
+                            const EventPlayerInfo& standing) override {
+    if (occurrence->type() == EventRef::EVENT_TYPE_ARENA)
+      DialogManager::showDialog(make<ArenaRewardsWindow>(
+          occurrence, standing, LangBook::lookupString("event", "arena_rewards_title")));
+    else
+      DialogManager::showDialog(make<ArenaGuildRewardsWindow>(
+          occurrence, standing, LangBook::lookupString("event", "guild_arena_rewards_title")));
+  }
+};
+
+const bool entered = [] {
+  for (int type : {EventRef::EVENT_TYPE_ARENA, EventRef::EVENT_TYPE_ARENA_GUILD})
+    EventDALC::processors[type] = [] { return Ref<EventProcessor>(make<ArenaEventProcessor>()); };
+  Editor::openers() = {
+      .heroCooldown = [](auto&&... values) { return make<HeroCooldownWindow>(values...); },
+      .opponentSelect = opponentSelect};
+  BattleOutcome::arenaVictoryWindow = [](const ArenaVictoryData& victory) {
+    return make<ArenaVictoryWindow>(victory);
+  };
+  return true;
+}();
+
+}  // namespace

@@ -1,0 +1,74 @@
+#include "ui/arena/HeroCooldownWindow.h"
+
+#include "dalcs/EventDALC.h"
+#include "model/arena/ArenaPlayerInfo.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetRef.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/pet/profile/PetWindow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+HeroCooldownWindow::HeroCooldownWindow(int eventType, const Ref<PetData>& pet, int seconds,
+                                       PetPortrait& portrait,
+                                       std::shared_ptr<ArenaPlayerInfo> arena)
+    : BasicWindow({.title = "Hero Cooldown"}),
+      eventType_(eventType),
+      pet_(pet),
+      portrait_(&portrait),
+      arena_(std::move(arena)),
+      seconds_(seconds) {
+  const Ref<Sprite> content = Art::create("HeroCooldownWindowContent");
+  Util::setFittedText(content->child<TextField>("nameTxt"), pet->name());
+  Util::showIn(content->child("placeholderPet"), make<PetPortrait>(pet));
+  StateButton& recharge = content->child<StateButton>("rechargeBtn");
+  Util::setButtonCost(recharge, VariableBook::arenaPetCooldoownCost(),
+                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
+  Util::onClick(recharge, this, &HeroCooldownWindow::confirmRecharge);
+  Util::onClick(content->child("profileBtn"), this,
+                [this] { DialogManager::showDialog(make<PetWindow>(pet_), this); });
+  setContent(content);
+  showTime();
+  Timer::every(1000, this, [this] { onTick(); });
+}
+
+void HeroCooldownWindow::showTime() {
+  Util::setFittedText(content().child<TextField>("rechargeTxt"),
+                      "TIME REMAINING: " + Util::timeFormat(seconds_));
+}
+
+void HeroCooldownWindow::onTick() {
+  if (seconds_ > 0) --seconds_ > 0 ? showTime() : takeOffCooldown();
+}
+
+void HeroCooldownWindow::confirmRecharge() {
+  const std::string question =
+      LangBook::lookupString("arena", "recharge", pet_->petRef()->name(),
+                             Util::numberFormat(VariableBook::arenaPetCooldoownCost()),
+                             ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
+  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this, [this] {
+    ask(EventDALC::doEventCustomAction(EventActionRemoveCooldown(eventType_, pet_->uid())), this,
+        &HeroCooldownWindow::takeOffCooldown,
+        {.apply = [](DALCEvent& reply) { EventCustomActionResponse::fromEsob(reply.esob); }});
+  });
+}
+
+void HeroCooldownWindow::takeOffCooldown() {
+  seconds_ = 0;
+  arena_->resetCooldownEndTime(pet_->uid());
+  if (portrait_) {
+    portrait_->setCooldown(0);
+    portrait_->unlock();
+  }
+  Util::disableButton(&content().child("rechargeBtn"));
+  Util::setFittedText(content().child<TextField>("rechargeTxt"),
+                      Util::upperCase(pet_->name()) + " IS READY");
+  content().child("night").setVisible(false);
+  Util::flash(&content().child("placeholderPet"));
+}

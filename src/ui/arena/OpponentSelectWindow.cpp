@@ -1,0 +1,159 @@
+#include "ui/arena/OpponentSelectWindow.h"
+
+#include "dalcs/EventDALC.h"
+#include "model/arena/ArenaVictoryData.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/gameanalytics/GameAnalytics.h"
+#include "model/item/CurrencyBook.h"
+#include "model/lang/LangBook.h"
+#include "model/pet/PetTeam.h"
+#include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
+#include "ui/arena/CurrentArenaInfoPanel.h"
+#include "ui/assets/AssetLoader.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/event/TeamRow.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/OneLine.h"
+#include "ui/utility/Slot.h"
+#include "utility/Format.h"
+
+namespace {
+
+constexpr const char* PLACES[] = {"placeholderOpponent1", "placeholderOpponent2",
+                                  "placeholderOpponent3"};
+constexpr struct {
+  const char *text, *field;
+  Color color;
+} DIFFICULTIES[] = {{"EASY", "easyField", 0x00FF00},
+                    {"MEDIUM", "mediumField", 0xFFBF00},
+                    {"HARD", "hardField", 0xFF0000}};
+
+void applyRepick(DALCEvent& reply) {
+  if (Character::current())
+    player().setCredits(reply.esob.getInteger(EsConstants::CHARACTER_CREDITS));
+}
+
+}  // namespace
+
+OpponentSelectTeamPanel::OpponentSelectTeamPanel(int teamPower, const ArenaOpponentInfo& opponent,
+                                                 double multiplier) {
+  Art::fill(*this, "OpponentSelectTeamPanel");
+  const double power = opponent.powerLevel, margin = teamPower / 5.0;
+  Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(power));
+  Util::setFittedText(
+      child<TextField>("pointsTxt"),
+      "POINTS: " + Util::numberFormat(roundHalfUp((teamPower + power) * multiplier)));
+  Util::writeName(child<TextField>("nameTxt"), Util::upperCase(opponent.name));
+  showTeam(child("placeholderPets"), opponent.pets);
+  setDifficulty(power <= teamPower - margin   ? DIFFICULTY_EASY
+                : power >= teamPower + margin ? DIFFICULTY_HARD
+                                              : DIFFICULTY_MEDIUM);
+  Util::makeClickable(*this, {.over = 25});
+  Util::onClick(*this, this, [this] { dispatch(event::change); });
+}
+
+void OpponentSelectTeamPanel::setDifficulty(Difficulty difficulty) {
+  TextField& label = child<TextField>("difficultyTxt");
+  label.setTextColor(DIFFICULTIES[difficulty].color);
+  label.setText(DIFFICULTIES[difficulty].text);
+  for (const auto& each : DIFFICULTIES)
+    child(each.field).setVisible(&each == &DIFFICULTIES[difficulty]);
+}
+
+OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
+                                           std::shared_ptr<ArenaPlayerInfo> arena)
+    : occurrence_(std::move(occurrence)),
+      event_(EventInfoBook::lookupEvent(occurrence_)),
+      arena_(std::move(arena)) {
+  Art::fill(*this, "OpponentSelectWindow");
+  standAtCenter();
+  addBG();
+  Util::anchor(&child("backBtn"), Util::POSITION_TOP_LEFT, Util::POSITION_CENTER);
+  Util::setFittedText(child<TextField>("titleTxt"), Util::upperCase(event_->name()));
+  showGround();
+
+  const int kind = event_->type() == EventRef::EVENT_TYPE_ARENA ? PetTeam::TYPE_ARENA
+                                                                : PetTeam::TYPE_ARENA_GUILD;
+  const PetList team = player().getTeam(kind)->getPets(player());
+  showTeam(child("placeholderTeam"), team);
+  teamPower_ = toInt(PetData::calculateTeamPowerLevel(team));
+  Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(teamPower_));
+  Util::showNew<CurrentArenaInfoPanel>(child("placeholderInfo"), arena_->streak, arena_->multiplier,
+                                       arena_->points,
+                                       event_->pointRewards()->getNextTierGoal(arena_->points));
+  showOffer();
+
+  Util::onClick(child("newMatchBtn"), this, &OpponentSelectWindow::confirmRepick);
+  Util::onClick(child("playBtn"), this, &OpponentSelectWindow::play);
+  Util::onClick(child("backBtn"), this, &OpponentSelectWindow::fleeAndClose);
+  listenForBack([this] { fleeAndClose(); });
+}
+
+void OpponentSelectWindow::showGround() {
+  Sprite& scene = child<Sprite>("scene");
+  scene.setClip(scene.child("sky").bounds(&scene));
+  if (const auto picture = AssetLoader::getAsset(event_->getBattleBGAsset(), true))
+    scene.child<Sprite>("placeholderPicture").add(picture);
+}
+
+void OpponentSelectWindow::showOffer() {
+  cards_.clear();
+  for (int i = 0; i < std::ssize(PLACES); ++i) {
+    Util::vacate(child(PLACES[i]));
+    if (i >= std::ssize(arena_->opponents)) continue;
+    auto& card = Util::showNew<OpponentSelectTeamPanel>(child(PLACES[i]), teamPower_,
+                                                        arena_->opponents[i], arena_->multiplier);
+    card.on(event::change, this, [this, i] { select(i); });
+    Util::fadeIn(&card, 0.3, 0.1 * i);
+    cards_.push_back(&card);
+  }
+  select(std::max(std::min<int>(selected_, std::ssize(cards_) - 1), 0));
+  child("noOpponentsTxt").setVisible(cards_.empty());
+  Util::enableButton(&child("playBtn"), !cards_.empty());
+  Util::setButtonCost(child<StateButton>("newMatchBtn"),
+                      VariableBook::getArenaRepickCost(arena_->repick),
+                      CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
+}
+
+void OpponentSelectWindow::select(int index) {
+  selected_ = index;
+  for (int i = 0; i < std::ssize(cards_); ++i)
+    i == index ? cards_[i]->addGlow() : cards_[i]->removeGlow();
+}
+
+void OpponentSelectWindow::confirmRepick() {
+  const std::string question = LangBook::lookupString(
+      "arena", "repick", Util::numberFormat(VariableBook::getArenaRepickCost(arena_->repick)),
+      ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
+  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this, [this] {
+    ask(EventDALC::doEventRepick(occurrence_->type()), this,
+        [this](DALCEvent& reply) { onRepicked(reply.esob); },
+        {.apply = [](DALCEvent& reply) { applyRepick(reply); }});
+  });
+}
+
+void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
+  arena_->repick = reply.getInteger(EsConstants::EVENT_REPICK);
+  arena_->opponents = ArenaOpponentInfo::fromEsobList(reply);
+  showOffer();
+  GameAnalytics::track(
+      GameAnalyticsEventIDs::EVENT_OPPONENT_REPICK,
+      {{"type", occurrence_->type()}, {"id", occurrence_->id()}, {"repick", arena_->repick}});
+}
+
+// The window waits, deaf, for the start of the battle to clear it away.
+void OpponentSelectWindow::play() {
+  disable();
+  EventDALC::createArenaVictoryData(arena_, event_);
+  ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
+      {.failed = [this] { fleeAndClose(); }});
+}
+
+void OpponentSelectWindow::fleeAndClose() {
+  EventDALC::doEventFlee(occurrence_->type());
+  remove();
+}

@@ -1,0 +1,18 @@
+#include "ui/event/TeamRow.h"
+
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Slot.h"
+
+void showTeam(DisplayObject& placeholder, const PetList& pets,
+              const std::function<void(PetPortrait&)>& clicked) {
+  const auto row = make<Sprite>();
+  for (const Ref<PetData>& pet : pets) {
+    const auto portrait = make<PetPortrait>(pet);
+    portrait->setClickable(clicked && pet->uid() != 0);
+    if (portrait->clickable())
+      Util::onClick(*portrait, portrait.get(), [=, shown = portrait.get()] { clicked(*shown); });
+    Util::addToRow(*row, portrait, 6);
+  }
+  Util::showIn(placeholder, row, Fit::shrink);
+}
