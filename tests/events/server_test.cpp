@@ -1,17 +1,12 @@
 #include <filesystem>
 
-#include "dalcs/EventDALC.h"
 #include "dalcs/LeaderboardDALC.h"
-#include "dalcs/MailDALC.h"
-#include "es/BattleAction.h"
 #include "localserver/game/Books.h"
-#include "localserver/game/EventRun.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
-#include "tests/server/Playground.h"
-#include "tools/ScriptDate.h"
+#include "tests/events/EventServer.h"
 
 using namespace EsConstants;
 using testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
@@ -21,63 +16,14 @@ namespace {
 constexpr int GAUNTLET = EventRef::EVENT_TYPE_PVP, TITANS = EventRef::EVENT_TYPE_BOSS_PVP,
               DUNGEON = EventRef::EVENT_TYPE_DAILY_DUNGEON;
 
-struct EventServer : testing::Test {
-  EventServer() {
-    Loop::setWallClock(SCRIPT_DATE);
-    start(":memory:");
-  }
-  ~EventServer() override { Loop::setWallClock(SCRIPT_DATE); }
-
-  void start(const std::string& database) {
-    server = make<Server>(testSettings(database));
-    connect();
-  }
-  void stop() { client = nullptr, server = nullptr; }
-  void connect() {
-    client = make<Client>(*server);
-    client->enter(login);
-  }
-  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
-
-  Player& me() { return *server->accounts.named(login); }
-  EventRun run(int type) { return EventRun::current(*server, EventKinds::of(type)).value(); }
-  int own(int type, std::string_view key) { return run(type).standingOf(me()).at(key); }
-
-  ServerObject ask(const DALCAction& action, int type, Json keys = Json::object()) {
-    keys[EVENT_TYPE] = type;
-    client->catchUp();
-    return client->ask(ServerPlugin::EVENT_DALC, action.code, toServerObject(keys));
-  }
-  // Lets the computer play the battle that has begun; gives whether it was won.
-  bool playOut() {
-    for (int turn = 0; turn < 2000; ++turn) {
-      if (const auto end = client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
-        return end->at(BATTLE_PLAYER_INDEX) == 0;
-      client->move(BattleAction::AUTO_PLAY);
-    }
-    throw std::runtime_error("the battle does not end");
-  }
-  std::vector<ServerObject> mail() {
-    std::vector<ServerObject> letters;
-    client->catchUp();
-    const ServerObject box = client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code);
-    for (const ServerObject& letter : box.getObjects(MESSAGES_LIST))
-      if (letter.getString(MESSAGE_SUBJECT).ends_with("has ended")) letters.push_back(letter);
-    return letters;
-  }
-
-  std::string login = "veteran@local.test";
-  Ref<Server> server;
-  Ref<Client> client;
-};
-
 TEST_F(EventServer, OnAnyDateEveryEventIsOnAndResidentsAreRanked) {
   for (const char* date : {"2026-12-26 23:59:59", "2026-12-27 00:00:01", "2028-02-29 05:00:00"}) {
     control(std::string("clock ") + date);
     const auto all = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ);
     ASSERT_THAT(all, SizeIs(EventKinds::all().size())) << date;
     for (const ServerObject& stats : all) {
-      EXPECT_EQ(stats.getInteger(EVENT_RANK), EventRun::UNRANKED);
+      // The guild has its rank by the residents in it.
+      EXPECT_EQ(stats.getInteger(EVENT_RANK) > 0, stats.has(EVENT_GUILD_POINTS));
       if (stats.getInteger(EVENT_TYPE) == DUNGEON) continue;
       const ServerObject board =
           client->ask(ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD.code, stats);

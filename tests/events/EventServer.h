@@ -1,0 +1,61 @@
+#pragma once
+
+#include "dalcs/EventDALC.h"
+#include "dalcs/MailDALC.h"
+#include "es/BattleAction.h"
+#include "localserver/game/EventRun.h"
+#include "tests/server/Playground.h"
+#include "tools/ScriptDate.h"
+
+using namespace EsConstants;
+
+// A server on the scripts' date, and one player who speaks to it over the wire.
+struct EventServer : testing::Test {
+  EventServer() {
+    Loop::setWallClock(SCRIPT_DATE);
+    start(":memory:");
+  }
+  ~EventServer() override { Loop::setWallClock(SCRIPT_DATE); }
+
+  void start(const std::string& database) {
+    server = make<Server>(testSettings(database));
+    connect();
+  }
+  void stop() { client = nullptr, server = nullptr; }
+  void connect() {
+    client = make<Client>(*server);
+    client->enter(login);
+  }
+  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
+
+  Player& me() { return *server->accounts.named(login); }
+  EventRun run(int type) { return EventRun::current(*server, EventKinds::of(type)).value(); }
+  int own(int type, std::string_view key) { return run(type).standingOf(me()).at(key); }
+
+  ServerObject ask(const DALCAction& action, int type, Json keys = Json::object()) {
+    keys[EVENT_TYPE] = type;
+    client->catchUp();
+    return client->ask(ServerPlugin::EVENT_DALC, action.code, toServerObject(keys));
+  }
+  // Lets the computer play the battle that has begun; gives whether it was won.
+  bool playOut() {
+    for (int turn = 0; turn < 2000; ++turn) {
+      if (const auto end = client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
+        return end->at(BATTLE_PLAYER_INDEX) == 0;
+      client->move(BattleAction::AUTO_PLAY);
+    }
+    throw std::runtime_error("the battle does not end");
+  }
+  std::vector<ServerObject> mail() {
+    std::vector<ServerObject> letters;
+    client->catchUp();
+    const ServerObject box = client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code);
+    for (const ServerObject& letter : box.getObjects(MESSAGES_LIST))
+      if (letter.getString(MESSAGE_SUBJECT).ends_with("has ended")) letters.push_back(letter);
+    return letters;
+  }
+
+  std::string login = "veteran@local.test";
+  Ref<Server> server;
+  Ref<Client> client;
+};

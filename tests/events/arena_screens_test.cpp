@@ -1,0 +1,119 @@
+#include "dalcs/EventDALC.h"
+#include "model/arena/ArenaPlayerInfo.h"
+#include "model/pet/PetData.h"
+#include "tests/PlayTest.h"
+#include "ui/arena/OpponentSelectWindow.h"
+#include "ui/dialog/DialogManager.h"
+
+namespace {
+
+const std::string CARD = "EventTile\"Arena of the Isles\"";
+
+struct ArenaScreens : PlayTest {
+  void enter() {
+    server("set veteran cha39 2");
+    play({"login veteran", "click eventsBtn", "scroll strip " + CARD + "/enterBtn",
+          "click " + CARD + "/enterBtn", "expect fightIcon"});
+  }
+  void chooseTeam() {
+    for (const char* slot : {"slot1", "slot2", "slot3", "slot4"})
+      play({std::string("drag roster/PetPortraitSmall#1 ") + slot});
+    play({"click fightIcon", "expect OpponentSelectWindow"});
+  }
+  void win() {
+    play({"click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn",
+          "expect ArenaVictoryWindow"});
+  }
+  void beforeTheEnd() {
+    server("clock 2026-12-27 23:59:00");
+    game.restart();
+  }
+};
+
+TEST_F(ArenaScreens, ACardRatesItsOpponentAndTellsThePoints) {
+  play({"login veteran"});
+  const struct {
+    int own, power;
+    const char *difficulty, *points;
+  } cases[] = {{1000, 800, "EASY", "2,700"},
+               {1000, 801, "MEDIUM", "2,702"},
+               {1000, 1199, "MEDIUM", "3,299"},
+               {1000, 1200, "HARD", "3,300"},
+               {0, 0, "EASY", "0"},
+               {0, 1, "HARD", "2"}};
+  for (const auto& [own, power, difficulty, points] : cases) {
+    const auto card =
+        make<OpponentSelectTeamPanel>(own, ArenaOpponentInfo{1, "Pip", {}, power}, 1.5);
+    EXPECT_EQ(card->child<TextField>("difficultyTxt").text(), difficulty) << power;
+    EXPECT_EQ(card->child<TextField>("pointsTxt").text(), std::string("POINTS: ") + points);
+  }
+}
+
+TEST_F(ArenaScreens, WithoutOpponentsNothingCanBePlayedAndARefusalCloses) {
+  play({"login veteran"});
+  const auto open = [](int opponents) {
+    const auto arena = std::make_shared<ArenaPlayerInfo>();
+    arena->opponents.resize(opponents);
+    DialogManager::showDialog(make<OpponentSelectWindow>(
+        EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA), arena));
+  };
+  open(0);
+  play({"greyed playBtn", "expect noOpponentsTxt", "check", "click OpponentSelectWindow/backBtn"});
+  open(2);
+  play({"gone OpponentSelectTeamPanel#3", "click playBtn", "gone OpponentSelectWindow"});
+  dismiss("The Arena isn't open");
+}
+
+TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
+  enter();
+  chooseTeam();
+  play(
+      {"server lag 300", "click newMatchBtn", "click \"Yes\"", "expect newMatchBtn 5", "wait 500"});
+  const std::string promised =
+      dynamic_cast<TextField&>(game.find("OpponentSelectTeamPanel#1/pointsTxt")).text();
+  const Point button = game.aim("playBtn");
+  for (int i = 0; i < 8; ++i) {
+    game.click(button);
+    game.wait(100);
+  }
+  play({"until ability0", "gone RevampedDialogWindow", "server lag 0"});
+  win();
+  play({"expect currentPointsTxt " + promised.substr(promised.find(' ') + 1), "audit"});
+}
+
+TEST_F(ArenaScreens, ARestRunsOutBehindItsWindow) {
+  enter();
+  chooseTeam();
+  play({"click playBtn", "until ability0", "restart", "server clock +1170"});
+  enter();
+  play({"click darkTab", "click roster/Voidmaw", "expect rechargeTxt TIME REMAINING", "wait 30000",
+        "expect rechargeTxt VOIDMAW IS READY", "greyed rechargeBtn",
+        "click HeroCooldownWindow/closeBtn", "gone roster/lockIcon", "check"});
+}
+
+TEST_F(ArenaScreens, ItsWindowsEndWithTheRun) {
+  for (const bool withTeam : {false, true}) {
+    beforeTheEnd();
+    enter();
+    if (withTeam) {
+      chooseTeam();
+      play({"click newMatchBtn"});
+    }
+    play({"wait 61000", "gone OpponentSelectWindow", "gone RevampedPreBattleSelectWindow"});
+    dismiss("has ended");
+    play({"wait 4000", "scroll strip " + CARD + "/enterBtn", "check"});
+  }
+}
+
+TEST_F(ArenaScreens, ABattleOverTheEndCountsForItsOwnRun) {
+  beforeTheEnd();
+  enter();
+  chooseTeam();
+  play({"click playBtn", "until ability0", "wait 70000"});
+  win();
+  play({"expect winStreakTxt WIN STREAK: 1", "click ArenaVictoryWindow/nextBtn",
+        "until gone BattleScreen", "scroll strip " + CARD + "/enterBtn",
+        "expect " + CARD + " Win Streak: 0", "expect " + CARD + " 0/1000", "check"});
+}
+
+}  // namespace

@@ -1,0 +1,209 @@
+#include <set>
+
+#include "localserver/game/Duels.h"
+#include "localserver/game/Guilds.h"
+#include "model/error/ErrorCode.h"
+#include "model/event/EventRef.h"
+#include "model/pet/PetTeam.h"
+#include "tests/events/EventServer.h"
+
+using testing::HasSubstr, testing::SizeIs;
+
+namespace {
+
+constexpr int ARENA = EventRef::EVENT_TYPE_ARENA, GUILDS = EventRef::EVENT_TYPE_ARENA_GUILD;
+const std::vector<int> STRONG = {36, 37, 38, 39}, WEAK = {2, 4, 6, 8};
+
+struct ArenaServer : EventServer {
+  ServerObject offer(int type, const std::vector<int>& uids = STRONG) {
+    ask(EventDALC::EVENT_ENTER, type);
+    return ask(EventDALC::EVENT_SAVE_TEAM, type,
+               {{TEAM_ID, EventKinds::of(type).teams[0]}, {TEAM_PET_UIDS, uids}});
+  }
+  int fight(int type, int opponent = 0) {
+    return errorOf(ask(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, opponent}}));
+  }
+  ServerObject custom(int type, int action, int uid = 0) {
+    return ask(EventDALC::EVENT_CUSTOM_ACTION, type,
+               {{EVENT_CUSTOM_ACTION, action}, {PET_UID, uid}});
+  }
+  int has(std::string_view key) { return me().state().at(key); }
+  static std::vector<int> each(const ServerObject& state, std::string_view key) {
+    std::vector<int> values;
+    for (const ServerObject& opponent : state.getObjects(EVENT_OPPONENTS))
+      values.push_back(opponent.getInteger(key));
+    return values;
+  }
+};
+
+TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"conceding",
+       [&] {
+         client->move(BattleAction::CONCEDE);
+         EXPECT_FALSE(playOut());
+       }},
+      {"lost connection",
+       [&] {
+         client->leave();
+         connect();
+       }},
+      {"defeat", [&] { EXPECT_FALSE(playOut()); }}};
+  int losses = 0;
+  for (const auto& [name, lose] : ways) {
+    SCOPED_TRACE(name);
+    offer(ARENA);
+    ASSERT_EQ(fight(ARENA), 0);
+    ASSERT_TRUE(playOut());
+    const int points = own(ARENA, EVENT_POINTS);
+    offer(ARENA, WEAK);
+    ASSERT_EQ(errorOf(ask(EventDALC::EVENT_REPICK, ARENA)), 0);
+    ASSERT_EQ(fight(ARENA, 2), 0);
+    EXPECT_NE(fight(ARENA, 2), 0);
+    lose();
+    ask(EventDALC::EVENT_FLEE, ARENA);
+    EXPECT_EQ(own(ARENA, EVENT_POINTS), points);
+    EXPECT_EQ(own(ARENA, EVENT_STREAK), 0);
+    EXPECT_EQ(own(ARENA, EVENT_LOSSES), ++losses);
+    EXPECT_EQ(errorOf(offer(ARENA, WEAK)), ErrorCode::SERVICE_COOLDOWN);
+    control("clock +1201");
+  }
+}
+
+TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce) {
+  const int gold = has(CHARACTER_GOLD);
+  offer(GUILDS);
+  ask(EventDALC::EVENT_FLEE, GUILDS);
+  offer(GUILDS);
+  EXPECT_EQ(has(CHARACTER_GOLD), gold - 1000);
+
+  const int before = run(GUILDS).statsOf(me()).at(EVENT_GUILD_POINTS);
+  int points = 0;
+  for (double multiplier : {1.0, 1.1}) {
+    const ServerObject state = offer(GUILDS);
+    for (int id : each(state, CHARACTER_ID))
+      EXPECT_NE(guildIdOf(*server->accounts.withId(id)), guildIdOf(me()));
+    const int power = lineupOf(*server, me(), PetTeam::TYPE_ARENA_GUILD, 4).power;
+    points += std::lround((power + each(state, PET_POWER_LEVEL)[0]) * multiplier);
+    ASSERT_EQ(fight(GUILDS), 0);
+    ASSERT_TRUE(playOut());
+    EXPECT_EQ(own(GUILDS, EVENT_POINTS), points);
+    for (int uid : STRONG) custom(GUILDS, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid);
+  }
+  EXPECT_EQ(run(GUILDS).statsOf(me()).at(EVENT_GUILD_POINTS), before + points);
+}
+
+TEST_F(ArenaServer, OnlyARepickBringsOtherOpponents) {
+  const std::vector<int> first = each(offer(ARENA, WEAK), CHARACTER_ID);
+  client->leave();
+  connect();
+  EXPECT_EQ(each(ask(EventDALC::EVENT_ENTER, ARENA), CHARACTER_ID), first);
+  ask(EventDALC::EVENT_FLEE, ARENA);
+  EXPECT_EQ(fight(ARENA), ErrorCode::NO_OPPONENT_FOUND);
+  EXPECT_EQ(each(offer(ARENA, WEAK), CHARACTER_ID), first);
+  for (int index : {-1, 3}) EXPECT_EQ(fight(ARENA, index), ErrorCode::NO_OPPONENT_FOUND);
+
+  control("set veteran cha9 60");
+  std::vector<int> last = first;
+  for (int left : {60, 55, 45, 25, 5}) {
+    const ServerObject reply = ask(EventDALC::EVENT_REPICK, ARENA);
+    EXPECT_EQ(reply.getInteger(CHARACTER_CREDITS), left);
+    std::set<int> faces(last.begin(), last.end());
+    last = each(reply, CHARACTER_ID);
+    faces.insert(last.begin(), last.end());
+    EXPECT_THAT(faces, SizeIs(6));
+  }
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_REPICK, ARENA)), ErrorCode::INSUFFICIENT_FUNDS);
+  ask(EventDALC::EVENT_FLEE, ARENA);
+  const ServerObject again = offer(ARENA, WEAK);
+  EXPECT_EQ(each(again, CHARACTER_ID), last);
+  EXPECT_EQ(again.getInteger(EVENT_REPICK), 5);
+}
+
+TEST_F(ArenaServer, ARestIsBoughtOffOnceAndCannotBeSlippedPast) {
+  offer(ARENA);
+  fight(ARENA);
+  client->move(BattleAction::CONCEDE);
+  offer(ARENA, WEAK);
+  server->change([&] {
+    findEntry(me().state().at(CHARACTER_TEAMS), TEAM_ID, PetTeam::TYPE_ARENA)->at(TEAM_PET_UIDS) =
+        STRONG;
+  });
+  EXPECT_EQ(fight(ARENA), ErrorCode::SERVICE_COOLDOWN);
+
+  control("set veteran cha9 9");
+  const auto recharge = [&](int uid) {
+    return errorOf(custom(ARENA, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid));
+  };
+  EXPECT_EQ(recharge(36), 0);
+  EXPECT_EQ(recharge(36), ErrorCode::NO_COOLDOWN);
+  EXPECT_EQ(recharge(37), ErrorCode::INSUFFICIENT_FUNDS);
+  EXPECT_EQ(has(CHARACTER_CREDITS), 4);
+  EXPECT_THAT(ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_COOLDOWNS), SizeIs(3));
+}
+
+TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeatAndIsFoundByOthers) {
+  login = "newcomer@local.test";
+  connect();
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, ARENA)), ErrorCode::TEAM_ISNT_FULL);
+  control("give newcomer pet 3 1");
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
+  std::vector<int> uids;
+  server->change([&] {
+    for (Json& pet : me().state().at(CHARACTER_PETS)) {
+      pet[PET_LEVEL] = 4;  // as after the first lessons
+      uids.push_back(pet.at(PET_UID));
+    }
+  });
+  for (int i = 0; i < 6; ++i) {
+    offer(ARENA, uids);
+    ASSERT_EQ(fight(ARENA), 0);
+    playOut();
+    control("clock +1201");
+  }
+  EXPECT_GE(own(ARENA, EVENT_WINS), 4);
+
+  const int newcomer = me().id;
+  login = "veteran@local.test";
+  connect();
+  offer(ARENA, WEAK);
+  std::set<int> met;
+  for (int i = 0; i < 3; ++i)
+    for (int id : each(ask(EventDALC::EVENT_REPICK, ARENA), CHARACTER_ID)) met.insert(id);
+  EXPECT_TRUE(met.contains(newcomer));
+}
+
+TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
+  const auto scoredFor = [&](int guild) {
+    for (const auto& [id, points] : run(GUILDS).contributions(guild))
+      if (id == me().id) return points;
+    return 0;
+  };
+  control("score veteran 9 9000000");
+  offer(GUILDS);
+  control("guild veteran none");
+  EXPECT_EQ(fight(GUILDS), ErrorCode::NOT_IN_A_GUILD);
+  control("guild veteran MossyPaws");
+  ASSERT_EQ(fight(GUILDS), 0);
+  ASSERT_TRUE(playOut());
+  EXPECT_EQ(scoredFor(1), 9000000);
+  EXPECT_EQ(scoredFor(2), own(GUILDS, EVENT_POINTS) - 9000000);
+  EXPECT_GT(scoredFor(2), 0);
+  EXPECT_EQ(run(GUILDS).placeOf(1), 1);
+}
+
+TEST_F(ArenaServer, AGuildsRankPaysOnlyThoseWhoHaveScoredForIt) {
+  control("score veteran 9 9000000");
+  control("guild staff MossyPaws");
+  control("score staff 9 1000");
+  control("guild staff Skywardens");
+  control("clock +700000");
+  Loop::step(2000);
+  const auto result = [&] { return mail().at(0).getString(MESSAGE_TEXT); };
+  EXPECT_THAT(result(), HasSubstr("your guild finished in place 1."));
+  login = "staff@local.test";
+  connect();
+  EXPECT_THAT(result(), HasSubstr("You scored 1000 points. Here is"));
+}
+
+}  // namespace
