@@ -25,7 +25,7 @@ namespace {
 constexpr const char* OFFER = "_offer";
 // Each opponent is one of so many that are nearest to its share of the team's power.
 constexpr std::size_t CANDIDATES = 3;
-constexpr double AIMS[] = {0.7, 0.95, 1.25};
+constexpr double AIMS[] = {0.7, 0.95, 1.35};
 constexpr int OFFERS = 3;  // re-picks bring new faces until the first offer comes round again
 
 double nowInSeconds() { return Loop::wallClock() / 1000; }

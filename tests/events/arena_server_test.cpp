@@ -142,7 +142,7 @@ TEST_F(ArenaServer, ARestIsBoughtOffOnceAndCannotBeSlippedPast) {
   EXPECT_THAT(ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_COOLDOWNS), SizeIs(3));
 }
 
-TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeatAndIsFoundByOthers) {
+TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
   login = "newcomer@local.test";
   connect();
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, ARENA)), ErrorCode::TEAM_ISNT_FULL);
@@ -162,15 +162,16 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeatAndIsFoundByOthers) {
     control("clock +1201");
   }
   EXPECT_GE(own(ARENA, EVENT_WINS), 4);
+}
 
-  const int newcomer = me().id;
-  login = "veteran@local.test";
+TEST_F(ArenaServer, APlayerWhoHasEnteredIsOfferedToAnEqual) {
+  const int veteran = me().id;
+  offer(ARENA);
+  control("copy veteran newcomer cha12");
+  login = "newcomer@local.test";
   connect();
-  offer(ARENA, WEAK);
-  std::set<int> met;
-  for (int i = 0; i < 3; ++i)
-    for (int id : each(ask(EventDALC::EVENT_REPICK, ARENA), CHARACTER_ID)) met.insert(id);
-  EXPECT_TRUE(met.contains(newcomer));
+  EXPECT_EQ(each(offer(ARENA), CHARACTER_ID).back(), veteran);
+  EXPECT_EQ(fight(ARENA, 2), 0);
 }
 
 TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
