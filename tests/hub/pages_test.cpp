@@ -196,6 +196,7 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
   for (const Weak<Object>& object : old) EXPECT_FALSE(object) << &object - old;
 
   server("copy veteran newcomer rail1");
+  server("set newcomer cha5 2");  // past the letter of welcome
   game.login("newcomer");
   for (const char* gone : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
     EXPECT_FALSE(game.has(gone)) << gone;
