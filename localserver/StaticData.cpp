@@ -32,11 +32,12 @@ static std::string moveDate(const std::string& date, int days) {
 }
 
 static void repeat(pugi::xml_node element) {
+  constexpr int DAYS_AHEAD = 35;  // a client reads the catalogues once, and may stay for weeks
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
   const int first = readDay(element.attribute("startDate").value());
   const int present = (today() - first) / period * period;
-  for (int days : {present - period, present, present + period}) {
+  for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
     pugi::xml_node time = element.parent().insert_copy_before(element, element);
     time.remove_attribute("id");
     time.prepend_attribute("id") = first + days;

@@ -76,6 +76,22 @@ TEST_F(EventScreens, ACardComesWithItsEventAndItsWindowOutlivesIt) {
         "click PvPWindowContent/backBtn", "gone EventTile", "check"});
 }
 
+TEST_F(EventScreens, AnEventThatStartsRightAfterThePageHasOpenedGetsItsCard) {
+  schedule("12:01:00", "13:00:00");
+  game.login("veteran");
+  const Point button = game.aim("eventsBtn");
+  game.skip(EventInfoBook::records()[0]->getMillisecondsUntilStart() - 800);
+  game.click(button);
+  play({"expect EventPage No event is on", "wait 5000", "expect " + GAUNTLET});
+}
+
+TEST_F(EventScreens, AfterWeeksWithoutALogInThereIsStillSomethingToEnter) {
+  openPage();
+  game.skip(30 * 24 * 3600'000.0);
+  play({"wait 5000", "scroll strip " + GAUNTLET + "/enterBtn", "click " + GAUNTLET + "/enterBtn",
+        "click playBtn", "expect PvPPlayerWindow"});
+}
+
 TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {
   schedule("12:00:40", "13:00:00");
   game.login("veteran");

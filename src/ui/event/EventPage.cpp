@@ -85,6 +85,7 @@ void EventPage::layOut() {
 
 // The page lives on behind a battle, which no loading window may cover.
 void EventPage::refreshTiles() {
+  trackNext();  // now, or one that starts before the next tick is missed
   ask(EventDALC::doAllStats(), this, &EventPage::onAllStats,
       {.loading = !MenuScreen::current()->battleScreen(), .failed = [this] { showTiles(); }});
 }
@@ -119,9 +120,13 @@ void EventPage::onTileEnded(EventTile* tile) {
   for (auto each = behind; each != tiles_.end(); ++each) (*each)->slideFrom(PITCH);
 }
 
+void EventPage::trackNext() {
+  if (!next_) next_ = EventInfoBook::getNextEventInfoRef(EventRef::EVENT_TYPE_NONE);
+}
+
 void EventPage::onTick() {
   for (const Ref<EventTile>& tile : std::vector(tiles_)) tile->onTick();
-  if (!next_) next_ = EventInfoBook::getNextEventInfoRef(EventRef::EVENT_TYPE_NONE);
+  trackNext();
   if (!next_ || next_->getMillisecondsUntilStart() >= 0) return;
   if (++reloadCount_ < NUM_SECONDS_BETWEEN_SERVER_CALLS) return;
   reloadCount_ = 0;

@@ -25,6 +25,7 @@ class EventPage : public Page {
   void onAllStats(DALCEvent& reply);
   void showTiles();
   void onTileEnded(EventTile* tile);
+  void trackNext();
   void onTick();
 
   std::vector<Ref<EventTile>> tiles_;
