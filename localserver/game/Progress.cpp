@@ -54,10 +54,10 @@ constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::SOCIAL_LOG_IN, "facebook", "fblogin"},
                              {Deed::SOCIAL_LIKE, "facebook", "fblike"}};
 constexpr Goal achievementGoals[] = {
-    {Deed::DEAL_DAMAGE, "1", ""},          {Deed::GET_PET, "2", "pet"},
-    {Deed::GET_ITEM, "2", "item"},         {Deed::DEFEAT_PETS, "3", "pet"},
-    {Deed::TRAIN_PET, "4", "pet"},         {Deed::FUSE_PET, "4", "pet"},
-    {Deed::UPGRADE_EQUIPMENT, "4", "item"}};
+    {Deed::DEAL_DAMAGE, "1", ""},           {Deed::GET_PET, "2", "pet"},
+    {Deed::GET_ITEM, "2", "item"},          {Deed::DEFEAT_PETS, "3", "pet"},
+    {Deed::TRAIN_PET, "4", "pet"},          {Deed::FUSE_PET, "4", "pet"},
+    {Deed::UPGRADE_EQUIPMENT, "4", "item"}, {Deed::BEAT_PLAYER, "3", "pvp"}};
 
 std::string_view targetOf(const pugi::xml_node& record) {
   return record.attribute("target").value();
@@ -155,6 +155,16 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
          {{ACHIEVEMENTS_UPDATED, changed}});
 }
 
+// Clients show only those that the record names, and the catalogue may have grown.
+void addMissingAchievements(Server& server, Player& player, Json& record) {
+  Json& earned = player.state().at(CHARACTER_ACHIEVEMENTS);
+  for (const pugi::xml_node& achievement :
+       server.data.root("AchievementBook.xml").child("achievements").children("achievement"))
+    if (const int id = achievement.attribute("id").as_int(); !findEntry(earned, ACHIEVEMENT_ID, id))
+      earned.push_back({{ACHIEVEMENT_ID, id}, {ACHIEVEMENT_PROGRESS, 0}, {ACHIEVEMENT_RANK, 0}});
+  record[CHARACTER_ACHIEVEMENTS] = earned;
+}
+
 bool isInBattle(const Server& server, const Player& player) {
   return std::ranges::any_of(server.rooms, [&](const Ref<GameRoom>& room) {
     return std::ranges::count(room->sessions, player.session) > 0;
@@ -174,6 +184,7 @@ void pretend(Server& server, std::istream& words) {
   server.change([&] { countProgress(server, player, deed); });
 }
 
+const Hooks hooks{{.record = addMissingAchievements}};
 const Switches switches{{"did", pretend}};
 
 }  // namespace

@@ -114,6 +114,10 @@ TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
     return entry.at(list == CHARACTER_JOBS_ACTIVE ? JOB_PROGRESS : ACHIEVEMENT_PROGRESS).get<int>();
   };
   control(R"(set veteran cha37 [{"job0":107,"job1":0},{"job0":108,"job1":0}])");
+  // As in a database from before the achievement of the events.
+  control(R"(set veteran cha44 [{"ach0":4,"ach1":0,"ach2":0}])");
+  client->leave();
+  connect();
   const int defeated = progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 4);
   ask(EventDALC::EVENT_ENTER, GAUNTLET);
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
@@ -123,6 +127,7 @@ TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
   EXPECT_EQ(progress(CHARACTER_JOBS_ACTIVE, JOB_ID, 107), 1);
   EXPECT_EQ(progress(CHARACTER_JOBS_ACTIVE, JOB_ID, 108), 1);
   EXPECT_GE(progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 4), defeated + 4);
+  EXPECT_EQ(progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 8), 1);
 }
 
 TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat) {
