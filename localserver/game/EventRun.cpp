@@ -373,6 +373,8 @@ std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, i
 
 int teamSizeOf(const Server& server, int team) {
   int size = variable(server, "petTeamSize");
+  if (team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE)
+    return size - 1;  // the boss takes a place
   if (team == PetTeam::TYPE_DAILY_DUNGEON)
     for (const pugi::xml_node& row : scheduleOf(server, "dailydungeon").children("event"))
       size = std::max(size, row.attribute("teamSize").as_int());

@@ -53,7 +53,7 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
     EXPECT_GT(tier.min, last) << event;
     EXPECT_GE(tier.max, tier.min) << event;
     EXPECT_FALSE(tier.items.empty()) << event;
-    last = tier.max;
+    last = tier.max == ANY_VALUE.max ? tier.min : tier.max;  // an open one lies under the next
   }
   EXPECT_GT(last, 0) << event;
 }

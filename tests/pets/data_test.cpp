@@ -16,7 +16,6 @@
 #include "runtime/net/Hash.h"
 #include "tests/LocalData.h"
 
-using testing::Each;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -144,7 +143,7 @@ TEST_F(LocalAccounts, GiveTheVeteranEverything) {
   std::vector<std::size_t> sizes;
   for (int kind = PetTeam::TYPE_ATTACK; kind <= PetTeam::TYPE_BOSS_PVP_ATTACK; ++kind)
     sizes.push_back(player->getTeamList(kind).size());
-  EXPECT_THAT(sizes, Each(4u));
+  EXPECT_THAT(sizes, testing::ElementsAre(4, 4, 4, 4, 4, 4, 3, 3));  // a titan takes a place
 }
 
 }  // namespace

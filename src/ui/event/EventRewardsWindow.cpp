@@ -62,8 +62,10 @@ class EventRewardsPanel : public GameSprite {
     list.setRows(std::ssize(tiers), [tiers](int i) {
       return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].active);
     });
-    if (const auto own = std::ranges::find(tiers, true, &Tier::active); own != tiers.end())
-      list.reveal(own - tiers.begin());
+    // Of several that are reached, the highest.
+    if (const auto own = std::ranges::find(tiers.rbegin(), tiers.rend(), true, &Tier::active);
+        own != tiers.rend())
+      list.reveal(tiers.rend() - own - 1);
   }
 };
 
