@@ -83,6 +83,8 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
 Driver::~Driver() {
   Droskans::shutDown();
   ServerPlugin::engine().close();  // before its line goes
+  // Downloads outlive a game. Once their content host has gone they would fail in the next one.
+  settle();
   catchFlaws(nullptr);
 }
 

@@ -3,6 +3,7 @@
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
+#include "model/audio/AudioManager.h"
 #include "model/book/BaseBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
@@ -10,6 +11,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
+#include "runtime/net/WebRequest.h"
 #include "tools/Script.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
@@ -156,6 +158,18 @@ TEST(Line, LagHoldsBackAnswersAndTheEndInTheirOrder) {
         R"(server push 18 1 {"word": "quick"})", "wait 500", "server drop", "wait 1000"})
     Script(game).run(line);
   EXPECT_THAT(heard, ElementsAre("slow 5", "quick 5", "end 8"));
+}
+
+TEST(Driver, ADownloadUnderWayAtItsEndIsNoFlawOfTheNext) {
+  {
+    Driver game;
+    game.login("veteran");
+    AudioManager::playSound(SoundRef::BATTLE_VICTORY);
+    ASSERT_GT(WebRequest::running(), 0);
+  }
+  Driver next;
+  next.wait(100);
+  EXPECT_THAT(next.unseenFlaws(), IsEmpty());
 }
 
 TEST(Audit, NamesWhatTheServerDoesNotKnow) {
