@@ -1,5 +1,6 @@
 #include "ui/equipment/EquipmentShowcase.h"
 
+#include "model/equipment/EquipmentSetBook.h"
 #include "model/lang/Descriptions.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
@@ -8,6 +9,7 @@
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/Slot.h"
+#include "utility/Format.h"
 
 EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
   Art::fill(*this, "EquipmentShowcase");
@@ -76,6 +78,26 @@ void showPictureAndStars(Sprite& view, const ItemRef* item) {
                item ? make<RarityStars>(*item, true, true, item->rarityID() + 1) : nullptr);
 }
 
+namespace {
+
+// "+4% Attack, +20 Health"
+std::string describe(const PetBonusStats& stats) {
+  constexpr const char* names[] = {"", "Attack", "Magic", "Armor", "Resist", "Health", "Luck"};
+  std::string text;
+  const auto add = [&](int amount, const char* unit, int stat) {
+    if (!amount) return;
+    text += (text.empty() ? "^" : ", ^") + std::string(amount > 0 ? "+" : "") +
+            Util::numberFormat(amount) + unit + "^ " + names[stat];
+  };
+  for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat) {
+    add(stats.getStatGain(stat), "", stat);
+    add(Util::wholePercent(stats.getStatPerc(stat)), "%", stat);
+  }
+  return text;
+}
+
+}  // namespace
+
 bool hasBonuses(const EquipmentData& piece) {
   const std::string& text = piece.equipmentRef()->desc();
   return !text.empty() && text != BaseRef::BLANK;
@@ -83,5 +105,12 @@ bool hasBonuses(const EquipmentData& piece) {
 
 void showBonuses(const EquipmentData& piece, const PetData* pet) {
   const EquipmentRef& record = *piece.equipmentRef();
-  DialogManager::showMessage(record.name(), Util::parseString(record.desc(), pet));
+  std::string text = record.desc();
+  if (const std::string own = describe(piece.bonuses()); !own.empty()) text += "<br>" + own;
+  if (const auto set = record.equipmentSetRef()) {
+    text += "<br><br><b>" + set->name() + " set</b>";
+    for (const EquipmentSetBonusRef& bonus : set->bonuses())
+      text += "<br>" + std::to_string(bonus.count) + " pieces: " + describe(bonus.stats);
+  }
+  DialogManager::showMessage(record.name(), Util::parseString(text, pet));
 }
