@@ -347,17 +347,73 @@ TEST_F(Stadium, LockedButtonsTellWhichZoneOpensThem) {
 TEST_F(Stadium, BothLayoutsMirrorTheSides) {
   enterNode();
   const BattlePlayer &left = *screen().getBattlePlayer(0), &right = *screen().getBattlePlayer(1);
-  // The field is 346 x 148, from (-12, 236).
-  const Point five[] = {{161, 236}, {334, 285}, {74, 334}, {247, 383}, {-12, 432}},
-              three[] = {{161, 236}, {334, 310}, {-12, 384}}, two[] = {{74, 273}, {247, 347}};
+  // The field is 262 x 164, from (66, 236).
+  const Point three[] = {{197, 236}, {328, 318}, {66, 400}}, two[] = {{131, 277}, {262, 359}};
   for (int i = 0; i < 5; ++i) {
-    EXPECT_EQ(left.evalPetTargetPositionZembo(i, 5), five[i]);
-    EXPECT_NEAR(right.evalPetTargetPositionZembo(i, 5).x, 802 - five[i].x, 1);
-    EXPECT_EQ(right.evalPetTargetPositionZembo(i, 5).y, five[i].y + 8);
+    const Point own = left.evalPetTargetPositionZembo(i, 5);
+    EXPECT_NEAR(right.evalPetTargetPositionZembo(i, 5).x, 802 - own.x, 1);
+    EXPECT_EQ(right.evalPetTargetPositionZembo(i, 5).y, own.y);
   }
   for (int i = 0; i < 3; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 3), three[i]);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 2), two[i]);
-  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 468);
+  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 474);
+}
+
+TEST_F(Stadium, NoBarOrBuffLiesOverAPetInTeamsOfAnySize) {
+  constexpr int BOSS = 42, largest[] = {36, 37, 22, 40, 30};
+  constexpr double feet = 12;
+  for (int count = 1; count <= 5; ++count) {
+    Json message = entry(T::TYPE_NODE, node());
+    std::vector<Json> actions;
+    for (int side : {0, 1}) {
+      Json& pets = message["bat0"][side]["bat2"] = Json::array();
+      for (int i = 0; i < count; ++i) {
+        pets.push_back(pet(i));
+        pets.back()["pet0"] = side && i == count - 1 ? BOSS : largest[i];
+        actions.push_back(action(A::SHIELD, side, i, {{"bat44", 1250}}));
+        for (const char* link : {"guarded", "warded", "poisoned", "rallied", "weakened", "stunned"})
+          actions.push_back(buff(side, i, std::ssize(actions), link));
+      }
+    }
+    push(message);
+    play(actions, 9000);
+
+    std::vector<std::pair<std::string, Rect>> boxes;
+    for (const auto& side : screen().players()) {
+      for (const auto& pet : side->pets()) {
+        pet->setTarget(true);  // for the large bar
+        Rect figure = pet->hitbox().bounds(&screen());
+        figure.height -= feet;
+        boxes.emplace_back(pet->name, figure);
+        boxes.emplace_back(pet->name + "'s bar",
+                           pet->statusBarLarge()->child("barWithMana").bounds(&screen()));
+        Rect row = pet->buffs().front()->child("border").bounds(&screen());
+        for (const auto& each : pet->buffs())
+          row = row.united(each->child("border").bounds(&screen()));
+        boxes.emplace_back(pet->name + "'s buffs", row);
+      }
+    }
+    for (const auto& [name, box] : boxes) {
+      EXPECT_TRUE(box.x >= 0 && box.y >= 0 && box.right() <= 800) << name << " of " << count;
+      for (const auto& [other, otherBox] : boxes)
+        EXPECT_TRUE(name <= other || !box.intersects(otherBox))
+            << name << " and " << other << " of " << count;
+    }
+  }
+}
+
+TEST_F(Stadium, ANumberNeverHidesTheWordsAboveIt) {
+  enterNode();
+  Json blow = health(1, 0, 50, -12345);
+  blow.update({{"bat26", true}, {"bat18", 2}});
+  play({blow}, 40);
+  const Sprite& layer = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
+  ASSERT_EQ(layer.count(), 3);
+  constexpr double halfOfALetter = 12;
+  for (int frame = 0; frame < 20; ++frame, game.wait(33))
+    for (int i : {0, 1})
+      EXPECT_LE(layer.at(i)->y() + halfOfALetter * layer.at(i)->scaleY(),
+                layer.at(i + 1)->y() - halfOfALetter * layer.at(i + 1)->scaleY());
 }
 
 TEST_F(Stadium, OfManyQuickBlowsOnlyTheNewestNumberIsLarge) {
@@ -367,7 +423,7 @@ TEST_F(Stadium, OfManyQuickBlowsOnlyTheNewestNumberIsLarge) {
   std::vector<double> sizes;
   const Sprite& layer = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
   for (int i = 0; i < layer.count(); ++i) sizes.push_back(layer.at(i)->scaleX());
-  EXPECT_THAT(sizes, ElementsAre(0.75, 0.75, 0.75, 0.75, testing::Gt(2)));
+  EXPECT_THAT(sizes, ElementsAre(0.75, 0.75, 0.75, 0.75, testing::Gt(1)));
 }
 
 TEST_F(Stadium, AutoPlayWaitsForTheReplayTheBannerAndTheOffer) {
@@ -484,6 +540,43 @@ TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
   play({turn(0)});
   MenuScreen::current()->doBack();
   game.expect("supportBtn", "Quit");
+}
+
+TEST_F(Stadium, APauseDuringABannerHoldsAutoPlayAndCanQuit) {
+  enterNode();
+  game.click("autoPlayBtn");
+  const auto pauseInBanner = [&] {
+    play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
+    heard.clear();
+    MenuScreen::current()->doBack();
+    game.wait(5000);
+  };
+  MenuScreen::current()->doBack();  // the server is playing the turn
+  EXPECT_FALSE(DialogManager::hasPopup());
+
+  pauseInBanner();
+  game.click("supportBtn");
+  game.click("noBtn");
+  game.wait(2000);
+  EXPECT_THAT(heard, IsEmpty());
+  EXPECT_EQ(foe(0).currentHealth(), 100);
+  game.click("RevampedOptionsWindow/closeBtn");
+  game.wait(2000);
+  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
+
+  pauseInBanner();
+  game.click("supportBtn");
+  game.click("yesBtn");
+  game.wait(2000);
+  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+}
+
+TEST_F(Stadium, ThePauseEndsWithTheBattle) {
+  enterNode();
+  game.click("quitBtn");
+  game.expect("RevampedOptionsWindow");
+  play({complete(0)});
+  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
 
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {

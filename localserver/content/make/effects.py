@@ -261,10 +261,12 @@ def skills():
         p.oval(0, 0, 13, None, "#a6e85a")
         p.shine(-4, -5, 4, 3, -30, 0.8)
     save("swfs/effects/poisoned.svg", p.clip())
-    p = Effect(40)
-    p.part("shield", 0, 0, (1, {"s": 0.5, "a": 0.8}), (20, {"s": 0.58, "a": 1}), (40, {"s": 0.5, "a": 0.8}))
-    shield(p, 0, 0, 1, "#5ab0ff")
-    save("swfs/effects/shielded.svg", p.clip())
+    # These stand on the ground, side by side, and leave the face free.
+    for name, x, color in (("shielded", -24, "#5ab0ff"), ("warded", 24, "#b98aff")):
+        p = Effect(40)
+        p.part("shield", x, -8, (1, {"s": 0.3}), (20, {"s": 0.33}), (40, {"s": 0.3}))
+        shield(p, 0, 0, 1, color)
+        save("swfs/effects/%s.svg" % name, p.clip())
 
 
 def marks():

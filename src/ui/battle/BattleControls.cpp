@@ -10,6 +10,7 @@
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"
@@ -103,7 +104,7 @@ void BattleScreen::checkAutoPlay() {
   // A stunned pet's turn is the server's to play in any case.
   const BattlePet* pet = me_->currentPet();
   const bool stunned = pet && pet->getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
-  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_)
+  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_ && !isPaused())
     plugin_->doAutoPlay();
 }
 
@@ -151,7 +152,7 @@ void BattleScreen::doQuit() {
     if (!outcome.createVictoryScreen(false)) complete();
     return;
   }
-  if (!canSelectPet()) return;
+  if (!canSelectPet() || plugin_->turnGivenAway()) return;
 
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
   StateButton* quit = &window->optionsWindow().supportBtn();
@@ -164,16 +165,31 @@ void BattleScreen::doQuit() {
     window->remove();
   });
   window->on(event::close, this, &BattleScreen::updateChat);
+  pauseFor(*window);
   DialogManager::showDialog(window);
 }
 
 void BattleScreen::askToQuit() {
-  DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
-                     LangBook::lookupString("battle", "quit_msg"), this,
-                     [this] {
-                       if (canSelectPet()) plugin_->doConcede();
-                     })
-      ->on(DialogEvent::DIALOG_NO, this, &BattleScreen::doQuit);
+  const auto question =
+      DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
+                         LangBook::lookupString("battle", "quit_msg"), this, [this] {
+                           if (canSelectPet()) plugin_->doConcede();
+                         });
+  question->on(DialogEvent::DIALOG_NO, this, &BattleScreen::doQuit);
+  pauseFor(*question);
+}
+
+// The next frame tells whether the other window of the pause has taken its place.
+void BattleScreen::pauseFor(GameSprite& window) {
+  pause_ = &window;
+  window.on(event::close, this, [this] { Loop::nextFrame(this, [this] { resume(); }); });
+}
+
+bool BattleScreen::isPaused() const { return pause_ && !pause_->isRemoved(); }
+
+void BattleScreen::resume() {
+  if (isPaused()) return;
+  waveWaits_ ? onWaveStarted() : checkAutoPlay();
 }
 
 void BattleScreen::checkRevive() {

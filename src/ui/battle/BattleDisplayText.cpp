@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr double POP_SCALE = 5, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
+// Popping up any larger, a number would hide the words above it.
+constexpr double POP_SCALE = 2.2, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
 constexpr double MOST_ROOM = 125;  // for three blows with their words
 
 }  // namespace

@@ -30,7 +30,8 @@
 
 namespace {
 
-constexpr double TO_MIDDLE = 25;  // how much nearer to the other side the large bar and speech are
+constexpr double BAR_ABOVE_HEAD = 10;  // to the middle of the health row
+constexpr double BUFF_ROW = 92;        // from the first buff to the last at most
 
 template <class Test>
 BattlePetBuff* firstBuff(const std::vector<Ref<BattlePetBuff>>& buffs, Test test) {
@@ -50,6 +51,7 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
   Art::fill(*this, "BattlePet");
   turnMarker_ = &holderFor("placeholderTurn");
   figure_ = &holderFor("placeholderImage");
+  artScale_ = figure_->scaleY();
   mouseEnabled = false;
   for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
 
@@ -116,30 +118,39 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   }
   child<Clip>("targetIndicator").goStop(isMine() ? 2 : 1);
   updateAsset();
-  placeHitbox();
 
-  const Rect box = hitbox_->bounds(this);
-  const double middle = box.center().x, inward = isMine() ? TO_MIDDLE : -TO_MIDDLE;
   barSmall_ = &add(make<BattlePetStatusBar>(*this));
-  barSmall_->setPosition(middle, box.y - barSmall_->height() / 2);
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
-  barLarge_->setPosition(middle + inward, barSmall_->y());
-  child("targetArrow").setPosition(middle, barLarge_->y() - 10);
   Util::bringToTop(&child("targetArrow"));
-  bubble_ = &add(make<SpeechBubble>("", middle + inward, barLarge_->y() - 42, isMine()));
-
+  bubble_ = &add(make<SpeechBubble>("", 0, 0, isMine()));
   updateStatusBar();
-  repositionBuffs(false);
+  placeParts();
   updateBuffIndicators();
 }
 
+void BattlePet::fitInto(double width, double height) {
+  const Rect box = pet_->getHitbox();
+  figure_->setScale(
+      std::min({artScale_, width / std::max(box.width, 1.0), height / std::max(box.height, 1.0)}));
+  placeParts();
+}
+
 // Around the figure as it stands here: the opponent's looks the other way.
-void BattlePet::placeHitbox() {
-  const double scale = artScale();
+void BattlePet::placeParts() {
+  const double scale = figure_->scaleY();
   const Rect box = Matrix::scaling(isMine() ? scale : -scale, scale).apply(pet_->getHitbox());
+  hitbox_->graphics().clear();
   hitbox_->graphics().fill(0xFFFFFF, VariableBook::battleHitboxVisible() ? 0.25 : 0);
   hitbox_->graphics().rect(0, 0, box.width, box.height);
   hitbox_->setPosition(box.x, box.y);
+
+  const double middle = toInt(box.center().x), y = toInt(box.y - BAR_ABOVE_HEAD);
+  for (const auto& bar : {barSmall_, barLarge_}) bar->setPosition(middle, y);
+  bubble_->setPosition(middle, y - 42);
+  turnMarker_->setX(middle);
+  child("targetIndicator").setX(middle);
+  repositionBuffs(false);
+  placeIndicators();
 }
 
 bool BattlePet::isMine() const { return side_ && side_->isMe(); }
@@ -176,6 +187,7 @@ void BattlePet::setMana(int mana) {
 void BattlePet::setShieldHealth(int shield) {
   shield_ = shield;
   dispatch(BattleEvent::SHIELD_CHANGE);
+  repositionBuffs(false);
 }
 
 void BattlePet::setDefending(bool defending) {
@@ -202,7 +214,7 @@ void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, bool animated) {
   repositionBuffs(false);
   if (animated) {
     buff->setAlpha(0);
-    buff->setScale(3);
+    buff->setScale(2);
     animate(buff, 0.5 * speed(), {.scaleX = 1, .scaleY = 1, .alpha = 1});
   }
   updateBuffIndicators();
@@ -243,24 +255,36 @@ bool BattlePet::isTargetable() const {
   return !getBuffWithEffectType(SkillEffectRef::TYPE_UNTARGETABLE);
 }
 
-// A row below the status bar, from the outer end inwards.
+// A row on top of the status bar, from the outer end inwards, and the target's arrow above all.
 void BattlePet::repositionBuffs(bool animated) {
-  if (!side_) return;
+  if (!barLarge_) return;
+  const BattlePetStatusBar& bar = barLarge_->visible() ? *barLarge_ : *barSmall_;
   const DisplayObject& first = child("placeholderBuff");
-  const double y = toInt(barSmall_->y() + 1.3 * first.height());
-  for (int i = 0; i < std::ssize(buffs_); ++i) {
-    const double along = first.x() + i * first.width();
-    const double x = toInt(barSmall_->x() + (isMine() ? along : -along));
+  const double top = bar.y() - bar.reach();
+  buffRow_->setPosition(bar.x(), top - first.height() / 2);
+  child("targetArrow").setPosition(bar.x(), top - (buffs_.empty() ? 0 : first.height()));
+
+  const int steps = std::ssize(buffs_) - 1;
+  const double step = std::min(first.width(), BUFF_ROW / std::max(1, steps));
+  for (int i = 0; i <= steps; ++i) {
+    const double x = toInt((i - steps / 2.0) * (isMine() ? step : -step));
     if (animated)
-      animate(buffs_[i], 0.5 * speed(), {.x = x, .y = y});
+      animate(buffs_[i], 0.5 * speed(), {.x = x});
     else
-      buffs_[i]->setPosition(x, y);
+      buffs_[i]->setX(x);
   }
+}
+
+void BattlePet::placeIndicators() {
+  const Rect box = hitbox_->bounds(this);
+  for (const auto& [i, indicator] : indicators_)
+    if (indicator)
+      indicator->setPosition(box.center().x,
+                             box.y + box.height * SkillBook::indicators()[i].position() / 2);
 }
 
 void BattlePet::updateBuffIndicators() {
   if (!side_) return;
-  const Rect box = hitbox_->bounds(this);
   const auto& records = SkillBook::indicators();
   for (int i = 0; i < std::ssize(records); ++i) {
     const SkillBuffIndicatorRef& record = records[i];
@@ -275,11 +299,11 @@ void BattlePet::updateBuffIndicators() {
       indicator->name = "buffIndicator";
       indicator->disable();
       indicator->setScale(artScale());
-      indicator->setPosition(box.center().x, box.y + box.height * record.position() / 2);
       insert(indicator, indexOf(hitbox_));
     }
     if (!Droskans::SAVE_STATE().reducedAnimations()) AudioManager::playSound(record.sound());
   }
+  placeIndicators();
 }
 
 // Marks
@@ -299,6 +323,7 @@ void BattlePet::updateStatusBar() {
   if (!barLarge_) return;
   barLarge_->setVisible(turn_ || target_);
   barSmall_->setVisible(!barLarge_->visible());
+  repositionBuffs(false);
 }
 
 void BattlePet::updateModifier(int attackerType) {

@@ -82,8 +82,11 @@ class BattlePet : public GameSprite {
 
   // Its figure
   Asset* asset() const { return asset_; }
-  double artScale() const { return figure_->scaleY(); }  // at which all art on it shows
-  void updateAsset();                                    // after it has fainted or come back
+  double artScale() const { return artScale_; }  // at which all art on it shows
+  // A figure that is larger than its room on the field shrinks further, by the factor fit().
+  void fitInto(double width, double height);
+  double fit() const { return figure_->scaleY() / artScale_; }
+  void updateAsset();  // after it has fainted or come back
   // Once, and then it rests again.
   void playAnimation(std::string_view name, std::function<void()> done = {});
   double getAnimationLength(std::string_view name) const;  // seconds; 0 for a still picture
@@ -113,7 +116,8 @@ class BattlePet : public GameSprite {
 
  private:
   Sprite& holderFor(const char* placeholder);
-  void placeHitbox();
+  void placeParts();
+  void placeIndicators();
   void onClick();
   void onAssetLoaded();
   void scaleAsset();
@@ -133,6 +137,7 @@ class BattlePet : public GameSprite {
   std::vector<Ref<BattlePetBuff>> buffs_;
   BattlePlayer* side_ = nullptr;  // owns it
   Point start_{-1, -1};
+  double artScale_ = 1;
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;

@@ -12,7 +12,7 @@
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
-BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, bool large) : pet_(pet), large_(large) {
+BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, bool large) : pet_(pet) {
   Art::fill(*this, large ? "BattlePetStatusBarLarge" : "BattlePetStatusBar");
   name = large ? "statusBarLarge" : "statusBarSmall";
   goStop(pet.isMine() ? 1 : 2);
@@ -57,13 +57,12 @@ void BattlePetStatusBar::updateShieldBar() {
   for (const char* part : {"barWithoutMana", "statusBarBGWithoutMana"})
     child(part).setVisible(shield == 0);
   write("manaTxt", shield > 0 ? Util::numberFormat(shield) : "");
-  if (large_) {  // its second row grows upwards
-    const double step = child("barWithMana").height() - child("barWithoutMana").height();
-    for (const char* part : {"healthBar", "healthTxt"})
-      child(part).setShift({0, shield ? -step : 0});
-  }
   updateHealthBar(false);
   Util::setGlow(&child("statusBarBG"), shield > 0);
+}
+
+double BattlePetStatusBar::reach() const {
+  return -child(pet_.shieldHealth() ? "barWithMana" : "barWithoutMana").bounds(this).y + 1;
 }
 
 void BattlePetStatusBar::updateModifier(int attackerType) {

@@ -11,6 +11,7 @@ class BattlePetStatusBar : public GameMovieClip {
   // The pet owns the bar, and has to belong to a side.
   explicit BattlePetStatusBar(BattlePet& pet, bool large = false);
 
+  double reach() const;  // how far above its origin its rows end
   void updateModifier(int attackerType = -1);
   Clip& modifierIcon() const { return child<Clip>("modifierIcon"); }
 
@@ -20,5 +21,4 @@ class BattlePetStatusBar : public GameMovieClip {
   void updateShieldBar();
 
   const BattlePet& pet_;
-  const bool large_;
 };

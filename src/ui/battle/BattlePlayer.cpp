@@ -4,6 +4,7 @@
 #include "es/EsConstants.h"
 #include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/pet/PetData.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
@@ -11,6 +12,33 @@
 #include "ui/battle/BattleScreen.h"
 #include "ui/utility/Effects.h"
 #include "utility/Markup.h"
+
+namespace {
+
+// Where a pet stands, in shares of the field from its outer edge and from its far one, and how much
+// room its figure has there.
+struct Spot {
+  double across, down, width, height;
+};
+
+// For teams of one to five, the roomiest spot first. Up to three stand side by side. More form two
+// ranks, so far apart that the bars and buffs of the near one end below the feet of the far one.
+const Spot& spotOf(int place, int count) {
+  static const std::vector<Spot> formations[] = {
+      {{0.56, 0.72, 300, 260}},
+      {{0.86, 0.4, 150, 200}, {0.2, 0.75, 150, 200}},
+      {{0.98, 0.5, 124, 200}, {0.5, 0.12, 118, 150}, {0.04, 0.8, 118, 200}},
+      {{0.88, 0.06, 130, 172}, {0.32, 0.05, 130, 136}, {0.6, 1, 120, 112}, {0.1, 1, 120, 112}},
+      {{1, 0.04, 124, 172},
+       {0.5, 0, 124, 136},
+       {0, 0, 120, 130},
+       {0.6, 1, 120, 112},
+       {0.1, 1, 120, 112}}};
+  const auto& spots = formations[std::clamp<int>(count, 1, std::size(formations)) - 1];
+  return spots[place % spots.size()];
+}
+
+}  // namespace
 
 BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName,
                            const std::string& name, BattlePets pets)
@@ -131,9 +159,17 @@ void BattlePlayer::layOut() {
 
 void BattlePlayer::repositionPets(bool animated) {
   const int count = std::ssize(pets_);
+  // In the order of the team, but a boss takes the first spot.
+  BattlePets pets = pets_;
+  std::ranges::stable_partition(pets, [](const auto& pet) {
+    constexpr double giant = 200;
+    return pet->petData().getHitbox().height > giant;
+  });
   for (int i = 0; i < count; ++i) {
-    BattlePet* pet = pets_[i];
-    pet->setStart(evalPetTargetPositionZembo(i, count));
+    BattlePet* pet = pets[i];
+    pet->fitInto(spotOf(i, count).width, spotOf(i, count).height);
+    const Point place = evalPetTargetPositionZembo(i, count);
+    pet->setStart({double(toInt(place.x - pet->hitbox().bounds(pet).center().x)), place.y});
     if (!animated || pet->hasLeft()) continue;
     const double edge = isMe_ ? 0 : Droskans::BOUNDS().width;
     Util::tweenIn(pet, {.dx = edge - pet->x(), .scale = pet->scaleY(), .durationFactor = speed()});
@@ -146,11 +182,8 @@ double BattlePlayer::across(double share) const {
 }
 
 Point BattlePlayer::evalPetTargetPositionZembo(int place, int count) const {
-  constexpr double shares[] = {0.5, 1, 0.25, 0.75, 0};
-  const int row = toInt(field_.height / std::max(1, VariableBook::petTeamSize() - 1));
-  const int y = toInt(count == 1 ? field_.center().y : field_.y + row * place);
-  return {place < std::ssize(shares) ? across(shares[place]) : 0,
-          double(isMe_ ? y : toInt(y + row / 6.0))};
+  const Spot& spot = spotOf(place, count);
+  return {across(spot.across), double(toInt(field_.y + field_.height * spot.down))};
 }
 
 Point BattlePlayer::evalPetTargetPositionHeroes(int place, int count) const {

@@ -62,8 +62,8 @@ void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType)
   const double bonus = !match ? 0 : change < 0 ? match->damageMultiplier : match->healMultiplier;
   const double x = pet.x() + pet.hitbox().bounds(&pet).center().x;
   const double top = pet.y() + DISPLAY_PET_TEXT_OFFSET, half = DISPLAY_TEXT_SIZE / 2;
-  const double below = (critical ? 25 : 0) + (bonus ? half : 0);
-  pet.makeRoomForTexts(DISPLAY_TEXT_SIZE + (below ? below + half : 0));
+  const double below = (critical ? 25 : 0) + (bonus ? 25 : 0);
+  pet.makeRoomForTexts(DISPLAY_TEXT_SIZE + (below ? below + half / 2 : 0));
 
   FloatingText word{.x = x, .y = top - half, .scale = DISPLAY_TEXT_BONUS_SCALE};
   if (critical) {
@@ -76,10 +76,9 @@ void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType)
     showText(pet, bonus > 0 ? "Strong" : "Weak",
              bonus > 0 ? match->attackerType->color() : Text::COLOR_GREY, word);
   }
-  showText(pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN,
-           {.x = x,
-            .y = top + below + (critical && !bonus ? -5 : 0),
-            .scale = critical || bonus > 0 ? 0.75 : 0.5});
+  showText(
+      pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN,
+      {.x = x, .y = top + (below ? below - 6 : 0), .scale = critical || bonus > 0 ? 0.75 : 0.5});
 }
 
 void playFX(BattlePet& pet, const Record<SkillFXRef>& fx) {

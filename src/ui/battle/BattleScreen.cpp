@@ -140,9 +140,9 @@ void BattleScreen::rehearse() {
   const auto rehearsal = make<Rehearsal>();
   insert(rehearsal, 0);
   const double scale = pets.front()->artScale();
-  const auto prepare = [&](const PetData& pet) {
+  const auto prepare = [&](const PetData& pet, double fit = 1) {
     if (const auto look = pet.getDisplay())
-      rehearsal->rehearse(pet.getAsset(), scale * look->scale());
+      rehearsal->rehearse(pet.getAsset(), scale * fit * look->scale());
     if (const auto& type = pet.petRef()->petTypeRef())
       rehearsal->rehearse(type->getDeathAsset(), scale * BattlePet::DEAD_SCALE);
     for (const auto& skill : pet.getSkills()) {
@@ -152,7 +152,7 @@ void BattleScreen::rehearse() {
           rehearsal->rehearse(fx->getAsset(), Droskans::SCREEN_SCALE() * fx->scale());
     }
   };
-  for (const auto& pet : pets) prepare(pet->petData());
+  for (const auto& pet : pets) prepare(pet->petData(), pet->fit());
   for (const auto& indicator : SkillBook::indicators())
     rehearsal->rehearse(indicator.getAsset(), scale);
 
@@ -243,6 +243,7 @@ void BattleScreen::complete() {
 }
 
 void BattleScreen::remove() {
+  if (pause_) pause_->remove();
   if (selectWindow_) selectWindow_->remove();
   plugin_->clear();
   for (const auto& side : sides_) side->clear();
@@ -327,6 +328,8 @@ void BattleScreen::startWave(bool ownTeam) {
 }
 
 void BattleScreen::onWaveStarted() {
+  waveWaits_ = isPaused();
+  if (waveWaits_) return;
   setCurrentTarget(getNextAvailableTarget());
   if (teachesElements(rails().getRail(TutorialRailManager::TUTORIAL_RAIL)))
     setCurrentTarget(getTutorialStrengthsAndWeaknessesTarget());

@@ -69,6 +69,7 @@ void BattleScreen::startPlayerTurn() {
 }
 
 void BattleScreen::endTurns() {
+  if (pause_) pause_->remove();
   if (auto* clock = Util::getChildByClass<BattleTurnClock>(this)) clock->remove();
   if (selectWindow_) selectWindow_->remove();
   removeAbilityTiles(true);
