@@ -59,6 +59,12 @@ TEST(PetFiles, NameOnlyWhatExists) {
           << rank->name();
     }
 
+  for (int id = 1; id <= 8; ++id)  // the first pets grow with each training
+    for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier)
+      EXPECT_NE(PetBook::lookup(id)->getTrainingRef(tier)->display().getThumbnailAsset().path,
+                PetBook::lookup(id)->getTrainingRef(tier - 1)->display().getThumbnailAsset().path);
+
+  LocalData::expectPictures("PetBook", "//training/rank/@icon", AssetURL::PET_ICON);
   LocalData::expectPictures("PetBook", "//training/rank/@asset", AssetURL::PET_SWF);
   LocalData::expectPictures("PetBook", "//training/rank/@thumbnail", AssetURL::PET_THUMBNAIL);
   LocalData::expectPictures("PetBook,SkillBook", "//*[self::skill or self::buff]/@icon",

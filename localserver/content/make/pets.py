@@ -1,5 +1,8 @@
 """Draws the pets: their clips, their heads for lists, and the badges that stand for them."""
 
+import copy
+
+import growth
 import pets_common
 import pets_epic
 import pets_legendary
@@ -35,6 +38,8 @@ def draw(pet):
 def make():
     for color, pet in everybody():
         draw(pet)
+        for training in (1, 2, 3) if pet.link in growth.GROWING else ():
+            draw(growth.grow(copy.deepcopy(pet), training))
         for size in ("thumbnail", "icon"):
             save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(256 if size == "thumbnail" else 128, color))
     for pet in skins():
