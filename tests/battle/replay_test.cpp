@@ -369,7 +369,8 @@ TEST_F(Stadium, NoBarOrBuffLiesOverAPetInTeamsOfAnySize) {
       Json& pets = message["bat0"][side]["bat2"] = Json::array();
       for (int i = 0; i < count; ++i) {
         pets.push_back(pet(i));
-        pets.back()["pet0"] = side && i == count - 1 ? BOSS : largest[i];
+        const int kind = side && i == count - 1 ? BOSS : largest[i];
+        pets.back().update({{"pet0", kind}, {"pet8", 0}, {"pet25", 0}});
         actions.push_back(action(A::SHIELD, side, i, {{"bat44", 1250}}));
         for (const char* link : {"guarded", "warded", "poisoned", "rallied", "weakened", "stunned"})
           actions.push_back(buff(side, i, std::ssize(actions), link));
