@@ -180,13 +180,14 @@ def skills():
             p.shine(-r * 0.35, -r * 0.4, r * 0.24, r * 0.14, -30, 0.5)
         p.fly(6, lambda i: p.oval(0, 0, 8, None, "#c8ff7a"), 10, 92, 0, fall=-50)
 
-    def circle_of_stars(p, end, y):
+    def circle_of_stars(p, end, y, size=1):
         for i in range(4):
             track, shift = [], i * math.pi / 2
             for frame in range(1, end + 1, 3):
                 angle = shift + (frame - 1) / (end - 1) * math.pi * 2
                 deep = math.sin(angle)
-                track.append((frame, {"x": 54 * math.cos(angle), "y": 16 * deep, "s": 0.9 + 0.25 * deep}))
+                track.append((frame, {"x": 54 * size * math.cos(angle), "y": 16 * size * deep,
+                        "s": size * (0.9 + 0.25 * deep)}))
             p.part("star%d" % i, 0, y, *track)
             p.star(0, 0, 20, p.down("#fff6b0", "#ffc92e"))
 
@@ -250,7 +251,7 @@ def skills():
 
     # Signs that stay over a creature while something lasts.
     p = Effect(31)
-    circle_of_stars(p, 31, 0)
+    circle_of_stars(p, 31, 16, 0.65)
     save("swfs/effects/stunned.svg", p.clip())
     p = Effect(40)
     for i in range(5):

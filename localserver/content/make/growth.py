@@ -39,10 +39,11 @@ def grow(p, training):
     for i in sorted(range(count), key=lambda i: -abs(i - count // 2)):
         turn = (i - count // 2) * (30 - 2 * training) - 14
         root = math.radians(turn - 90)
-        tone = GOLD if training == 3 and i % 2 else color
+        tone = color if i % 2 == count // 2 % 2 else GOLD if training == 3 else light(color, 0.6)
         p.stamp(outline, size * 0.2 * math.cos(root), size * 0.2 * math.sin(root),
                 size * (0.3 + 0.045 * training), tone, turn, wide, "=" + light(tone, 0.6))
-    p.parts.insert(1, p.parts.pop())  # behind all but the shadow
+    mane = p.parts.pop()  # behind the head and all that hangs on it
+    p.parts.insert(next(i for i, part in enumerate(p.parts) if head in (part.name, part.parent)), mane)
 
     p.part("jewel", eyes.x, eyes.y + eyes.box[1] - 13, of=head)
     if training == 2:

@@ -30,8 +30,7 @@ namespace {
 
 using Text = BattleDisplayText;
 
-constexpr double DISPLAY_PET_TEXT_OFFSET = -70, DISPLAY_TEXT_SIZE = 30,
-                 DISPLAY_TEXT_BONUS_SCALE = 0.4;
+constexpr double DISPLAY_TEXT_SIZE = 30, DISPLAY_TEXT_BONUS_SCALE = 0.4;
 
 BattleScreen& screenOf(const BattlePet& pet) { return *pet.battlePlayer()->battleScreen(); }
 
@@ -56,12 +55,18 @@ void showText(BattlePet& pet, const std::string& text, const std::string& color,
   pet.keepText(*shown);
 }
 
+// Low on the figure, so that a text has mostly faded when it has risen to the status bar.
+Point textPlace(const BattlePet& pet) {
+  const Rect box = pet.hitbox().bounds(&pet);
+  return {pet.x() + box.center().x, pet.y() + box.y + 0.6 * box.height};
+}
+
 // The number, under the words that tell why it is high or low.
 void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType) {
   const PetModifierRef* match = SkillBook::lookupModifierLink(sourceType, pet.element());
   const double bonus = !match ? 0 : change < 0 ? match->damageMultiplier : match->healMultiplier;
-  const double x = pet.x() + pet.hitbox().bounds(&pet).center().x;
-  const double top = pet.y() + DISPLAY_PET_TEXT_OFFSET, half = DISPLAY_TEXT_SIZE / 2;
+  const auto [x, top] = textPlace(pet);
+  const double half = DISPLAY_TEXT_SIZE / 2;
   const double below = (critical ? 25 : 0) + (bonus ? 25 : 0);
   pet.makeRoomForTexts(DISPLAY_TEXT_SIZE + (below ? below + half / 2 : 0));
 
@@ -137,8 +142,8 @@ void BattlePlugin::onManaChange(BattlePet& pet, Message action) {
   const int change = action.getInteger(BATTLE_MANA_CHANGE);
   pet.setMana(action.getInteger(BATTLE_PET_CURRENT_MANA));
   pet.makeRoomForTexts(DISPLAY_TEXT_SIZE);
-  showText(pet, withSign(change), Text::COLOR_BLUE,
-           {.x = pet.x(), .y = pet.y() + DISPLAY_PET_TEXT_OFFSET});
+  const auto [x, y] = textPlace(pet);
+  showText(pet, withSign(change), Text::COLOR_BLUE, {.x = x, .y = y});
   screen_->updateButtons(false);
   log(pet, gainsOrLoses(change, action.getInteger(BATTLE_EFFECT_MODIFIER)) + " mana.");
 }

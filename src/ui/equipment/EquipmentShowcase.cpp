@@ -4,12 +4,12 @@
 #include "model/lang/Descriptions.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/GemSlotTile.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/Slot.h"
-#include "utility/Format.h"
 
 EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
   Art::fill(*this, "EquipmentShowcase");
@@ -84,14 +84,14 @@ namespace {
 std::string describe(const PetBonusStats& stats) {
   constexpr const char* names[] = {"", "Attack", "Magic", "Armor", "Resist", "Health", "Luck"};
   std::string text;
-  const auto add = [&](int amount, const char* unit, int stat) {
+  const auto add = [&](double amount, const char* unit, int stat) {
     if (!amount) return;
-    text += (text.empty() ? "^" : ", ^") + std::string(amount > 0 ? "+" : "") +
-            Util::numberFormat(amount) + unit + "^ " + names[stat];
+    text += (text.empty() ? "^" : ", ^") + std::string(amount > 0 ? "+" : "") + decimal(amount) +
+            unit + "^ " + names[stat];
   };
   for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat) {
     add(stats.getStatGain(stat), "", stat);
-    add(Util::wholePercent(stats.getStatPerc(stat)), "%", stat);
+    add(roundHalfUp(stats.getStatPerc(stat) * 1000) / 10.0, "%", stat);
   }
   return text;
 }
