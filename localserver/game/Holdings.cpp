@@ -68,13 +68,18 @@ Json newPet(const Server& server, Json& pets, int id) {
   return pet;
 }
 
-Json newPiece(const Server& server, Json& pieces, int id) {
+Json pieceRecord(const Server& server, int id) {
   const pugi::xml_node definition = findEquipment(server, id);
   if (!definition) throw std::runtime_error("there is no equipment " + std::to_string(id));
-  const Json piece = {{EQUIPMENT_UID, newNumber(pieces, EQUIPMENT_UID)},
-                      {EQUIPMENT_ID, id},
-                      {EQUIPMENT_QUALITY, definition.attribute("maxQuality").as_int() * 4 / 5},
-                      {EQUIPMENT_GEMS, Json::array()}};
+  return {{EQUIPMENT_UID, 0},
+          {EQUIPMENT_ID, id},
+          {EQUIPMENT_QUALITY, definition.attribute("maxQuality").as_int() * 4 / 5},
+          {EQUIPMENT_GEMS, Json::array()}};
+}
+
+Json newPiece(const Server& server, Json& pieces, int id) {
+  Json piece = pieceRecord(server, id);
+  piece[EQUIPMENT_UID] = newNumber(pieces, EQUIPMENT_UID);
   pieces.push_back(piece);
   return piece;
 }
@@ -155,6 +160,13 @@ Json give(const Server& server, Player& player, const Item& item) {
   if (item.type != CURRENCY)
     countProgress(server, player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
   return given;
+}
+
+Json preview(const Server& server, const Item& item) {
+  Json shown = item.toJson();
+  if (item.type == PET) shown.update(petRecord(server, item.id));
+  if (item.type == EQUIPMENT) shown.update(pieceRecord(server, item.id));
+  return shown;
 }
 
 Json withTotals(const Player& player, const Json& given) {

@@ -45,6 +45,9 @@ int countOf(Player& player, int type, int id);
 // equipment comes with its own keys.
 Json give(const Server& server, Player& player, const Item& item);
 
+// The same for what nobody owns yet. Without those keys a client can't read a pet or a piece.
+Json preview(const Server& server, const Item& item);
+
 // A reply that lists what was given, with the gold and diamonds that the player has after it.
 Json withTotals(const Player& player, const Json& given);
 

@@ -40,7 +40,8 @@ Json& mailboxOf(Server& server, const Player& player) {
   return mailbox;
 }
 
-Json& post(Json& mailbox, const Player& player, const Letter& letter) {
+Json& post(Server& server, const Player& player, const Letter& letter) {
+  Json& mailbox = mailboxOf(server, player);
   const int id = mailbox.value(MESSAGE_ID, 0) + 1;
   const bool gift = letter.type == Letter::PLAIN && !letter.items.empty();
   Json message = {{MESSAGE_ID, id},
@@ -54,7 +55,7 @@ Json& post(Json& mailbox, const Player& player, const Letter& letter) {
                   {MESSAGE_IS_OPENED, false},
                   {MESSAGE_REWARDS_CLAIMED, false},
                   {MESSAGE_IS_ACTIVE, true}};
-  for (const Item& item : letter.items) message[ITEM_LIST].push_back(item.toJson());
+  for (const Item& item : letter.items) message[ITEM_LIST].push_back(preview(server, item));
   if (!letter.link.empty()) message[MESSAGE_GONOW_URL] = letter.link;
   if (!letter.picture.empty()) message[MESSAGE_IMAGE_ASSET] = letter.picture;
   if (letter.guild) message[GUILD_ID] = letter.guild;
@@ -90,7 +91,7 @@ Json getMessages(Session& session, const ServerObject&) {
   const Player& player = *session.player;
   Json& mailbox = mailboxOf(session.server, player);
   const bool isNew = player.state().at(CHARACTER_LEVEL) == 1;
-  if (mailbox.emplace(WELCOMED, true).second && isNew) post(mailbox, player, welcome);
+  if (mailbox.emplace(WELCOMED, true).second && isNew) post(session.server, player, welcome);
   return {{MESSAGES_LIST, mailbox.at(MESSAGES_LIST)}};
 }
 
@@ -133,7 +134,7 @@ const Answers answers{{dalc, MailDALC::GET_MESSAGES, getMessages},
 void mail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};
-  post(mailboxOf(server, player), player, letter).merge_patch(readWord<Json>(words));
+  post(server, player, letter).merge_patch(readWord<Json>(words));
   push(player, dalc, MailDALC::NEW_MESSAGE);
 }
 
@@ -143,7 +144,7 @@ const Switches switches{{"mail", mail}};
 
 void sendMail(Server& server, const Player& player, const Letter& letter) {
   if (isResident(player)) return;
-  post(mailboxOf(server, player), player, letter);
+  post(server, player, letter);
   push(player, dalc, MailDALC::NEW_MESSAGE);
 }
 
