@@ -1,6 +1,10 @@
+#include "localserver/game/Mail.h"
+
+#include "Droskans.h"
 #include "dalcs/MailDALC.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/MaterialBook.h"
+#include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
@@ -99,6 +103,46 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   server("clock +" + std::to_string(30 * 86400));
   EXPECT_EQ(claim("veteran", 2), refused);
   EXPECT_EQ(count("veteran") + count("newcomer"), 0u);
+}
+
+TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
+  using namespace localserver;
+  const Letter prize{.sender = "The Arena",
+                     .subject = "Prize",
+                     .text = "",
+                     .items = {{PET, 35, 1},
+                               {EQUIPMENT, 3, 1},
+                               {GRABBAG, 1, 1},
+                               {CONSUMABLE, 1, 2},
+                               {GEM, 1, 1},
+                               {SHARD, 1, 5},
+                               {CURRENCY, EXPERIENCE, 10}}};
+  game.server().change([&] { sendMail(game.server(), game.account("veteran"), prize); });
+  game.login("veteran");
+  const std::size_t pieces = player().equipment().size();
+  play({"click Mail", "click viewNewBtn", "click greenButton", "expect RevampedItemListWindow",
+        "wait 600", "check"});
+  EXPECT_GT(player().equipment().size(), pieces);
+  play({"audit"});
+}
+
+TEST_F(Mail, TheWayToTheRaidsIsOnlyForMembers) {
+  send({{"mes14", 3}, {"mes16", "guild_zone"}});
+  play({"server guild veteran none", "login veteran", "click Mail", "click viewNewBtn",
+        "click greenButton"});
+  dismiss("in a guild");
+  EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
+  play({"server guild veteran MossyPaws", "wait 100", "click greenButton",
+        "expect RevampedGuildZonePage", "gone SpecificInboxMessageWindow"});
+}
+
+TEST_F(Mail, TheTickerKeepsOffAnOpenMessage) {
+  send(gift);
+  play({"server guild veteran none", "login veteran", "server guild veteran MossyPaws",
+        "click Mail", "click viewNewBtn", "wait 1000"});
+  const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
+  EXPECT_LT(boxOf("GameNotification/strip").bottom(),
+            boxOf("SpecificInboxMessageWindow/subjectTxt").y);
 }
 
 TEST_F(Mail, OneMalformedMessageHidesNoOther) {

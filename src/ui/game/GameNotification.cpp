@@ -6,10 +6,13 @@
 #include "model/utility/Queue.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
+#include "ui/basicwindow/BasicTabbedWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -22,6 +25,7 @@ constexpr double ANIMATION_DELAY = 0.03;  // seconds for each character
 constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
 constexpr double OFFSET_Y = -15;
 constexpr double stripMargin = 200, stripPadding = 14;
+constexpr double topEdgeY = -61;
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -90,8 +94,9 @@ void GameNotification::addToQueue(int, const std::string& name, int type, const 
   const std::string text = textOf(type, shown(name), data);
   if (text.empty()) return;
   setVisible(true);
-  Tween::stop(this);
-  animate(this, 0.5, {.y = 0, .alpha = 1});
+  restY_.reset();
+  keepClear();
+  if (!watch_) watch_ = Timer::every(250, this, [this] { keepClear(); });
   queue_->insert({[this, text] { showNotification(text); },
                   text.size() * ANIMATION_DELAY + ANIMATION_SPEED + readingTime},
                  true);
@@ -109,7 +114,20 @@ void GameNotification::showNotification(const std::string& text) {
            .height = field.height() + stripPadding});
 }
 
-void GameNotification::hide() {
+// Its usual place below the top bar is where windows have their titles. One with tabs has those at
+// the edge, and they matter more.
+void GameNotification::keepClear() {
+  const bool inTheWay = DialogManager::getDialogByClass<BasicWindow>() &&
+                        !DialogManager::getDialogByClass<BasicTabbedWindow>();
+  const double y = inTheWay ? topEdgeY : 0;
+  if (std::exchange(restY_, y) == y) return;
   Tween::stop(this);
-  animate(this, 0.5, {.y = OFFSET_Y, .alpha = 0}, {.done = [this] { setVisible(false); }});
+  animate(this, 0.5, {.y = y, .alpha = 1});
+}
+
+void GameNotification::hide() {
+  if (watch_) std::exchange(watch_, nullptr)->stop();
+  Tween::stop(this);
+  animate(this, 0.5, {.y = restY_.value_or(0) + OFFSET_Y, .alpha = 0},
+          {.done = [this] { setVisible(false); }});
 }

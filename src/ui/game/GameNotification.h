@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "ui/game/GameSprite.h"
 
 class Queue;
+class Timer;
 
 // The ticker at the top of the screen: short notices, one after another.
 class GameNotification : public GameSprite {
@@ -31,7 +34,10 @@ class GameNotification : public GameSprite {
 
  private:
   void showNotification(const std::string& text);
+  void keepClear();
   void hide();
 
   Ref<Queue> queue_;
+  Ref<Timer> watch_;  // while it shows
+  std::optional<double> restY_;
 };
