@@ -62,15 +62,18 @@ void kick(Session& session, const ServerObject& request) {
        {{NOTIFICATION_TYPE, REMOVED_NOTICE}, {CHARACTER_NAME, guild.name()}});
 }
 
+bool hasRoomForOfficer(const Guild& guild) {
+  const auto isOfficer = [&](const Player* each) { return guild.rankOf(*each) == OFFICER; };
+  return std::ranges::count_if(guild.members(), isOfficer) < MOST_OFFICERS;
+}
+
 void moveRank(Session& session, const ServerObject& request, int by) {
   const Guild guild = Guild::require(session, MAY_PROMOTE);
   const Player& member = otherMember(session, guild, request);
   const int before = guild.rankOf(member), rank = before + by;
   if (before == LEADER || rank == LEADER || rank > RECRUIT)
     throw Refusal{ErrorCode::GUILD_PERMISSIONS};
-  const auto isOfficer = [&](const Player* each) { return guild.rankOf(*each) == OFFICER; };
-  if (rank == OFFICER && std::ranges::count_if(guild.members(), isOfficer) >= MOST_OFFICERS)
-    throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
+  if (rank == OFFICER && !hasRoomForOfficer(guild)) throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
   guild.setRank(member, Rank(rank));
   guild.pushChangeTo(member);
 }
@@ -87,7 +90,7 @@ Json switchLeader(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
   if (guild.rankOf(*session.player) != LEADER) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
   guild.setRank(otherMember(session, guild, request), LEADER);
-  guild.setRank(*session.player, OFFICER);
+  guild.setRank(*session.player, hasRoomForOfficer(guild) ? OFFICER : SOLDIER);
   guild.pushChange();
   return Json::object();
 }

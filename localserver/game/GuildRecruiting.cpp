@@ -206,6 +206,18 @@ Json invite(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
+void dropInvitation(Player& player, int guildId) {
+  if (player.state().contains(INVITATIONS))
+    player.state().at(INVITATIONS).erase(std::to_string(guildId));
+}
+
+// Also for one who came in another way: kept, it would open the gate again after a kick.
+void spendInvitation(Server&, const Guild& guild, Player& player) {
+  dropInvitation(player, guild.id());
+}
+
+const GuildHooks guildHooks{{.joined = spendInvitation}};
+
 constexpr int dalc = ServerPlugin::GUILD_DALC;
 const Answers answers{{dalc, GuildDALC::LOAD_GUILDLIST, listGuilds},
                       {dalc, GuildDALC::SEARCH_GUILD, searchGuilds},
@@ -228,11 +240,9 @@ std::vector<int> invitationsOf(const Player& player) {
 }
 
 void answerInvitation(Server& server, Player& player, int guildId, bool accept) {
-  const bool invited = std::ranges::count(invitationsOf(player), guildId) > 0;
-  if (invited) player.state().at(INVITATIONS).erase(std::to_string(guildId));
-  if (!accept) return;
+  if (!accept) return dropInvitation(player, guildId);
   const Guild guild = guildToJoin(server, player, guildId);
-  if (!invited) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
+  if (!std::ranges::count(invitationsOf(player), guildId)) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
   guild.admit(player);
   guild.pushChange();
 }

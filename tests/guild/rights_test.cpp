@@ -148,6 +148,11 @@ TEST_F(Guilds, ARightEndsAtTheLeaderAtOneselfAndAtOtherGuilds) {
   EXPECT_EQ(answer("Petra", "Pip"), ErrorCode::INVALID_PLAYER);  // has not applied
   EXPECT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Milo").id}}),
             ErrorCode::INVALID_PLAYER);
+
+  // Passing the crown makes no fifth officer.
+  ASSERT_EQ(change("veteran", "Saffron", PROMOTE), 0);
+  ASSERT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Iris").id}}), 0);
+  EXPECT_EQ(guild().rankOf(who("veteran")), SOLDIER);
 }
 
 TEST_F(Guilds, OfTwoAtOnceOneGetsTheLastPlace) {
@@ -279,6 +284,12 @@ TEST_F(Guilds, AnInvitationOpensTheGateOnceAndForAWeek) {
   EXPECT_TRUE(accept("staff", SKYWARDENS));
   ASSERT_EQ(change("veteran", "staff", KICK), 0);
   EXPECT_FALSE(accept("staff", SKYWARDENS));
+
+  // Nor does one that was never needed lead back in after a kick.
+  ASSERT_EQ(invite("Odo"), 0);
+  ASSERT_EQ(answer("veteran", "Odo"), 0);
+  ASSERT_EQ(change("veteran", "Odo", KICK), 0);
+  EXPECT_FALSE(accept("Odo", SKYWARDENS));
 
   ASSERT_EQ(invite("Pip"), 0);
   control("clock +604801");
