@@ -7,11 +7,13 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
 namespace {
 
 constexpr double hair = 1e-6;
+constexpr double doubleClickTime = 0.4;  // seconds
 
 // The middle of a tile's box. One that was drawn around its origin counts from there, so that
 // something that sticks out of it does not put it out of line with the others.
@@ -69,6 +71,11 @@ void RowList::setRows(std::vector<Ref<DisplayObject>> rows) {
 
 void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   const KeepAlive keep;  // a tile may be the one that asks for it
+  // The next row moves up under the pointer, and must not take the second half of a double click.
+  if (count == this->count() - 1 && layout_.columns == 1 && !layout_.horizontal) {
+    Util::setInput(&panel_->contents(), false);
+    Loop::later(doubleClickTime, this, [this] { Util::setInput(&panel_->contents(), true); });
+  }
   panel_->clear();
   create_ = std::move(create);
   first_ = last_ = 0;
