@@ -94,6 +94,53 @@ TEST_F(Membership, ANewRankShowsInAnyWindow) {
   game.check();
 }
 
+TEST_F(Membership, OptionsThatStandWithoutTheHallFollowTheRankToo) {
+  open({"hall", "optionsBtn"});
+  petra(R"(16 {"gui42": 1, "gui30": "News"})");
+  play({"gone GuildHallWindow", "click permissionsBtn", "expect GuildPermissionsWindow"});
+  demote();
+  play({"gone GuildPermissionsWindow", "greyed permissionsBtn", "click closeBtn", "wait 600"});
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(Membership, ADoubleClickAnswersOneApplicant) {
+  open({"applications"});
+  const Point accept = game.aim(R"(GuildApplicantTile"Clover"/acceptBtn)");
+  game.click(accept);
+  game.wait(150);
+  game.click(accept);
+  play({"wait 500", "expect roomTxt Members: 10 / 20", R"(click GuildApplicantTile"Odo"/acceptBtn)",
+        "expect roomTxt Members: 11 / 20"});
+}
+
+TEST_F(Membership, OneMalformedEntryHidesNoOther) {
+  const auto answer = [&](const char* button, const std::string& reply) {
+    open({});
+    play({"server silence on", std::string("click ") + button, "server push 11 " + reply,
+          "server silence off"});
+  };
+  answer("applications", R"(7 {"gui23": [{"cha0": 8}, {"cha0": 9, "cha1": "Fern", "cha5": 1}]})");
+  game.expect(R"(GuildApplicantTile"Fern")");
+  answer("hall",
+         R"(8 {"gui13": [{"cha0": 8}, )"
+         R"({"cha0": 9, "cha1": "Fern", "cha64": true, "gui1": 4, "gui27": 0, "cha65": 0}]})");
+  game.expect(R"(GuildMemberTile"Fern")");
+}
+
+TEST_F(Membership, AnyAnnouncementCanBeReadAndOnesOwnIsNoNews) {
+  std::string lines = "stupid";
+  for (int i = 0; i < 40; ++i) lines += "\\nx";
+  petra(R"(16 {"gui42": 1, "gui30": ")" + lines + "\"}");
+  open({"announcements"});
+  play({"expect announcementTxt ******", "wheel announcementTxt -3", "wait 600", "check"});
+  EXPECT_GT(dynamic_cast<TextField&>(game.find("announcementTxt")).scrollLine(), 1);
+
+  play({"fill announcementTxt Short", "click submitBtn", "wait 100"});
+  EXPECT_EQ(player().guildData()->announcements, "Short");
+  EXPECT_GE(player().guildPlayerData()->lastAnnouncementSeen,
+            player().guildData()->announcementUpdate_DtTm);
+}
+
 TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
   open({"hall"});
   play({"server fight veteran 1 0 3", "until BattleScreen"});

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "plugins/ServerPlugin.h"
 
@@ -105,9 +106,8 @@ GuildMemberData GuildMemberData::fromEsObject(const ServerObject& object) {
 
 std::vector<GuildMemberData> GuildMemberData::listFromEsObject(const ServerObject& reply) {
   std::vector<GuildMemberData> members;
-  if (reply.has(GUILD_MEMBERSOBJ))
-    for (const ServerObject& member : reply.getObjects(GUILD_MEMBERSOBJ))
-      members.push_back(fromEsObject(member));
+  eachObject(reply, GUILD_MEMBERSOBJ,
+             [&](const ServerObject& member) { members.push_back(fromEsObject(member)); });
   return members;
 }
 

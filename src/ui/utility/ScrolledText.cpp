@@ -20,6 +20,7 @@ ScrolledText::ScrolledText(const Ref<TextField>& field)
   bar_.listenForWheel(this);
   bar_.listenForSwipe(&field_);
   bar_.on(event::change, this, &ScrolledText::follow);
+  field_.on(event::change, this, [this] { showFrom(field_.scrollLine() - 1); });  // by typing
   // The end of a swipe is no click on a link.
   bar_.on(ScrollbarEvent::SWIPE_BEGIN, this, [this] { field_.mouseEnabled = false; });
   bar_.on(ScrollbarEvent::SWIPE_END, this, [this] { field_.mouseEnabled = true; });

@@ -12,6 +12,7 @@
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/ScrolledText.h"
 
 namespace {
 
@@ -20,12 +21,15 @@ void storeAnnouncement(DALCEvent& reply) {
   if (!saved || !guild) return;
   guild->announcements = saved->announcements;
   guild->announcementUpdate_DtTm = saved->announcementUpdate_DtTm;
+  player().guildPlayerData()->lastAnnouncementSeen = saved->announcementUpdate_DtTm;
 }
 
 class GuildAnnouncementsContent : public GuildWindow {
  public:
   GuildAnnouncementsContent()
-      : GuildWindow("GuildAnnouncementsPopup"), field_(child<TextField>("announcementTxt")) {
+      : GuildWindow("GuildAnnouncementsPopup"),
+        field_(child<TextField>("announcementTxt")),
+        paper_(ScrolledText::over(field_)) {
     field_.setMultiline(true);
     field_.setSelectable(true);
     field_.setMaxLength(VariableBook::maxGuildAnnouncement());
@@ -39,7 +43,6 @@ class GuildAnnouncementsContent : public GuildWindow {
   void update() override {
     DisplayObject& submit = child("submitBtn");
     field_.setEditable(mayEdit());
-    Util::resizeText(field_, 0);
     Util::enableButton(&submit, mayEdit());
     if (mayEdit()) Util::adjustColor(&submit, edited() ? 0 : 0.5);
     child<TextField>("counterTxt")
@@ -59,7 +62,7 @@ class GuildAnnouncementsContent : public GuildWindow {
   void onGuildChange() override { edited() && mayEdit() ? update() : showSaved(); }
 
   void showSaved() {
-    field_.setText(player().guildData()->announcements);
+    paper_.setText(Filter::filter(player().guildData()->announcements));
     unedited_ = field_.text();
     update();
   }
@@ -85,6 +88,7 @@ class GuildAnnouncementsContent : public GuildWindow {
   }
 
   TextField& field_;
+  ScrolledText& paper_;
   std::string unedited_;
 };
 

@@ -18,8 +18,6 @@
 
 namespace {
 
-void showOptions() { DialogManager::showDialog(make<GuildOptionsWindow>()); }
-
 // It shows every list of members that arrives, whoever has asked for it.
 class GuildMembersPanel : public GameSprite {
  public:
@@ -65,7 +63,8 @@ class GuildHallWindowContent : public GameSprite {
     Util::showNew<GuildMembersPanel>(child("placeholderMembers"));
     child<GuildReputationProgressBar>("reputationProgressBar")
         .setGuildPlayerData(player().guildPlayerData());
-    Util::onClick(child("optionsBtn"), this, [] { showOptions(); });
+    Util::onClick(child("optionsBtn"), this,
+                  [] { DialogManager::showDialog(make<GuildOptionsWindow>()); });
     Util::onClick(child("inviteBtn"), this,
                   [] { DialogManager::showDialog(make<GuildSendInviteWindow>()); });
     Util::enableButton(&child("inviteBtn"), playerMay(GuildRankData::PERMISSION_INVITATIONS));
@@ -81,13 +80,8 @@ class GuildHallWindow : public GuildBuildingWindow {
   }
 
  private:
-  // Any window above may offer what the player's rank has just lost.
   void handleGuildChangeEvent() override {
-    if (!mouseEnabled) return;  // it is sliding out
-    const auto* options = DialogManager::getDialogByClass<GuildOptionsWindow>();
-    const bool hadOptions = options && options->mouseEnabled;
-    DialogManager::clearDialogs();
-    if (hadOptions) showOptions();
+    if (mouseEnabled) GuildOptionsWindow::renewWindows();  // unless it is sliding out
   }
 };
 

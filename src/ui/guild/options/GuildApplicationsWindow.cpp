@@ -3,6 +3,7 @@
 #include <set>
 
 #include "dalcs/GuildDALC.h"
+#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/guild/GuildData.h"
@@ -52,9 +53,9 @@ class GuildApplicationsWindowContent : public GuildWindow {
   void onGuildChange() override { showRoom(); }
 
   void onList(DALCEvent& reply) {
-    if (reply.esob.has(EsConstants::GUILD_APPLICATIONSOBJ))
-      for (const ServerObject& entry : reply.esob.getObjects(EsConstants::GUILD_APPLICATIONSOBJ))
-        applicants_.push_back(GuildApplicantData::fromEsObject(entry));
+    eachObject(reply.esob, EsConstants::GUILD_APPLICATIONSOBJ, [this](const ServerObject& entry) {
+      applicants_.push_back(GuildApplicantData::fromEsObject(entry));
+    });
     showRows();
   }
 

@@ -43,12 +43,19 @@ class GuildOptionsWindowContent : public GuildWindow {
     offer<GuildLeaderChangeWindow>("leaderBtn", playerGuildRank() == Rank::RANK_LEADER);
     offer<GuildRosterWindow>("rosterBtn", true);
     Util::onClick(child("leaveBtn"), this, [this] {
+      const bool last = player().guildData()->numMembers == 1;
       DialogManager::ask(LangBook::lookupString("guild", "leave_title"),
-                         LangBook::lookupString("guild", "leave_msg"), this, [this] { leave(); });
+                         LangBook::lookupString("guild", last ? "leave_last_msg" : "leave_msg"),
+                         this, [this] { leave(); });
     });
   }
 
  private:
+  // After the first change the options stand without the hall.
+  void onGuildChange() override {
+    if (window().mouseEnabled) GuildOptionsWindow::renewWindows();
+  }
+
   template <class Window>
   void offer(const char* button, bool allowed) {
     Util::enableButton(&child(button), allowed);
@@ -67,4 +74,11 @@ class GuildOptionsWindowContent : public GuildWindow {
 GuildOptionsWindow::GuildOptionsWindow()
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Options"}) {
   setContent(make<GuildOptionsWindowContent>());
+}
+
+void GuildOptionsWindow::renewWindows() {
+  const auto* options = DialogManager::getDialogByClass<GuildOptionsWindow>();
+  const bool wereOpen = options && options->mouseEnabled;  // and not sliding out
+  DialogManager::clearDialogs();
+  if (wereOpen) DialogManager::showDialog(make<GuildOptionsWindow>());
 }

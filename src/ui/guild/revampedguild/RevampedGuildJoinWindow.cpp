@@ -1,6 +1,7 @@
 #include "ui/guild/revampedguild/RevampedGuildJoinWindow.h"
 
 #include "dalcs/GuildDALC.h"
+#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
@@ -208,9 +209,9 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
 
 void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
   Guilds guilds;
-  if (reply.esob.has(EsConstants::GUILD_LISTOBJ))
-    for (const ServerObject& entry : reply.esob.getObjects(EsConstants::GUILD_LISTOBJ))
-      if (auto guild = GuildData::fromEsObject(entry)) guilds.push_back(std::move(guild));
+  eachObject(reply.esob, EsConstants::GUILD_LISTOBJ, [&](const ServerObject& entry) {
+    if (auto guild = GuildData::fromEsObject(entry)) guilds.push_back(std::move(guild));
+  });
   for (RevampedGuildJoinBaseContent* view : {basic_, advanced_})
     view->setTiles(guilds, reply.error() ? "The guilds could not be loaded."
                                          : "No guild was found. Search again, or create your own!");
