@@ -131,6 +131,7 @@ void Raid::join(const Player& player) const {
 }
 
 int Raid::beginBattle(const Player& player) const {
+  if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
   if (!isActive()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_EXPIRED};
   join(player);
   Json& raid = state()["summonings"].back();
@@ -267,8 +268,12 @@ void Well::heal(int amount) const {
   tellMembers(*this);
 }
 
+std::int64_t Well::lastLooted(const Player& player) const {
+  return partOf(player.state(), LOOTED).value(std::to_string(id), std::int64_t{0});
+}
+
 std::vector<pugi::xml_node> Well::lootOf(const Player& player) const {
-  const double looted = partOf(player.state(), LOOTED).value(std::to_string(id), 0.0);
+  const std::int64_t looted = lastLooted(player);
   std::vector<pugi::xml_node> rewards;
   for (const Json& hour : partOf(view(), "hours"))
     if (hour.at("time") > looted) rewards.push_back(rewardFor(rules(), hour.at("health")));
@@ -299,7 +304,11 @@ Json Well::describeFor(const Player& player) const {
           {GUILD_ZONE_HOLDPOINT_HEALTH_PER_HOUR, rules().attribute("healthPerHour").as_int()},
           {GUILD_ZONE_HOLDPOINT_LAST_HIT, view().at("lastHit")},
           {GUILD_ZONE_HOLDPOINT_LAST_HOURLY, view().at("lastHour")},
-          {GUILD_ZONE_HOLDPOINT_CAN_LOOT, hasLoot(player)}};
+          {GUILD_ZONE_HOLDPOINT_CAN_LOOT, hasLoot(player)},
+          {GUILD_ZONE_CHAR_HOLDPOINT_ID, id},
+          {GUILD_ZONE_CHAR_HOLDPOINT_HOLDPOINTID, id},
+          {GUILD_ZONE_CHAR_HOLDPOINT_CHAR_ID, player.id},
+          {GUILD_ZONE_CHAR_HOLDPOINT_COLLECT_DATE, lastLooted(player)}};
 }
 
 }  // namespace localserver

@@ -81,9 +81,11 @@ class Well : public Site {
   // What the well has set aside so far is not for this player.
   void markLooted(Player& player) const;
 
-  Json describeFor(const Player& player) const;  // none before it is found
+  // The well and the player's part in it; none before it is found.
+  Json describeFor(const Player& player) const;
 
  private:
+  std::int64_t lastLooted(const Player& player) const;
   std::vector<pugi::xml_node> lootOf(const Player& player) const;
 };
 

@@ -60,7 +60,8 @@ Json describeZone(Session& session, const ServerObject&) {
   }
   return {{GUILD_ZONE_RAIDS, raids},
           {GUILD_ZONE_RAID_CHAR_DATAS, raids},
-          {GUILD_ZONE_HOLDPOINTS, wells}};
+          {GUILD_ZONE_HOLDPOINTS, wells},
+          {GUILD_ZONE_CHAR_HOLDPOINTS, wells}};
 }
 
 // Also joins a raid that is running, and tells of a well: for those any member may ask.

@@ -5,6 +5,7 @@
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/raid/RevampedGuildZoneTile.h"
 
 namespace {
 
@@ -70,6 +71,46 @@ TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
   dismiss("nothing to collect");
 }
 
+TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {
+  server("strike Petra 2 700");
+  server("clock +3600");
+  enter();
+  play({"server lag 1000", "server strike Petra 2 10", "click zone2",
+        "until RevampedItemListWindow", "gone GuildHoldpointLootable"});
+  const auto& own = dynamic_cast<RevampedGuildZoneTile&>(game.find("zone2")).holdpointCharData();
+  ASSERT_TRUE(own);
+  EXPECT_EQ(own->charID, player().id());
+}
+
+TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {
+  summon();
+  server("strike Petra 1 600");
+  summon(3);
+  enter();
+  play({"click GuildZoneRaidTrackerRaidTile\"Choir\"", "click attackBtn", "expect fightIcon",
+        "server strike Petra 3 900", "click fightIcon"});
+  dismiss("needs a rest");
+  play({"server has veteran cha26 5", "click GuildZoneRaidTrackerRaidTile\"Choir\"",
+        "expect summonBtn"});
+}
+
+TEST_F(GuildZone, ShowsWhatALostBattleHasDone) {
+  server("set veteran cha31/0/tea2 [20]");
+  summon();
+  server("strike Petra 1 600");
+  summon(3);
+  enter();
+  play({"click GuildZoneRaidTrackerRaidTile\"Choir\"", "click difficultyDrop", "click \"Hard\"",
+        "click attackBtn", "click fightIcon", "until ability0", "click battleSpeedBtn",
+        "click autoPlayBtn", "until RevampedDefeatWindow", "click RevampedDefeatWindow/nextBtn",
+        "until gone BattleScreen"});
+  const auto& tile = dynamic_cast<RevampedGuildZoneTile&>(game.find("zone3"));
+  const int points = tile.raidCharData()->damageContributed;
+  EXPECT_GT(points, 0);
+  EXPECT_EQ(tile.raidData()->health(), 900 - points);
+  play({"expect zone3/amountTxt -" + std::to_string(points), "check"});
+}
+
 TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {
   summon();
   enter();
@@ -103,19 +144,21 @@ TEST_F(GuildZone, ShowsThePointsOfItsOwnRaid) {
 }
 
 TEST_F(GuildZone, FightsAtTheGuildsTierAndRemembersTheDifficulty) {
-  for (int zone : {1, 3}) {
-    summon(zone);
-    server("strike Petra " + std::to_string(zone) + " 900");
-  }
-  server("tier veteran 4 1");
+  game.server().data.put("GuildZone1.xml", R"(<x>
+    <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>
+    <upgrade tier="1"><raid name="Appeal" health="2400" duration="60"><battles>
+      <battle name="Easy" raidDamage="110" honor="1"><pets><pet id="50"/></pets></battle>
+      <battle name="Hard" raidDamage="400" honor="3" level="9" battleBG="court.svg">
+        <pets><pet id="50" skillSlots="1"/></pets></battle></battles></raid></upgrade></x>)");
+  server("tier veteran 1 1");
   enter();
-  Droskans::SAVE_STATE().setGuildZoneDifficulty(4, 7);
-  play({"wheel RevampedGuildZonePage -30", "click zone4", "expect bossHealthTxt 2400",
-        "click playBtn", "expect damageTxt 110"});
-  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(4), 7);
+  Droskans::SAVE_STATE().setGuildZoneDifficulty(1, 7);
+  play({"click zone1", "expect bossHealthTxt 2400", "click upgradesBtn",
+        "click RevampedGuildRaidUpgradeWindow/closeBtn", "click playBtn", "expect damageTxt 110"});
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(1), 7);
   play({"click difficultyDrop", "click \"Hard\"", "expect damageTxt 400", "click playBtn",
         "click RevampedPreBattleSelectWindow/closeBtn", "click closeBtn", "gone playBtn"});
-  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(4), 2);
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(1), 1);
 
   Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
   play({"click fightIcon", "until ability0"});

@@ -39,7 +39,11 @@ class TrackerRow : public GameSprite {
   }
 
   // The texts stay readable.
-  void darken(const char* name) { Util::adjustColor(&child(name), tile_->isLocked() ? 0.85 : 0); }
+  void showLock(const char* picture) {
+    for (const char* name : {"bg", picture, "healthbar"})
+      Util::adjustColor(&child(name), tile_->isLocked() ? 0.85 : 0);
+    child("lock").setVisible(tile_->isLocked());
+  }
 
   const Ref<RevampedGuildZoneTile> tile_;
 
@@ -74,8 +78,7 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
       showStatus("cooldown", 0x7FD0FF, timeLeftText(raid->cooldown()));
     else
       showStatus("available", 0xB6F06A, "");
-    for (const char* name : {"bg", "placeholderAsset", "healthbar"}) darken(name);
-    child("lock").setVisible(tile_->isLocked());
+    showLock("placeholderAsset");
   }
 
  private:
@@ -105,7 +108,7 @@ class GuildZoneRaidTrackerHoldpointTile : public TrackerRow {
       bar_.tweenToValue(well->corruption());
       child<TextField>("healthTxt").setText(decimal(well->corruptionPercent()) + "%");
     }
-    for (const char* name : {"bg", "crystal", "healthbar"}) darken(name);
+    showLock("crystal");
   }
 
  private:

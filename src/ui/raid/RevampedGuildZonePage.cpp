@@ -79,6 +79,11 @@ std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& repl
     if (well && well->raidRef->type() == RevampedGuildRaidRef::TYPE_HOLD)
       zones[well->raidRef->id()].well = well;
   });
+  forEach(reply, GUILD_ZONE_CHAR_HOLDPOINTS, [&](const ServerObject& object) {
+    const auto own = RevampedGuildHoldpointCharData::fromEsObject(object);
+    for (auto& [id, zone] : zones)
+      if (zone.well && zone.well->guildRaidID == own.guildHoldpointID) zone.collection = own;
+  });
   return zones;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Droskans.h"
 #include "dalcs/GuildRaidDALC.h"
+#include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -12,6 +13,7 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/WhenLoaded.h"
 #include "ui/item/ItemListWindow.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/RevampedGuildZonePage.h"
 #include "ui/utility/Clicks.h"
@@ -104,6 +106,8 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
   on(event::over, this, [this] { tint(true); });
   on(event::out, this, [this] { tint(); });
   on(event::toStage, this, &RevampedGuildZoneTile::tick);
+  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this,
+                            [this] { showBlow(0); });
   GuildRaidDALC::on(GuildRaidDALCEvent::GUILD_RAID_CONTRIBUTE, this,
                     [this](DALCEvent& push) { reloadRaidData(push.esob); });
   if (raidData()) bar_.setHealth(raidData()->health());
@@ -246,12 +250,15 @@ void RevampedGuildZoneTile::showLoot() {
   child<Sprite>("lootSpot").add(loot_);
 }
 
-// What a member's battle has done, for all who look at the map.
+// What a member's battle has done, for all who look at the map. The player's own waits for the
+// way back: after a defeat nothing else tells that it has counted.
 void RevampedGuildZoneTile::showBlow(int amount) {
-  if (amount <= 0 || !stage()) return;
+  unseenBlows_ += std::max(amount, 0);
+  if (unseenBlows_ == 0 || !stage()) return;
   perform(PetRef::ANIMATION_HIT);
   const Ref<Sprite> blow = Art::create("GuildZoneBlow");
-  blow->child<TextField>("amountTxt").setText("-" + Util::numberFormat(amount));
+  blow->child<TextField>("amountTxt")
+      .setText("-" + Util::numberFormat(std::exchange(unseenBlows_, 0)));
   add(blow).setY(-130);
   animate(blow, 1.2, {.y = -180});
   animate(blow, 0.4, {.alpha = 0}, {.delay = 1.4, .done = [blow = blow.get()] { blow->detach(); }});
@@ -304,7 +311,7 @@ void RevampedGuildZoneTile::collectLoot() {
   records_.well->canLoot = false;
   ask(GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
       [this](DALCEvent& reply) {
-        populateWithRaidData();
+        markLooted();  // a push on its way may have told of the loot once more
         DialogManager::showDialog(
             make<RevampedItemListWindow>(zone_->name() + " Loot", itemsOf(reply.esob)));
       },

@@ -20,6 +20,7 @@ class RevampedGuildZoneTile : public GameSprite {
     Ref<RevampedGuildRaidData> raid = {};
     std::optional<RevampedGuildRaidCharData> contribution = {};
     std::optional<RevampedGuildHoldpointData> well = {};
+    std::optional<RevampedGuildHoldpointCharData> collection = {};
   };
 
   RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone, RevampedGuildZonePage& page,
@@ -41,6 +42,7 @@ class RevampedGuildZoneTile : public GameSprite {
   const RevampedGuildRaidData* raidData() const { return records_.raid; }
   const auto& raidCharData() const { return records_.contribution; }
   const auto& holdpointData() const { return records_.well; }
+  const auto& holdpointCharData() const { return records_.collection; }
   bool isActive() const { return raidData() && raidData()->isActive(); }
   bool isOnCooldown() const { return raidData() && raidData()->isOnCooldown(); }
   bool canLootHoldpoint() const { return records_.well && records_.well->canLoot; }
@@ -76,6 +78,7 @@ class RevampedGuildZoneTile : public GameSprite {
   const Weak<DisplayObject> page_;
   Records records_;
   bool locked_;
+  double unseenBlows_ = 0;
   Sprite& stand_;  // holds the figure
   RevampedGuildRaidHealthBar& bar_;
   Ref<Asset> asset_;
