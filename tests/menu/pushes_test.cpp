@@ -13,7 +13,7 @@
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
 #include "runtime/net/WebRequest.h"
-#include "tests/hub/Hub.h"
+#include "tests/menu/Hub.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"

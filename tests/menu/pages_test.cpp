@@ -9,7 +9,7 @@
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
-#include "tests/hub/Hub.h"
+#include "tests/menu/Hub.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"

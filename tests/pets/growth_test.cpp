@@ -3,7 +3,7 @@
 #include "model/starLevel/StarLevelBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/zone/Zones.h"
-#include "tests/petscreens/Veteran.h"
+#include "tests/pets/Veteran.h"
 #include "ui/drosks/DroskTile.h"
 #include "ui/pet/PetInfoWindow.h"
 #include "ui/pet/PetShardLocatorWindow.h"

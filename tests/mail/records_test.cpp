@@ -30,7 +30,7 @@ ServerObject mail(std::int64_t id, int type = InboxMessageData::MESSAGE_NONE) {
       .setString(MESSAGE_TEXT, "");
 }
 
-class Mail : public testing::Test {
+class MailRecords : public testing::Test {
  protected:
   Mail() {
     catchErrors([this](const std::exception&) { ++errors; });
@@ -42,7 +42,7 @@ class Mail : public testing::Test {
 
 // A lost message could cost a player its gifts, so one that is broken must not take the others
 // along.
-TEST_F(Mail, KeepsEveryMessageThatCanBeRead) {
+TEST_F(MailRecords, KeepsEveryMessageThatCanBeRead) {
   ServerObject broken = mail(3);
   broken.remove(MESSAGE_TYPE);
   const auto list = InboxMessageData::listFromEsObject(
@@ -54,7 +54,7 @@ TEST_F(Mail, KeepsEveryMessageThatCanBeRead) {
   EXPECT_THAT(InboxMessageData::listFromEsObject({}), IsEmpty());
 }
 
-TEST_F(Mail, HasTheActionOfItsType) {
+TEST_F(MailRecords, HasTheActionOfItsType) {
   for (int type = InboxMessageData::MESSAGE_ERROR; type <= 5; ++type) {
     const InboxMessageData message(mail(1, type).setString(MESSAGE_GONOW_URL, "shop"));
     EXPECT_EQ(message.goNowLocation, type == InboxMessageData::MESSAGE_GO_NOW ? "shop" : "");
@@ -67,7 +67,7 @@ TEST_F(Mail, HasTheActionOfItsType) {
   EXPECT_EQ(told.subject, "Oops");
 }
 
-TEST_F(Mail, TellsNoItemsFromAnEmptyList) {
+TEST_F(MailRecords, TellsNoItemsFromAnEmptyList) {
   load<CurrencyBook>("CurrencyBook.xml",
                      "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
   EXPECT_FALSE(InboxMessageData(mail(1)).itemsAttached);
@@ -79,7 +79,7 @@ TEST_F(Mail, TellsNoItemsFromAnEmptyList) {
 }
 
 // Wherever the player lives.
-TEST_F(Mail, HasDatesOnTheClockOfTheServer) {
+TEST_F(MailRecords, HasDatesOnTheClockOfTheServer) {
   const std::string zone = std::getenv("TZ") ? std::getenv("TZ") : "";
   for (const char* place : {"UTC", "Asia/Tokyo", "America/Los_Angeles"}) {
     setenv("TZ", place, 1);

@@ -7,7 +7,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
-#include "tests/hub/Hub.h"
+#include "tests/menu/Hub.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/menu/DifficultySelect.h"
@@ -20,7 +20,7 @@ namespace {
 
 using testing::ElementsAre;
 
-class Campaign : public Hub {
+class WorldMap : public Hub {
  protected:
   void openMap() {
     server("set veteran cha14 1");
@@ -35,7 +35,7 @@ class Campaign : public Hub {
   ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
 };
 
-TEST_F(Campaign, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
+TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
   openMap();
   const Point start = game.aim("zone2/hitbox");
   game.drag(start, {start.x - 400, start.y});
@@ -49,7 +49,7 @@ TEST_F(Campaign, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
   }
 }
 
-TEST_F(Campaign, AZoneIsResetWhenItsTimeHasCome) {
+TEST_F(WorldMap, AZoneIsResetWhenItsTimeHasCome) {
   openMap();
   const Ref<ZoneData> heroic = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC);
   heroic->setResetStamp(Util::dateToNumber() + 8000);
@@ -77,7 +77,7 @@ TEST_F(Campaign, AZoneIsResetWhenItsTimeHasCome) {
   EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + 8 * 3600'000, 10'000);
 }
 
-TEST_F(Campaign, TheWindowFollowsZoneAndDifficulty) {
+TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   openMap();
   game.click("zone1/hitbox");
   const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
@@ -98,7 +98,7 @@ TEST_F(Campaign, TheWindowFollowsZoneAndDifficulty) {
   EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
 }
 
-TEST_F(Campaign, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
+TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
   server("set veteran cha13/3/zon1 0");  // the story of the second zone is still to be played
   server("set veteran cha13/3/zon3 [0]");
   openMap();
@@ -112,7 +112,7 @@ TEST_F(Campaign, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
   }
 }
 
-TEST_F(Campaign, ABattleIsPaidForOnce) {
+TEST_F(WorldMap, ABattleIsPaidForOnce) {
   openMap();
   game.click("zone1/hitbox");
   ZoneNodeTile& node = *nodes().getZoneNodeTileByID(0);
@@ -128,7 +128,7 @@ TEST_F(Campaign, ABattleIsPaidForOnce) {
   EXPECT_EQ(player().energy(), 60 - node.nodeRef()->energy());
 }
 
-TEST_F(Campaign, NothingOpensOverABattleThatIsComingUp) {
+TEST_F(WorldMap, NothingOpensOverABattleThatIsComingUp) {
   game.login("veteran");
   const Point roster = game.aim("Heroes");
   server("fight veteran 1 0 3");
@@ -140,7 +140,7 @@ TEST_F(Campaign, NothingOpensOverABattleThatIsComingUp) {
 }
 
 // The zone's window is gone after its last battle, and when the player goes home.
-TEST_F(Campaign, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
+TEST_F(WorldMap, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
   game.login("veteran");
   const auto reached = player().starLevelData();
   player().setStarLevelData(StarLevelBook::lookupByStars(0));
@@ -153,7 +153,7 @@ TEST_F(Campaign, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
   EXPECT_EQ(player().starLevelData(), reached);
 }
 
-TEST_F(Campaign, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {
+TEST_F(WorldMap, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {
   server("set newcomer rail1/0/tut2/5 true");
   game.login("newcomer");  // which sends the guide away
   game.click("node1/battleBtn");

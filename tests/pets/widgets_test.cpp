@@ -1,6 +1,6 @@
 #include "events/item/ItemEvent.h"
 #include "model/item/ItemSortKey.h"
-#include "tests/petscreens/Veteran.h"
+#include "tests/pets/Veteran.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/item/ItemLootWindow.h"
 #include "ui/item/ItemTile.h"
