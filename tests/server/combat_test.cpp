@@ -1,8 +1,9 @@
+#include "localserver/battle/Combat.h"
+
 #include <gmock/gmock.h>
 
 #include "es/BattleAction.h"
 #include "es/EsConstants.h"
-#include "localserver/battle/Combat.h"
 
 using namespace localserver;
 using namespace EsConstants;
