@@ -32,10 +32,10 @@ ServerObject mail(std::int64_t id, int type = InboxMessageData::MESSAGE_NONE) {
 
 class MailRecords : public testing::Test {
  protected:
-  Mail() {
+  MailRecords() {
     catchErrors([this](const std::exception&) { ++errors; });
   }
-  ~Mail() override { catchErrors(nullptr); }
+  ~MailRecords() override { catchErrors(nullptr); }
 
   int errors = 0;
 };
