@@ -393,6 +393,77 @@ def skills():
         for x, y, r in ((-22, 8, 8), (2, 26, 7), (-20, 32, 5)):
             p.oval(x, y, r, None, "=#ff9a2e", rim=3)
 
+    def lullaby(p):
+        p.shape("-6,-38! -36,-20 -40,16 -14,42 18,38 36,18! 8,14 -10,-10", "#ffd84a")
+        p.line("-36,8 -29,12 -21,9", 4)
+        p.oval(-22, 24, 5, None, "=#ff9b80", rim=0)
+        letter = "-14,-15! 14,-15! 14,-7! -2,7! 14,7! 14,15! -14,15! -14,7! 2,-7! -14,-7!"
+        for x, y, size in ((14, -8, 0.75), (38, -34, 0.95)):
+            p.shape(at(letter, x, y, size), WHITE, 4)
+
+    def hush(p):
+        p.shape("-26,-34! 26,-34! 39,-30 42,-18! 42,6! 39,18 26,22! -4,22! -26,40! -26,22! -39,18 -42,6! "
+                "-42,-18! -39,-30", p.down("#ffffff", "#c9d6f2"))
+        for width, color in ((14, "#5c0f0a"), (7, "#f0503f")):
+            p.line("-15,-20 15,8", width, color)
+            p.line("15,-20 -15,8", width, color)
+
+    def veil(p):
+        p.shape("-32,42! -32,-8! -22,-35 0,-43 22,-35 32,-8! 32,42! 19,32! 7,43! -6,32! -19,43!",
+                p.down("#ffffff", "#b4e6f2"))
+        for x in (-12, 12):
+            p.line("%d,-14 %d,-6" % (x, x), 9)
+        for mist in ("-50,14 -22,14", "14,22 50,22", "-46,28 -36,28", "40,6 50,6"):
+            p.line(mist, 7, "#e8ffff", 0.85)
+
+    def rekindle(p):
+        for side in (-1, 1):
+            p.shape(at("14,6! 28,-20 53,-30! 51,-16 44,-9! 44,0 36,5! 31,15 18,20!", wide=side),
+                    p.down("#ffffff", "#ffe8a6"), 4)
+        p.oval(0, -34, 19, 7, rim=10)
+        p.oval(0, -34, 19, 7, rim=4, ink="#fff6b0")
+        heart(p, 0, 14, 0.68, "#f0503f")
+
+    def bloodrush(p):
+        heart(p, 0, 2, 1.04, "#f0503f")
+        p.shape("14,-48! -18,4! -2,4! -12,48! 22,-10! 5,-10!", "=#fff1a0")
+
+    def starfall(p):
+        for x, y, r, long in ((-14, 18, 33, 56), (-34, -24, 16, 24), (29, 32, 18, 24)):
+            trail = pair(x, y) + " " + pair(x + long, y - long)
+            p.line(trail, 12, "#8fe0ff", 0.5)
+            p.line(trail, 4, "#ffffff")
+            p.star(x, y, r, p.down("#ffffff", "#8fe0ff"), inner=0.48, rim=4)
+
+    def siphon(p):
+        p.shape("-8,-44! 16,-10 24,18 -6,44 -37,18 -30,-10", p.down("#b4ecff", "#2479dc"))
+        p.shine(-22, 18, 4, 11, -20, 0.8)
+        p.rope("-2,20 26,12 36,-14", 8, "#fff1a0")
+        p.shape("19,-14! 36,-42! 53,-14!", "=#fff1a0")
+
+    def devour(p):
+        p.oval(0, 0, 47, 42, p.down("#c0305a", "#4a0c2a"))
+        p.shape("-22,34! -14,16 0,14! 14,16 22,34! 0,40", "=#ff8aa0", 3)
+        p.shape("-42,-18! -30,2! -22,-22! -11,-2! 0,-26! 11,-2! 22,-22! 30,2! 42,-18! 24,-36 0,-42 -24,-36",
+                WHITE, 4)
+        for side in (-1, 1):
+            p.shape(at("40,22! 30,10! 22,36!", wide=side), WHITE, 4)
+
+    def warcry(p):
+        p.shape("-46,14! -14,-1 8,-30! 26,30! -10,26 -42,30!", p.down("#ffe8a6", "#e0a038"))
+        p.oval(17, 0, 10, 32, "=#87491b", -17)
+        p.line("-23,10 -19,22", 7, "#d6352a")
+        for sound in ("32,-26 44,-40", "38,-7 52,-11", "40,13 51,19"):
+            p.line(sound, 6, "#ffffff")
+
+    def regrowth(p):
+        p.rope("0,36 0,-2", 5, "#b6f06a", 4)
+        p.shape("-34,46! 0,32 34,46!", WOOD)
+        p.stamp("leaf", -2, 14, 56, "#b8f07a", -56, 1.2)
+        p.stamp("leaf", 2, 2, 62, "#b8f07a", 42, 1.2)
+        p.twinkle(-24, -38, 12)
+        p.twinkle(38, 20, 11)
+
     icon("strike", "#e0553e", lambda p: sword(p, -14, 18, 1.08, 42))
     icon("heavystrike", "#c8403a", heavy)
     icon("flurry", "#f08a2e", lambda p: [slash(p, x, x * 0.4, 0.95, 0) for x in (-24, 0, 24)])
@@ -413,6 +484,16 @@ def skills():
     icon("ward", "#3a3ab0", ward)
     icon("lifesteal", "#6a1f4a", steal)
     icon("meteor", "#3a2a5a", meteor)
+    icon("lullaby", "#4a44b0", lullaby)
+    icon("hush", "#53679a", hush)
+    icon("veil", "#2f9aa8", veil)
+    icon("rekindle", "#f59a2c", rekindle)
+    icon("bloodrush", "#8a1f2a", bloodrush)
+    icon("starfall", "#2a3aa8", starfall)
+    icon("siphon", "#6a3ab8", siphon)
+    icon("devour", "#44286f", devour)
+    icon("warcry", "#c8582a", warcry)
+    icon("regrowth", "#3f9a3a", regrowth)
 
 
 # -- items ------------------------------------------------------------------------------------------
