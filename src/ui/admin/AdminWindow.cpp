@@ -12,7 +12,7 @@
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
-#include "utility/KeyCodes.h"
+#include "ui/utility/Keys.h"
 
 namespace {
 
@@ -37,10 +37,7 @@ class AdminWindow : public BasicWindow {
     bind("eventTestBtn", [this] { DialogManager::showDialog(make<AdminEventTestWindow>(), this); });
     bind("mailBtn", [] { DialogManager::showDialog(make<MailAdminWindow>()); });
     field("messageTxt").setMaxLength(LONGEST_BROADCAST);
-    field("messageTxt").on(event::keyUp, this, [this](KeyEvent& key) {
-      if (key.code == KeyCodes::getKeyCode("ENTER") && DialogManager::getLastDialog() == this)
-        broadcast();
-    });
+    Util::onEnter(field("messageTxt"), this, [this] { broadcast(); });
   }
 
  private:
