@@ -151,17 +151,22 @@ Session::Session(Server& server, tcp::socket socket)
 Session::Session(Server& server, Player& player) : server(server), player(&player) {}
 
 void Session::close() {
-  if (player) server.change([&] { leaveGame(); });
+  const Ref<Session> kept = this;
   socket_->close();
   std::erase(server.sessions, this);
+  if (player) server.change([&] { leaveGame(); });  // last: within another change it may throw
 }
 
-void Session::enterGame(Player& entering) {
+// The newer log-in counts. The older ends first, for the record must hold what its battle brings.
+Json Session::enterGame(Player& entering) {
   leaveGame();
-  if (entering.session) entering.session->close();  // the newer log-in counts
+  if (entering.session) entering.session->close();
+  Json record = playerRecord(server, entering);
   player = &entering;
   player->session = this;
+  server.ifTakenBack([this] { server.change([this] { leaveGame(); }); });
   Hooks::run(&Hooks::Row::entered, server, *player);
+  return record;
 }
 
 void Session::leaveGame() {
@@ -178,6 +183,12 @@ void Session::leaveGame() {
     for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*this);
   }
   Hooks::run(&Hooks::Row::left, server, leaving);
+}
+
+bool Session::isInRoom() const {
+  return std::ranges::any_of(server.rooms, [this](const Ref<GameRoom>& room) {
+    return std::ranges::count(room->sessions, this) > 0;
+  });
 }
 
 void Session::onMessage(const ServerObject& message) {
@@ -339,9 +350,11 @@ int Server::attempt(const std::function<void()>& work) {
     error = ErrorCode::BAD_CLIENT_DATA;
   }
   answering_ = false;
+  const auto repairs = std::exchange(repairs_, {});
   if (error) {
     accounts.undo();
     pushes_.clear();
+    for (const auto& repair : repairs) repair();
   }
   return error;
 }
@@ -350,6 +363,10 @@ void Server::change(const std::function<void()>& work) {
   if (answering_) return work();
   attempt(work);
   sendPushes();
+}
+
+void Server::ifTakenBack(std::function<void()> repair) {
+  if (answering_) repairs_.push_back(std::move(repair));
 }
 
 void Server::sendPushes() {

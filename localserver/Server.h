@@ -126,9 +126,10 @@ class Session : public Object {
 
   // Sends a message that nobody asked for. During a request it follows the reply.
   void push(int dalc, Action action, const Json& data = Json::object());
-  void enterGame(Player& player);
+  Json enterGame(Player& player);  // gives the record for the reply
   void leaveGame();
   void close();
+  bool isInRoom() const;
 
   Server& server;
   Player* player = nullptr;  // none before the player's log-in
@@ -178,6 +179,8 @@ class Server : public Object {
   // Answers and moves in rooms run like this by themselves; what a timer does has to ask for it.
   // Within another change it is part of that one.
   void change(const std::function<void()>& work);
+  // For what the running change does outside the records: called after it has been taken back.
+  void ifTakenBack(std::function<void()> repair);
 
   // A file of data/accounts: who starts with what.
   Json readAccountFile(const std::string& name) const;
@@ -208,6 +211,7 @@ class Server : public Object {
   ContentHost content_;
   bool answering_ = false;  // pushes wait for the reply
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
+  std::vector<std::function<void()>> repairs_;
   bool silent_ = false;
   PlannedRefusal refusal_;
   std::pair<int, int> cutAfter_;  // class and action

@@ -19,9 +19,7 @@ namespace {
 Json enter(Session& session, Player* player) {
   if (!player) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
   creditWebPayments(session.server, *player);
-  Json record = playerRecord(session.server, *player);
-  session.enterGame(*player);
-  return record;
+  return session.enterGame(*player);
 }
 
 Json logInByEmail(Session& session, const ServerObject& request) {

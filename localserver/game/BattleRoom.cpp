@@ -59,6 +59,7 @@ class Battle : public GameRoom {
       case BattleAction::SKILL:
         if (!due) break;  // the clock was quicker, perhaps
         if (!useSkill(message)) return refuse(session);
+        stake();
         if (terms_.afterSkill) terms_.afterSkill(session);
         return goOn();
       case BattleAction::DEFEND:
@@ -154,9 +155,20 @@ class Battle : public GameRoom {
     goOn();
   }
 
+  // A move cannot be taken back, and nobody hears of one whose change has failed. Then the battle
+  // is void, as with a killed server, and the players are not left waiting.
+  void stake() {
+    server_.ifTakenBack([this, kept = Ref(this)] {
+      ended_ = true;
+      if (clock_) clock_->stop();
+      while (!sessions.empty()) sessions.back()->close();
+    });
+  }
+
   // Plays on until a player is needed. The end comes in one message with the results, since a
   // client leaves the room when it has replayed the end.
   void goOn() {
+    stake();
     while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))
       combat_.autoMove();
     const Json actions = combat_.takeActions();

@@ -51,8 +51,9 @@ struct BattleTerms {
   // The one ending: called exactly once for each side that a player plays, however the battle ends,
   // and may not refuse. Gives the player what it brings and returns the keys of the results (see
   // giveSpoils; gold, experience and battle points that are left out are 0), or nullptr for none.
-  // Only a server that is killed calls nothing: so take fees before startBattle, and where a defeat
-  // costs something, book it there too and let a victory make up for it.
+  // Only a server that is killed, or fails in a move, books nothing: so take fees before
+  // startBattle, and where a defeat costs something, book it there too and let a victory make up
+  // for it.
   std::function<Json(const BattleEnd& end)> onEnd;
   bool mayRevive = false;  // the first side, once, for diamonds; of several teams all come again
   double turnSeconds = 0;  // after which the computer moves for a player; 0 for no clock
@@ -61,9 +62,9 @@ struct BattleTerms {
 };
 
 // Takes the players into a room and plays the battle there. Call it last in an answer: a refusal
-// cannot take it back. Refused itself while the staff has switched battles off, and for a player
-// who is still fighting (but for a battle of the campaign, which is given up). Under
-// actAs() the computer fights for the player, and the battle ends before this returns.
+// after it costs the players their connections. Refused itself while the staff has switched battles
+// off, and for a player who is still fighting (but for a battle of the campaign, which is given
+// up). Under actAs() the computer fights for the player, and the battle ends before this returns.
 void startBattle(Server& server, BattleTerms terms);
 // In a battle that is not of the campaign, and not over.
 bool isFighting(const Session& session);

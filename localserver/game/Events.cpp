@@ -64,6 +64,7 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
 
 // The fee is paid once in a run, and the reply then names it.
 Json enter(Session& session, const ServerObject& request) {
+  session.queuedAt.reset();  // as the client has done, which sends no word of that
   Player& player = *session.player;
   const EventKind& kind = kindOf(request);
   const auto run = EventRun::current(session.server, kind);

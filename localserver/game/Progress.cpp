@@ -165,12 +165,6 @@ void addMissingAchievements(Server& server, Player& player, Json& record) {
   record[CHARACTER_ACHIEVEMENTS] = earned;
 }
 
-bool isInBattle(const Server& server, const Player& player) {
-  return std::ranges::any_of(server.rooms, [&](const Ref<GameRoom>& room) {
-    return std::ranges::count(room->sessions, player.session) > 0;
-  });
-}
-
 // did PLAYER win COUNT [ZONE NODE [DIFFICULTY]] | buy COUNT BUNDLE | defeat|level|equip|… COUNT
 void pretend(Server& server, std::istream& words) {
   static const std::map<std::string, Deed::Kind> kinds{
@@ -197,7 +191,7 @@ void countProgress(const Server&, Player& player, const Deed& deed) {
 // A battle is decided here before the player has seen its end, which notices would give away or
 // cover. What a rank pays is a deed again.
 void settleProgress(const Server& server, Player& player) {
-  while (player.state().contains(DEEDS) && !isInBattle(server, player)) {
+  while (player.state().contains(DEEDS) && !(player.session && player.session->isInRoom())) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);
     player.state().erase(DEEDS);
     advanceAchievements(server, player, deeds);

@@ -2,6 +2,8 @@
 
 #include "dalcs/AdminDALC.h"
 #include "dalcs/ChatDALC.h"
+#include "dalcs/EventDALC.h"
+#include "dalcs/GameDALC.h"
 #include "dalcs/MailDALC.h"
 #include "dalcs/PvPDALC.h"
 #include "localserver/game/Books.h"
@@ -55,6 +57,12 @@ struct StaffServer : testing::Test {
   }
   int upload(const std::vector<Json>& files) {
     return refusalOf(ADMIN, AdminDALC::UPLOAD_XML, {{XML_BATCH, files}});
+  }
+  bool isMatchedSoon() {
+    Loop::step(20'000);
+    client->catchUp();
+    return client->heard(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE.code, {{BATTLE_TYPE, 3}})
+        .has_value();
   }
   int teamSize() { return variable(*server, "petTeamSize"); }
 
@@ -201,13 +209,31 @@ TEST_F(StaffServer, TheStaffCanKickItself) {
   EXPECT_TRUE(until([&] { return client->closed; }));
 }
 
+TEST_F(StaffServer, EnteringAnEventTakesAPlayerOutOfTheQueue) {
+  enterAsStaff();
+  ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
+  ASSERT_EQ(refusalOf(ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, {{EVENT_TYPE, 1}}), 0);
+  EXPECT_FALSE(isMatchedSoon());
+}
+
+TEST_F(StaffServer, AMatchWaitsUntilTheBattleAtHandIsOver) {
+  enterAsStaff();
+  ASSERT_EQ(server->control("fight staff 1 0 1"), "ok");
+  ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
+  EXPECT_FALSE(isMatchedSoon());
+  client->connection->leaveRoom(1, server->rooms.at(0)->id);
+  client->catchUp();
+  EXPECT_TRUE(isMatchedSoon());
+}
+
 TEST_F(StaffServer, AnyOtherBattleTakesAPlayerOutOfTheQueue) {
   enterAsStaff();
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   ASSERT_EQ(server->control("fight staff 1 0 1"), "ok");
-  Loop::step(20'000);
   client->catchUp();
-  EXPECT_FALSE(client->heard(ServerPlugin::GAME_DALC, 0, {{BATTLE_TYPE, 3}}));
+  client->connection->leaveRoom(1, server->rooms.at(0)->id);
+  client->catchUp();
+  EXPECT_FALSE(isMatchedSoon());
 }
 
 }  // namespace
