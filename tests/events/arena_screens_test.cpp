@@ -81,14 +81,24 @@ TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
   play({"expect currentPointsTxt " + promised.substr(promised.find(' ') + 1), "audit"});
 }
 
-TEST_F(ArenaScreens, ARestRunsOutBehindItsWindow) {
+TEST_F(ArenaScreens, ARestRunsOutBehindItsWindowAlsoInTheMachinesSleep) {
   enter();
   chooseTeam();
-  play({"click playBtn", "until ability0", "restart", "server clock +1170"});
+  play({"click playBtn", "until ability0", "restart"});
   enter();
-  play({"click darkTab", "click roster/Voidmaw", "expect rechargeTxt TIME REMAINING", "wait 30000",
+  play({"click darkTab", "click roster/Voidmaw", "expect rechargeTxt TIME REMAINING", "skip 600000",
+        "expect rechargeTxt TIME REMAINING: 9", "skip 600000",
         "expect rechargeTxt VOIDMAW IS READY", "greyed rechargeBtn",
         "click HeroCooldownWindow/closeBtn", "gone roster/lockIcon", "check"});
+}
+
+TEST_F(ArenaScreens, TheRosterFreesPetsWhoseRestWasSleptThrough) {
+  enter();
+  chooseTeam();
+  play({"click playBtn", "until ability0", "restart"});
+  enter();
+  play({"click darkTab", "wait 3000", "expect roster/lockIcon", "skip 1200000",
+        "gone roster/lockIcon"});
 }
 
 TEST_F(ArenaScreens, ItsWindowsEndWithTheRun) {

@@ -1,13 +1,17 @@
 #include "ui/arena/HeroCooldownWindow.h"
 
+#include <cmath>
+
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaPlayerInfo.h"
+#include "model/battle/Roster.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetRef.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/utility/Clicks.h"
@@ -43,8 +47,11 @@ void HeroCooldownWindow::showTime() {
                       "TIME REMAINING: " + Util::timeFormat(seconds_));
 }
 
+// By the clock, since the machine may have slept.
 void HeroCooldownWindow::onTick() {
-  if (seconds_ > 0) --seconds_ > 0 ? showTime() : takeOffCooldown();
+  if (seconds_ <= 0) return;
+  seconds_ = toInt(std::ceil(Roster::secondsOfRest(*pet_, arena_.get())));
+  seconds_ > 0 ? showTime() : takeOffCooldown();
 }
 
 void HeroCooldownWindow::confirmRecharge() {
