@@ -92,6 +92,17 @@ TEST_F(EventScreens, AfterWeeksWithoutALogInThereIsStillSomethingToEnter) {
         "click playBtn", "expect PvPPlayerWindow"});
 }
 
+TEST_F(EventScreens, WindowsThatLeadToAFightEndWhenItWouldNotCount) {
+  openPage();
+  play({"click EventTile\"Lantern Vault\"/enterBtn", "expect fightIcon", "skip 43200000"});
+  dismiss("closed for the day");
+  play({"gone fightIcon", "until EventTile\"Festival Green\"", "click " + GAUNTLET + "/enterBtn",
+        "click playBtn", "click PvPPlayerWindow/playBtn", "skip 86400000", "wait 2000",
+        "expect fightIcon", "skip 600000"});
+  dismiss("has ended");
+  play({"gone fightIcon", "gone PvPPlayerWindow", "gone PvPWindowContent", "check"});
+}
+
 TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {
   schedule("12:00:40", "13:00:00");
   game.login("veteran");

@@ -3,7 +3,6 @@
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"
 #include "model/lang/LangBook.h"
-#include "runtime/core/Loop.h"
 #include "ui/arena/ArenaRewardsWindow.h"
 #include "ui/arena/ArenaVictoryWindow.h"
 #include "ui/arena/HeroCooldownWindow.h"
@@ -11,27 +10,12 @@
 #include "ui/battle/BattleOutcome.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/event/RunWindow.h"
 
 namespace {
 
 using Occurrence = EventProcessor::Occurrence;
 using Editor = RevampedPreBattleSelectContent;
-
-// Points, offers and rests end with their run, and so do the windows that show them and sell
-// changes to them. A fight that has been asked for goes ahead.
-Ref<DisplayObject> endingWith(const Occurrence& occurrence, const Ref<GameSprite>& window) {
-  Timer::every(1000, window.get(), [occurrence, window = window.get()] {
-    if (occurrence->getMillisecondsUntilEnd() > 0 || window->disabled() ||
-        DialogManager::isLoading())
-      return;
-    const int type = occurrence->type();
-    EventDALC::doEventFlee(type);
-    DialogManager::clearDialogs();
-    DialogManager::showMessage(EventRef::getEventName(type),
-                               LangBook::lookupString("arena", "ended"));
-  });
-  return window;
-}
 
 Ref<DisplayObject> opponentSelect(const Occurrence& occurrence, const Editor::Arena& arena) {
   return endingWith(occurrence, make<OpponentSelectWindow>(occurrence, arena));

@@ -1,0 +1,25 @@
+#include "ui/event/RunWindow.h"
+
+#include "dalcs/EventDALC.h"
+#include "model/lang/LangBook.h"
+#include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+
+Ref<DisplayObject> endingWith(const Record<EventInfoRef>& occurrence,
+                              const Ref<GameSprite>& window) {
+  if (!occurrence) return window;
+  const int type = occurrence->type();
+  const double grace = EventRef::isPvP(type) ? EventInfoBook::EVENT_END_BUFFER_MINUTES * 60'000 : 0;
+  Timer::every(1000, window.get(), [=, window = window.get()] {
+    if (occurrence->getMillisecondsUntilEnd() + grace > 0 || window->disabled() ||
+        DialogManager::isLoading())
+      return;
+    EventDALC::doEventFlee(type);
+    DialogManager::clearDialogs();
+    const bool dungeon = type == EventRef::EVENT_TYPE_DAILY_DUNGEON;
+    DialogManager::showMessage(
+        EventRef::getEventName(type),
+        LangBook::lookupString("event", dungeon ? "dungeon_ended" : "ended"));
+  });
+  return window;
+}
