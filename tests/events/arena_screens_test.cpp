@@ -101,6 +101,15 @@ TEST_F(ArenaScreens, TheRosterFreesPetsWhoseRestWasSleptThrough) {
         "gone roster/lockIcon"});
 }
 
+TEST_F(ArenaScreens, OnASlowLineAPressOnTheCardAfterTheBattleIsNotLost) {
+  enter();
+  chooseTeam();
+  play({"click playBtn", "until ability0"});
+  win();
+  play({"server lag 2000", "click ArenaVictoryWindow/nextBtn", "until gone BattleScreen",
+        "click " + CARD + "/rewardsBtn", "until ArenaRewardsWindow"});
+}
+
 TEST_F(ArenaScreens, ItsWindowsEndWithTheRun) {
   for (const bool withTeam : {false, true}) {
     beforeTheEnd();

@@ -83,11 +83,13 @@ void EventPage::layOut() {
   if (shown) showTiles();
 }
 
-// The page lives on behind a battle, which no loading window may cover.
+// The page lives on behind a battle, which no loading window may cover. In sight it needs one: what
+// is asked of an old card is lost with it.
 void EventPage::refreshTiles() {
   trackNext();  // now, or one that starts before the next tick is missed
   ask(EventDALC::doAllStats(), this, &EventPage::onAllStats,
-      {.loading = !MenuScreen::current()->battleScreen(), .failed = [this] { showTiles(); }});
+      {.loading = stage() || !MenuScreen::current()->battleScreen(),
+       .failed = [this] { showTiles(); }});
 }
 
 void EventPage::onAllStats(DALCEvent& reply) {
