@@ -193,6 +193,10 @@ Json custom(Session& session, const EventRun& run, const ServerObject& request) 
   return reply;
 }
 
+int residentWin(const EventRun& run, const Player& resident) {
+  return fullPowerOf(run.server(), resident, run.teamSize());
+}
+
 EventKind arena(int type, const char* link, const char* book, int battleType, int team) {
   return {.type = type,
           .link = link,
@@ -201,7 +205,7 @@ EventKind arena(int type, const char* link, const char* book, int battleType, in
           .closed = ErrorCode::NO_CURRENT_ARENA_EVENT,
           .teams = {team},
           .byGuild = type == EventRef::EVENT_TYPE_ARENA_GUILD,
-          .residentWin = [](int power) { return power; },
+          .residentWin = residentWin,
           .enter = enter,
           .battle = battle,
           .teamSaved = teamSaved,

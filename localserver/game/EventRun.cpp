@@ -7,7 +7,6 @@
 
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
-#include "localserver/game/Duels.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Mail.h"
 #include "localserver/game/Residents.h"
@@ -288,7 +287,7 @@ void EventRun::letResidentsPlay() const {
   std::mt19937 dice(static_cast<unsigned>(start / HOUR) * 31 + kind_->type + played * 1009);
   for (std::size_t i = 0; i < all.size(); ++i) {
     if (kind_->byGuild && !guildIdOf(*all[i])) continue;
-    const int worth = kind_->residentWin(fullPowerOf(*server_, *all[i], teamSize()));
+    const int worth = kind_->residentWin(*this, *all[i]);
     const double zeal = 0.05 + 0.6 * i / all.size();
     Json& standing = editStanding(*all[i]);
     for (int hour = played; hour < hours; ++hour) {

@@ -25,9 +25,8 @@ struct EventKind {
   int closed;                // the error while none is running
   std::vector<int> teams{};  // the kinds that EVENT_SAVE_TEAM saves for it
   bool byGuild = false;      // guilds are ranked, by what their members score; only those enter
-  // What a victory brings a resident with a team of this power. Without it nobody is ranked or
-  // paid.
-  int (*residentWin)(int power) = nullptr;
+  // What a victory brings a resident. Without it nobody is ranked or paid.
+  int (*residentWin)(const EventRun& run, const Player& resident) = nullptr;
 
   Step enter, battle;
   Step teamSaved = nullptr;  // adds to the reply
