@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 #include <string_view>
+#include <vector>
 
 #include "runtime/art/Svg.h"
 
@@ -35,7 +36,7 @@ bool isPaint(Text text) { return isColor(text) || isLink(text); }
 using Form = bool (*)(Text);
 
 std::map<Text, Form> forms() {
-  const std::pair<Form, std::initializer_list<Text>> rows[] = {
+  const std::pair<Form, std::vector<Text>> rows[] = {
       {isNumbers,
        {"x",
         "y",
