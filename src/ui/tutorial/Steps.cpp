@@ -5,11 +5,13 @@
 #include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
+#include "model/job/Jobs.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/menu/MenuOpeners.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
@@ -18,6 +20,11 @@ namespace Steps {
 MenuScreen& menu() { return *MenuScreen::current(); }
 
 TutorialRailManager& rails() { return *player().railManager(); }
+
+// The guide comes when the server says so, and would have to share the screen with it. Her first
+// pause is after the free summon.
+static const bool holdsNews = holdNewsWhile(
+    [] { return !rails().tutorialComplete() && !player().jobs()->isJobComplete(SUMMON_JOB); });
 
 void report(int rail, int step, bool waitFor) {
   if (Character::current() && !rails().isRailCompleted(rail))
