@@ -66,9 +66,13 @@ struct TextField::Impl {
   Ref<Timer> blinking;
 
   StyledText dots;  // what shows in place of a password
-  // Made when they are asked for.
-  std::unique_ptr<TextLayout> layout;
-  std::unique_ptr<TextPicture> picture;
+  // Made when they are asked for, with what is still of use in the former ones.
+  std::unique_ptr<TextLayout> layout, formerLayout;
+  std::unique_ptr<TextPicture> picture, formerPicture;
+
+  void outdatePicture() {
+    if (picture) formerPicture = std::move(picture);
+  }
 
   // Changes one property of the whole text and of what comes later, if that makes a difference.
   template <class T>
@@ -83,8 +87,9 @@ struct TextField::Impl {
 
   const TextLayout& lines() {
     if (layout) return *layout;
-    layout =
-        std::make_unique<TextLayout>(shown(), format, wrap ? std::optional(width) : std::nullopt);
+    layout = std::make_unique<TextLayout>(
+        shown(), format, wrap ? std::optional(width) : std::nullopt, formerLayout.get());
+    formerLayout.reset();
     firstLine = std::min(firstLine, lastFirstLine());
     return *layout;
   }
@@ -167,7 +172,7 @@ struct TextField::Impl {
     const double hidden = std::max(0.0, layout->lines()[line].width + box.width - width);
     const double x = shift + box.x;  // from the start of the line
     shift = std::min({std::max(shift, x + box.width - width), x, hidden});
-    picture.reset();
+    outdatePicture();
   }
 };
 
@@ -192,14 +197,13 @@ void TextField::setText(std::string_view text) {
 void TextField::setHtmlText(std::string_view markup) { show(parseMarkup(markup, impl_->format)); }
 
 void TextField::appendHtmlText(std::string_view markup) {
-  StyledText all = impl_->text;
   const StyledText more = parseMarkup(markup, impl_->format);
   int at = 0;
   for (const StyledText::Run& run : more.runs) {
-    all.append(std::string_view(more.text).substr(at, run.end - at), run.format, run.link);
+    impl_->text.append(std::string_view(more.text).substr(at, run.end - at), run.format, run.link);
     at = run.end;
   }
-  show(std::move(all));
+  layOut();
 }
 
 void TextField::show(StyledText text) {
@@ -215,8 +219,8 @@ void TextField::show(StyledText text) {
 // To be called after whatever changes the places of the letters.
 void TextField::layOut() {
   Impl& my = *impl_;
-  my.picture.reset();
-  my.layout.reset();
+  my.outdatePicture();
+  if (my.layout) my.formerLayout = std::move(my.layout);
   my.dots = {};
   if (my.password) {
     std::string hidden;
@@ -270,7 +274,7 @@ const std::optional<TextEffect>& TextField::effect() const { return impl_->effec
 void TextField::setEffect(std::optional<TextEffect> effect) {
   if (effect == impl_->effect) return;
   impl_->effect = effect;
-  impl_->picture.reset();
+  impl_->outdatePicture();
   changed();
 }
 
@@ -344,7 +348,7 @@ void TextField::setScrollLine(int line) {
   const int first = std::clamp(line, 1, maxScrollLine()) - 1;
   if (first == impl_->firstLine) return;
   impl_->firstLine = first;
-  impl_->picture.reset();
+  impl_->outdatePicture();
   changed();
 }
 
@@ -383,8 +387,9 @@ void TextField::draw(Painter& painter) const {
   if (!my.picture || my.picture->scale() != scale) {
     std::vector<TextPicture::Line> shown;
     for (int line = my.firstLine; line < end; ++line) shown.push_back({line, my.cornerOf(line)});
-    my.picture =
-        std::make_unique<TextPicture>(*my.layout, std::move(shown), my.format, my.effect, scale);
+    my.picture = std::make_unique<TextPicture>(*my.layout, shown, my.format, my.effect, scale,
+                                               my.formerPicture.get());
+    my.formerPicture.reset();
   }
   for (TextPicture::Tile& tile : my.picture->tiles()) {
     if (painter.visible(tile.area))

@@ -5,6 +5,7 @@
 #include <fontconfig/fontconfig.h>
 #include <pango/pangocairo.h>
 #include <pango/pangofc-fontmap.h>
+#include <unordered_map>
 
 #include "runtime/core/Errors.h"
 #include "runtime/storage/Files.h"
@@ -55,14 +56,14 @@ PangoContext* context() {
   return context;
 }
 
-PangoAttrList* attributes(const StyledText& text, int start, int end, double unit) {
+PangoAttrList* attributes(const StyledText& text, double unit) {
   PangoAttrList* list = pango_attr_list_new();
-  int at = start;
-  for (const StyledText::Run* run = text.runAt(start); at < end; ++run) {
-    const TextFormat& format = run->format;
+  int at = 0;
+  for (const StyledText::Run& run : text.runs) {
+    const TextFormat& format = run.format;
     const auto add = [&](PangoAttribute* attribute) {
-      attribute->start_index = at - start;
-      attribute->end_index = std::min(run->end, end) - start;
+      attribute->start_index = at;
+      attribute->end_index = run.end;
       pango_attr_list_insert(list, attribute);
     };
     PangoFontDescription* font = pango_font_description_new();
@@ -78,10 +79,53 @@ PangoAttrList* attributes(const StyledText& text, int start, int end, double uni
     };
     add(pango_attr_foreground_new(channel(16), channel(8), channel(0)));
     if (format.underline) add(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
-    at = run->end;
+    at = run.end;
   }
   return list;
 }
+
+StyledText partOf(const StyledText& text, int start, int end) {
+  StyledText part;
+  for (const StyledText::Run* run = text.runAt(start); start < end; start = run++->end)
+    part.append(std::string_view(text.text).substr(start, std::min(run->end, end) - start),
+                run->format);
+  return part;
+}
+
+// Shaped and broken into lines. It never changes, so that layouts can share it.
+struct Paragraph {
+  struct Line {
+    PangoLayoutLine* line;
+    int width;
+    std::uint64_t shape;
+  };
+
+  Paragraph(StyledText part, double unit, std::optional<double> wrapWidth)
+      : text(std::move(part)), layout(pango_layout_new(context())) {
+    pango_layout_set_text(layout.get(), text.text.data(), static_cast<int>(text.text.size()));
+    PangoAttrList* list = attributes(text, unit);
+    pango_layout_set_attributes(layout.get(), list);
+    pango_attr_list_unref(list);
+    if (wrapWidth) {
+      // A text must fit into its own width, however that was rounded.
+      const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
+      pango_layout_set_width(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
+      pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+      pango_layout_set_justify(layout.get(), text.runs[0].format.align == TextAlign::justify);
+    }
+    static std::uint64_t shapes = 0;
+    for (GSList* at = pango_layout_get_lines_readonly(layout.get()); at; at = at->next) {
+      auto* line = static_cast<PangoLayoutLine*>(at->data);
+      PangoRectangle logical;
+      pango_layout_line_get_extents(line, nullptr, &logical);
+      lines.push_back({line, logical.width, ++shapes});
+    }
+  }
+
+  StyledText text;
+  std::unique_ptr<PangoLayout, Unref> layout;
+  std::vector<Line> lines;
+};
 
 // Lays a line that was drawn `finer` times as wide over a row of the picture.
 void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
@@ -107,18 +151,35 @@ struct TextLayout::Shapes {
     int start;              // of its paragraph
   };
   double unit = 1;  // of the text for one of Pango's, without its own scale
-  std::vector<std::unique_ptr<PangoLayout, Unref>> paragraphs;
+  std::optional<double> wrapWidth;
+  std::unordered_multimap<std::string_view, std::shared_ptr<const Paragraph>> paragraphs;
   std::vector<Line> lines;
 
   double length(int pango) const { return pango * unit / PANGO_SCALE; }
+
+  std::shared_ptr<const Paragraph> find(const StyledText& text) const {
+    for (auto [at, end] = paragraphs.equal_range(text.text); at != end; ++at)
+      if (at->second->text == text) return at->second;
+    return nullptr;
+  }
+
+  const Paragraph& shape(StyledText text, const Shapes* former) {
+    std::shared_ptr<const Paragraph> paragraph = find(text);
+    if (paragraph) return *paragraph;
+    if (former && former->unit == unit && former->wrapWidth == wrapWidth)
+      paragraph = former->find(text);
+    if (!paragraph) paragraph = std::make_shared<Paragraph>(std::move(text), unit, wrapWidth);
+    return *paragraphs.emplace(paragraph->text.text, paragraph)->second;
+  }
 };
 
 TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
-                       std::optional<double> wrapWidth)
+                       std::optional<double> wrapWidth, const TextLayout* former)
     : shapes_(std::make_unique<Shapes>()) {
   double largest = 1;
   for (const auto& run : text.runs) largest = std::max(largest, run.format.size);
   shapes_->unit = largest / shapedSize;
+  shapes_->wrapWidth = wrapWidth;
 
   const std::string& all = text.text;
   const int size = static_cast<int>(all.size());
@@ -130,7 +191,7 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
     }
     const bool whole = end == size || all[end] == '\n';
     while (!whole && (all[end] & 0xC0) == 0x80) --end;
-    addParagraph(text, format, start, end, wrapWidth);
+    addParagraph(text, format, start, end, former ? former->shapes_.get() : nullptr);
     next = whole ? end + 1 : end;
   }
 }
@@ -138,11 +199,14 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
 TextLayout::~TextLayout() = default;
 
 void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, int start, int end,
-                              std::optional<double> wrapWidth) {
+                              const Shapes* former) {
   const StyledText::Run* first = text.runAt(start);
   const TextFormat& paragraph = first ? first->format : format;
-  const auto add = [&](PangoLayoutLine* shape, int lineStart, int lineEnd, double width) {
-    Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};
+  const auto add = [&](const Paragraph::Line& shaped) {
+    const int lineStart = start + (shaped.line ? shaped.line->start_index : 0);
+    const int lineEnd = lineStart + (shaped.line ? shaped.line->length : 0);
+    const double width = shapes_->length(shaped.width);
+    Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align, shaped.shape};
     int at = lineStart;
     for (const auto* run = text.runAt(at); at <= lineStart || at < lineEnd; ++run) {
       const TextFormat& part = run ? run->format : format;
@@ -154,30 +218,10 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
     if (!lines_.empty()) line.y = lines_.back().y + lines_.back().pitch;
     line.pitch = line.height + paragraph.leading;
     lines_.push_back(line);
-    shapes_->lines.push_back({shape, start});
+    shapes_->lines.push_back({shaped.line, start});
   };
-  if (start == end) return add(nullptr, start, end, 0);
-
-  PangoLayout* layout = pango_layout_new(context());
-  shapes_->paragraphs.emplace_back(layout);
-  pango_layout_set_text(layout, text.text.data() + start, end - start);
-  PangoAttrList* list = attributes(text, start, end, shapes_->unit);
-  pango_layout_set_attributes(layout, list);
-  pango_attr_list_unref(list);
-  if (wrapWidth) {
-    // A text must fit into its own width, however that was rounded.
-    const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / shapes_->unit;
-    pango_layout_set_width(layout, static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
-    pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
-    pango_layout_set_justify(layout, paragraph.align == TextAlign::justify);
-  }
-  for (GSList* at = pango_layout_get_lines_readonly(layout); at; at = at->next) {
-    auto* line = static_cast<PangoLayoutLine*>(at->data);
-    PangoRectangle logical;
-    pango_layout_line_get_extents(line, nullptr, &logical);
-    add(line, start + line->start_index, start + line->start_index + line->length,
-        shapes_->length(logical.width));
-  }
+  if (start == end) return add({});
+  for (const auto& line : shapes_->shape(partOf(text, start, end), former).lines) add(line);
 }
 
 double TextLayout::width() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -18,10 +19,13 @@ class TextLayout {
     double baseline;   // below y
     double width;
     TextAlign align;
+    std::uint64_t shape;  // the same number stands for the same letters, in any layout
   };
 
-  // Lines are broken at the width, if there is one. The format is that of an empty text.
-  TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth);
+  // Lines are broken at the width, if there is one. The format is that of an empty text. What a
+  // former layout has shaped already is taken over, so a log pays only for its new paragraphs.
+  TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth,
+             const TextLayout* former = nullptr);
   ~TextLayout();
 
   const std::vector<Line>& lines() const { return lines_; }  // never empty
@@ -44,7 +48,7 @@ class TextLayout {
  private:
   struct Shapes;
   void addParagraph(const StyledText& text, const TextFormat& format, int start, int end,
-                    std::optional<double> wrapWidth);
+                    const Shapes* former);
 
   std::unique_ptr<Shapes> shapes_;
   std::vector<Line> lines_;
