@@ -95,9 +95,11 @@ void openFriends(benchmark::State& state) {
                                                  {"fre2", 1},
                                                  {"gui0", 0},
                                                  {"fre3", id % 3 == 0}})));
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  // The home page is drawn whole first, or its pictures would arrive in the frame that is timed.
+  Painter::shared().setPatience(INFINITY);
   game.wait(700);
   game.screenshot();
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   for (auto _ : state) {
     const auto window = make<FriendWindow>();
     DialogManager::showDialog(window);
