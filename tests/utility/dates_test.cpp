@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <regex>
 
 #include "model/utility/DateRef.h"
 #include "plugins/ServerPlugin.h"
@@ -90,6 +91,13 @@ TEST_F(Dates, Months) {
   EXPECT_EQ(getMonthValue("summer"), -1);
   EXPECT_EQ(getNextMonthValue(11), 0);
   EXPECT_EQ(getDayOfYear(parseDate("2016-03-01")), 61);
+}
+
+// The order of the numbers is the locale's own, so only what all have in common is asked for.
+TEST_F(Dates, TheLocalesFormTellsTheDevicesDayAndTime) {
+  const std::string text = localeDateTime(parseDate("2016-03-22 02:05:09 UTC"));
+  EXPECT_TRUE(std::regex_search(text, std::regex("21.* (22|10).05.09"))) << text;
+  EXPECT_EQ(localeDateTime(NAN), "");
 }
 
 TEST_F(Dates, AWindowIsOpenFromItsFirstSecondToBeforeItsLast) {
