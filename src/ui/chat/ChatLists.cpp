@@ -4,6 +4,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/character/PlayerSession.h"
 #include "model/chat/ChatData.h"
+#include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -40,9 +41,10 @@ class ChatMuteTile : public PlayerTile {
  private:
   void askToUnmute() {
     const std::string name = Util::escapeHTML(Util::parseName(muted_.name, muted_.initials));
-    DialogManager::ask(LangBook::lookupString("chat", "unmute_title"),
-                       LangBook::lookupString("chat", "unmute_msg", name), this,
-                       [this] { ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList); });
+    DialogManager::ask(
+        LangBook::lookupString("chat", "unmute_title"),
+        LangBook::lookupString("chat", "unmute_msg", name), this,
+        [this] { ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList, asModerator()); });
   }
 
   const ChatMuteData muted_;
@@ -56,11 +58,14 @@ class RevampedChatMuteWindow : public BasicWindow {
   }
 
   void refresh() {
-    ask(ChatDALC::doMuteList(), this, [this](DALCEvent& reply) {
-      const auto muted = ChatMuteData::listFromEsObject(reply.esob);
-      list_->setEmptyText("Nobody is muted. The isles are at peace!");
-      list_->setRows(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
-    });
+    ask(
+        ChatDALC::doMuteList(), this,
+        [this](DALCEvent& reply) {
+          const auto muted = ChatMuteData::listFromEsObject(reply.esob);
+          list_->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
+          list_->setRows(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
+        },
+        asModerator());
   }
 
  private:
@@ -79,7 +84,8 @@ class RevampedChatOptionsWindow : public BasicWindow {
  public:
   RevampedChatOptionsWindow() : BasicWindow({.title = "Ignore List"}) {
     list_ = &setPlayerList(*this, "ChatOptionsWindow");
-    list_->setEmptyText("You ignore nobody. Click a name in the chat to hide that player's lines.");
+    list_->setEmptyText("You ignore nobody. Click a name in the chat to hide that player's lines.",
+                        "FriendlyPets");
     if (player().admin() || player().moderator()) {
       const auto muteList = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");
       Util::onClick(*muteList, this, [] { show(make<RevampedChatMuteWindow>()); });
@@ -116,4 +122,13 @@ void unignore(int charID) {
 
 void refreshMuteList() {
   if (auto* window = DialogManager::getDialogByClass<RevampedChatMuteWindow>()) window->refresh();
+}
+
+AskOptions asModerator() {
+  return {.showError = false, .failed = [](DALCEvent& reply) {
+            if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
+              DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
+            else
+              DialogManager::showErrorCode(reply.error());
+          }};
 }

@@ -90,10 +90,13 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
 
 void RevampedChatPlayerOptionsWindow::mute(int seconds, int reason) {
   const std::string evidence = MenuPushes::of<ChatPushes>()->window()->worldChat().text();
-  ask(ChatDALC::doMute(profileData().charID, seconds, reason, evidence), this, [=, this] {
-    refreshMuteList();
-    DialogManager::showMessage(LangBook::lookupString("general", "success"),
-                               Util::escapeHTML(profileData().name) + " is muted for " +
-                                   Util::timeFormatShort(seconds) + ".");
-  });
+  ask(
+      ChatDALC::doMute(profileData().charID, seconds, reason, evidence), this,
+      [=, this] {
+        refreshMuteList();
+        DialogManager::showMessage(LangBook::lookupString("general", "success"),
+                                   Util::escapeHTML(profileData().name) + " is muted for " +
+                                       Util::timeFormatShort(seconds) + ".");
+      },
+      asModerator());
 }

@@ -46,7 +46,7 @@ FriendList::FriendList(double width, double height, int columns, Pick pick)
     : list_(add(make<RowList>(width, height,
                               RowList::Layout{.pitch = PlayerTile::PITCH, .columns = columns}))),
       pick_(std::move(pick)) {
-  list_.setEmptyText("No friends yet. Click a name in the chat to ask!");
+  list_.setEmptyText("No friends yet. Click a name in the chat to ask!", "FriendlyPets");
   for (Name change : {CharacterEvent::FRIEND_CHANGE, CharacterEvent::REQUEST_CHANGE,
                       ChatNotificationManager::UNREAD_CHANGE})
     player().on(change, this, &FriendList::invalidate);

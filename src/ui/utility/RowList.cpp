@@ -114,10 +114,17 @@ void RowList::layOut(int count, const OwnRow& ownRow) {
   scrollBar_->setTrackSize((end + layout_.padding) / layout_.pitch);
 }
 
-void RowList::setEmptyText(std::string_view text) {
+void RowList::setEmptyText(std::string_view text, std::string_view picture) {
   if (empty_) empty_->detach();
   empty_ = &add(Art::create("RowList"));
   empty_->mouseEnabled = empty_->mouseChildren = false;
+  if (!picture.empty()) {
+    DisplayObject& sack = empty_->child("emptyMC");
+    const Ref<Sprite> other = Art::create(picture);
+    other->name = sack.name;
+    other->setPosition(sack.position());
+    empty_->replace(&sack, other);
+  }
   auto& field = empty_->child<TextField>("emptyTxt");
   field.setWidth(std::min(field.width(), panel_->width()));
   field.setX(-field.width() / 2);

@@ -36,8 +36,9 @@ class RowList : public Sprite {
   // The same, but the list stays where it is scrolled to.
   void refill(int count, Create create, const OwnRow& ownRow = {});
   void refill(std::vector<Ref<DisplayObject>> rows);
-  // Stands in the middle while there are no tiles, below a picture if there is room for one.
-  void setEmptyText(std::string_view text);
+  // Stands in the middle while there are no tiles, below a picture if there is room for one: an
+  // empty sack, unless another symbol of that size is named.
+  void setEmptyText(std::string_view text, std::string_view picture = {});
 
   int count() const { return static_cast<int>(cells_.size()); }
   // None for a tile that has not been in view yet.
