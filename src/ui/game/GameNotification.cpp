@@ -13,6 +13,7 @@
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/LoadingWindow.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -25,7 +26,7 @@ constexpr double ANIMATION_DELAY = 0.03;  // seconds for each character
 constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
 constexpr double OFFSET_Y = -15;
 constexpr double stripMargin = 200, stripPadding = 14;
-constexpr double topEdgeY = -61;
+constexpr double edgeGap = 3;  // between the text and the edge of the screen
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -114,12 +115,18 @@ void GameNotification::showNotification(const std::string& text) {
            .height = field.height() + stripPadding});
 }
 
-// Its usual place below the top bar is where windows have their titles. One with tabs has those at
-// the edge, and they matter more.
+// Its usual place below the top bar is where windows have their titles, so it makes way to the
+// upper edge of the screen. Where that has a window's tabs, it goes to the lower one.
 void GameNotification::keepClear() {
-  const bool inTheWay = DialogManager::getDialogByClass<BasicWindow>() &&
-                        !DialogManager::getDialogByClass<BasicTabbedWindow>();
-  const double y = inTheWay ? topEdgeY : 0;
+  const DisplayObject* front = DialogManager::getFrontDialog();
+  if (restY_ && dynamic_cast<const LoadingWindow*>(front)) return;
+  const Rect screen = Droskans::BOUNDS();
+  const TextField& field = child<TextField>("messageTxt");
+  double y = screen.y;
+  if (dynamic_cast<const BasicTabbedWindow*>(front))
+    y = screen.bottom() - edgeGap - field.height() - field.y();
+  else if (dynamic_cast<const BasicWindow*>(front))
+    y = screen.y + edgeGap - field.y();
   if (std::exchange(restY_, y) == y) return;
   Tween::stop(this);
   animate(this, 0.5, {.y = y, .alpha = 1});
