@@ -19,8 +19,8 @@ namespace {
 
 constexpr int DALC = ServerPlugin::FRIEND_DALC;
 constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"};
-constexpr const char* GIFTS =
-    "gifts";  // by player: how many wait, and when each friend last got one
+// By player: how many wait, and when each friend last got one.
+constexpr const char* GIFTS = "gifts";
 constexpr int MOST_REQUESTS = 50, MOST_GIFTS = 999;
 
 Json asFriend(Server& server, const Player& player) {
@@ -87,7 +87,7 @@ Json deny(Session& session, const ServerObject& request) {
 
 Json accept(Session& session, const ServerObject& request) {
   Server& server = session.server;
-  deny(session, request);  // either way the request is gone
+  deny(session, request);  // a refusal puts the request back
   const Player &player = *session.player,
                &asker = playerWithId(server, request.getInteger(CHARACTER_ID));
   if (isFull(server, player) || isFull(server, asker)) throw Refusal{ErrorCode::MAX_FRIENDS};

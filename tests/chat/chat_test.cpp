@@ -25,6 +25,7 @@ std::string times(int count, const std::string& text) {
 }
 
 TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
+  server("friends veteran Pip");
   login();
   openChat();
   const std::pair<const char*, const char*> rows[] = {
@@ -37,7 +38,7 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
       {"/dance", "Unknown command"},
       {"/W", "Correct format: '/W name message'"},
       {"/tell 9", "Correct format: '/tell name message'"},
-      {"/w Stranger hello", "Correct format: '/w name message'"},
+      {"/w Pip hello", "Correct format: '/w name message'"},
       {"/m -9 hello", "Correct format: '/m name message'"},
   };
   for (const auto& [typed, shown] : rows) {
@@ -59,6 +60,32 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
   say("/help");
   push("5 1", lineOf(9, "Fennel", "unheard"));
   EXPECT_EQ(lastLine(), "You cannot send messages while chat is disabled!");
+}
+
+TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
+  login();
+  openChat();
+  say("/w " + std::to_string(idOf("Iris")) + " between us");
+  EXPECT_EQ(text("ConversationWindow/contentTxt"), "Rowan: between us");
+  play({"click RevampedConversationWindow/closeBtn", "gone ConversationWindow"});
+  say("after a whisper");
+  EXPECT_THAT(lastLine(), EndsWith(": after a whisper"));
+
+  push("5 1", lineOf(idOf("Iris"), "Iris", "look at me"));
+  play({"link contentTxt Iris", "click RevampedChatPlayerOptionsWindow/closeBtn",
+        "gone RevampedChatPlayerOptionsWindow"});
+  say("after a profile");
+  EXPECT_THAT(lastLine(), EndsWith(": after a profile"));
+}
+
+TEST_F(Talk, AModeratorIsToldWhyASuperiorCannotBeMuted) {
+  server("set veteran cha52 true");
+  login();
+  openChat();
+  play({R"(as staff ask 5 1 {"chat0": "Behave!"})", "link contentTxt Warden", "click muteBtn"});
+  dismiss("only players of a lower rank");
+  play({"server refuse 13 5 7", "click muteBtn"});
+  dismiss("Player does not exist");
 }
 
 TEST_F(Talk, PastedTextOfAnyScriptComesBackAsOneLine) {
@@ -211,6 +238,20 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
+TEST_F(Talk, ABroadcastKeepsOffTheTabsAndTitles) {
+  login();
+  openChat();
+  push("1 2", {{"not0", 10}, {"not1", "The Sky Fair opens tonight!"}});
+  const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
+  game.wait(1000);
+  EXPECT_GT(boxOf("GameNotification/strip").y, boxOf("optionsBtn").bottom());
+  EXPECT_LE(boxOf("GameNotification/messageTxt").bottom(), 480);
+  play({"click optionsBtn", "wait 1000"});
+  EXPECT_LT(boxOf("GameNotification/strip").bottom(),
+            boxOf("RevampedChatOptionsWindow/titleTxt").y);
+  EXPECT_GE(boxOf("GameNotification/messageTxt").y, 0);
+}
+
 TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
   play({R"(as veteran ask 5 5 {"cha0": $Fennel})", "as veteran leave"});
   login();
@@ -244,6 +285,15 @@ TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
   play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "again"})", "expect Chat/badge",
         "expect lineTxt again", "click Chat", "gone Chat/badge", "restart", "login veteran",
         "gone Chat/badge"});
+}
+
+TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
+  server("friends veteran Pip");
+  login();
+  openChat();
+  play({"click \"Messaging\"", "click FriendListTile", "click friendsBtn", "expect FriendWindow",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "psst"})", "expect FriendWindow/unreadIcon",
+        "click FriendWindow/closeBtn", "expect contentTxt psst", "gone Chat/badge"});
 }
 
 TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {

@@ -44,6 +44,15 @@ TEST_F(ChatServer, LinesAreBoundInLengthAndRate) {
   EXPECT_EQ(send("too many"), 24);
 }
 
+TEST_F(ChatServer, BytesThatAreNoTextSpoilNoHistory) {
+  play({"server friends Fennel Pip", "as Pip enter"});
+  for (const char* text : {"\xff\xc3", "fine"})
+    game.as("Fennel").ask(5, 11,
+                          ServerObject().setInteger("cha0", idOf("Pip")).setString("chat0", text));
+  play({R"(as Pip ask 5 12 {"cha0": $Pip, "mes02": $Fennel, "fre1": ""})",
+        R"(as Pip heard 5 12 {"chat5": [{"chat0": "fine"}]})"});
+}
+
 TEST_F(ChatServer, OnlyTheStaffMutesAndAMuteEndsByItself) {
   const auto mute = [](const std::string& who, int seconds = 300) {
     return R"( 5 7 {"cha0": $)" + who + R"(, "cha53": )" + std::to_string(seconds) +

@@ -58,10 +58,8 @@ std::string help() {
 
 }  // namespace ChatCommands
 
-// The character whom a whisper is for, by number or by a friend's name; 0 for nobody.
+// The id of the character whom a whisper is for; 0 for a word that is no whole number.
 int targetOf(const std::string& word) {
-  for (const Ref<FriendData>& each : player().friends())
-    if (sameIgnoringCase(each->name(), word)) return each->charID();
   return word.find_first_not_of("0123456789") == word.npos ? toInt(word) : 0;
 }
 

@@ -113,8 +113,9 @@ void ChatPushes::onPrivateMessage(Message news) {
   if (Droskans::SAVE_STATE().tooYoungToChat()) return;
   const int error = errorOf(news);
   if (error && !news.has(CHAT_PLAYER_CHAR_ID)) return void(DialogManager::showErrorCode(error));
-  const std::optional<ChatLine> line = ChatLine::fromEsObject(news);
+  std::optional<ChatLine> line = ChatLine::fromEsObject(news);
   if (!line) return;
+  line->name = Util::plainName(news.getString(CHARACTER_NAME));  // without the guild's initials
   const Ref<Conversation> conversation = conversationWith(
       news.getInteger(CHAT_PLAYER_CHAR_ID), Util::plainName(news.getString(CHAT_PLAYER_NAME)));
   conversation->addText(line->whisperMarkup());

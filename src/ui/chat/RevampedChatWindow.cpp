@@ -21,6 +21,7 @@ RevampedChatWindow::RevampedChatWindow()
                guildChat ? guildChat() : make<GameSprite>()},
               {make<RevampedTab>("Messaging"), oneToOneChat_}});
   on(event::link, this, &RevampedChatWindow::onLink);
+  on(event::focusIn, this, &RevampedChatWindow::onTabSelected);
   for (Name change : {CharacterEvent::REQUEST_CHANGE, CharacterEvent::FRIEND_CHANGE,
                       ChatNotificationManager::UNREAD_CHANGE})
     player().on(change, this, &RevampedChatWindow::updateBadging);
@@ -63,7 +64,7 @@ void RevampedChatWindow::onLink(const LinkEvent& link) {
 }
 
 void RevampedChatWindow::markRead() {
-  if (parent() && selectedTabIndex() == MESSAGING && oneToOneChat_->charIDToSend())
+  if (parent() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->charIDToSend())
     ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
 }
 

@@ -77,6 +77,8 @@ void DialogManager::onRemoved(DisplayObject* window) {
   std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
   // A text field of the closed window must not go on hearing keys.
   if (entries().empty() && Droskans::STAGE()) Droskans::STAGE()->setFocus(nullptr);
+  // The one that is in front now may want the keys back.
+  if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);
 }
 
 DisplayObject* DialogManager::getLastDialog() {
