@@ -102,6 +102,7 @@ Json donate(Session& session, const ServerObject& request) {
   const int resources = resourcesOf(session.server, guild, building) + taken;
   placeAt(guild.state()[RESOURCES], building) = resources;
   guild.addDonated(member.player, taken);
+  countProgress(session.server, member.player, {.kind = Deed::DONATE, .count = taken});
   const Json change = {{GUILD_BUILDING, buildingJson(member, building)}};
   for (const Player* other : guild.members())
     if (other != &member.player) push(*other, GUILDS, GuildDALC::GUILD_BUILDING_CHANGE, change);

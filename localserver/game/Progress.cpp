@@ -49,6 +49,7 @@ constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::FUSE_PET, "fusion", ""},
                              {Deed::BUY_BUNDLE, "spend", "bundle"},
                              {Deed::JOIN_GUILD, "obtain", "guild"},
+                             {Deed::USE_BUILDING, "obtain", "storyguild"},
                              {Deed::USE_BUILDING, "obtain", "building"},
                              {Deed::CLAIM_STAR_REWARDS, "obtain", "starrewards"},
                              {Deed::SOCIAL_LOG_IN, "facebook", "fblogin"},
@@ -57,7 +58,8 @@ constexpr Goal achievementGoals[] = {
     {Deed::DEAL_DAMAGE, "1", ""},           {Deed::GET_PET, "2", "pet"},
     {Deed::GET_ITEM, "2", "item"},          {Deed::DEFEAT_PETS, "3", "pet"},
     {Deed::TRAIN_PET, "4", "pet"},          {Deed::FUSE_PET, "4", "pet"},
-    {Deed::UPGRADE_EQUIPMENT, "4", "item"}, {Deed::BEAT_PLAYER, "3", "pvp"}};
+    {Deed::UPGRADE_EQUIPMENT, "4", "item"}, {Deed::BEAT_PLAYER, "3", "pvp"},
+    {Deed::DONATE, "4", "building"},        {Deed::WIN_RAID, "3", "raid"}};
 
 std::string_view targetOf(const pugi::xml_node& record) {
   return record.attribute("target").value();

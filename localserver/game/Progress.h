@@ -27,6 +27,7 @@ struct Deed {
     BEAT_PLAYER,  // in an event
     WIN_RAID,     // a battle against its boss
     WIN_WELL,
+    DONATE,  // counts the Spirit Stones
   };
 
   Kind kind;

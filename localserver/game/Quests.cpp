@@ -81,9 +81,11 @@ void renewTasks(const Server& server, Player& player) {
 
   const int counter = variable(server, "completeAllTasksJobID");
   std::vector<int> tasks;
-  for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job"))
-    if (idOf(task) != counter && canBeDone(findJob(server, idOf(task))))
-      tasks.push_back(idOf(task));
+  for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job")) {
+    const pugi::xml_node job = findJob(server, idOf(task));
+    if (job.attribute("membersOnly").as_bool() && !guildIdOf(player)) continue;
+    if (idOf(task) != counter && canBeDone(job)) tasks.push_back(idOf(task));
+  }
   const std::size_t wanted = findJob(server, counter).attribute("count").as_uint();
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
   for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)

@@ -4,10 +4,12 @@
 
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Holdings.h"
+#include "model/battlefield/BattlefieldData.h"
 #include "model/battlefield/BattlefieldStatusCache.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/JobRef.h"
+#include "model/pet/PetData.h"
 #include "tests/PlayTest.h"
 #include "ui/guild/revampedguild/RevampedGuildPage.h"
 #include "ui/menu/MenuScreen.h"
@@ -206,6 +208,14 @@ TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
   expectTrueRecord();
 }
 
+TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
+  game.login("veteran");
+  play({"click guildBtn", "wait 100", "server lag 5000", "click trading",
+        "expect RefreshShopStoreWindow/loading", "greyed GuildStoreRefreshButtonWrapper",
+        "until slot0", "gone RefreshShopStoreWindow/loading",
+        "click GuildStoreRefreshButtonWrapper", "expect RevampedDialogWindow 10 Diamonds"});
+}
+
 TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
   visit("treasury");
   play(
@@ -259,6 +269,26 @@ TEST_F(Headquarters, AQuestLeadsToItsBuildingAndCountsWhatIsDoneThere) {
   EXPECT_EQ(progress(42), 0);
 }
 
+TEST_F(Headquarters, OnlyMembersGetTheGuildsDailyTasks) {
+  const auto payday = [&](const std::string& name) {
+    const Json jobs = game.account(name).saved().at(CHARACTER_JOBS_ACTIVE);
+    const auto found = std::ranges::find(jobs, Json(111), [](auto& job) { return job.at(JOB_ID); });
+    return found == jobs.end() ? -1 : found->at(JOB_PROGRESS).get<int>();
+  };
+  int days = 0;
+  for (int day = 0; day < 12; ++day, server("clock +86400")) {
+    game.as("newcomer").catchUp();
+    game.as("veteran").catchUp();
+    game.wait(1100);
+    EXPECT_EQ(payday("newcomer"), -1);
+    if (payday("veteran") != 0) continue;
+    ++days;
+    EXPECT_EQ(refusal("veteran", GuildDALC::COLLECT_TREASURY_GOLD), 0);
+    EXPECT_EQ(payday("veteran"), 1);
+  }
+  EXPECT_GT(days, 0);
+}
+
 TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
   visit("trading");
   game.expect("buildingExpText", "140 / 600");
@@ -302,6 +332,40 @@ TEST_F(Headquarters, TheBattlefieldsStatusIsAskedForOnlyWhenItIsOld) {
   cache->getNodeStatus(1);
   game.wait(100);
   EXPECT_TRUE(nodes.empty());
+}
+
+TEST_F(Headquarters, BattlefieldUnitsStandBeforeThePlayersPetsWithTheLevelOfTheirKind) {
+  server(
+      "spoil BattlefieldUnitBook.xml <x><units><unit id='19' exp='20000' "
+      "type='titan'/></units></x>");
+  game.login("veteran");
+  const PetList own = player().pets();
+  EXPECT_EQ(getAllPetsAndBattlefieldUnits(player()), own);
+
+  const auto pet = [&](int kind, int uid, int type) {
+    Json entry = game.account("newcomer").saved().at(CHARACTER_PETS).at(0);
+    entry.update(
+        {{PET_ID, kind}, {PET_UID, uid}, {ITEM_ID, kind}, {ITEM_TYPE, type}, {ITEM_QTY, 1}});
+    return entry;
+  };
+  const Json none = Json::array();
+  player().setBattlefieldData(BattlefieldData::fromEsObject(
+      toServerObject({{"baf01", none},
+                      {"baf02", none},
+                      {"baf03", 0},
+                      {"baf10", 0},
+                      {"eve17", none},
+                      {"cha19",
+                       {pet(19, 901, ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT),
+                        Item(CURRENCY, STONES, 3).toJson(), pet(1, 902, PET)}}})));
+
+  const PetList all = getAllPetsAndBattlefieldUnits(player());
+  ASSERT_EQ(all.size(), own.size() + 2);
+  EXPECT_EQ(PetList(all.begin() + 2, all.end()), own);
+  EXPECT_EQ(all[0]->exp(), 20000);
+  EXPECT_GT(all[0]->level(), 1);
+  EXPECT_EQ(all[1]->uid(), 902);
+  EXPECT_EQ(all[1]->level(), 1) << "no unit";
 }
 
 TEST(BattlefieldBattleRequest, IsReadAsItWasWritten) {

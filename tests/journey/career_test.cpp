@@ -223,7 +223,7 @@ class Career : public testing::Test {
   bool isQuest(const Json& active) {
     const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
     const std::string target = job.attribute("target").value();
-    return job.child("lore") && target != "pvp" && !target.starts_with("guild");
+    return job.child("lore") && target != "pvp" && !target.ends_with("guild");
   }
 
   // Goes back where a quest asks for a battle of the story that is won already.

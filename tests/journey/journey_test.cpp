@@ -215,6 +215,39 @@ class Journey : public PlayTest {
     }
   }
 
+  // At the headquarters
+
+  void hearTheGuide() {
+    game.expect("OracleHolder");
+    for (int texts = 0; texts < 5 && game.has("OracleHolder"); ++texts)
+      play({"wait 1000", "click 400 100", "wait 200"});
+  }
+
+  void visitTheStoryGuild() {
+    click("guildBtn");
+    hearTheGuide();
+    click("treasury");
+    hearTheGuide();
+    play({"click goldBtn", "until availableTxt", "click GuildTreasuryWindow/closeBtn"});
+    click("backBtn");
+    doChores();
+  }
+
+  // With the stones that the quests have brought.
+  void joinAGuildAndDonate() {
+    click("guildBtn");
+    game.expect("OracleLarge", "Time's up!");
+    hearTheGuide();
+    click("RevampedGuildJoinTile\"MossyPaws\"/\"JOIN\"");
+    click("backBtn");
+    doChores();
+    click("guildBtn");
+    click("hall");
+    hearTheGuide();
+    play({"click upgradeBtn", "drag Slider/slider 300 0", "click contributeBtn"});
+    game.expect("RevampedAchievementCompletePopup", "Give 50 Spirit Stones");
+  }
+
   void travel(int zone, int first, int last, int difficulty = STORY) {
     for (int node = first; node <= last; ++node) {
       std::cout << "zone " << zone << ", node " << node << std::endl;
@@ -236,6 +269,8 @@ TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
   goShopping();
   doChores();
   travel(1, 5, 10);
+  visitTheStoryGuild();
+  EXPECT_TRUE(player().jobs()->isJobComplete(40));
   travel(2, 1, 2);
 
   // The first day's tasks can all be done.
@@ -248,6 +283,9 @@ TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
   travel(3, 1, 12);
   for (int quest : JobBook::getQuestLineByID(1)->jobs())
     EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
+
+  play({"skip 259200000"});
+  joinAGuildAndDonate();
 }
 
 }  // namespace

@@ -59,6 +59,7 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     return left > 0 ? "RESETS IN: " + Util::timeFormat(left) : "RESETS NOW ";
   });
   countdown_->setCountDown(0);
+  showWaiting(true);
 
   GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [this](DALCEvent& news) {
     if (!isForThisStore(news.esob)) return;
@@ -74,6 +75,11 @@ bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
   return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
 }
 
+void RefreshShopStoreWindow::showWaiting(bool waiting) {
+  content().child("loading").setVisible(waiting);
+  Util::enableButton(refreshBtn_, !waiting);
+}
+
 void RefreshShopStoreWindow::requestStock() {
   ask(GuildDALC::doGetGuildStoreItems(building_->type()), this, [] {}, {.loading = false});
 }
@@ -85,6 +91,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
   Util::setButtonText(refreshBtn_->button(), "REFRESH:  " + std::to_string(refreshCost()));
+  showWaiting(false);
   updateGuildStore();
 }
 

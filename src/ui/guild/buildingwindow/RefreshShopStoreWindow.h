@@ -19,6 +19,7 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
  private:
   bool isForThisStore(const ServerObject& message) const;
+  void showWaiting(bool waiting);  // for the first goods
   void requestStock();
   void takeStock(const ServerObject& message);
   void updateGuildStore();
