@@ -193,6 +193,27 @@ const Rect& Drawing::box() const {
   return box_;
 }
 
+void Drawing::measureAhead() const {
+  if (measured_) return;
+  Background::run(
+      nullptr,
+      [svg = svg_] {
+        const auto copy = single(svg);
+        copy->measure();
+        return copy;
+      },
+      [self = weak_from_this()](std::shared_ptr<const Drawing> copy) {
+        const auto own = self.lock();
+        if (!own || !copy || std::exchange(own->measured_, true)) return;
+        own->box_ = copy->box_;
+        own->area_ = copy->area_;
+        own->mapWidth_ = copy->mapWidth_;
+        own->mapHeight_ = copy->mapHeight_;
+        own->map_ = std::move(copy->map_);
+        own->sketch_ = std::move(copy->sketch_);
+      });
+}
+
 bool Drawing::covers(Point point) const {
   if (!box().contains(point) || map_.empty()) return false;
   const int x = int((point.x - box_.x) / box_.width * mapWidth_);

@@ -25,6 +25,8 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
   // Around the shape, without what filters add, such as shadows.
   const Rect& box() const;
+  // Measures it beside the loop. Whoever asks before that is done measures it as usual.
+  void measureAhead() const;
   // Whether the shape is drawn there, to about a hundredth of its size.
   bool covers(Point point) const;
 

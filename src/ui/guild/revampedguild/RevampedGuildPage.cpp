@@ -9,6 +9,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
+#include "runtime/art/Symbol.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
 #include "ui/guild/buildingwindow/GuildBuildingWindow.h"
@@ -31,6 +32,10 @@ const bool entered = [] {
     BattlefieldStatusCache::instance().init();
     return make<RevampedGuildPage>();
   };
+  MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) {
+    constexpr double whenHomeIsDrawn = 1;
+    Loop::later(whenHomeIsDrawn, &menu, [] { Symbol::named("RevampedGuildPage")->measureAhead(); });
+  });
   MenuOpeners::get().gotoBuilding = [](int type) {
     if (auto* page = dynamic_cast<RevampedGuildPage*>(MenuScreen::current()->currentPage()))
       page->gotoBuilding(type);
