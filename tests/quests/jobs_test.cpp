@@ -73,10 +73,10 @@ TEST_F(JobsTest, TellWhatIsToBeDoneAndWhere) {
 
   const JobRef* gone = nullptr;
   one->gotoObjective();  // nobody there yet to lead the way
-  JobRef::navigator = [&](const JobRef& job) { gone = &job; };
+  const auto before = std::exchange(JobRef::navigator, [&](const JobRef& job) { gone = &job; });
   one->gotoObjective();
   EXPECT_EQ(gone, one.get());
-  JobRef::navigator = nullptr;
+  JobRef::navigator = before;
 }
 
 TEST_F(JobsTest, QuestlinesGoOnStepByStep) {
