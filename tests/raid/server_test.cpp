@@ -222,6 +222,8 @@ TEST_F(RaidServer, CountsVictoriesForQuests) {
   summon(*leader);
   EXPECT_EQ(progressAfter(WELL), std::pair(0, 1));
   EXPECT_EQ(progressAfter(COURT), std::pair(1, 2));
+  Json achievements = stateOf("veteran").at(CHARACTER_ACHIEVEMENTS);
+  EXPECT_EQ(findEntry(achievements, ACHIEVEMENT_ID, 10)->at(ACHIEVEMENT_PROGRESS), 24 + 1);
 }
 
 TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
