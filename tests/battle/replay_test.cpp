@@ -4,10 +4,13 @@
 #include "dalcs/EventDALC.h"
 #include "dalcs/GuildRaidDALC.h"
 #include "events/battle/BattleEvent.h"
+#include "model/arena/ArenaPlayerInfo.h"
+#include "model/arena/ArenaVictoryData.h"
 #include "model/battle/BattleTarget.h"
 #include "model/battle/ExpSplit.h"
 #include "model/dialog/DialogBook.h"
 #include "model/event/EventInfoBook.h"
+#include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
 #include "model/utility/SaveState.h"
 #include "model/zone/ZoneBook.h"
@@ -686,6 +689,16 @@ TEST_F(Stadium, ResultsThatCannotBeReadBringNothingButAWayOut) {
     game.untilGone("BattleScreen");
     EXPECT_EQ(player().gold(), gold);
   }
+}
+
+TEST_F(Stadium, AnArenaVictoryWithoutTheNewStandingShowsNone) {
+  game.allow("eve4");
+  enter(BattleScreen::TYPE_ARENA, runOf(EventRef::EVENT_TYPE_ARENA));
+  EventDALC::createArenaVictoryData(std::make_shared<ArenaPlayerInfo>(), nullptr);
+  play({complete(0), results({{"eve3", 2}, {"eve19", 1.5}})}, 4000);
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+  EXPECT_FALSE(game.has("ArenaVictoryWindow"));
 }
 
 TEST_F(Stadium, ATotalThatFollowsTheResultsHasThemInIt) {

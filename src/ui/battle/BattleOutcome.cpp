@@ -92,6 +92,15 @@ void credit(const ServerObject& results) {
   player().setExp(toInt(double(player().exp()) + rewards.exp));
 }
 
+// Results that don't tell the new standing in the arena leave none to show.
+void readStanding(const ServerObject& results) try {
+  if (const auto& standing = EventDALC::arenaVictoryData())
+    standing->updateNextValuesFromEsObject(results);
+} catch (const std::exception&) {
+  EventDALC::cleanArenaVictoryData();
+  throw;
+}
+
 }  // namespace
 
 void BattleOutcome::onComplete(const BattlePlayer* winner) {
@@ -158,8 +167,7 @@ void BattleOutcome::onResults(const ServerObject& results) {
       RevampedVictoryWindow& first = generateVictoryWindow(0);
       first.hideHome();
       first.once(event::clear, this, &BattleOutcome::onArenaVictoryClose);
-      if (const auto& standing = EventDALC::arenaVictoryData())
-        standing->updateNextValuesFromEsObject(results);
+      readStanding(results);
   }
 }
 
@@ -216,7 +224,7 @@ RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
 void BattleOutcome::onArenaVictoryClose() {
   const auto standing = EventDALC::arenaVictoryData();
   EventDALC::cleanArenaVictoryData();
-  if (!standing || !arenaVictoryWindow) return screen_.complete();
+  if (!standing) return screen_.complete();
   const auto window = arenaVictoryWindow(*standing);
   watch(*window, event::close);
   DialogManager::showDialog(window);
