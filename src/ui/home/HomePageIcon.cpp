@@ -3,6 +3,7 @@
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Effects.h"
 
@@ -41,11 +42,11 @@ void HomePageIcon::onClick() {
   if (description_ == chat)
     openers.openChat();
   else if (description_ == mail)
-    MenuOpeners::open(openers.mail);
+    DialogManager::showDialog(openers.mail());
   else if (description_ == more)
-    MenuOpeners::open(openers.more);
+    DialogManager::showDialog(openers.more());
   else
-    MenuOpeners::open(openers.roster);
+    DialogManager::showDialog(openers.roster());
 }
 
 RevampedHomePageIcon::RevampedHomePageIcon(const std::string& kind)

@@ -69,7 +69,7 @@ void toNode(Job job) {
   }
 }
 
-void showRoster(Job) { MenuOpeners::open(MenuOpeners::get().roster); }
+void showRoster(Job) { DialogManager::showDialog(MenuOpeners::get().roster()); }
 
 void toRoster(Job job) {
   goTo(Page::PAGE_HOME);

@@ -170,7 +170,7 @@ void MenuHud::updateModifierTiles() {
 void MenuHud::updateQueueWindow() {
   constexpr double above = -Util::TWEEN_POSITION_OFFSET;
   if (queueWindow_) Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = above});
-  if (!player().inQueue() || !MenuOpeners::get().pvpQueue) return;
+  if (!player().inQueue()) return;
   const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
   queueWindow_ = window;
   window->setPosition(child("placeholderQueue").position());

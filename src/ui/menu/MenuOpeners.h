@@ -14,15 +14,9 @@ class ZoneNodeRef;
 // What the other families of screens hang on the main screen. Each enters its own at file scope:
 //
 //   static const bool entered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
-//
-// Only the pages and windows of guilds, events and mail may be missing: the player who asks
-// for one reads "Coming Soon!".
 struct MenuOpeners {
   using View = Ref<GameSprite>;
   static MenuOpeners& get();
-  // Shows the window of an opener, or says that there is none yet.
-  static void open(const std::function<View()>& opener);
-  static void showComingSoon();
 
   // Run with each new main screen, before it is on the stage. Pushes have MenuPushes::enter.
   std::vector<std::function<void(MenuScreen&)>> onCreate;

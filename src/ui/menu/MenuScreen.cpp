@@ -109,8 +109,6 @@ void MenuScreen::setPage(int id) {
   KeepAlive keep;
   if (id == pageID_) return;
   const PageRow& row = rowOf(id);
-  const auto& openers = MenuOpeners::get().pages;
-  if (row.hasPage && !openers.contains(id)) return MenuOpeners::showComingSoon();
   if (const auto& gates = MenuOpeners::get().gates; gates.contains(id) && !gates.at(id)()) return;
 
   DialogManager::clearDialogs();
@@ -124,7 +122,7 @@ void MenuScreen::setPage(int id) {
   } else if (row.hasPage) {
     if (!getPage(id)) {
       clearZoneWindow();
-      const Ref<Page> page = openers.at(id)();
+      const Ref<Page> page = MenuOpeners::get().pages.at(id)();
       page->on(event::clear, this, [this] { setPage(); });
       pages_[id] = page;
     }

@@ -96,7 +96,7 @@ void MenuVIPTile::onVIPUpdate() {
 
 void MenuVIPTile::onClick() {
   MenuTile::onClick();
-  MenuOpeners::open(MenuOpeners::get().vip);
+  DialogManager::showDialog(MenuOpeners::get().vip());
 }
 
 MenuStarLevelTile::MenuStarLevelTile() {
