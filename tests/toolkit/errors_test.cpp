@@ -69,7 +69,7 @@ TEST_F(Errors, HoldWhatTheReporterTells) {
   EXPECT_EQ(battle.getInteger(ERR_LOG_TYPE), 2);
   EXPECT_EQ(battle.getString(ERR_LOG_CONTEXT), "No victory");
   EXPECT_FALSE(battle.has(ERR_LOG_STACK_TRACE));
-  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_controls"));
+  EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_toolkit"));
   EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE) || bare.has(ERR_LOG_CONTEXT));
 }
 

@@ -9,5 +9,5 @@ void sendFriendRequest(const std::string& playerID);
 void sendFriendRequestByCharID(int charID);
 void acceptFriendRequest(int charID);
 void denyFriendRequest(int charID);
-// The question ends with its owner.
+// A Yes counts only while the owner is there.
 void askToRemoveFriend(int charID, const std::string& name, const Object* owner);
