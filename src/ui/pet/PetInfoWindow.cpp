@@ -123,7 +123,10 @@ PetInfoWindow::PetInfoWindow(const Record<PetRef>& pet, int skin)
   setContent(make<PetInfoWindowContent>(pet, skin));
 }
 
-void PetInfoWindow::removeShards() { content().child("shards").setVisible(false); }
+void PetInfoWindow::removeShards() {
+  content().child("shards").setVisible(false);
+  content().child("previewNote").setVisible(true);
+}
 
 PetSkillsWindow::PetSkillsWindow(const Ref<PetData>& pet)
     : BasicWindow({.title = pet->petRef()->name() + "'s Skills"}) {
