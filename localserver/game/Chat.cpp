@@ -19,6 +19,7 @@ namespace {
 constexpr int DALC = ServerPlugin::CHAT_DALC;
 constexpr Circle IGNORED{"ignored"};
 constexpr Circle MISSED{"missed"}, WHISPERERS{"whisperers"};  // who wrote while nobody was there
+constexpr Circle OVERHEARD{"overheard"};  // whose line to the world a resident will answer
 constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
 
 // In bytes. An honest line has 250 characters, each of which may come as an entity.
@@ -64,6 +65,13 @@ Json sayToWorld(Session& session, const ServerObject& request) {
     for (const Ref<Session>& each : session.server.sessions)
       if (each->player && channelOf(*each->player) == channelOf(*session.player))
         each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
+
+    // Who plays alone does not talk to the wind. Players among themselves are not interrupted.
+    if (!session.player->session || session.server.sessions.size() > 1) return;
+    const std::vector<Player*> all = residents(session.server);
+    const Player& hearer = *all[std::size_t(Loop::wallClock() / 1000) % all.size()];
+    if (channelOf(hearer) == channelOf(*session.player))
+      OVERHEARD.add(session.server, hearer, session.player->id);
   });
 }
 
@@ -214,32 +222,23 @@ void addChat(Server& server, Player& player, Json& record) {
 
 const Hooks hooks{{.record = addChat}};
 
-// The next of the sayings of this kind in data/accounts/sayings.json.
-std::string nextSaying(Server& server, const char* kind) {
-  const Json sayings = server.readAccountFile("sayings.json").at(kind);
-  Json& said = server.accounts.shelf("sayings").edit(kind);
-  const std::size_t count = said.value("count", 0);
-  said["count"] = count + 1;
-  return sayings.at(count % sayings.size());
-}
-
-// Their turns come every few seconds, which would be too much talk.
+// Among all of them, about a line a minute: each runs across the screen of whoever plays.
 void chatter(Server& server, Player& resident) {
-  constexpr int restingTurns = 4;
-  static int turn = 0;
-  if (server.sessions.empty() || (server.residentsAwake && turn++ % restingTurns)) return;
+  if (server.sessions.empty() || !feelsLikeIt(server, 10)) return;
   actAs(server, resident, DALC, ChatDALC::GLOBAL_MESSAGE,
         {{CHAT_MESSAGE, nextSaying(server, "world")}});
 }
 
 void answerLines(Server& server, Player& resident) {
   for (const auto& [writers, action] : {std::pair(MISSED, ChatDALC::ONE_TO_ONE_MESSAGE),
-                                        std::pair(WHISPERERS, ChatDALC::PRIVATE_MESSAGE)}) {
+                                        std::pair(WHISPERERS, ChatDALC::PRIVATE_MESSAGE),
+                                        std::pair(OVERHEARD, ChatDALC::GLOBAL_MESSAGE)}) {
     const std::vector<int> waiting = writers.of(server, resident);
     if (waiting.empty()) continue;
     writers.remove(server, resident, waiting[0]);
+    const std::string name = whoIs(server, playerWithId(server, waiting[0])).at(CHARACTER_NAME);
     actAs(server, resident, DALC, action,
-          {{CHARACTER_ID, waiting[0]}, {CHAT_MESSAGE, nextSaying(server, "answers")}});
+          {{CHARACTER_ID, waiting[0]}, {CHAT_MESSAGE, nextSaying(server, "answers", name)}});
   }
 }
 

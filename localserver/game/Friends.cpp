@@ -18,7 +18,8 @@ using namespace EsConstants;
 namespace {
 
 constexpr int DALC = ServerPlugin::FRIEND_DALC;
-constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"};
+constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"},
+    APPROACHED_BY{"approachedBy"};
 // By player: how many wait, and when each friend last got one.
 constexpr const char* GIFTS = "gifts";
 constexpr int MOST_REQUESTS = 50, MOST_GIFTS = 999;
@@ -218,7 +219,22 @@ void returnGifts(Server& server, Player& resident) {
   }
 }
 
-const Habits habits{{"befriend", 4, answerRequests}, {"gift", 8, returnGifts}};
+// Once, so that a player who has found their feet learns that there are friends to be had.
+void approachPlayer(Server& server, Player& resident) {
+  if (!feelsLikeIt(server, 20)) return;
+  for (const Ref<Session>& session : server.sessions) {
+    Player* player = session->player;
+    if (!player || !isReadyForGuilds(*player) || !FRIENDS.of(server, *player).empty() ||
+        !APPROACHED_BY.of(server, *player).empty())
+      continue;
+    APPROACHED_BY.add(server, *player, resident.id);
+    if (player->saved().at(CHARACTER_FRIEND_REQUESTS_ENABLED) == false) continue;
+    actAs(server, resident, DALC, FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, player->id}});
+  }
+}
+
+const Habits habits{
+    {"befriend", 4, answerRequests}, {"gift", 8, returnGifts}, {"approach", 210, approachPlayer}};
 
 // friends NAME OTHER…: they are friends from their next log-in on.
 void makeFriends(Server& server, std::istream& words) {

@@ -16,11 +16,8 @@ namespace {
 
 // Of a resident: the guilds that they have asked. Nobody is pestered twice.
 constexpr const char* ASKED = "_guildsAsked";
+constexpr const char* TO_GREET = "_toGreet";  // of a guild: the name of its newest player
 constexpr int COMPANY = 4;  // with fewer members and applicants, a player's guild draws residents
-
-void say(Server& server, Player& player, const std::string& text) {
-  actAs(server, player, ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, text}});
-}
 
 // A starting account or a resident, whose name is longer where a player had it first.
 Player& named(Server& server, const std::string& name) {
@@ -44,20 +41,47 @@ void addStartingGuilds(Server& server) {
     }
     for (const std::string name : plan.value("applicants", Json::array()))
       guild.addApplicant(named(server, name));
-    for (const Json& line : plan.at("chat")) say(server, named(server, line[0]), line[1]);
+    for (const Json& line : plan.at("chat")) sayToGuild(server, named(server, line[0]), line[1]);
   }
 }
 
-// In a guild that a player leads, that is left to the player.
+// In a guild that a player leads, that is left to the player. But nobody is kept waiting for a
+// leader who is away.
 void admitApplicant(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
-  if (!guild || guild->rankOf(resident) != LEADER || guild->applicants().empty()) return;
-  const Player& applicant = *server.accounts.withId(guild->applicants().front());
-  actAs(server, resident, ServerPlugin::GUILD_DALC, GuildDALC::RESPOND_APPLICATION,
-        {{CHARACTER_ID, applicant.id}, {GUILD_APPLICATIONSRESPONSE, true}});
-  say(server, resident,
-      "Welcome, " + applicant.state().at(CHARACTER_NAME).get<std::string>() +
-          "! Make yourself at home.");
+  if (!guild || !guild->allows(resident, MAY_INVITE) || guild->leader().session) return;
+  for (int id : guild->applicants()) {
+    if (!isResident(guild->leader()) && isResident(*server.accounts.withId(id))) continue;
+    actAs(server, resident, ServerPlugin::GUILD_DALC, GuildDALC::RESPOND_APPLICATION,
+          {{CHARACTER_ID, id}, {GUILD_APPLICATIONSRESPONSE, true}});
+    return;
+  }
+}
+
+void noteNewMember(Server&, const Guild& guild, Player& player) {
+  if (!isResident(player) && guild.rankOf(player) != LEADER)
+    guild.state()[TO_GREET] = player.state().at(CHARACTER_NAME);
+}
+
+// Greets who is new, and keeps a player company who is the only one there.
+void talkInGuild(Server& server, Player& resident) {
+  const auto guild = Guild::of(server, resident);
+  if (!guild) return;
+  if (const std::string name = guild->view().value(TO_GREET, ""); !name.empty()) {
+    guild->state().erase(TO_GREET);
+    return sayToGuild(server, resident, nextSaying(server, "welcome", name));
+  }
+  std::vector<Player*> present = guild->members();
+  std::erase_if(present, [](const Player* member) { return !member->session; });
+  if (present.size() != 1) return;
+
+  const Json log = actAs(server, resident, ServerPlugin::CHAT_DALC, ChatDALC::LOAD_GUILDLOGS)
+                       .value(GUILD_MSG_OBJ, Json::array());
+  if (!log.empty() && log.back().at(CHARACTER_ID) == present[0]->id)
+    sayToGuild(server, resident,
+               nextSaying(server, "answers", log.back().at(CHARACTER_NAME).get<std::string>()));
+  else if (feelsLikeIt(server, 15 * guild->size()))
+    sayToGuild(server, resident, nextSaying(server, "guild"));
 }
 
 void followInvitation(Server& server, Player& resident) {
@@ -66,7 +90,7 @@ void followInvitation(Server& server, Player& resident) {
     const auto guild = Guild::find(server, id);
     if (!guild || guild->size() >= guild->room()) continue;
     answerInvitation(server, resident, id, true);
-    return say(server, resident, "Thank you for the invitation!");
+    return sayToGuild(server, resident, "Thank you for the invitation!");
   }
 }
 
@@ -109,8 +133,11 @@ void placeInGuild(Server& server, std::istream& words) {
 
 // Before the features that build on guilds.
 const Hooks hooks{{.start = addStartingGuilds, .order = -10}};
-const Habits habits{
-    {"admit", 8, admitApplicant}, {"follow", 6, followInvitation}, {"apply", 60, applyToPlayer}};
+const GuildHooks guildHooks{{.joined = noteNewMember}};
+const Habits habits{{"admit", 8, admitApplicant},
+                    {"follow", 6, followInvitation},
+                    {"apply", 60, applyToPlayer},
+                    {"talk", 20, talkInGuild}};
 const Switches switches{{"guild", placeInGuild}};
 
 }  // namespace

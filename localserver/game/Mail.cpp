@@ -20,12 +20,12 @@ constexpr const char* MAILBOXES = "mailboxes";  // by player
 constexpr const char* WELCOMED = "welcomed";
 
 const Letter welcome{
-    .sender = "The Oracle",
-    .subject = "Welcome, traveller!",
+    .sender = "Maple",
+    .subject = "Welcome, Keeper!",
     .text =
-        "Word of your first steps has reached me. No journey should begin with empty pockets, so I "
-        "send you a little for the road.<br>Train your pets well, and look in here now and then: "
-        "rewards and invitations come by mail.",
+        "No journey should begin with empty pockets, so here is a little for the road. The "
+        "sandwiches did not fit into the envelope.<br>Look in here now and then: the rewards of "
+        "events and raids come by mail, and so do invitations.",
     .items = {{CURRENCY, GOLD, 2500}, {CURRENCY, CREDITS, 25}, {CURRENCY, EXPERIENCE, 500}}};
 
 bool hasExpired(const Json& message) {

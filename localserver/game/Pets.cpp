@@ -18,9 +18,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int SLOTS = 7;  // for equipment
-constexpr std::string_view slotNames[SLOTS] = {"weapon", "helm", "armor", "gloves",
-                                               "boots",  "neck", "ring"};
+constexpr int SLOTS = std::size(slotNames);
 
 Json& petOf(Player& player, int uid) {
   Json* pet = findEntry(player.state().at(CHARACTER_PETS), PET_UID, uid);

@@ -193,9 +193,11 @@ void summonForOthers(Server& server, Player& resident) {
       }))
     return;
   for (const Site& site : Site::all(server, *guild))
-    if (!site.isWell() && site.isOpen() && !Raid(site).isActive() && !Raid(site).isResting())
+    if (!site.isWell() && site.isOpen() && !Raid(site).isActive() && !Raid(site).isResting()) {
       actAs(server, resident, ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON,
             {{GUILD_ZONE_RAID_ID, site.id}});
+      sayToGuild(server, resident, nextSaying(server, "summoned"));
+    }
 }
 
 // So that those who play hear of a raid's end and a well's hour without asking.

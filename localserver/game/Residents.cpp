@@ -1,5 +1,8 @@
 #include "localserver/game/Residents.h"
 
+#include <random>
+
+#include "dalcs/ChatDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Books.h"
@@ -27,6 +30,7 @@ Json grownPet(const Server& server, int id, int uid, int level) {
   pet.update({{PET_UID, uid},
               {PET_LEVEL, level},
               {PET_EXP, experienceFor(level)},
+              {PET_RANK, std::min(level / 12, 5)},
               {PET_TRAINING, std::min(level / 15, 3)}});
   for (const pugi::xml_node& fusion : findPet(server, id).child("fusions")) {
     pet[PET_FUSION] = fusion.attribute("id").as_int();
@@ -35,12 +39,47 @@ Json grownPet(const Server& server, int id, int uid, int level) {
   return pet;
 }
 
+// The first item of this grade in a book that fits, or none.
+pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::string& grade,
+                           auto fits) {
+  return server.data.root(book).child("items").find_child([&](const pugi::xml_node& item) {
+    return item.attribute("rarity").value() == grade && fits(item);
+  });
+}
+
+// Fills each slot for which there is equipment, and its sockets.
+void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
+  const auto kinds =
+      splitAtCommas(findPet(server, pet.at(PET_ID)).attribute("equipmentSubtypes").value());
+  Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
+  for (std::string_view slot : slotNames) {
+    const auto piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), [&](auto& item) {
+      return item.attribute("type").value() == slot &&
+             std::ranges::count(kinds, item.attribute("subtype").value());
+    });
+    worn.push_back(piece ? equipment.size() + 1 : 0);
+    if (!piece) continue;
+    Json gems = Json::array();
+    for (const std::string& socket : splitAtCommas(piece.attribute("slots").value())) {
+      const auto gem = itemOfGrade(server, "GemBook.xml", gear.at(1), [&](auto& item) {
+        return item.attribute("subtypes").value() == socket;
+      });
+      if (gem) gems.push_back(gem.attribute("id").as_int());
+    }
+    equipment.push_back({{EQUIPMENT_UID, worn.back()},
+                         {EQUIPMENT_ID, piece.attribute("id").as_int()},
+                         {EQUIPMENT_QUALITY, piece.attribute("maxQuality").as_int()},
+                         {EQUIPMENT_GEMS, gems}});
+  }
+}
+
 Json stateOf(Server& server, const Json& resident, int place, const Json& veteran) {
   const int level = resident.at("level"), petLevel = resident.at("petLevel");
-  Json pets = Json::array(), uids = Json::array(), teams = Json::array();
+  Json pets = Json::array(), uids = Json::array(), teams = Json::array(), equipment = Json::array();
   for (int id : resident.at("team")) {
     uids.push_back(uids.size() + 1);
     pets.push_back(grownPet(server, id, uids.back(), petLevel));
+    if (resident.contains("gear")) dress(server, pets.back(), equipment, resident.at("gear"));
   }
   for (Json team : veteran.at(CHARACTER_TEAMS)) {
     team[TEAM_PET_UIDS] = uids;
@@ -51,10 +90,15 @@ Json stateOf(Server& server, const Json& resident, int place, const Json& vetera
 
   std::string name = resident.at("name");
   while (server.accounts.withName(name)) name += '_';  // a player of an older database has it
-  return {{RESIDENT, place},        {CHARACTER_NAME, name},
-          {CHARACTER_LEVEL, level}, {CHARACTER_GOLD, 20'000 * level},
-          {CHARACTER_PETS, pets},   {CHARACTER_TEAMS, teams},
-          {CHARACTER_ZONES, zones}, {TUTORIAL_ALL_RAILS, veteran.at(TUTORIAL_ALL_RAILS)}};
+  return {{RESIDENT, place},
+          {CHARACTER_NAME, name},
+          {CHARACTER_LEVEL, level},
+          {CHARACTER_GOLD, 20'000 * level},
+          {CHARACTER_PETS, pets},
+          {CHARACTER_TEAMS, teams},
+          {CHARACTER_EQUIPMENT, equipment},
+          {CHARACTER_ZONES, zones},
+          {TUTORIAL_ALL_RAILS, veteran.at(TUTORIAL_ALL_RAILS)}};
 }
 
 void takeTurns(Server& server, const Habits::Row& habit, const std::vector<Player*>& who) {
@@ -84,6 +128,25 @@ std::vector<Player*> residents(Server& server) {
   for (const auto& [place, id] : server.accounts.shelf(SHELF).all())
     all.push_back(server.accounts.withId(id));
   return all;
+}
+
+std::string nextSaying(Server& server, const char* kind, std::string_view name) {
+  const Json sayings = server.readAccountFile("sayings.json").at(kind);
+  Json& said = server.accounts.shelf("sayings").edit(kind);
+  const std::size_t count = said.value("count", 0);
+  said["count"] = count + 1;
+  std::string saying = sayings.at(count % sayings.size());
+  if (const auto gap = saying.find('%'); gap != saying.npos) saying.replace(gap, 1, name);
+  return saying;
+}
+
+void sayToGuild(Server& server, Player& member, const std::string& text) {
+  actAs(server, member, ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, text}});
+}
+
+bool feelsLikeIt(const Server& server, int oneIn) {
+  static std::mt19937 dice;
+  return !server.residentsAwake || dice() % oneIn == 0;
 }
 
 // A player is stored at once, so the shelf is filled from the players: a start that was cut short

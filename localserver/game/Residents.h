@@ -28,6 +28,12 @@ class Habits {
   Habits(std::initializer_list<Row> rows);
 };
 
+// True in one of so many turns, so that they do not act by the clock; always in a turn by switch.
+bool feelsLikeIt(const Server& server, int oneIn);
+// The next of this kind in data/accounts/sayings.json, with the name in place of its "%".
+std::string nextSaying(Server& server, const char* kind, std::string_view name = "");
+void sayToGuild(Server& server, Player& member, const std::string& text);
+
 // For the server itself: at its start, and each second.
 void addResidents(Server& server);
 void followHabits(Server& server);

@@ -42,7 +42,9 @@ struct EventServer : testing::Test {
     for (int turn = 0; turn < 2000; ++turn) {
       if (const auto end = client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
         return end->at(BATTLE_PLAYER_INDEX) == 0;
-      client->move(BattleAction::AUTO_PLAY);
+      const bool fallen =
+          client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::REVIVE).has_value();
+      client->move(fallen ? BattleAction::CONCEDE : BattleAction::AUTO_PLAY);
     }
     throw std::runtime_error("the battle does not end");
   }

@@ -57,7 +57,11 @@ TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
     ASSERT_TRUE(playOut());
     const int points = own(ARENA, EVENT_POINTS);
     offer(ARENA, WEAK);
-    ASSERT_EQ(errorOf(ask(EventDALC::EVENT_REPICK, ARENA)), 0);
+    const int enemy = each(ask(EventDALC::EVENT_REPICK, ARENA), CHARACTER_ID).at(2);
+    server->change([&] {  // so that no luck can win it
+      for (Json& pet : server->accounts.withId(enemy)->state().at(CHARACTER_PETS))
+        pet[PET_LEVEL] = 30;
+    });
     ASSERT_EQ(fight(ARENA, 2), 0);
     EXPECT_NE(fight(ARENA, 2), 0);
     lose();
@@ -167,11 +171,11 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
 TEST_F(ArenaServer, APlayerWhoHasEnteredIsOfferedToAnEqual) {
   const int veteran = me().id;
   offer(ARENA);
-  control("copy veteran newcomer cha12");
+  for (const std::string key : {"cha12", "cha60", "pet22"}) control("copy veteran newcomer " + key);
   login = "newcomer@local.test";
   connect();
-  EXPECT_EQ(each(offer(ARENA), CHARACTER_ID).back(), veteran);
-  EXPECT_EQ(fight(ARENA, 2), 0);
+  EXPECT_EQ(each(offer(ARENA), CHARACTER_ID).at(1), veteran);
+  EXPECT_EQ(fight(ARENA, 1), 0);
 }
 
 TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
