@@ -1,4 +1,5 @@
 #include "Scene.h"
+#include "runtime/core/Loop.h"
 
 namespace {
 
@@ -169,6 +170,46 @@ TEST_F(Scene, CaptionsThatChangeAllTheTimeNeedNoMoreMemory) {
     if (i % 10 == 9) show();
   }
   EXPECT_EQ(Painter::shared().counters().textures, before);
+}
+
+TEST_F(Scene, TexturesThatAreNotShownMakeWayAndComeBackWhenTheyAre) {
+  show();
+  const int before = Painter::shared().counters().textures;
+  std::vector<Ref<Bitmap>> pictures;  // 4 MB each
+  for (int i = 0; i < 20; ++i) pictures.push_back(picture(1000, 1000, 0xFF000000 | i));
+  for (int i = 0; i < 40; ++i) {
+    root->removeChildren();
+    root->add(pictures[i % 20]);
+    Loop::step(1000);
+    EXPECT_EQ(show()->at(5, 5), 0xFF000000 | i % 20);
+    EXPECT_LE(Painter::shared().counters().textures, before + 10);
+  }
+  // What is on the screen stays, however much it is and however long it stood still.
+  for (const auto& each : pictures) root->add(each);
+  show();
+  Loop::step(5000);
+  show();
+  EXPECT_EQ(Painter::shared().counters().uploads, 0);
+}
+
+TEST_F(Scene, AHugePictureIsUploadedWhereItShowsAndHasNoSeams) {
+  const auto source = checkered(2000, 2000);
+  Bitmap& huge = root->add(make<Bitmap>(source));
+  Bitmap& small = root->add(make<Bitmap>(source->cut(450, 450, 200, 200)));
+  for (const double scale : {1.0, 2.0, -2.0}) {
+    // Four tiles meet in the middle.
+    huge.setScale(scale);
+    huge.setPosition(50 - 510 * scale, 50 - 510 * scale);
+    small.setScale(scale);
+    small.setPosition(50 - 60 * scale, 50 - 60 * scale);
+    small.setVisible(false);
+    const auto tiled = show();
+    EXPECT_EQ(Painter::shared().counters().quads, 4);
+    small.setVisible(true);
+    const auto whole = show();
+    for (int i = 0; i < 100 * 100; ++i)
+      ASSERT_THAT(tiled->data()[i], LooksLike(whole->data()[i])) << scale << " at " << i;
+  }
 }
 
 TEST_F(Scene, ABusyScreenIsDrawnInAFewBatches) {

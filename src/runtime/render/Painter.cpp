@@ -262,6 +262,7 @@ struct Painter::Impl {
     return quad.meets(clip().area) && (state().alpha > 0 || !frame->masks.empty());
   }
   Batch& batchFor(const Quad& quad, const TexturePage* page, Filter filter);
+  void addTiles(const Quad& quad, const Pixels& pixels, Filter filter);
   void add(const Quad& quad, const TexturePage* page, Filter filter, const Rect& texels,
            bool softEdges);
   // Whether edges run across the pixels and are worth smoothing.
@@ -490,6 +491,8 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bo
   const Matrix& m = matrix();
   Quad quad(m, to);
   if (!impl_->seen(quad)) return;
+  // Too faint to change a pixel, so it needs no texture yet.
+  if (impl_->state().alpha < 1.0 / 1024 && impl_->frame->masks.empty()) return;
 
   // Device pixels for each of the picture's.
   const double wide = to.width / part.width, high = to.height / part.height;
@@ -515,9 +518,10 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bo
     longest = (longest + 1) / 2 + 1;
     ++level;
   }
+  const bool huge = pixels.width() * pixels.height() > 4 * cache.tileSize * cache.tileSize;
+  if (huge && whole && level == 0 && m.b == 0 && m.c == 0)
+    return impl_->addTiles(quad, pixels, filter);
   const Copy& copy = cache.find(pixels, level);
-  // Too faint to change a pixel, but from now on ready to be shown.
-  if (impl_->state().alpha < 1.0 / 1024 && impl_->frame->masks.empty()) return;
   const double smaller = 1.0 / (1 << level);
   impl_->add(quad, copy.page.get(), filter,
              {copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
@@ -606,6 +610,24 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, Filter filter
     corner(inner[i], tint);
   }
   batch.count += 5;
+}
+
+// An upright picture, in those of its tiles that can be seen.
+void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels, Filter filter) {
+  const Point &from = quad.corners[0], &to = quad.corners[2];
+  const Matrix place{(to.x - from.x) / pixels.width(),  0,      0,
+                     (to.y - from.y) / pixels.height(), from.x, from.y};
+  constexpr int size = TextureCache::tileSize;
+  for (int top = 0; top < pixels.height(); top += size) {
+    for (int left = 0; left < pixels.width(); left += size) {
+      const double width = std::min(size, pixels.width() - left);
+      const double height = std::min(size, pixels.height() - top);
+      const Quad tile(place, {double(left), double(top), width, height});
+      if (!seen(tile)) continue;
+      const Copy& copy = TextureCache::shared().findTile(pixels, left, top);
+      add(tile, copy.page.get(), filter, {1, 1, width, height}, false);
+    }
+  }
 }
 
 // Carries out what was collected.

@@ -2,18 +2,33 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
+
+#include "runtime/core/Loop.h"
 
 // What a picture keeps in the graphics memory.
 struct Texture {
-  Texture(unsigned version, unsigned context) : version(version), context(context) {}
+  Texture(const Pixels& pixels, TextureCache& cache)
+      : pixels(pixels),
+        cache(cache),
+        version(pixels.version()),
+        context(cache.context_),
+        turn(cache.textures_.insert(cache.textures_.begin(), this)) {}
   ~Texture() {
-    auto& forgotten = TextureCache::shared().forgotten_;
-    for (Copy& copy : levels) {
-      if (copy.page) forgotten.push_back(std::move(copy));
+    cache.textures_.erase(turn);
+    for (auto* copies : {&levels, &tiles}) {
+      for (Copy& copy : *copies) {
+        cache.bytes_ -= copy.bytes();
+        if (copy.page) cache.forgotten_.push_back(std::move(copy));
+      }
     }
   }
+  const Pixels& pixels;  // its owner
+  TextureCache& cache;
   const unsigned version, context;
-  std::vector<Copy> levels;
+  const std::list<Texture*>::iterator turn;
+  double used = 0;
+  std::vector<Copy> levels, tiles;
 };
 
 TexturePage::TexturePage(int width, int height, bool hasWhite)
@@ -98,6 +113,7 @@ void TextureCache::begin(unsigned context) {
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
     sharedSize_ = std::min(largest_, 2048);
   }
+  forgetUnused();
   for (Copy& copy : forgotten_)
     if (!copy.alone()) copy.page->give(copy.place);
   forgotten_.clear();
@@ -107,13 +123,46 @@ void TextureCache::begin(unsigned context) {
   }
 }
 
-const Copy& TextureCache::find(const Pixels& pixels, int level) {
+void TextureCache::forgetUnused() {
+  if (Loop::now() != now_) before_ = std::exchange(now_, Loop::now());
+  // A screen that stands still is not drawn, and yet what it shows is needed.
+  while (bytes_ > budget && textures_.back()->used < std::min(before_, now_ - lately))
+    textures_.back()->pixels.texture_ = nullptr;
+}
+
+Texture& TextureCache::use(const Pixels& pixels) {
   std::shared_ptr<Texture>& texture = pixels.texture_;
   if (!texture || texture->version != pixels.version() || texture->context != context_)
-    texture = std::make_shared<Texture>(pixels.version(), context_);
-  if (texture->levels.size() <= static_cast<std::size_t>(level)) texture->levels.resize(level + 1);
-  Copy& copy = texture->levels[level];
+    texture = std::make_shared<Texture>(pixels, *this);
+  if (std::exchange(texture->used, now_) != now_)
+    textures_.splice(textures_.begin(), textures_, texture->turn);
+  return *texture;
+}
+
+static std::span<const std::uint32_t> dataOf(const Pixels& pixels) {
+  return {pixels.data(), static_cast<std::size_t>(pixels.width()) * pixels.height()};
+}
+
+static Copy& at(std::vector<Copy>& copies, std::size_t index) {
+  if (copies.size() <= index) copies.resize(index + 1);
+  return copies[index];
+}
+
+const Copy& TextureCache::find(const Pixels& pixels, int level) {
+  Copy& copy = at(use(pixels).levels, level);
   if (!copy.page) upload(copy, pixels, level);
+  return copy;
+}
+
+const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
+  const int columns = pixels.width() / tileSize + 1;
+  Copy& copy = at(use(pixels).tiles, top / tileSize * columns + left / tileSize);
+  if (copy.page) return copy;
+  const int width = std::min(tileSize, pixels.width() - left) + 2;
+  const int height = std::min(tileSize, pixels.height() - top) + 2;
+  copy.page = std::make_shared<TexturePage>(width, height);
+  copy.place = *copy.page->take(width, height);
+  fill(copy, dataOf(pixels), pixels.width(), left, top);
   return copy;
 }
 
@@ -171,29 +220,37 @@ RawPicture half(std::span<const std::uint32_t> data, int width, int height) {
 }  // namespace
 
 void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
-  std::span<const std::uint32_t> data(pixels.data(),
-                                      static_cast<std::size_t>(pixels.width()) * pixels.height());
+  std::span<const std::uint32_t> data = dataOf(pixels);
   RawPicture smaller{pixels.width(), pixels.height(), {}};
   for (int i = 0; i < level; ++i) {
     smaller = half(data, smaller.width, smaller.height);
     data = smaller.data;
   }
-  const int width = smaller.width, height = smaller.height;
-  copy = findRoom(width + 2, height + 2);
+  copy = findRoom(smaller.width + 2, smaller.height + 2);
+  fill(copy, data, smaller.width, 0, 0);
+}
+
+// With the part of a picture that begins at this pixel.
+void TextureCache::fill(const Copy& copy, std::span<const std::uint32_t> data, int width, int left,
+                        int top) {
+  const int height = static_cast<int>(data.size() / width);
+  const TexturePage::Place& place = copy.place;
   glBindTexture(GL_TEXTURE_2D, copy.page->texture);
   ++uploads_;
+  bytes_ += copy.bytes();
   if (copy.alone()) {
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, data.data());
     return;
   }
+  const int right = left + place.width - 2;
   std::vector<std::uint32_t> bordered;
-  bordered.reserve(static_cast<std::size_t>(width + 2) * (height + 2));
-  for (int y = -1; y <= height; ++y) {
+  bordered.reserve(static_cast<std::size_t>(place.width) * place.height);
+  for (int y = top - 1; y < top - 1 + place.height; ++y) {
     const auto row = data.begin() + static_cast<std::size_t>(std::clamp(y, 0, height - 1)) * width;
-    bordered.push_back(row[0]);
-    bordered.insert(bordered.end(), row, row + width);
-    bordered.push_back(row[width - 1]);
+    bordered.push_back(row[std::max(left - 1, 0)]);
+    bordered.insert(bordered.end(), row + left, row + right);
+    bordered.push_back(row[std::min(right, width - 1)]);
   }
-  glTexSubImage2D(GL_TEXTURE_2D, 0, copy.place.x, copy.place.y, copy.place.width, copy.place.height,
-                  GL_RGBA, GL_UNSIGNED_BYTE, bordered.data());
+  glTexSubImage2D(GL_TEXTURE_2D, 0, place.x, place.y, place.width, place.height, GL_RGBA,
+                  GL_UNSIGNED_BYTE, bordered.data());
 }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <GLES2/gl2.h>
+#include <list>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "runtime/render/Pixels.h"
@@ -51,10 +53,11 @@ struct Copy {
   std::shared_ptr<TexturePage> page;
   TexturePage::Place place{};
   bool alone() const { return place.x < 0; }  // the page holds nothing else
+  std::size_t bytes() const { return std::size_t{4} * place.width * place.height; }
 };
 
-// Brings pictures into the graphics memory when they are drawn, keeps them there while they live
-// and does not change, and forgets them afterwards.
+// Brings pictures into the graphics memory when they are drawn, and keeps them there while they
+// live and do not change. Beyond a budget it forgets those that were not drawn lately.
 class TextureCache {
  public:
   static TextureCache& shared();
@@ -64,6 +67,10 @@ class TextureCache {
 
   // The picture, halved in size `level` times: shown much smaller than it is, it would flicker.
   const Copy& find(const Pixels& pixels, int level);
+  // The piece of a picture that begins at these multiples of the tile size. Its border shows the
+  // neighbours. Of scenery far larger than the screen, only what is seen then takes memory twice.
+  const Copy& findTile(const Pixels& pixels, int left, int top);
+  static constexpr int tileSize = 510;
   static constexpr int whiteSize = 4;
 
   int largest() const { return largest_; }
@@ -75,7 +82,12 @@ class TextureCache {
   friend class TexturePage;
 
   static constexpr int lowPage = 256;
+  static constexpr std::size_t budget = 24 << 20;
+  static constexpr double lately = 500;  // milliseconds
 
+  void forgetUnused();
+  Texture& use(const Pixels& pixels);
+  void fill(const Copy& copy, std::span<const std::uint32_t> data, int width, int left, int top);
   void upload(Copy& copy, const Pixels& pixels, int level);
   Copy findRoom(int width, int height);
   std::shared_ptr<TexturePage> newSharedPage();
@@ -85,4 +97,7 @@ class TextureCache {
   int uploads_ = 0;
   std::vector<std::shared_ptr<TexturePage>> pages_;  // the shared ones
   std::vector<Copy> forgotten_;
+  std::list<Texture*> textures_;  // the last drawn first
+  std::size_t bytes_ = 0;
+  double now_ = 0, before_ = 0;  // the last two times at which something was drawn
 };
