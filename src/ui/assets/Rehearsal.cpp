@@ -1,8 +1,13 @@
 #include "ui/assets/Rehearsal.h"
 
+#include <utility>
+
 #include "runtime/core/Background.h"
 #include "runtime/render/Painter.h"
 #include "ui/assets/AssetLoader.h"
+
+// Milliseconds beyond the painter's patience, so that it gets on when the screen has used that up.
+constexpr double overtime = 5;
 
 Rehearsal::Rehearsal() {
   setAlpha(1e-4);
@@ -17,20 +22,23 @@ void Rehearsal::rehearse(const AssetPath& art, double scale) {
   asset.setScale(scale);
 }
 
+// The first pass sends what takes long to the workers, the second takes their results. Both go on
+// in the next frame when the painter's patience is over.
 void Rehearsal::draw(Painter& painter) const {
   for (int i = 0; i < count(); ++i) {
     auto& asset = static_cast<Asset&>(*at(i));
     if (!asset.loaded() || !asset.visible()) continue;
-    // The first time sends what takes long to the workers, the second takes their results.
-    if (begun_.contains(&asset) && Background::running()) continue;
+    auto& [frame, again] = progress_[&asset];
+    if (again && frame == 1 && Background::running()) continue;
     auto* clip = dynamic_cast<Clip*>(asset.object());
     // A long clip changes little from one frame to the next.
     const int frames = clip ? clip->frames() : 1, step = 1 + frames / 30;
-    for (int frame = 1; frame <= frames; frame += step) {
+    for (; frame <= frames; frame += step) {
+      if (painter.patience() <= -overtime) return;
       if (clip) clip->goStop(frame);
       asset.paint(painter);
     }
-    if (!begun_.insert(&asset).second || !Background::running()) asset.setVisible(false);
-    if (painter.patience() <= 0) return;  // the others have their turn in the next frames
+    frame = 1;
+    if (std::exchange(again, true) || !Background::running()) asset.setVisible(false);
   }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <set>
+#include <map>
 
 #include "model/assets/AssetPath.h"
 #include "ui/game/GameSprite.h"
@@ -18,5 +18,9 @@ class Rehearsal : public GameSprite {
   void draw(Painter& painter) const override;
 
  private:
-  mutable std::set<const DisplayObject*> begun_;
+  struct Progress {
+    int frame = 1;  // the next to draw
+    bool again = false;
+  };
+  mutable std::map<const DisplayObject*, Progress> progress_;
 };
