@@ -20,8 +20,8 @@ constexpr double mapSize = 128;  // pixels along the longer side
 constexpr double maxSide = 4096, maxArea = 24e6;
 
 // Together they may take this much; beyond it, those that were not shown lately are forgotten.
-constexpr std::size_t budget = 48 << 20;
-constexpr double lately = 2000;
+constexpr std::size_t budget = 40 << 20;
+constexpr double lately = 1000;
 
 constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
 

@@ -8,7 +8,7 @@
 namespace {
 
 // For each kind of file, decoded.
-constexpr std::size_t budget = 64 << 20;
+constexpr std::size_t budget = 24 << 20;
 
 // A file that the cache has let go of is still found for as long as something shows it.
 template <class File>
