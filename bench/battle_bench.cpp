@@ -2,11 +2,9 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <chrono>
-#include <ctime>
-#include <fstream>
 #include <numeric>
-#include <unistd.h>
 
+#include "bench/Measures.h"
 #include "runtime/core/Census.h"
 #include "runtime/core/Loop.h"
 #include "tools/Driver.h"
@@ -16,18 +14,6 @@
 // Whole battles that play themselves against the local server, whose work is counted along.
 
 namespace {
-
-double threadMilliseconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
-}
-
-double residentMegabytes() {
-  double size = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> size >> resident;
-  return resident * sysconf(_SC_PAGESIZE) / (1 << 20);
-}
 
 // Files that are only kept for later don't count.
 int countObjects() {
@@ -48,9 +34,10 @@ void battleFrames(benchmark::State& state) {
     Driver game(1280, 768);
     Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
     game.login("veteran");
+    comeToRest(game);
     startBattle(game, "3 1 9");
     std::vector<double> own;
-    double slowest = 0, slowestOfWipe = 0;
+    double slowest = 0, slowestOfWipe = 0, ownOfWipe = 0;
     bool started = false;
     while (!game.has("RevampedVictoryWindow") && !game.has("BattleRevivePopup")) {
       const bool wiping = game.has("TransitionScreen") || !game.has("BattleScreen");
@@ -64,7 +51,10 @@ void battleFrames(benchmark::State& state) {
       const double before = threadMilliseconds();
       Loop::step(1000.0 / 30);
       Window::current()->refresh();
-      if (!wiping) own.push_back(threadMilliseconds() - before);
+      if (const double spent = threadMilliseconds() - before; wiping)
+        ownOfWipe = std::max(ownOfWipe, spent);
+      else
+        own.push_back(spent);
       glFinish();
       const std::chrono::duration<double, std::milli> took =
           std::chrono::steady_clock::now() - start;
@@ -78,6 +68,7 @@ void battleFrames(benchmark::State& state) {
     state.counters["own_mean_ms"] = std::reduce(own.begin(), own.end()) / own.size();
     state.counters["own_99_ms"] = own[own.size() * 99 / 100];
     state.counters["own_max_ms"] = own.back();
+    state.counters["own_max_wipe_ms"] = ownOfWipe;
     state.counters["slowest_ms"] = slowest;
     state.counters["slowest_wipe_ms"] = slowestOfWipe;
   }

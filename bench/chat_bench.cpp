@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
-#include <ctime>
 #include <malloc.h>
 
 #include "Droskans.h"
+#include "bench/Measures.h"
 #include "dalcs/ChatDALC.h"
 #include "localserver/Wire.h"
 #include "model/character/CurrentPlayer.h"
@@ -23,12 +23,6 @@
 namespace {
 
 using localserver::toServerObject;
-
-double cpuMilliseconds() {
-  timespec now;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-  return now.tv_sec * 1e3 + now.tv_nsec / 1e6;
-}
 
 void frame() {
   Loop::step(1000 / Loop::frameRate());
@@ -70,10 +64,10 @@ void flood(benchmark::State& state, bool scrolledUp) {
   int frames = 0, slow = 0;
   Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   for (auto _ : state) {
-    const double start = cpuMilliseconds();
+    const double start = threadMilliseconds();
     for (++frames; lines < 60 + frames * 50 / 30;) hearLine(lines++);
     frame();
-    const double took = cpuMilliseconds() - start;
+    const double took = threadMilliseconds() - start;
     worst = std::max(worst, took);
     slow += took > 33;
     if (frames == firstMinute) memory = mallinfo2().uordblks;

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "Droskans.h"
+#include "bench/Measures.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
@@ -36,12 +37,6 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
     zoneWindow{Page::PAGE_QUEST,
                [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
 
-// Lets pictures arrive and slides end, and waits for the graphics driver.
-void settle(Driver& game) {
-  game.wait(700);
-  game.screenshot();
-}
-
 // So that no boss is locked and still, and one's time runs.
 void wakeBosses(Driver& game) {
   for (const char* line : {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
@@ -58,12 +53,12 @@ void show(benchmark::State& state, View view, bool firstTime) {
   const auto goBack = [&] {
     menu.clearZoneWindow();
     menu.setPage(view.from);
-    settle(game);
+    comeToRest(game);
   };
   goBack();
   if (!firstTime) {
     view.show(menu);
-    settle(game);
+    comeToRest(game);
     goBack();
   }
   for (auto _ : state) {
@@ -82,11 +77,7 @@ void atRest(benchmark::State& state, int page) {
   game.login("veteran");
   if (page == Page::PAGE_GUILD_ZONE) wakeBosses(game);
   MenuScreen::current()->setPage(page);
-  settle(game);
-  for (int i = 0; i < 30; ++i) {  // until its large pictures have their textures
-    frame();
-    game.screenshot();
-  }
+  comeToRest(game);
   for (auto _ : state) {
     frame();
     state.PauseTiming();

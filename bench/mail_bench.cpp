@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "Droskans.h"
+#include "bench/Measures.h"
 #include "runtime/render/Painter.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
@@ -16,7 +17,7 @@ static void inboxOf200(benchmark::State& state) {
     game.server().control(
         R"(mail veteran {"mes14": 1, "ite4": [{"ite1": 1, "ite2": 3, "ite3": 9}]})");
   game.login("veteran");
-  game.screenshot();
+  comeToRest(game);
   for (auto _ : state) {
     DialogManager::showDialog(make<MailWindow>());
     game.wait(100);

@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <chrono>
 
+#include "bench/Measures.h"
 #include "model/bundles/BundleBook.h"
 #include "model/item/ItemBook.h"
 #include "runtime/core/Loop.h"
@@ -34,8 +35,7 @@ void RevealOfTen(benchmark::State& state) {
   Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   game.login("veteran");
   const Record<BundleRef> bundle = BundleBook::lookup(4);
-  Window::current()->refresh();
-  glFinish();
+  comeToRest(game);
   ItemList items;
   for (int i = 0; i < 10; ++i)
     items.push_back(make<ItemData>(
@@ -44,10 +44,12 @@ void RevealOfTen(benchmark::State& state) {
   using Reveal = RevampedShopItemsRecievedPage;
   std::vector<double> times;
   for (auto _ : state) {
+    const double before = threadMilliseconds();
     times = {timeFrame(game, [&] {
       DialogManager::showDialog(
           make<Reveal>(bundle, items, 10, Reveal::getChestType(bundle->crystalType)));
     })};
+    state.counters["first_own_ms"] = threadMilliseconds() - before;
     while (times.size() < 27 * 30) times.push_back(timeFrame(game));
   }
   state.counters["first_ms"] = times[0];

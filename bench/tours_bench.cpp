@@ -1,0 +1,70 @@
+#include <GLES2/gl2.h>
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <filesystem>
+#include <fstream>
+
+#include "bench/Measures.h"
+#include "runtime/core/Census.h"
+#include "runtime/core/Loop.h"
+#include "runtime/storage/Files.h"
+#include "tools/Script.h"
+
+// Every feature five times in one process, at 1280 x 768. The memory should be flat after the first
+// round and stay under 400 MB, although the local server and the graphics driver's share count too.
+// Without a graphics card, LP_NO_RAST=1 spares the time that filling the pixels would take.
+
+namespace {
+
+std::vector<std::filesystem::path> allTours() {
+  const std::filesystem::directory_iterator folder(Files::project("tests/tours"));
+  std::vector<std::filesystem::path> tours(begin(folder), end(folder));
+  std::erase_if(tours, [](const auto& tour) { return tour.stem() == "monkey"; });  // no feature
+  std::ranges::sort(tours);
+  return tours;
+}
+
+// Gives the most memory that the process had after any of its commands.
+double play(const std::filesystem::path& tour) {
+  int framesLeft = 0;
+  Driver game(1280, 768);
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  // A tour by itself draws only its shots. A few frames after each command fill the caches as a
+  // player's screen does.
+  Timer::every(250, Window::current(), [&] {
+    if (--framesLeft < 0) return;
+    Window::current()->refresh();
+    glFinish();
+  });
+  Script script(game);
+  std::ifstream lines(tour);
+  double most = 0;
+  for (std::string line; std::getline(lines, line);) {
+    if (line.empty() || line.front() == '#') continue;
+    framesLeft = 8;
+    try {
+      script.run(line);
+    } catch (const std::exception& error) {
+      throw std::runtime_error(tour.stem().string() + ": " + line + ": " + error.what());
+    }
+    most = std::max(most, residentMegabytes());
+  }
+  return most;
+}
+
+void everyTourFiveTimes(benchmark::State& state) try {
+  for (auto _ : state) {
+    for (const std::string round : {"1", "2", "3", "4", "5"}) {
+      double most = 0;
+      for (const auto& tour : allTours()) most = std::max(most, play(tour));
+      state.counters["most_MB_" + round] = most;
+      state.counters["kept_MB_" + round] = allocatedMegabytes();
+      state.counters["objects_" + round] = watchedObjects();
+    }
+  }
+} catch (const std::exception& error) {
+  state.SkipWithError(error.what());
+}
+BENCHMARK(everyTourFiveTimes)->Iterations(1)->Unit(benchmark::kSecond);
+
+}  // namespace
