@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <pthread.h>
 #include <thread>
 #include <vector>
 
@@ -45,6 +46,10 @@ class Workers {
   }
 
   void work() {
+    // A worker that is woken would otherwise take a busy machine's core from the frame that woke
+    // it.
+    const sched_param plain{};
+    pthread_setschedparam(pthread_self(), SCHED_BATCH, &plain);
     std::unique_lock lock(mutex_);
     while (true) {
       wake_.wait(lock, [this] { return !waiting_.empty(); });
