@@ -3,6 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <filesystem>
 #include <fstream>
+#include <numeric>
+#include <set>
 
 #include "bench/Measures.h"
 #include "runtime/core/Census.h"
@@ -25,7 +27,7 @@ std::vector<std::filesystem::path> allTours() {
 }
 
 // Gives the most memory that the process had after any of its commands.
-double play(const std::filesystem::path& tour) {
+double play(const std::filesystem::path& tour, std::set<std::string>& failed) {
   int framesLeft = 0;
   Driver game(1280, 768);
   Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
@@ -44,26 +46,28 @@ double play(const std::filesystem::path& tour) {
     framesLeft = 8;
     try {
       script.run(line);
-    } catch (const std::exception& error) {
-      throw std::runtime_error(tour.stem().string() + ": " + line + ": " + error.what());
+    } catch (const std::exception&) {
+      failed.insert(tour.stem().string() + " stopped at '" + line + "'. ");
+      break;
     }
     most = std::max(most, residentMegabytes());
   }
   return most;
 }
 
-void everyTourFiveTimes(benchmark::State& state) try {
+void everyTourFiveTimes(benchmark::State& state) {
+  std::set<std::string> failed;
   for (auto _ : state) {
     for (const std::string round : {"1", "2", "3", "4", "5"}) {
       double most = 0;
-      for (const auto& tour : allTours()) most = std::max(most, play(tour));
+      for (const auto& tour : allTours()) most = std::max(most, play(tour, failed));
       state.counters["most_MB_" + round] = most;
       state.counters["kept_MB_" + round] = allocatedMegabytes();
       state.counters["objects_" + round] = watchedObjects();
     }
   }
-} catch (const std::exception& error) {
-  state.SkipWithError(error.what());
+  state.counters["failed_tours"] = failed.size();
+  state.SetLabel(std::accumulate(failed.begin(), failed.end(), std::string()));
 }
 BENCHMARK(everyTourFiveTimes)->Iterations(1)->Unit(benchmark::kSecond);
 
