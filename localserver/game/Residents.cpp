@@ -145,7 +145,7 @@ void sayToGuild(Server& server, Player& member, const std::string& text) {
 }
 
 bool feelsLikeIt(const Server& server, int oneIn) {
-  static std::mt19937 dice;
+  static std::mt19937 dice(static_cast<unsigned>(Loop::wallClock() / 1000));
   return !server.residentsAwake || dice() % oneIn == 0;
 }
 
