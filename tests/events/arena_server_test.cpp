@@ -155,7 +155,7 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
   std::vector<int> uids;
   server->change([&] {
     for (Json& pet : me().state().at(CHARACTER_PETS)) {
-      pet[PET_LEVEL] = 4;  // as after the first lessons
+      pet[PET_LEVEL] = 4;  // a few battles after the lessons
       uids.push_back(pet.at(PET_UID));
     }
   });
