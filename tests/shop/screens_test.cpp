@@ -133,10 +133,10 @@ TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
 TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
   play({"server clock 2026-12-10 20:00:00", "login veteran"});
   DialogManager::purchaseSummons();
-  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn"});
-  DialogManager::clearDialogs();
+  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
+        "expect oneSummon 1,000"});
   ASSERT_FALSE(BundleChecker::isFreeBagAvailable());
-  play({"skip 36000000", "wait 2000"});
+  play({"skip 36000000", "expect oneSummon FREE"});
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 

@@ -2,6 +2,7 @@
 
 #include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
+#include "model/bundles/BundleChecker.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -47,6 +48,7 @@ RevampedBundlePopupBase::RevampedBundlePopupBase(const Ref<RevampedShopTile>& ti
   specialText_ = picture->specialText();
   picture->turnOffToBasicAssets();
   Util::showIn(content().child("placeholderTile"), picture);
+  BundleChecker::internalDispatcher().on(event::change, this, [this] { updateContent(); });
 }
 
 RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
