@@ -147,6 +147,16 @@ struct InputTest : WindowTest {
     event.button.y = y;
     SDL_PushEvent(&event);
   }
+  static void pushClick(int x, int y, int inARow) {
+    for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+      SDL_Event event{type};
+      event.button.button = SDL_BUTTON_LEFT;
+      event.button.clicks = inARow;
+      event.button.x = x;
+      event.button.y = y;
+      SDL_PushEvent(&event);
+    }
+  }
   static void pushWindow(int kind) {
     SDL_Event event{SDL_WINDOWEVENT};
     event.window.event = kind;
@@ -179,6 +189,26 @@ TEST_F(InputTest, Pointer) {
   runFor(0.05);
   EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "wheel -3", "out",
                                           "over", "press", "click", "out"));
+}
+
+TEST_F(InputTest, ADoubleClickDoesNotFallThroughWhatItCloses) {
+  listen(*button, {event::click});
+  const auto clicksAfter = [this](int x, int inARow) {
+    pushClick(x, 20, inARow);
+    runFor(0.05);
+    return std::exchange(heard, {}).size();
+  };
+  const auto cover = make<Sprite>();
+  cover->graphics().fill(0, 1);
+  cover->graphics().rect(0, 0, 100, 100);
+  cover->on(event::click, cover, [cover = cover.get()] { cover->detach(); });
+  for (const int moved : {2, 15}) {
+    stage->add(cover);
+    EXPECT_EQ(clicksAfter(20, 1), 0u);
+    EXPECT_EQ(clicksAfter(20 + moved, 2), moved == 15 ? 1u : 0u);
+    EXPECT_EQ(clicksAfter(20, 1), 1u);
+    EXPECT_EQ(clicksAfter(20, 2), 1u);
+  }
 }
 
 TEST_F(InputTest, Keys) {

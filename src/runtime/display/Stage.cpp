@@ -1,6 +1,7 @@
 #include "runtime/display/Stage.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "runtime/core/Loop.h"
 #include "runtime/display/TextField.h"
@@ -92,9 +93,19 @@ void Stage::movePointer(Point to) {
   send(event::move);
 }
 
-void Stage::pressPointer() {
+bool Stage::missesLastClick() {
+  constexpr double jitter = 8;  // pixels; further away the player has aimed anew
+  if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
+  for (DisplayObject* object = &objectAt(pointer_); object; object = object->parent())
+    if (object == clicked_.get()) return false;
+  return true;
+}
+
+void Stage::pressPointer(bool second) {
   KeepAlive keep;
   update();
+  pressIgnored_ = second && missesLastClick();
+  if (pressIgnored_) return;
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
@@ -105,6 +116,7 @@ void Stage::pressPointer() {
 
 void Stage::releasePointer() {
   KeepAlive keep;
+  if (std::exchange(pressIgnored_, false)) return;
   const auto pressedOn = std::exchange(pressedOn_, {});
   pressed_ = false;
   dragged_ = {};
@@ -114,6 +126,8 @@ void Stage::releasePointer() {
   while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
     target = target->parent();
   const Ref<DisplayObject> clicked = target;
+  clicked_ = target;
+  clickedAt_ = pointer_;
   send(event::release);
   if (!clicked || !clicked->stage()) return;
   MouseEvent click(event::click, pointer_);

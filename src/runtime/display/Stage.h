@@ -21,7 +21,9 @@ class Stage : public Sprite {
   void setSize(int width, int height);
 
   void movePointer(Point to);
-  void pressPointer();
+  // The second press of a double click counts only on what took the first: a window that this has
+  // closed or opened must not hand it to a button that the player never aimed at.
+  void pressPointer(bool second = false);
   void releasePointer();
   void rightClickPointer();
   void turnWheel(double delta);
@@ -64,6 +66,7 @@ class Stage : public Sprite {
   bool sendKey(Name type, int code, bool ctrl, bool shift);
   void setHovered(std::vector<Weak<DisplayObject>> objects);
   std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
+  bool missesLastClick();
   void focusNextField(bool backwards);
   void tellKeyboard();
 
@@ -76,6 +79,9 @@ class Stage : public Sprite {
   bool pressed_ = false, ctrl_ = false, shift_ = false;
   std::vector<Weak<DisplayObject>> hovered_;  // from the innermost object outwards
   std::vector<Weak<DisplayObject>> pressedOn_;
+  Weak<DisplayObject> clicked_;  // last, and where
+  Point clickedAt_;
+  bool pressIgnored_ = false;
   Weak<DisplayObject> focus_;
   Weak<Sprite> dragged_;
   Rect dragArea_;
