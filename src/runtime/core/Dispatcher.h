@@ -37,8 +37,7 @@ class Event {
 class Handler {
  public:
   template <class C, class B, class... E>
-    requires std::derived_from<C, B>
-  Handler(C* owner, void (B::*method)(E...)) {
+  requires std::derived_from<C, B> Handler(C* owner, void (B::*method)(E...)) {
     static_assert(sizeof(method) <= sizeof(method_));
     std::memcpy(method_.data(), &method, sizeof(method));
     call_ = [owner, method](Event& event) {
@@ -50,8 +49,7 @@ class Handler {
   }
 
   template <class F>
-    requires(!std::is_same_v<std::decay_t<F>, Handler>)
-  Handler(F callable) {
+  requires(!std::is_same_v<std::decay_t<F>, Handler>) Handler(F callable) {
     if constexpr (std::is_invocable_v<F>)
       call_ = [callable = std::move(callable)](Event&) mutable { callable(); };
     else

@@ -44,8 +44,8 @@ struct Matrix {
   Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
   // This one first, then the other.
   Matrix then(const Matrix& m) const {
-    return {m.a * a + m.c * b,         m.b * a + m.d * b,        m.a * c + m.c * d,
-            m.b * c + m.d * d,         m.a * tx + m.c * ty + m.tx, m.b * tx + m.d * ty + m.ty};
+    return {m.a * a + m.c * b, m.b * a + m.d * b,          m.a * c + m.c * d,
+            m.b * c + m.d * d, m.a * tx + m.c * ty + m.tx, m.b * tx + m.d * ty + m.ty};
   }
   // A matrix that flattens everything gives the zero matrix.
   Matrix inverse() const {

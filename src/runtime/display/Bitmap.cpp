@@ -8,13 +8,8 @@ void Bitmap::setPixels(Ref<Pixels> pixels, double pixelsPerUnit) {
   changed();
 }
 
-void Bitmap::setSmooth(bool smooth) {
-  smooth_ = smooth;
-  changed();
-}
-
 void Bitmap::draw(Painter& painter) const {
-  if (pixels_) painter.picture(*pixels_, contentBounds(), smooth_);
+  if (pixels_) painter.picture(*pixels_, contentBounds());
 }
 
 Rect Bitmap::contentBounds() const {

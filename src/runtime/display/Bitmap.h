@@ -11,7 +11,6 @@ class Bitmap : public DisplayObject {
 
   const Ref<Pixels>& pixels() const { return pixels_; }
   void setPixels(Ref<Pixels> pixels, double pixelsPerUnit = 1);
-  void setSmooth(bool smooth);
 
  protected:
   void draw(Painter& painter) const override;
@@ -21,5 +20,4 @@ class Bitmap : public DisplayObject {
  private:
   Ref<Pixels> pixels_;
   double pixelsPerUnit_;
-  bool smooth_ = true;
 };

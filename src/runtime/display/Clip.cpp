@@ -43,12 +43,6 @@ void Clip::goStop(int frame) {
   show(frame);
 }
 
-bool Clip::goPlay(std::string_view label) {
-  const int frame = frameOf(label);
-  if (frame) goPlay(frame);
-  return frame != 0;
-}
-
 bool Clip::goStop(std::string_view label) {
   const int frame = frameOf(label);
   if (frame) goStop(frame);

@@ -53,11 +53,9 @@ class Clip : public Sprite {
   void play();
   void stop();
   void next() { goStop(frame_ + 1); }
-  void previous() { goStop(frame_ - 1); }
   void goPlay(int frame);
   void goStop(int frame);
   // A label that the clip lacks changes nothing and answers false.
-  bool goPlay(std::string_view label);
   bool goStop(std::string_view label);
 
   // Runs each time the playhead reaches the frame.

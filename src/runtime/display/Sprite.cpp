@@ -4,7 +4,6 @@
 #include <typeinfo>
 
 #include "runtime/core/Errors.h"
-#include "runtime/display/Stage.h"
 
 Sprite::~Sprite() {
   for (const auto& child : children_) child->parent_ = nullptr;
@@ -94,18 +93,6 @@ Graphics& Sprite::graphics() {
   if (!graphics_) graphics_ = std::make_unique<Graphics>();
   changed();  // asked for to draw something new
   return *graphics_;
-}
-
-void Sprite::startDrag(const Rect& area) {
-  if (!stage()) return;
-  const Point at = parent() ? parent()->toLocal(stage()->pointer()) : stage()->pointer();
-  stage()->dragged_ = this;
-  stage()->dragArea_ = area;
-  stage()->dragOffset_ = {x() - at.x, y() - at.y};
-}
-
-void Sprite::stopDrag() {
-  if (stage() && stage()->dragged_ == this) stage()->dragged_ = {};
 }
 
 void Sprite::draw(Painter& painter) const {

@@ -52,10 +52,6 @@ class Sprite : public DisplayObject {
 
   Graphics& graphics();
 
-  // Follows the pointer, with the origin kept inside the rectangle of the parent's coordinates.
-  void startDrag(const Rect& area);
-  void stopDrag();
-
  protected:
   void draw(Painter& painter) const override;
   Rect contentBounds() const override;

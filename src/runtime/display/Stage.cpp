@@ -82,13 +82,6 @@ void Stage::movePointer(Point to) {
   KeepAlive keep;
   pointer_ = to;
   inside_ = true;
-  if (Sprite* dragged = dragged_.get(); dragged && dragged->parent()) {
-    const Point at = dragged->parent()->toLocal(to);
-    dragged->setPosition(
-        std::clamp(at.x + dragOffset_.x, dragArea_.x, dragArea_.x + std::max(0.0, dragArea_.width)),
-        std::clamp(at.y + dragOffset_.y, dragArea_.y,
-                   dragArea_.y + std::max(0.0, dragArea_.height)));
-  }
   update();
   send(event::move);
 }
@@ -119,7 +112,6 @@ void Stage::releasePointer() {
   if (std::exchange(pressIgnored_, false)) return;
   const auto pressedOn = std::exchange(pressedOn_, {});
   pressed_ = false;
-  dragged_ = {};
   // The click goes to what was pressed and released alike: when the pointer slid from one child to
   // another, to their parent.
   DisplayObject* target = &objectAt(pointer_);

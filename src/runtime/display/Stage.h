@@ -59,7 +59,6 @@ class Stage : public Sprite {
 
  private:
   friend class DisplayObject;
-  friend class Sprite;
 
   void update();
   void send(Name type, double delta = 0);
@@ -83,7 +82,4 @@ class Stage : public Sprite {
   Point clickedAt_;
   bool pressIgnored_ = false;
   Weak<DisplayObject> focus_;
-  Weak<Sprite> dragged_;
-  Rect dragArea_;
-  Point dragOffset_;
 };

@@ -51,7 +51,7 @@ struct TextField::Impl {
   StyledText text;
   TextFormat format;
   std::optional<TextEffect> effect;
-  std::optional<Color> background, border;
+  std::optional<Color> background;
   double width, height;
   AutoSize autoSize = AutoSize::none;
   bool wrap = false, multiline = false;
@@ -299,11 +299,6 @@ void TextField::setBackground(std::optional<Color> color) {
   changed();
 }
 
-void TextField::setBorder(std::optional<Color> color) {
-  impl_->border = color;
-  changed();
-}
-
 double TextField::width() const { return impl_->width * std::fabs(scaleX()); }
 double TextField::height() const { return impl_->height * std::fabs(scaleY()); }
 
@@ -360,12 +355,6 @@ void TextField::draw(Painter& painter) const {
   Impl& my = *impl_;
   const Rect box = contentBounds();
   if (my.background) painter.rectangle(box, *my.background, 1);
-  if (my.border) {
-    painter.rectangle({0, 0, box.width, 1}, *my.border, 1);
-    painter.rectangle({0, box.height - 1, box.width, 1}, *my.border, 1);
-    painter.rectangle({0, 0, 1, box.height}, *my.border, 1);
-    painter.rectangle({box.width - 1, 0, 1, box.height}, *my.border, 1);
-  }
   if (my.text.text.empty() && !my.focused) return;
   double scale = painter.drawingScale();
   if (!(scale > 0)) return;

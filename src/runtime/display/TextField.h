@@ -52,7 +52,6 @@ class TextField : public DisplayObject {
   // Whether the player can make new lines with Enter. Those that the program sets always show.
   void setMultiline(bool multiline);
   void setBackground(std::optional<Color> color);
-  void setBorder(std::optional<Color> color);
 
   double width() const override;
   double height() const override;

@@ -44,7 +44,6 @@ class ServerObject {
   ServerObject& setShort(std::string_view key, std::int16_t value) { return setLong(key, value); }
   ServerObject& setLong(std::string_view key, std::int64_t value);
   ServerObject& setNumber(std::string_view key, double value);
-  ServerObject& setFloat(std::string_view key, float value) { return setNumber(key, value); }
   ServerObject& setBoolean(std::string_view key, bool value);
   ServerObject& setString(std::string_view key, std::string_view value);
   ServerObject& setBytes(std::string_view key, Bytes value);

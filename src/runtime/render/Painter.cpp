@@ -80,7 +80,7 @@ struct Quad {
 };
 
 // A picture that is shown pixel for pixel looks the same with either filter.
-enum class Filter { any, smooth, hard };
+enum class Filter { any, smooth };
 
 // Quads that are drawn with one call.
 struct Batch {
@@ -482,11 +482,11 @@ void Painter::endMask(bool inverted) {
   frame.clips.push_back(clip);
 }
 
-void Painter::picture(const Pixels& pixels, const Rect& to, bool smooth) {
-  picture(pixels, {0, 0, double(pixels.width()), double(pixels.height())}, to, smooth);
+void Painter::picture(const Pixels& pixels, const Rect& to) {
+  picture(pixels, {0, 0, double(pixels.width()), double(pixels.height())}, to);
 }
 
-void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bool smooth) {
+void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (part.empty() || to.empty()) return;
   const Matrix& m = matrix();
   Quad quad(m, to);
@@ -498,7 +498,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to, bo
   const double wide = to.width / part.width, high = to.height / part.height;
   const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
   const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
-  Filter filter = smooth ? Filter::smooth : Filter::hard;
+  Filter filter = Filter::smooth;
   const auto exact = [](double scale, double length) {
     return std::fabs(scale - 1) * length < 0.01;
   };
@@ -556,12 +556,10 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, Filter
     Batch& last = frame->batches.back();
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
-    const bool sameFilter =
-        filter == last.filter || filter == Filter::any || last.filter == Filter::any;
     const bool sameClip =
         clip.bits == last.clip.bits && clip.value == last.clip.value &&
         (clip.area == last.clip.area || (quad.inside(clip.area) && quad.inside(last.clip.area)));
-    if (samePage && sameFilter && sameClip && writes == last.writes) {
+    if (samePage && sameClip && writes == last.writes) {
       if (!last.page) last.page = page;
       if (last.filter == Filter::any) last.filter = filter;
       return last;

@@ -37,9 +37,9 @@ class Painter {
   void endMask(bool inverted = false);
   void popMask();
 
-  void picture(const Pixels& pixels, const Rect& to, bool smooth = true);
+  void picture(const Pixels& pixels, const Rect& to);
   // A part of the picture, given in its pixels.
-  void picture(const Pixels& pixels, const Rect& part, const Rect& to, bool smooth = true);
+  void picture(const Pixels& pixels, const Rect& part, const Rect& to);
   void rectangle(const Rect& area, Color color, double alpha);
 
   // Device pixels per unit of the current coordinates, in steps, so that a drawing made at this

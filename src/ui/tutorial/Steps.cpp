@@ -10,8 +10,8 @@
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
-#include "ui/menu/MenuOpeners.h"
 #include "ui/menu/GoodNews.h"
+#include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/zone/RevampedZoneWindow.h"
 

@@ -63,11 +63,6 @@ void ScrollBar::setEnabled(bool enabled) {
   applyEnabled();
 }
 
-void ScrollBar::setDisabledAlpha(double alpha) {
-  disabledAlpha_ = alpha;
-  applyEnabled();
-}
-
 void ScrollBar::layout() {
   down_.setY(height() - down_.height() / 2);
   trackLength_ = height() - 2 * INSET_LENGTH;
@@ -88,7 +83,8 @@ void ScrollBar::placeThumb() {
 }
 
 void ScrollBar::applyEnabled() {
-  setAlpha(canMove() ? 1 : disabledAlpha_);
+  constexpr double disabledAlpha = 0.2;
+  setAlpha(canMove() ? 1 : disabledAlpha);
   handCursor = canMove();
   if (dragging_ && !canMove()) onDragEnd();
   showThumb();

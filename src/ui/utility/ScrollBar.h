@@ -42,7 +42,6 @@ class ScrollBar : public Component {
 
   bool enabled() const { return enabled_; }
   void setEnabled(bool enabled);
-  void setDisabledAlpha(double alpha);
 
   // One step of the arrow buttons.
   void onMoveScroll(double steps = 1);
@@ -79,7 +78,6 @@ class ScrollBar : public Component {
   double thumbSize_, trackSize_;
   double position_ = 0, target_ = 0;
   double trackLength_ = 0, thumbLength_ = 0;
-  double disabledAlpha_ = 0.2;
   bool enabled_ = true, dragging_ = false, thumbOver_ = false, repeatDown_ = true;
   bool toldStandstill_ = false;
   double repeatPeriod_ = 0;
