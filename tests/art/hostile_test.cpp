@@ -41,6 +41,8 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
        "too much to draw"},
       {svg("<g " + longPath + ">" + repeated("<rect/>", 100) + "<rect id='a'/></g>"),
        "too much to draw"},
+      {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 2000) + "'/>"), "too much to draw"},
+      {svg("<g><text>" + repeated("W", 9000) + "</text></g>"), "too much to draw"},
       {svg("<mask id='m'/><rect mask='url(#m'/>"), "this mask"},
       {svg("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
       {svg("<filter id='f'/><g filter='url(#f)'><rect filter='inherit'/></g>"), "this filter"},

@@ -92,6 +92,17 @@ std::size_t ownBytes(const pugi::xml_node& element) {
   return bytes;
 }
 
+// An outline can cross itself at every step, so its cost grows with the square of its length.
+int ownCost(const pugi::xml_node& element) {
+  constexpr double costOfLetter = 15, squaredBytesPerCost = 2000;
+  double letters = 0;
+  for (const pugi::xml_node& child : element.children()) letters += trimmed(child.value()).size();
+  const double outline = std::strlen(element.attribute("d").value());
+  const double drawing = letters * costOfLetter + outline * outline / squaredBytesPerCost;
+  return costOfElement + int(ownBytes(element) / bytesPerCost) +
+         contains(passes, element.name()) * costOfPass + int(std::min<double>(drawing, maxCost));
+}
+
 // Calls with every id that the element's own attributes refer to.
 template <class F>
 void eachReference(const pugi::xml_node& element, F&& call) {
@@ -209,10 +220,7 @@ int Svg::cost(const pugi::xml_node& element, int depth) {
     if (known->second == counting) refuse("an element draws itself");
     return known->second;
   }
-  int sum = 1;
-  if (source_ == Source::foreign)
-    sum = costOfElement + int(ownBytes(element) / bytesPerCost) +
-          contains(passes, element.name()) * costOfPass;
+  int sum = source_ == Source::foreign ? ownCost(element) : 1;
   const auto add = [&](const pugi::xml_node& other) {
     sum += cost(other, depth + 1);
     if (sum > maxCost) refuse("it takes too much to draw");
