@@ -247,6 +247,22 @@ void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_nod
   }
 }
 
+// The library draws whatever has an opacity into a picture of its own, as large as the whole. A
+// shape that has only a fill or only a stroke looks the same when that is given the opacity.
+static void spareLayers(pugi::xml_node element) {
+  static constexpr std::array shapes{"path", "rect",     "circle", "ellipse",
+                                     "line", "polyline", "polygon"};
+  if (std::string_view(element.name()) == "g")
+    for (const pugi::xml_node& child : element.children()) spareLayers(child);
+  pugi::xml_attribute opacity = element.attribute("opacity");
+  if (!opacity || !contains(shapes, element.name()) || element.attribute("filter")) return;
+  const std::string_view stroke = svg::inherited(element, "stroke");
+  const bool stroked = !stroke.empty() && stroke != "none";
+  if (stroked && svg::inherited(element, "fill") != "none") return;
+  const char* own = stroked ? "stroke-opacity" : "fill-opacity";
+  if (svg::inherited(element, own).empty()) opacity.set_name(own);
+}
+
 std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
                         const pugi::xml_node& coordinates, Point origin) const {
   pugi::xml_document cut;
@@ -278,6 +294,7 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
     if (outside) {
       for (const char* attribute : placement) copy.remove_attribute(attribute);
     }
+    spareLayers(copy);
     addReferences(copy, references);
   }
   for (const pugi::xml_node& reference : references) defs.append_copy(reference);
