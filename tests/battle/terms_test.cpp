@@ -14,6 +14,8 @@ namespace {
 constexpr int ROOM = ServerPlugin::BATTLE_PLUGIN;
 
 struct Terms : Stadium {
+  ~Terms() override { server("drop"); }  // a battle that still runs notes its ending here
+
   // Pets of the catalogue that know the skills in these slots.
   std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* slots = "1") {
     pugi::xml_document battle;

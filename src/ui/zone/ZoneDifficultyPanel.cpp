@@ -18,7 +18,7 @@ ZoneDifficultyPanel::ZoneDifficultyPanel(const ZoneDifficultyRef& difficulty, do
   };
   list_ = make<RowList>(width, height,
                         RowList::Layout{.pitch = tiles_.empty() ? height : rowHeight(0)});
-  list_->setEmptyText("Coming Soon!");
+  list_->setEmptyText("There are no battles here.");
   list_->setRows(
       std::ssize(tiles_), [this](int index) { return tiles_[index]; }, rowHeight);
   add(list_);
