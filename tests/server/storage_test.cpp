@@ -1,5 +1,5 @@
 #include <sqlite3.h>
-#include <sys/resource.h>
+#include <sys/syscall.h>
 
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
@@ -7,6 +7,14 @@
 
 using namespace EsConstants;
 using testing::IsEmpty, testing::SizeIs;
+
+// A real limit would stop the sanitizers too, which need files of their own.
+static thread_local bool outOfFiles = false;
+extern "C" int accept(int socket, sockaddr* address, socklen_t* length) {
+  if (!outOfFiles) return static_cast<int>(syscall(SYS_accept, socket, address, length));
+  errno = EMFILE;
+  return -1;
+}
 
 namespace {
 
@@ -107,13 +115,10 @@ TEST_F(Storage, AResidentIsUnderTheRulesOfEverybody) {
 TEST_F(Storage, WithoutFreeFilesTheServerWaitsAndThenGoesOn) {
   asio::ip::tcp::socket caller(Network::context());
   caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
-  rlimit limit, none;
-  getrlimit(RLIMIT_NOFILE, &limit);
-  none = {0, limit.rlim_max};
-  setrlimit(RLIMIT_NOFILE, &none);
+  outOfFiles = true;
   int handlers = 0;
   while (handlers < 100 && Network::context().poll_one()) ++handlers;
-  setrlimit(RLIMIT_NOFILE, &limit);
+  outOfFiles = false;
   EXPECT_LT(handlers, 100);
   EXPECT_THAT(server->sessions, IsEmpty());
   Loop::step(1000);
