@@ -138,7 +138,13 @@ void giveUp(unsigned number) {
 
 }  // namespace
 
-int DALCEvent::error() const { return esob.getInteger(EsConstants::ACTION_ERROR, 0); }
+int DALCEvent::error() const {
+  try {
+    return esob.getInteger(EsConstants::ACTION_ERROR, 0);
+  } catch (const std::exception&) {  // a refusal all the same
+    return UNREADABLE;
+  }
+}
 
 DataAccess::DataAccess(int id, std::initializer_list<DALCAction> actions)
     : id_(id), actions_(actions) {

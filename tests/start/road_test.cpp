@@ -123,6 +123,17 @@ TEST(Road, AWrongPasswordIsToldAndTheFormStartsAnew) {
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
+TEST(Road, ARefusalThatCannotBeReadLeavesTheFormUsable) {
+  Driver game;
+  startPlaying(game);
+  enterLogin(game, "veteran@local.test");
+  game.server().control("silence on");
+  game.key("ENTER");
+  game.server().sessions.at(0)->push(2, 2, {{"act1", "seven"}});
+  game.click("RevampedDialogWindow/closeBtn");
+  EXPECT_NO_THROW(game.aim("loginBtn"));
+}
+
 TEST(Road, NoDialogSurvivesTheLogIn) {
   Driver game;
   startPlaying(game);
