@@ -56,7 +56,7 @@ TEST_F(StaffTools, TheLinkDecidesTheKindOfAMail) {
 }
 
 TEST(DesktopFileChooser, RunsTheDesktopsProgramBesideTheLoop) {
-  const fs::path folder = Files::storage("programs");
+  const fs::path folder = testing::TempDir() + "programs" + std::to_string(getpid());
   const std::string path = std::getenv("PATH");
   setenv("PATH", folder.c_str(), 1);
   EXPECT_FALSE(FileChooser::ofDesktop());
@@ -78,6 +78,7 @@ TEST(DesktopFileChooser, RunsTheDesktopsProgramBesideTheLoop) {
     return !chosen.empty();
   }));
   EXPECT_EQ(chosen, "/my files/--file-filter=*.xml; x");
+  fs::remove_all(folder);
 }
 
 }  // namespace
