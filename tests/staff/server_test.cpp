@@ -148,7 +148,8 @@ TEST_F(StaffServer, OneHarmfulFileRefusesTheWholeUpload) {
 }
 
 TEST_F(StaffServer, AnUploadOutlastsARestartOnlyAfterAStaffLogIn) {
-  const std::string database = Files::storage("uploads.db");
+  const std::string database = testing::TempDir() + "uploads" + std::to_string(getpid()) + ".db";
+  std::remove(database.c_str());
   const auto restart = [&] {
     server = nullptr;
     server = make<Server>(testSettings(database));
