@@ -480,6 +480,13 @@ TEST_F(Stadium, DamagedActionsCostOnlyThemselves) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
 }
 
+TEST_F(Stadium, AfterATurnThatCannotBeReadAtAllThePlayerCanReconnect) {
+  enterNode();
+  play({turn(0)});
+  room->send({{"mes0", {1, 2}}});
+  game.expect("RevampedDialogWindow", "Reconnect");
+}
+
 TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
   for (const char* key : {"bat0", "bat8", "zon2"}) {
     Json message = entry(T::TYPE_NODE, node());

@@ -121,10 +121,14 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   if (!battleComplete()) DialogManager::hideLoading();
 
   const ServerObject& message = event.parameters;
-  if (message.has(MESSAGE_LIST))
+  try {
     eachObject(message, MESSAGE_LIST, [this](Message action) { parseEsObject(action); });
-  else
-    guarded([&] { parseEsObject(message); });
+  } catch (const std::exception& error) {
+    // A whole turn is lost: nobody knows any more how the battle stands.
+    reportError(error);
+    return Loop::later(0, this, [] { ServerPlugin::disconnect(); });
+  }
+  if (!message.has(MESSAGE_LIST)) guarded([&] { parseEsObject(message); });
   queue_->startMovement();
   // No move while the news is replayed; after a refusal the player may try again.
   if (screen_ && (waited || !isIdle())) screen_->updateButtons(false);
