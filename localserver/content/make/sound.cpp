@@ -589,7 +589,15 @@ class Effect {
     }
     return *this;
   }
-  Stereo finish(double loudness) { return mix_.finish(loudness, 0.7); }
+  Stereo finish(double loudness) {
+    Stereo out = mix_.finish(loudness, 0.7);
+    // What still rings at the end fades out: cut off, it would crack.
+    const std::size_t fade = std::size_t(rate * 0.03);
+    for (Wave* side : {&out.left, &out.right})
+      for (std::size_t i = 0; i < fade; ++i)
+        (*side)[side->size() - 1 - i] *= double(i) / double(fade);
+    return out;
+  }
 
  private:
   Mix mix_;
