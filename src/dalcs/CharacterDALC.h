@@ -24,9 +24,6 @@ class CharacterDALC : public DALC<CharacterDALC> {
       SEND_ERROR_REPORT{34, "SEND_CLIENT_ERROR"},
       GRIND_MAX_FUSION_SHARDS{37, "GRIND_MAX_FUSION_SHARDS"}, VORN_CHAT_ID{39, "VORNCHAT_REFERRAL"},
       GET_ELEMENTAL_BOOSTS{40, "GET_ELEMENTAL_BOOSTS"};
-  // Events that are named otherwise than their actions.
-  static constexpr DALCAction SEND_CLIENT_ERROR = SEND_ERROR_REPORT,
-                              VORNCHAT_REFERRAL = VORN_CHAT_ID;
   static inline DataAccess access{ServerPlugin::CHARACTER_DALC,
                                   {LOGIN_PLATFORM,
                                    LOGIN_EMAIL,

@@ -32,12 +32,6 @@ class GuildDALC : public DALC<GuildDALC> {
       GET_ALL_GUILD_BOOSTS{30, "GUILD_BOOSTS"},
       DO_BOOST_CONTRIBUTE{31, "GUILD_DO_BOOST_CONTRIBUTE"},
       DO_BOOST_SUMMON{32, "GUILD_DO_BOOST_SUMMON"};
-  // Events that are named otherwise than their actions.
-  static constexpr DALCAction LOAD_MEMBERLIST = LOAD_MEMBERS,
-                              RESPOND_APPLICATIONS = RESPOND_APPLICATION,
-                              GUILD_BOOSTS = GET_ALL_GUILD_BOOSTS,
-                              GUILD_DO_BOOST_CONTRIBUTE = DO_BOOST_CONTRIBUTE,
-                              GUILD_DO_BOOST_SUMMON = DO_BOOST_SUMMON;
   static inline DataAccess access{ServerPlugin::GUILD_DALC,
                                   {GUILD_CHANGE,
                                    GUILD_CREATE,

@@ -20,23 +20,6 @@ class GuildRaidDALC : public DALC<GuildRaidDALC> {
       GET_RAID_UPGRADE_DATA{15, "GUILD_GET_RAID_UPGRADE_DATA"},
       RAID_UPGRADE_CONTRIBUTE{16, "GUILD_RAID_UPGRADE_CONTRIBUTE"},
       RAID_UPGRADE_SUMMON{17, "GUILD_RAID_UPGRADE_SUMMON"};
-  // Events that are named otherwise than their actions.
-  static constexpr DALCAction GUILD_RAID_SUMMON = RAID_SUMMON,
-                              GUILD_RAID_CONTRIBUTE = RAID_CONTRIBUTE,
-                              GUILD_GET_RAID_DATA = GET_RAID_DATA,
-                              GUILD_GET_RAID_CHAR_DATA = GET_RAID_CHAR_DATA,
-                              GUILD_GET_UNIQUE_COMPLETED_RAIDS = GET_UNIQUE_COMPLETED_GUILD_RAIDS,
-                              GUILD_GET_HOLDPOINT_DATA = GET_HOLDPOINT_DATA,
-                              GUILD_GET_CHAR_HOLDPOINT_DATA = GET_CHAR_HOLDPOINT_DATA,
-                              GUILD_GET_HOLDPOINT_LOOT_DATA = GET_HOLDPOINT_LOOT_DATA,
-                              GUILD_GIVE_HOLDPOINT_LOOT = GIVE_HOLDPOINT_LOOT,
-                              GUILD_CAN_LOOT_HOLDPOINT = GET_CAN_LOOT_HOLDPOINT,
-                              GUILD_GET_ALL_GUILD_ZONE_DATA = GET_ALL_GUILD_ZONE_DATA,
-                              GUILD_GET_RAID_LEADERBOARD = GET_RAID_LEADERBOARD,
-                              GUILD_GET_ALL_HOLDPOINT_LOOT = GET_ALL_HOLDPOINT_LOOT,
-                              GUILD_GET_RAID_UPGRADE_DATA = GET_RAID_UPGRADE_DATA,
-                              GUILD_RAID_UPGRADE_CONTRIBUTE = RAID_UPGRADE_CONTRIBUTE,
-                              GUILD_RAID_UPGRADE_SUMMON = RAID_UPGRADE_SUMMON;
   // Raised here when a raid battle is over.
   static constexpr Name GUILD_RAID_BATTLE_COMPLETE{"GUILD_RAID_BATTLE_COMPLETE"};
   static inline DataAccess access{

@@ -108,7 +108,7 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
   on(event::toStage, this, &RevampedGuildZoneTile::tick);
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this,
                             [this] { showBlow(0); });
-  GuildRaidDALC::on(GuildRaidDALCEvent::GUILD_RAID_CONTRIBUTE, this,
+  GuildRaidDALC::on(GuildRaidDALCEvent::RAID_CONTRIBUTE, this,
                     [this](DALCEvent& push) { reloadRaidData(push.esob); });
   if (raidData()) bar_.setHealth(raidData()->health());
   populateWithRaidData();

@@ -25,10 +25,10 @@ class GuildMembersPanel : public GameSprite {
     Art::fill(*this, "GuildMembersPanel");
     list_ = &RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH});
     showCounts();
-    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERLIST, this, &GuildMembersPanel::onMembers);
+    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
     ask(GuildDALC::doLoadMembers(), this, [] {});
     // No push tells of what the player does in the windows above the hall.
-    for (Name answer : {GuildDALCEvent::CHANGE_RANK, GuildDALCEvent::RESPOND_APPLICATIONS})
+    for (Name answer : {GuildDALCEvent::CHANGE_RANK, GuildDALCEvent::RESPOND_APPLICATION})
       GuildDALC::on(answer, this, [](DALCEvent& reply) {
         if (!reply.error()) GuildDALC::doLoadMembers();
       });
