@@ -167,16 +167,16 @@ TEST_F(EventScreens, AnArenasPanelsKnowWhoIsEligible) {
   play({"expect labelTxt Not eligible", "gone bluePanel", "check"});
   show(make<EventRewardsRankPanel>(*arena, 2, least + 1, false));
   play({"gone labelTxt", "expect EventRankRewardsTile\"2-3\"/bluePanel", "gone bluePanel#2"});
-  show(make<EventRewardsPointsPanel>(*arena, 2500, true));
+  show(make<EventRewardsPointsPanel>(*arena->pointRewards(), 2500));
   play({"expect EventPointsRewardsTile#1 COMPLETE!", "expect EventPointsRewardsTile#2 50%",
         "check"});
 
-  const auto board = make<EventRewardsLeaderboardPanel>(run, std::nullopt, std::nullopt);
+  const auto board = make<EventRewardsLeaderboardPanel>(LeaderboardData::ofPlayer(0, 0));
   show(board);
   const std::vector<LeaderboardData> rows{{8, "Ann", "", least, 1}, {9, "Kit", "", least - 1, 2}};
-  board->populateWithData(rows);
+  board->populateWithData(rows, least);
   play({"expect labelTxt Not eligible", "expect \"Ann\"", "gone \"Kit\""});
-  board->populateWithData(rows, false, false);
+  board->populateWithData(rows);
   play({"gone labelTxt", "expect \"Kit\"", "expect EventLeaderboardTile\"Rowan\"/bluefill",
         "check"});
 }

@@ -2,6 +2,7 @@
 
 #include "es/EsConstants.h"
 #include "model/pet/PetData.h"
+#include "runtime/core/Numbers.h"
 
 using namespace EsConstants;
 
@@ -23,6 +24,16 @@ std::vector<ArenaOpponentInfo> ArenaOpponentInfo::fromEsobList(const ServerObjec
   for (const ServerObject& opponent : answer.getObjects(EVENT_OPPONENTS))
     opponents.push_back(fromEsob(opponent));
   return opponents;
+}
+
+ArenaOpponentInfo::Difficulty ArenaOpponentInfo::difficultyFor(int teamPower) const {
+  const double margin = teamPower / 5.0;
+  if (powerLevel <= teamPower - margin) return DIFFICULTY_EASY;
+  return powerLevel >= teamPower + margin ? DIFFICULTY_HARD : DIFFICULTY_MEDIUM;
+}
+
+double ArenaOpponentInfo::pointsFor(int teamPower, double multiplier) const {
+  return roundHalfUp((double(teamPower) + powerLevel) * multiplier);
 }
 
 std::shared_ptr<ArenaPlayerInfo> ArenaPlayerInfo::fromEsob(const ServerObject& answer) {

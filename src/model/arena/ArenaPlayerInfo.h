@@ -12,6 +12,8 @@ class PetData;
 
 // Somebody whose team the player may fight in the arena.
 struct ArenaOpponentInfo {
+  enum Difficulty { DIFFICULTY_EASY, DIFFICULTY_MEDIUM, DIFFICULTY_HARD };
+
   int charID = 0;
   std::string name;
   std::vector<Ref<PetData>> pets;  // copies that are no pets of the player
@@ -19,6 +21,10 @@ struct ArenaOpponentInfo {
 
   static ArenaOpponentInfo fromEsob(const ServerObject& object);
   static std::vector<ArenaOpponentInfo> fromEsobList(const ServerObject& answer);
+
+  // For a team of that power: a fifth of it more or less makes the difference.
+  Difficulty difficultyFor(int teamPower) const;
+  double pointsFor(int teamPower, double multiplier) const;  // that beating them brings
 };
 
 // How the player stands in one arena.

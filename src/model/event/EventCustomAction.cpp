@@ -4,6 +4,7 @@
 
 #include "es/EsConstants.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/event/EventRef.h"
 #include "model/gameanalytics/GameAnalytics.h"
 
@@ -57,6 +58,6 @@ Response EventCustomActionResponse::fromEsob(const ServerObject& reply) {
 
 EventActionRemoveCooldownResponse::EventActionRemoveCooldownResponse(const ServerObject& reply)
     : EventCustomActionResponse(reply) {
-  if (Character::current()) player().setCredits(reply.getInteger(CHARACTER_CREDITS));
+  creditTotals(reply);
   GameAnalytics::track("arena_cooldown_purchase");
 }

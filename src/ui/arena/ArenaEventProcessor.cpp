@@ -2,7 +2,6 @@
 
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"
-#include "model/lang/LangBook.h"
 #include "ui/arena/ArenaRewardsWindow.h"
 #include "ui/arena/ArenaVictoryWindow.h"
 #include "ui/arena/HeroCooldownWindow.h"
@@ -43,11 +42,9 @@ class ArenaEventProcessor : public EventProcessor {
   void showEventLeaderboard(const Occurrence& occurrence,
                             const EventPlayerInfo& standing) override {
     if (occurrence->type() == EventRef::EVENT_TYPE_ARENA)
-      DialogManager::showDialog(make<ArenaRewardsWindow>(
-          occurrence, standing, LangBook::lookupString("event", "arena_rewards_title")));
+      DialogManager::showDialog(make<ArenaRewardsWindow>(occurrence, standing));
     else
-      DialogManager::showDialog(make<ArenaGuildRewardsWindow>(
-          occurrence, standing, LangBook::lookupString("event", "guild_arena_rewards_title")));
+      DialogManager::showDialog(make<ArenaGuildRewardsWindow>(occurrence, standing));
   }
 };
 

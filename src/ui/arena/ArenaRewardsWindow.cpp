@@ -1,18 +1,14 @@
 #include "ui/arena/ArenaRewardsWindow.h"
 
 #include "dalcs/EventDALC.h"
+#include "model/arena/ArenaGuildEventBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
 
 namespace {
-
-BasicTabbedWindowOptions titled(const std::string& title) {
-  BasicTabbedWindowOptions options;
-  options.title = title;
-  return options;
-}
 
 LeaderboardData ownRow(int points, int rank, bool byGuild) {
   const auto& guild = player().guildData();
@@ -24,44 +20,46 @@ LeaderboardData ownRow(int points, int rank, bool byGuild) {
 
 }  // namespace
 
-ArenaRewardsWindow::ArenaRewardsWindow(Record<EventInfoRef> occurrence,
-                                       const EventPlayerInfo& standing, const std::string& title,
+ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
+                                       const EventPlayerInfo& standing, const char* title,
                                        bool byGuild)
-    : BasicTabbedWindow(titled(title)), occurrence_(std::move(occurrence)), standing_(standing) {
+    : BasicTabbedWindow({{.title = LangBook::lookupString("event", title)}}),
+      occurrence_(occurrence) {
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence_));
   const int ranked = byGuild ? standing.guildPoints : standing.points;
-  unfetched_ = make<EventRewardsLeaderboardPanel>(
-      occurrence_, standing, ownRow(ranked, standing.rank, byGuild), false, byGuild);
+  unfetched_ = make<EventRewardsLeaderboardPanel>(ownRow(ranked, standing.rank, byGuild),
+                                                  standing.isPercent, byGuild);
 
   std::vector<TabContent> tabs;
   const auto addTab = [&](const char* label, const Ref<Sprite>& panel) {
     tabs.push_back({make<RevampedTab>(label), panel});
   };
   addTab(byGuild ? "PERSONAL" : "POINTS",
-         make<EventRewardsPointsPanel>(event, standing.points, true));
-  if (byGuild) addTab("POINTS", make<EventRewardsPointsPanel>(event, std::max(ranked, 0), false));
+         make<EventRewardsPointsPanel>(*event.pointRewards(), standing.points));
+  if (byGuild)
+    addTab("POINTS", make<EventRewardsPointsPanel>(
+                         dynamic_cast<const ArenaGuildEventRef&>(event).guildPointRewards(),
+                         std::max(ranked, 0)));
   addTab("RANK", make<EventRewardsRankPanel>(event, standing.rank, ranked, standing.isPercent));
   addTab("LEADERBOARD", unfetched_);
   setAllTabs(std::move(tabs));
 }
 
 void ArenaRewardsWindow::onTabSelected() {
-  if (&content() == unfetched_.get()) std::exchange(unfetched_, nullptr)->doGetLeaderboard();
+  if (&content() == unfetched_.get())
+    std::exchange(unfetched_, nullptr)->doGetLeaderboard(occurrence_);
 }
 
-ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(Record<EventInfoRef> occurrence,
-                                                 const EventPlayerInfo& standing,
-                                                 const std::string& title)
-    : ArenaRewardsWindow(std::move(occurrence), standing, title, true) {
+ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence,
+                                                 const EventPlayerInfo& standing)
+    : ArenaRewardsWindow(occurrence, standing, "guild_arena_rewards_title", true) {
   const auto button =
       Util::standardButton("StandardPurpleButtonLarge", "contributionsBtn", "CONTRIBUTIONS");
   Util::onClick(*button, this, [this] {
     ask(EventDALC::doEventCustomAction(EventActionGuildLeaderboard()), this,
         &ArenaGuildRewardsWindow::showContributions);
   });
-  const auto strip = make<Sprite>();
-  strip->add(button);
-  setBottomContent(strip);
+  setBottomContent(button);
 }
 
 void ArenaGuildRewardsWindow::showContributions(DALCEvent& reply) {
@@ -71,8 +69,8 @@ void ArenaGuildRewardsWindow::showContributions(DALCEvent& reply) {
   const std::vector<LeaderboardData>& rows = response->leaderboard;
   const auto own = std::ranges::find(rows, player().id(), &LeaderboardData::charID);
   const auto panel = make<EventRewardsLeaderboardPanel>(
-      occurrence_, standing_, own == rows.end() ? std::nullopt : std::optional(*own), true);
-  panel->populateWithData(rows, false, false);
+      own == rows.end() ? LeaderboardData::ofPlayer(0, 0) : *own);
+  panel->populateWithData(rows);
   DialogManager::showDialog(
       make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "CONTRIBUTIONS"}, panel), this);
 }

@@ -8,28 +8,25 @@ class DALCEvent;
 // What an arena pays by points and by rank, and its leaderboard.
 class ArenaRewardsWindow : public BasicTabbedWindow {
  public:
-  ArenaRewardsWindow(Record<EventInfoRef> occurrence, const EventPlayerInfo& standing,
-                     const std::string& title = "ARENA REWARDS")
-      : ArenaRewardsWindow(std::move(occurrence), standing, title, false) {}
+  ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing)
+      : ArenaRewardsWindow(occurrence, standing, "arena_rewards_title", false) {}
 
  protected:
-  ArenaRewardsWindow(Record<EventInfoRef> occurrence, const EventPlayerInfo& standing,
-                     const std::string& title, bool byGuild);
+  // The title is the key of a text.
+  ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing,
+                     const char* title, bool byGuild);
 
+ private:
   void onTabSelected() override;
 
   const Record<EventInfoRef> occurrence_;
-  const EventPlayerInfo standing_;
-
- private:
   Ref<EventRewardsLeaderboardPanel> unfetched_;  // until its tab is first opened
 };
 
 // The same with guilds in the place of players, and with what each member has scored.
 class ArenaGuildRewardsWindow : public ArenaRewardsWindow {
  public:
-  ArenaGuildRewardsWindow(Record<EventInfoRef> occurrence, const EventPlayerInfo& standing,
-                          const std::string& title = "GUILD ARENA REWARDS");
+  ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing);
 
  private:
   void showContributions(DALCEvent& reply);

@@ -3,6 +3,7 @@
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaVictoryData.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
@@ -28,40 +29,31 @@ constexpr const char* PLACES[] = {"placeholderOpponent1", "placeholderOpponent2"
 constexpr struct {
   const char *text, *field;
   Color color;
-} DIFFICULTIES[] = {{"EASY", "easyField", 0x00FF00},
-                    {"MEDIUM", "mediumField", 0xFFBF00},
-                    {"HARD", "hardField", 0xFF0000}};
-
-void applyRepick(DALCEvent& reply) {
-  if (Character::current())
-    player().setCredits(reply.esob.getInteger(EsConstants::CHARACTER_CREDITS));
-}
+} LOOKS[] = {{"EASY", "easyField", 0x00FF00},
+             {"MEDIUM", "mediumField", 0xFFBF00},
+             {"HARD", "hardField", 0xFF0000}};
 
 }  // namespace
 
 OpponentSelectTeamPanel::OpponentSelectTeamPanel(int teamPower, const ArenaOpponentInfo& opponent,
                                                  double multiplier) {
   Art::fill(*this, "OpponentSelectTeamPanel");
-  const double power = opponent.powerLevel, margin = teamPower / 5.0;
-  Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(power));
-  Util::setFittedText(
-      child<TextField>("pointsTxt"),
-      "POINTS: " + Util::numberFormat(roundHalfUp((teamPower + power) * multiplier)));
+  Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(opponent.powerLevel));
+  Util::setFittedText(child<TextField>("pointsTxt"),
+                      "POINTS: " + Util::numberFormat(opponent.pointsFor(teamPower, multiplier)));
   Util::writeName(child<TextField>("nameTxt"), Util::upperCase(opponent.name));
   showTeam(child("placeholderPets"), opponent.pets);
-  setDifficulty(power <= teamPower - margin   ? DIFFICULTY_EASY
-                : power >= teamPower + margin ? DIFFICULTY_HARD
-                                              : DIFFICULTY_MEDIUM);
+  setDifficulty(opponent.difficultyFor(teamPower));
   Util::makeClickable(*this, {.over = 25});
   Util::onClick(*this, this, [this] { dispatch(event::change); });
 }
 
-void OpponentSelectTeamPanel::setDifficulty(Difficulty difficulty) {
+void OpponentSelectTeamPanel::setDifficulty(ArenaOpponentInfo::Difficulty difficulty) {
+  const auto& look = LOOKS[difficulty];
   TextField& label = child<TextField>("difficultyTxt");
-  label.setTextColor(DIFFICULTIES[difficulty].color);
-  label.setText(DIFFICULTIES[difficulty].text);
-  for (const auto& each : DIFFICULTIES)
-    child(each.field).setVisible(&each == &DIFFICULTIES[difficulty]);
+  label.setTextColor(look.color);
+  label.setText(look.text);
+  for (const auto& each : LOOKS) child(each.field).setVisible(&each == &look);
 }
 
 OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
@@ -132,7 +124,7 @@ void OpponentSelectWindow::confirmRepick() {
   DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this, [this] {
     ask(EventDALC::doEventRepick(occurrence_->type()), this,
         [this](DALCEvent& reply) { onRepicked(reply.esob); },
-        {.apply = [](DALCEvent& reply) { applyRepick(reply); }});
+        {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }});
   });
 }
 

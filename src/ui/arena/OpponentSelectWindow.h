@@ -7,11 +7,9 @@
 // An opponent's card: the team, how hard it is and what beating it brings. A click raises `change`.
 class OpponentSelectTeamPanel : public GameSprite {
  public:
-  enum Difficulty { DIFFICULTY_EASY, DIFFICULTY_MEDIUM, DIFFICULTY_HARD };
-
   OpponentSelectTeamPanel(int teamPower, const ArenaOpponentInfo& opponent, double multiplier = 1);
 
-  void setDifficulty(Difficulty difficulty);
+  void setDifficulty(ArenaOpponentInfo::Difficulty difficulty);
   void addGlow() { child("glow").setVisible(true); }
   void removeGlow() { child("glow").setVisible(false); }
 };

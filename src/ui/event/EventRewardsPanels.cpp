@@ -1,8 +1,6 @@
 #include "ui/event/EventRewardsPanels.h"
 
 #include "dalcs/LeaderboardDALC.h"
-#include "model/arena/ArenaGuildEventBook.h"
-#include "model/battlefield/BattlefieldEventBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
 #include "ui/event/EventReward.h"
@@ -21,14 +19,6 @@ void showBar(Sprite& holder, int goal, int points, const HealthBarOptions& optio
   RevampedGuildRaidHealthBar::in(holder.child("placeholderProgressBar"), goal, std::max(points, 0),
                                  options)
       .setCustomColors(0x00E100, 0x00AF00);
-}
-
-EventRewards pointTiersOf(const EventRef& event, bool personal) {
-  if (const auto* field = dynamic_cast<const BattlefieldEventRef*>(&event))
-    return personal ? field->personal() : field->points();
-  const auto* arena = dynamic_cast<const ArenaGuildEventRef*>(&event);
-  return arena && !personal ? arena->guildPointRewards()
-                            : event.pointRewards().value_or(EventRewards());
 }
 
 class EventPointsRewardsTile : public GameSprite {
@@ -70,8 +60,8 @@ RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) 
   return RowList::in(child(head ? "placeholderRest" : "placeholderList"), {.pitch = pitch});
 }
 
-EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRef& event, int points, bool personal) {
-  const std::vector<EventRewardRef> tiers = pointTiersOf(event, personal).rewards();
+EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRewards& rewards, int points) {
+  const std::vector<EventRewardRef> tiers = rewards.rewards();
   RowList& list = showList(TIER_PITCH);
   list.setEmptyText("Points earn no rewards here.");
   list.setRows(std::ssize(tiers), [=](int i) {
@@ -102,39 +92,31 @@ Ref<Sprite> EventRewardsRankPanel::createNotEligibleBar(int minimum, int points)
   return bar;
 }
 
-EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(
-    Record<EventInfoRef> occurrence, const std::optional<EventPlayerInfo>& standing,
-    std::optional<LeaderboardData> ownRow, bool percentOff, bool guildBoard)
-    : occurrence_(std::move(occurrence)),
-      ownRow_(std::move(ownRow)),
-      percent_(standing && standing->isPercent && !percentOff),
-      guildBoard_(guildBoard) {}
+EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(LeaderboardData ownRow, bool percent,
+                                                           bool guildBoard)
+    : ownRow_(std::move(ownRow)), percent_(percent), guildBoard_(guildBoard) {}
 
-void EventRewardsLeaderboardPanel::doGetLeaderboard() {
-  ask(LeaderboardDALC::doGetLeaderboard(occurrence_->type(), occurrence_->id(), player().id()),
-      this, [this](DALCEvent& reply) {
-        rank_ = reply.esob.getInteger(EsConstants::EVENT_RANK);
-        points_ = reply.esob.getInteger(EsConstants::EVENT_POINTS);
-        populateWithData(LeaderboardData::listFromEsObject(reply.esob));
+void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& arena) {
+  const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(arena));
+  ask(LeaderboardDALC::doGetLeaderboard(arena->type(), arena->id(), player().id()), this,
+      [this, minimum = event.minRankPoints()](DALCEvent& reply) {
+        populateWithData(LeaderboardData::listFromEsObject(reply.esob), minimum,
+                         reply.esob.getInteger(EsConstants::EVENT_POINTS));
       });
 }
 
-void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows,
-                                                    bool filterIneligible, bool checkEligibility) {
-  const auto arena =
-      std::dynamic_pointer_cast<const ArenaEventRef>(EventInfoBook::lookupEvent(occurrence_));
-  const int minimum = arena ? arena->minRankPoints() : 0;
-  if (filterIneligible) std::erase_if(rows, [&](const auto& row) { return row.value < minimum; });
-  const LeaderboardData own = ownRow_.value_or(LeaderboardData::ofPlayer(points_, rank_));
+void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows, int minimum,
+                                                    int ownPoints) {
+  std::erase_if(rows, [=](const auto& row) { return row.value < minimum; });
   RowList& list =
       showList(EventLeaderboardTile::PITCH,
-               checkEligibility && points_ < minimum
-                   ? EventRewardsRankPanel::createNotEligibleBar(minimum, points_)
-                   : Ref<Sprite>(make<EventLeaderboardTile>(own, true, percent_, guildBoard_)));
+               ownPoints < minimum
+                   ? EventRewardsRankPanel::createNotEligibleBar(minimum, ownPoints)
+                   : Ref<Sprite>(make<EventLeaderboardTile>(ownRow_, true, percent_, guildBoard_)));
   list.setEmptyText("Nobody is ranked yet. Be the first!");
   const int count = std::ssize(rows);
-  list.setRows(count, [this, own, rows = std::move(rows)](int i) {
-    const bool isOwn = rows[i].rank == own.rank && rows[i].name == own.name;
+  list.setRows(count, [this, rows = std::move(rows)](int i) {
+    const bool isOwn = rows[i].rank == ownRow_.rank && rows[i].name == ownRow_.name;
     return make<EventLeaderboardTile>(rows[i], isOwn, isOwn && percent_, guildBoard_);
   });
 }

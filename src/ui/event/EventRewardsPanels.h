@@ -16,10 +16,10 @@ class EventListPanel : public GameSprite {
   RowList& showList(double pitch, const Ref<DisplayObject>& head = {});
 };
 
-// How far the points have come towards each tier: the player's own, or those of the guild.
+// How far the points have come towards each tier.
 class EventRewardsPointsPanel : public EventListPanel {
  public:
-  EventRewardsPointsPanel(const EventRef& event, int points, bool personal = false);
+  EventRewardsPointsPanel(const EventRewards& rewards, int points);
 };
 
 class EventRewardsRankPanel : public EventListPanel {
@@ -29,22 +29,19 @@ class EventRewardsRankPanel : public EventListPanel {
   static Ref<Sprite> createNotEligibleBar(int minimum, int points);
 };
 
-// Players or guilds below the player's own row. It is empty until it is asked or given its rows.
+// Players or guilds below the player's own row, whose rank may be a percentile. It is empty until
+// it is asked or given its rows.
 class EventRewardsLeaderboardPanel : public EventListPanel {
  public:
-  EventRewardsLeaderboardPanel(Record<EventInfoRef> occurrence,
-                               const std::optional<EventPlayerInfo>& standing,
-                               std::optional<LeaderboardData> ownRow, bool percentOff = false,
-                               bool guildBoard = false);
+  explicit EventRewardsLeaderboardPanel(LeaderboardData ownRow, bool percent = false,
+                                        bool guildBoard = false);
 
-  void doGetLeaderboard();
-  // Who has too few points to be ranked is left out, and the player is told so, or not.
-  void populateWithData(std::vector<LeaderboardData> rows, bool filterIneligible = true,
-                        bool checkEligibility = true);
+  void doGetLeaderboard(const Record<EventInfoRef>& arena);
+  // Whoever has fewer points than it takes to be ranked is left out. If that is the player, the way
+  // there takes the place of the own row.
+  void populateWithData(std::vector<LeaderboardData> rows, int minimum = 0, int ownPoints = 0);
 
  private:
-  const Record<EventInfoRef> occurrence_;
-  const std::optional<LeaderboardData> ownRow_;
+  const LeaderboardData ownRow_;
   const bool percent_, guildBoard_;
-  int rank_ = 0, points_ = 0;
 };
