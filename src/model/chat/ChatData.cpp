@@ -1,6 +1,7 @@
 #include "model/chat/ChatData.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "utility/ForeignText.h"
 
 using namespace EsConstants;
@@ -17,7 +18,7 @@ ChatMuteData ChatMuteData::fromEsObject(const ServerObject& object) {
 
 std::vector<ChatMuteData> ChatMuteData::listFromEsObject(const ServerObject& reply) {
   std::vector<ChatMuteData> list;
-  if (reply.has(CHAT_LIST))
-    for (const ServerObject& each : reply.getObjects(CHAT_LIST)) list.push_back(fromEsObject(each));
+  eachObject(reply, CHAT_LIST,
+             [&](const ServerObject& muted) { list.push_back(fromEsObject(muted)); });
   return list;
 }

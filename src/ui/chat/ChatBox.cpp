@@ -4,6 +4,7 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
+#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatLine.h"
 #include "model/chat/ChatNotificationManager.h"
@@ -187,15 +188,14 @@ void OneToOneChat::updateChatPanel(int charID) {
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
   clearChat();  // what came meanwhile is in the history too
   showError("Your chat with " + Util::escapeHTML(name));
-  if (!reply.has(ONE_ON_ONE_MSG_OBJECT)) return;
-  for (ServerObject entry : reply.getObjects(ONE_ON_ONE_MSG_OBJECT)) {
+  eachObject(reply, ONE_ON_ONE_MSG_OBJECT, [&](ServerObject entry) {
     const bool own = entry.getInteger(CHARACTER_ID, 0) == player().id();
     entry.setString(CHARACTER_NAME, Util::escapeHTML(own ? player().name() : name));
     const std::optional<ChatLine> line = ChatLine::fromHistory(entry, MESSAGE_CREATE_DATE);
-    if (!line || line->isIgnored()) continue;
+    if (!line || line->isIgnored()) return;
     addOneToOneMessage(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
     if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
-  }
+  });
 }
 
 void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {

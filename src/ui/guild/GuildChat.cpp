@@ -1,4 +1,5 @@
 #include "dalcs/ChatDALC.h"
+#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatLine.h"
 #include "model/guild/GuildData.h"
@@ -39,12 +40,12 @@ class GuildChat : public ChatPane {
   void showLog(const ServerObject& reply) {
     if (!reply.has(EsConstants::GUILD_MSG_OBJ)) return;
     clearChat();
-    for (const ServerObject& entry : reply.getObjects(EsConstants::GUILD_MSG_OBJ)) {
+    eachObject(reply, EsConstants::GUILD_MSG_OBJ, [this](const ServerObject& entry) {
       const auto line = ChatLine::fromHistory(entry, EsConstants::GUILD_MSG_TIME);
-      if (!line) continue;
+      if (!line) return;
       addText(line->markup());
       if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
-    }
+    });
   }
 
   void onMessage(DALCEvent& news) {

@@ -1,12 +1,12 @@
 #include "ui/raid/GuildRaidRewardsPopup.h"
 
 #include "dalcs/GuildRaidDALC.h"
+#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "model/guild/revampedGuild/GuildZoneBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Errors.h"
 #include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventReward.h"
@@ -130,14 +130,13 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(
   Util::onClick(*button, this, [this, id = raid->id()] {
     ask(GuildRaidDALC::doGetRaidLeaderboard(id), this, &GuildRaidRewardsPopup::showLeaderboard);
   });
-  const auto strip = make<Sprite>();
-  strip->add(button);
-  setBottomContent(strip);
+  setBottomContent(button);
 }
 
 void GuildRaidRewardsPopup::showLeaderboard(DALCEvent& reply) {
   Entries entries;
-  for (const ServerObject& entry : reply.esob.getObjects(EsConstants::GUILD_ZONE_RAID_LEADERBOARD))
-    guarded([&] { entries.push_back(RevampedGuildleaderBoardData::fromEsob(entry)); });
+  eachObject(reply.esob, EsConstants::GUILD_ZONE_RAID_LEADERBOARD, [&](const ServerObject& entry) {
+    entries.push_back(RevampedGuildleaderBoardData::fromEsob(entry));
+  });
   DialogManager::showDialog(make<GuildRaidLeaderBoardWindow>(std::move(entries)), this);
 }

@@ -3,6 +3,7 @@
 #include "Droskans.h"
 #include "Project.h"
 #include "dalcs/GuildRaidDALC.h"
+#include "es/Lists.h"
 #include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
@@ -54,32 +55,25 @@ class DangerRoom : public Scenery {
   }
 };
 
-// A record that can't be read is left out.
-template <class Read>
-void forEach(const ServerObject& reply, std::string_view list, const Read& read) {
-  if (!reply.has(list)) return;
-  for (const ServerObject& object : reply.getObjects(list)) guarded([&] { read(object); });
-}
-
 // By zone. Of several for one zone the last counts.
 std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& reply) {
   std::map<int, RevampedGuildZoneTile::Records> zones;
-  forEach(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {
+  eachObject(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {
     const auto raid = RevampedGuildRaidData::fromEsObject(object);
     if (raid && raid->raidRef()->type() == RevampedGuildRaidRef::TYPE_RAID)
       zones[raid->raidRef()->id()].raid = raid;
   });
-  forEach(reply, GUILD_ZONE_RAID_CHAR_DATAS, [&](const ServerObject& object) {
+  eachObject(reply, GUILD_ZONE_RAID_CHAR_DATAS, [&](const ServerObject& object) {
     const auto own = RevampedGuildRaidCharData::fromEsObject(object);
     for (auto& [id, zone] : zones)
       if (zone.raid->guildRaidID() == own.guildRaidID) zone.contribution = own;
   });
-  forEach(reply, GUILD_ZONE_HOLDPOINTS, [&](const ServerObject& object) {
+  eachObject(reply, GUILD_ZONE_HOLDPOINTS, [&](const ServerObject& object) {
     const auto well = RevampedGuildHoldpointData::fromEsObject(object);
     if (well && well->raidRef->type() == RevampedGuildRaidRef::TYPE_HOLD)
       zones[well->raidRef->id()].well = well;
   });
-  forEach(reply, GUILD_ZONE_CHAR_HOLDPOINTS, [&](const ServerObject& object) {
+  eachObject(reply, GUILD_ZONE_CHAR_HOLDPOINTS, [&](const ServerObject& object) {
     const auto own = RevampedGuildHoldpointCharData::fromEsObject(object);
     for (auto& [id, zone] : zones)
       if (zone.well && zone.well->guildRaidID == own.guildHoldpointID) zone.collection = own;
