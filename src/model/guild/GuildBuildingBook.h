@@ -53,6 +53,8 @@ class GuildBuildingStoreRef : public GuildBuildingRef {
   int getLevelRequiredToUnlockSlot(int slot) const { return slotSizes_.firstLevelAbove(slot); }
   int getMaxSlotSize() const { return std::max(1, slotSizes_.highest()); }
   ItemList items(int level) const;  // the goods that come with a level
+  // The diamonds for new goods, after so many paid ones on the same day.
+  static int refreshCost(int refreshes) { return 10 << std::clamp(refreshes, 0, 4); }
 
  private:
   LevelValues slotSizes_;

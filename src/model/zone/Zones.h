@@ -65,6 +65,7 @@ class Zones {
   // Victories on a node since the last reset; 0 where the player has not been yet.
   int wins(const ZoneNodeRef& node) const;
   int storyWins(int zoneID, int node) const;
+  bool wasCompleted(int zoneID, int difficulty) const;  // at some time
 
   // Each is false for none.
   bool zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const;
@@ -73,7 +74,5 @@ class Zones {
   bool nodeIsCompleted(const Record<ZoneNodeRef>& node) const;
 
  private:
-  bool wasCompleted(int zoneID, int difficulty) const;
-
   std::vector<Ref<ZoneData>> zones_;
 };

@@ -185,9 +185,8 @@ class BattleHandover : public Object {
       return;
     menu_.clearZoneWindow();
     const Record<ZoneRef> zone = event.params.zone;
-    const auto before = player().zones()->getZoneData(valueAt(zone->requiredZones(), 0, -1),
-                                                      ZoneDifficultyRef::TYPE_STORY);
-    if (before && before->completes() >= 1)
+    if (player().zones()->wasCompleted(valueAt(zone->requiredZones(), 0, -1),
+                                       ZoneDifficultyRef::TYPE_STORY))
       Loop::later(3.75, this, [this, zone] {
         const auto shown = zone->getDifficulty(menu_.zoneDifficultySelect().selected());
         if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen() && shown &&

@@ -37,8 +37,7 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
 
   auto& choice = child<Sprite>("battle");
   difficultyDrop_ = &showDifficulties(
-      choice.child("placeholderDiffDrop"), tile, raid, [this, &choice](const auto& battle) {
-        tile_->setLastSelectedDifficulty(battle.id());
+      choice.child("placeholderDiffDrop"), tile, raid, [&choice](const auto& battle) {
         choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
         choice.child<TextField>("damageTxt").setText("DMG=" + decimal(battle.raidHealthMod()));
       });

@@ -8,12 +8,12 @@
 #include "model/arena/ArenaBattleRef.h"
 #include "model/audio/AudioManager.h"
 #include "model/battle/IBattleSize.h"
-#include "model/bosspvp/BossPvPEventBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/event/EventInfoBook.h"
 #include "model/event/EventPlayerInfo.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
+#include "model/pvp/GauntletKind.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
@@ -194,10 +194,7 @@ void RevampedPreBattleSelectContent::loadTeam() {
 
 // Fills the slots with the pets, behind the boss that they make where there is one.
 void RevampedPreBattleSelectContent::leadWithBoss(PetList pets) {
-  const auto event = std::dynamic_pointer_cast<const BossPvPEventRef>(
-      place_.hasBoss ? EventInfoBook::getCurrentEventRef(place_.eventType) : nullptr);
-  if (const Ref<PetData> boss = event ? event->createBoss(pets) : nullptr)
-    pets.insert(pets.begin(), boss);
+  if (place_.hasBoss) pets = GauntletKind::of(place_.eventType).withBoss(std::move(pets));
   pets.resize(slots_.size());
   team_ = std::move(pets);
 }

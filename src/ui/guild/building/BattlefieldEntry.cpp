@@ -9,6 +9,7 @@
 #include "ui/guild/building/GuildBuilding.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -38,31 +39,25 @@ void approachBattlefield() {
 }
 
 BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(double milliseconds, bool hasNext)
-    : BasicWindow({.title = "BATTLEFIELD"}), start_(ServerPlugin::getDate() + milliseconds) {
+    : BasicWindow({.title = "BATTLEFIELD"}) {
   setContent(Art::create("BattlefieldNoCurrentWindow"));
   Util::showIn(content().child("placeholderBuilding"),
                make<GuildBuildingIcon>(GuildBuildingRef::GUILD_BUILDING_BATTLEFIELD));
-  text_ = &content().child<TextField>("statusTxt");
-  button_ = &content().child<StateButton>("goBtn");
-  Util::setButtonText(*button_, "Go To Battlefield!");
-  Util::disableButton(button_);
-  Util::onClick(*button_, this, &BattlefieldNoCurrentWindow::onClick);
-  text_->setText("No Battlefield is scheduled at this time.");
+  TextField& status = content().child<TextField>("statusTxt");
+  StateButton& button = content().child<StateButton>("goBtn");
+  Util::setButtonText(button, "Go To Battlefield!");
+  Util::disableButton(&button);
+  Util::onClick(button, this, &BattlefieldNoCurrentWindow::onClick);
+  status.setText("No Battlefield is scheduled at this time.");
   if (!hasNext) return;
-  showTimeLeft();
-  ServerPlugin::globalTimer().on(event::timer, this, &BattlefieldNoCurrentWindow::onTick);
-}
-
-void BattlefieldNoCurrentWindow::showTimeLeft() {
-  text_->setText("Next Battlefield In: " +
-                 Util::prettyTimeFormat((start_ - ServerPlugin::getDate()) / 1000) + " ");
-}
-
-void BattlefieldNoCurrentWindow::onTick() {
-  if (ServerPlugin::getDate() < start_) return showTimeLeft();
-  ServerPlugin::globalTimer().off(event::timer, this);
-  text_->setText("Battlefield Ready!");
-  Util::enableButton(button_);
+  const auto countdown = make<CountDownTimer>(&status, [](double seconds) {
+    return "Next Battlefield In: " + Util::prettyTimeFormat(seconds) + " ";
+  });
+  countdown->once(event::complete, this, [&status, &button] {
+    status.setText("Battlefield Ready!");
+    Util::enableButton(&button);
+  });
+  countdown->setCountDownTo(ServerPlugin::getDate() + milliseconds);
 }
 
 void BattlefieldNoCurrentWindow::onClick() {

@@ -10,11 +10,5 @@ class BattlefieldNoCurrentWindow : public BasicWindow {
   explicit BattlefieldNoCurrentWindow(double milliseconds, bool hasNext = true);
 
  private:
-  void onTick();
-  void showTimeLeft();
   void onClick();
-
-  const double start_;  // on the server's clock
-  TextField* text_;
-  StateButton* button_;
 };

@@ -90,7 +90,9 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
   if (message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
-  Util::setButtonText(refreshBtn_->button(), "REFRESH:  " + std::to_string(refreshCost()));
+  Util::setButtonText(
+      refreshBtn_->button(),
+      "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
   showWaiting(false);
   updateGuildStore();
 }
@@ -114,13 +116,12 @@ void RefreshShopStoreWindow::updateGuildStore() {
   row_->updateTiles(std::move(tiles), false);
 }
 
-int RefreshShopStoreWindow::refreshCost() const { return 10 << std::clamp(refreshCount_, 0, 4); }
-
 // The count that goes with the request is the one whose price the player has agreed to.
 void RefreshShopStoreWindow::askForRefresh() {
   DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),
-      LangBook::lookupString("shop", "buy_refresh_msg", std::to_string(refreshCost()),
+      LangBook::lookupString("shop", "buy_refresh_msg",
+                             std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)),
                              CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
       this, [this, count = refreshCount_] { doForceStoreRefresh(count); });
 }

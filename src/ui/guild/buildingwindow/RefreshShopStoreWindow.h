@@ -23,7 +23,6 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   void requestStock();
   void takeStock(const ServerObject& message);
   void updateGuildStore();
-  int refreshCost() const;
   void askForRefresh();
   void doForceStoreRefresh(int refreshCount);
   void onRefused(DALCEvent& reply);

@@ -2,6 +2,7 @@
 
 #include "Droskans.h"
 #include "dalcs/GuildDALC.h"
+#include "es/Lists.h"
 #include "model/battlefield/BattlefieldStatusCache.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildStanding.h"
@@ -44,8 +45,7 @@ const bool entered = [] {
 }();
 
 bool hasPassedGate() {
-  const auto progress = player().zones()->getZoneData(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY);
-  return progress && progress->completes() > 0;
+  return player().zones()->wasCompleted(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY);
 }
 
 Ref<DisplayObject> gateMessage() {
@@ -171,9 +171,7 @@ void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {
 }
 
 void RevampedGuildPage::onBuildings(DALCEvent& reply) {
-  if (reply.esob.has(GUILD_BUILDINGS))
-    for (const ServerObject& building : reply.esob.getObjects(GUILD_BUILDINGS))
-      GuildBuildingData::updateFromEsObject(building);
+  eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
   buildingsLoaded_ = true;
   finishLoading();
   gotoBuilding(pendingBuildingID_);
