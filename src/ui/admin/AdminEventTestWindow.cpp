@@ -10,6 +10,8 @@
 #include "ui/utility/ScrolledText.h"
 #include "utility/ForeignText.h"
 
+namespace {
+
 class AdminTestEventContent : public GameSprite {
  public:
   AdminTestEventContent() {
@@ -97,6 +99,8 @@ class AdminTestEventContent : public GameSprite {
 
   ScrolledText* printOut_;
 };
+
+}  // namespace
 
 AdminEventTestWindow::AdminEventTestWindow() : BasicWindow({.title = "Event Testing"}) {
   setContent(make<AdminTestEventContent>());

@@ -10,6 +10,8 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 
+namespace {
+
 class AdminUploadTile : public GameSprite {
  public:
   explicit AdminUploadTile(const std::string& xmlName) {
@@ -17,6 +19,8 @@ class AdminUploadTile : public GameSprite {
     Util::setFittedText(child<TextField>("nameTxt"), xmlName);
   }
 };
+
+}  // namespace
 
 AdminUploadWindow::AdminUploadWindow() : BasicWindow({.title = "Upload Game Data"}) {
   setContent(Art::create("AdminUploadWindow"));

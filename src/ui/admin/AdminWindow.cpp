@@ -18,8 +18,6 @@ namespace {
 
 constexpr int LONGEST_BROADCAST = 200;
 
-}  // namespace
-
 class AdminWindow : public BasicWindow {
  public:
   AdminWindow() : BasicWindow({.title = "Staff Console"}) {
@@ -90,10 +88,12 @@ class AdminLoginWindow : public BasicWindow {
   AdminLoginWindow() : BasicWindow({.title = "Staff Login"}) { setContent(make<AdminLoginForm>()); }
 };
 
-static const bool entered = [] {
+const bool entered = [] {
   DialogManager::openers().adminTools = [](bool loggedIn) -> Ref<DisplayObject> {
     if (loggedIn) return make<AdminWindow>();
     return make<AdminLoginWindow>();
   };
   return true;
 }();
+
+}  // namespace

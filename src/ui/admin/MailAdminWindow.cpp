@@ -22,8 +22,6 @@ Ref<ItemData> attachmentOf(const Record<ItemRef>& item) {
   return make<PetData>(PetBook::lookup(item->id()), PetState{.level = 0});
 }
 
-}  // namespace
-
 // An attachment with its quantity to type. Raises `clear` to be taken off.
 class PromoLootTile : public GameSprite {
  public:
@@ -44,6 +42,8 @@ class PromoLootTile : public GameSprite {
     Util::onClick(child("removeTileBtn"), this, [this] { dispatch(event::clear); });
   }
 };
+
+}  // namespace
 
 MailAdminWindow::MailAdminWindow() : BasicWindow({.title = "Test Mail", .tweenOut = false}) {
   setContent(Art::create("MailAdminWindow"));

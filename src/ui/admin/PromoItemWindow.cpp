@@ -7,7 +7,6 @@
 #include "ui/item/ItemTile.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/RowList.h"
-#include "ui/utility/Slot.h"
 #include "ui/utility/ToolTip.h"
 
 namespace {
@@ -37,15 +36,11 @@ std::vector<DropdownObject> filterEntries() {
 PromoItemWindow::PromoItemWindow(ItemList attached)
     : BasicWindow({.title = "Add Item", .tweenOut = false}), attached_(std::move(attached)) {
   setContent(Art::create("PromoItemWindow"));
-  DisplayObject &box = content().child("placeholderList"),
-                &place = content().child("placeholderFilter");
+  DisplayObject& box = content().child("placeholderList");
   grid_ = &RowList::in(
       box, {.pitch = OFFSET_Y, .columns = int(box.width() / OFFSET_X), .columnPitch = OFFSET_X});
   grid_->setEmptyText("No item has such a name.");
-  const auto filter = make<RevampedDropdown>("Filter", filterEntries());
-  filter->setWidth(place.width());
-  Util::showIn(place, filter, Fit::none);
-  filter_ = filter;
+  filter_ = &RevampedDropdown::in(content().child("placeholderFilter"), "Filter", filterEntries());
   filter_->on(event::change, this, &PromoItemWindow::filterTiles);
   content().child("searchTxt").on(event::change, this, &PromoItemWindow::filterTiles);
   filterTiles();

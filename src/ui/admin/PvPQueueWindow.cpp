@@ -8,6 +8,8 @@
 #include "ui/utility/Clicks.h"
 #include "utility/Format.h"
 
+namespace {
+
 // Shows for how long the player has waited for a live battle. A click offers to stop.
 class PvPQueueWindow : public GameSprite {
  public:
@@ -33,7 +35,9 @@ class PvPQueueWindow : public GameSprite {
   int seconds_ = 0;
 };
 
-static const bool entered = [] {
+const bool entered = [] {
   MenuOpeners::get().pvpQueue = [] { return make<PvPQueueWindow>(); };
   return true;
 }();
+
+}  // namespace
