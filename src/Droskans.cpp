@@ -350,7 +350,7 @@ void Droskans::exitGame() {
       LangBook::lookupString("droskans", "exit_game_msg", AppInfo::GAME_NAME()));
   question->on(DialogEvent::DIALOG_YES, root().get(), [] { close(); });
   root()->exitQuestion = question;
-  DialogManager::showDialog(question, nullptr, false, GameContainer::LAYER_WARNINGS);
+  DialogManager::showOn(GameContainer::LAYER_WARNINGS, question);
 }
 
 void Droskans::close() {

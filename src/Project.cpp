@@ -264,8 +264,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   Purchase::instance().init();
   Fabric::setUserID(character->playerID());
   if (character->admin() && !(WARNINGS.empty() && character->serverWarnings().empty()))
-    DialogManager::showDialog(make<ServerWarningsWindow>(), nullptr, false,
-                              GameContainer::LAYER_WARNINGS);
+    DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<ServerWarningsWindow>());
   AudioManager::unpauseMusic();
 }
 

@@ -61,6 +61,8 @@ struct GuildData {
   static std::shared_ptr<GuildData> fromEsObject(const ServerObject& object);
 
   bool hasPermission(int rank, int permission) const;
+  // Whether a player with so many stars joins without applying.
+  bool isOpenTo(int stars) const { return isOpen && stars >= recruitmentStars; }
 };
 
 // The player's own part in the guild.

@@ -103,8 +103,7 @@ void RevampedCharacterWindow::changeID() {
     return;
   const auto changed = [this] {
     field("idTxt").setText(player().playerID());
-    DialogManager::showMessage(
-        LangBook::lookupString("general", "success"),
+    DialogManager::showSuccess(
         LangBook::lookupString("character", "playerid_change_msg", player().playerID()));
   };
   ask(CharacterDALC::doChangePlayerID(id), this, changed, {.apply = [](DALCEvent& reply) {

@@ -33,20 +33,15 @@ class RevampedChatAgreementWindow : public BasicWindow {
   }
 };
 
-void show(const Ref<DisplayObject>& window) {
-  DialogManager::showDialog(window, nullptr, false, GameContainer::LAYER_CHAT);
-}
-
-Ref<RevampedDialogWindow> confirm(const std::string& text) {
-  const auto question = make<RevampedDialogWindow>(
-      RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("general", "confirm"), text);
-  show(question);
-  return question;
+Ref<RevampedDialogWindow> confirm(const std::string& text, const Object* owner,
+                                  std::function<void()> yes) {
+  return DialogManager::ask(LangBook::lookupString("general", "confirm"), text, owner,
+                            std::move(yes));
 }
 
 void askIfTooYoung(const Object* owner) {
   if (VariableBook::chatAgeDoubleConfirm().empty()) return;
-  confirm(VariableBook::chatAgeDoubleConfirm())->on(DialogEvent::DIALOG_YES, owner, [] {
+  confirm(VariableBook::chatAgeDoubleConfirm(), owner, [] {
     Droskans::SAVE_STATE().setTooYoungToChat(true);
     MenuScreen& menu = *MenuScreen::current();
     menu.chatButton().setVisible(false);
@@ -60,16 +55,15 @@ void askIfTooYoung(const Object* owner) {
 void checkChat(const Object* owner, const std::function<void()>& passed) {
   const SaveState& saved = Droskans::SAVE_STATE();
   if (!saved.ageVerified() && !VariableBook::chatAgeConfirm().empty()) {
-    const auto question = confirm(VariableBook::chatAgeConfirm());
-    question->on(DialogEvent::DIALOG_NO, owner, [owner] { askIfTooYoung(owner); });
-    question->on(DialogEvent::DIALOG_YES, owner, [owner, passed] {
+    const auto question = confirm(VariableBook::chatAgeConfirm(), owner, [owner, passed] {
       Droskans::SAVE_STATE().setAgeVerified(true);
       checkChat(owner, passed);
     });
+    question->on(DialogEvent::DIALOG_NO, owner, [owner] { askIfTooYoung(owner); });
   } else if (!saved.chatTosVerified() && !VariableBook::chatTermsOfService().empty()) {
     const auto terms = make<RevampedChatAgreementWindow>();
     terms->once(RevampedChatAgreementWindow::AGREED, owner, passed);
-    show(terms);
+    DialogManager::showOn(GameContainer::LAYER_CHAT, terms);
   } else {
     passed();
   }

@@ -20,10 +20,6 @@
 
 namespace {
 
-void show(const Ref<DisplayObject>& window) {
-  DialogManager::showDialog(window, nullptr, false, GameContainer::LAYER_CHAT);
-}
-
 class ChatMuteTile : public PlayerTile {
  public:
   explicit ChatMuteTile(const ChatMuteData& muted)
@@ -88,10 +84,10 @@ class RevampedChatOptionsWindow : public BasicWindow {
                         "FriendlyPets");
     if (player().admin() || player().moderator()) {
       const auto muteList = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");
-      Util::onClick(*muteList, this, [] { show(make<RevampedChatMuteWindow>()); });
-      const auto strip = make<Sprite>();
-      strip->add(muteList);
-      setBottomContent(strip);
+      Util::onClick(*muteList, this, [] {
+        DialogManager::showOn(GameContainer::LAYER_CHAT, make<RevampedChatMuteWindow>());
+      });
+      setBottomContent(muteList);
     }
     player().on(CharacterEvent::CHAT_CHANGE, this, [this] { update(); });
     update();
@@ -108,7 +104,9 @@ class RevampedChatOptionsWindow : public BasicWindow {
 
 }  // namespace
 
-void showIgnoreList() { show(make<RevampedChatOptionsWindow>()); }
+void showIgnoreList() {
+  DialogManager::showOn(GameContainer::LAYER_CHAT, make<RevampedChatOptionsWindow>());
+}
 
 void ignore(int charID) {
   ask(ChatDALC::doIgnore(charID), PlayerSession::owner(),

@@ -94,9 +94,8 @@ void RevampedChatPlayerOptionsWindow::mute(int seconds, int reason) {
       ChatDALC::doMute(profileData().charID, seconds, reason, evidence), this,
       [=, this] {
         refreshMuteList();
-        DialogManager::showMessage(LangBook::lookupString("general", "success"),
-                                   Util::escapeHTML(profileData().name) + " is muted for " +
-                                       Util::timeFormatShort(seconds) + ".");
+        DialogManager::showSuccess(Util::escapeHTML(profileData().name) + " is muted for " +
+                                   Util::timeFormatShort(seconds) + ".");
       },
       asModerator());
 }

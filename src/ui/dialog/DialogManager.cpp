@@ -54,8 +54,8 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
 }
 
 void DialogManager::showAbove(const Ref<DisplayObject>& window, const DisplayObject* control) {
-  showDialog(window, nullptr, false,
-             std::max<int>(Droskans::CONTAINER()->layerOf(control), GameContainer::LAYER_DIALOG));
+  showOn(std::max<int>(Droskans::CONTAINER()->layerOf(control), GameContainer::LAYER_DIALOG),
+         window);
 }
 
 void DialogManager::onClosing(DisplayObject* window) {
@@ -124,7 +124,7 @@ void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
   // Refused while disconnected: it must not count as shown afterwards.
   if (Droskans::DISCONNECTED()) return;
   const auto window = make<LoadingWindow>(armTimeout);
-  showDialog(window, nullptr, false, GameContainer::LAYER_LOADING);
+  showOn(GameContainer::LAYER_LOADING, window);
   LoadingWindow::shared() = window;
   if (fadeIn) Util::tweenIn(window);
 }
@@ -162,11 +162,15 @@ void DialogManager::showMessage(const std::string& title, const std::string& tex
   tell(title, text, nullptr, [] {});
 }
 
+void DialogManager::showSuccess(const std::string& text) {
+  showMessage(LangBook::lookupString("general", "success"), text);
+}
+
 Ref<RevampedDialogWindow> DialogManager::tell(const std::string& title, const std::string& text,
                                               const Object* owner, std::function<void()> closed) {
   const auto message = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, text);
   message->once(DialogEvent::DIALOG_CLOSE, owner, std::move(closed));
-  showDialog(message, nullptr, false, messageLayer());
+  showOn(messageLayer(), message);
   return message;
 }
 
@@ -174,11 +178,11 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
                                              const Object* owner, std::function<void()> yes) {
   const auto question = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, text);
   question->on(DialogEvent::DIALOG_YES, owner, std::move(yes));
-  showDialog(question, nullptr, false, messageLayer());
+  showOn(messageLayer(), question);
   return question;
 }
 
-Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp, int layer) {
+Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp) {
   if (code == ErrorCode::PET_LIMIT) return {};
   // What the dialog's main button does besides closing it, and its caption where it is not the
   // usual one.
@@ -217,6 +221,6 @@ Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp, 
     Util::setButtonText(asks ? dialog->yesBtn() : dialog->closeBtn(), remedy->caption);
     dialog->on(asks ? DialogEvent::DIALOG_YES : DialogEvent::DIALOG_CLOSE, nullptr, remedy->act);
   }
-  showDialog(dialog, nullptr, false, layer < 0 ? messageLayer() : layer);
+  showOn(messageLayer(), dialog);
   return dialog;
 }

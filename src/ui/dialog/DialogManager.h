@@ -38,6 +38,9 @@ class DialogManager {
   // windows are shown.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
                          bool force = false, int layer = -1);
+  static void showOn(int layer, const Ref<DisplayObject>& window) {
+    showDialog(window, nullptr, false, layer);
+  }
   // For what opens from a control whose own window may stand on any layer.
   static void showAbove(const Ref<DisplayObject>& window, const DisplayObject* control);
 
@@ -66,6 +69,7 @@ class DialogManager {
 
   static void showError(const std::string& text, bool closeApp = false, bool force = false);
   static void showMessage(const std::string& title, const std::string& text);
+  static void showSuccess(const std::string& text);
   // A message after which something happens, unless its owner is gone by then.
   static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
                                         const Object* owner, std::function<void()> closed);
@@ -75,7 +79,7 @@ class DialogManager {
                                        const Object* owner, std::function<void()> yes);
   // The dialog of a server error, with what helps there: the shop, the store page, a reload. None
   // for the errors that say nothing.
-  static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false, int layer = -1);
+  static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
 
   // How the windows are made that every screen opens. A feature registers its own when the program
   // starts; what is not registered opens nothing.

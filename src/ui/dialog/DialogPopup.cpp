@@ -107,7 +107,7 @@ DialogPopup::~DialogPopup() = default;
 
 Ref<DialogPopup> DialogPopup::play(const Record<DialogRef>& dialog) {
   const auto popup = make<DialogPopup>(dialog);
-  DialogManager::showDialog(popup, nullptr, false, GameContainer::LAYER_CONVERSATION);
+  DialogManager::showOn(GameContainer::LAYER_CONVERSATION, popup);
   return popup;
 }
 

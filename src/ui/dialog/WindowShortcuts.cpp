@@ -110,7 +110,7 @@ Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conv
   if (!openers().conversation) return nullptr;
   const Ref<DisplayObject> window = openers().conversation(conversation);
   window->name = name;
-  showDialog(window, nullptr, false, GameContainer::LAYER_CONVERSATION);
+  showOn(GameContainer::LAYER_CONVERSATION, window);
   return window;
 }
 

@@ -137,7 +137,7 @@ void RevampedDropdown::openList() {
   if (auto* window = getParentClass<BasicWindow>())
     window->on(BasicWindow::START_TWEEN, list, close);
   list->listenForBack(close);
-  DialogManager::showDialog(list, nullptr, false, Droskans::CONTAINER()->layerOf(this));
+  DialogManager::showOn(Droskans::CONTAINER()->layerOf(this), list);
 }
 
 void RevampedDropdown::openWindow() {
@@ -150,5 +150,5 @@ void RevampedDropdown::openWindow() {
     setIndex(index);
   }));
   on(event::fromStage, window, close);
-  DialogManager::showDialog(window, nullptr, false, layer_);
+  DialogManager::showOn(layer_, window);
 }

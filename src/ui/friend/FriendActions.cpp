@@ -2,13 +2,11 @@
 
 #include "dalcs/FriendDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/PlayerSession.h"
 #include "model/friend/FriendData.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/game/GameContainer.h"
-#include "ui/menu/Invitation.h"
 #include "ui/menu/MenuOpeners.h"
-#include "ui/menu/MenuScreen.h"
 #include "utility/ForeignText.h"
 
 namespace {
@@ -20,8 +18,8 @@ const bool entered = [] {
 }();
 
 void inviteFriend(const Request& request) {
-  awaitInvitation(request, LangBook::lookupString("menu", "friend_request"),
-                  GameContainer::LAYER_CHAT);
+  ask(request, PlayerSession::owner(),
+      [] { DialogManager::showSuccess(LangBook::lookupString("menu", "friend_request")); });
 }
 
 }  // namespace
@@ -35,7 +33,7 @@ void sendFriendRequestByCharID(int charID) {
 }
 
 void acceptFriendRequest(int charID) {
-  ask(FriendDALC::doAcceptRequest(charID), MenuScreen::current(), [](DALCEvent& reply) {
+  ask(FriendDALC::doAcceptRequest(charID), PlayerSession::owner(), [](DALCEvent& reply) {
     const Ref<FriendData> added = FriendData::fromEsObject(reply.esob);
     player().removeRequestData(added->charID());
     player().addFriendData(added);
@@ -44,7 +42,7 @@ void acceptFriendRequest(int charID) {
 }
 
 void denyFriendRequest(int charID) {
-  ask(FriendDALC::doDenyRequest(charID), MenuScreen::current(),
+  ask(FriendDALC::doDenyRequest(charID), PlayerSession::owner(),
       [charID] { player().removeRequestData(charID); });
 }
 
@@ -52,7 +50,7 @@ void askToRemoveFriend(int charID, const std::string& name, const Object* owner)
   DialogManager::ask(LangBook::lookupString("friend", "remove_title", Util::shortName(name)),
                      LangBook::lookupString("friend", "remove_msg", Util::escapeHTML(name)), owner,
                      [charID] {
-                       ask(FriendDALC::doRemoveFriend(charID), MenuScreen::current(),
+                       ask(FriendDALC::doRemoveFriend(charID), PlayerSession::owner(),
                            [charID] { player().removeFriendData(charID); });
                      });
 }

@@ -74,7 +74,6 @@ void FriendOptionsWindow::invite() {
   ask(GuildDALC::doInvitePlayer(friend_->playerID()), this, [this] {
     invited_ = true;
     update();
-    DialogManager::showMessage(LangBook::lookupString("general", "success"),
-                               LangBook::lookupString("general", "player_invite"));
+    DialogManager::showSuccess(LangBook::lookupString("general", "player_invite"));
   });
 }

@@ -93,8 +93,6 @@ void FriendWindow::collect() {
 }
 
 void FriendWindow::giftAll() {
-  ask(FriendDALC::doSendGift(0, true), this, [] {
-    DialogManager::showMessage(LangBook::lookupString("general", "success"),
-                               LangBook::lookupString("friend", "gift_sent"));
-  });
+  ask(FriendDALC::doSendGift(0, true), this,
+      [] { DialogManager::showSuccess(LangBook::lookupString("friend", "gift_sent")); });
 }

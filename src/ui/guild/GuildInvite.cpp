@@ -1,14 +1,14 @@
 #include "dalcs/GuildDALC.h"
+#include "model/character/PlayerSession.h"
 #include "model/lang/LangBook.h"
-#include "ui/game/GameContainer.h"
-#include "ui/menu/Invitation.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 
 namespace {
 
 void sendGuildInvite(const std::string& playerID) {
-  awaitInvitation(GuildDALC::doInvitePlayer(playerID),
-                  LangBook::lookupString("general", "player_invite"), GameContainer::LAYER_DIALOG);
+  ask(GuildDALC::doInvitePlayer(playerID), PlayerSession::owner(),
+      [] { DialogManager::showSuccess(LangBook::lookupString("general", "player_invite")); });
 }
 
 const bool entered = (MenuOpeners::get().sendGuildInvite = sendGuildInvite, true);

@@ -54,9 +54,7 @@ void JobCompletePopup::remove() {
   if (isRemoved()) return;
   const Record<DialogRef> story = job_->completeDialog();
   GameSprite::remove();
-  if (story)
-    DialogManager::showDialog(make<DialogPopup>(story), nullptr, false,
-                              GameContainer::LAYER_WARNINGS);
+  if (story) DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<DialogPopup>(story));
 }
 
 QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {

@@ -20,10 +20,6 @@ namespace {
 
 using Message = const ServerObject&;
 
-void showOverlay(const Ref<GameSprite>& notice) {
-  DialogManager::showDialog(notice, nullptr, false, GameContainer::LAYER_OVERLAY);
-}
-
 JobData finishedJob(int id) {
   return {.id = id, .createDate = Util::dateToNumber(), .isLooted = true, .beenSeen = true};
 }
@@ -100,7 +96,7 @@ void JobPushes::onJobComplete(Message news) {
     if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record))
       justCompletedJobs.push_back({job.id, given});
     else
-      showOverlay(make<JobCompletePopup>(job, given));
+      DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
   }
 }
 
@@ -141,12 +137,12 @@ void JobPushes::onDailyReset(Message news) {
 
 void JobPushes::onJobSlideOut(Message news) {
   const JobData job = finishedJob(news.getInteger(JOB_ID));
-  if (job.jobRef()) showOverlay(make<QuestCompleteSlideOut>(job));
+  if (job.jobRef())
+    DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<QuestCompleteSlideOut>(job));
 }
 
 void JobPushes::showCompletedJobs() {
   for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
-    DialogManager::showDialog(
-        make<JobCompletePopup>(finishedJob(jobs.back().id), jobs.back().given), nullptr, false,
-        GameContainer::LAYER_WARNINGS);
+    DialogManager::showOn(GameContainer::LAYER_WARNINGS,
+                          make<JobCompletePopup>(finishedJob(jobs.back().id), jobs.back().given));
 }

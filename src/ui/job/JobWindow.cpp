@@ -236,7 +236,7 @@ void JobWindow::onCollected(DALCEvent& reply) {
   const auto window = make<RevampedJobCompleteWindow>(itemsOf(reply.esob));
   if (job->completeDialog())
     window->once(event::close, menu, [job] { DialogPopup::play(job->completeDialog()); });
-  DialogManager::showDialog(window, nullptr, false, GameContainer::LAYER_CHAT);
+  DialogManager::showOn(GameContainer::LAYER_CHAT, window);
 }
 
 void JobWindow::collectQuestline() {

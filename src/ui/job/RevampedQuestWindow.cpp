@@ -24,14 +24,6 @@ namespace {
 
 constexpr double iconSize = 26;
 
-BasicTabbedWindowOptions options() {
-  BasicTabbedWindowOptions options;
-  options.backgroundPanelType = BasicWindowConstants::panelBlue;
-  options.title = LangBook::lookupString("title", "quests");
-  options.bottomContents = Art::create("QuestHint");
-  return options;
-}
-
 Ref<RevampedTab> createTab(const char* title, const char* symbol) {
   const auto tab = make<RevampedTab>(LangBook::lookupString("title", title));
   Sprite& icon = tab->add(Art::create(symbol));
@@ -54,7 +46,9 @@ class TaskBarProgress : public GameSprite {
 }  // namespace
 
 RevampedQuestWindow::RevampedQuestWindow(int tab)
-    : BasicTabbedWindow(options()),
+    : BasicTabbedWindow({{.backgroundPanelType = BasicWindowConstants::panelBlue,
+                          .title = LangBook::lookupString("title", "quests"),
+                          .bottomContents = Art::create("QuestHint")}}),
       pages_{make<JobWindow>(), make<DailyTasksWindow>(), make<AchievementWindow>()} {
   setAllTabs({{createTab("quests", "QuestIcon"), pages_[TAB_JOBS]},
               {createTab("daily_tasks", "TaskIcon"), pages_[TAB_DAILY]},

@@ -24,5 +24,5 @@ void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews
   if (busy)
     Loop::nextFrame(&menu, [&menu, makeNews] { announce(menu, makeNews); });
   else
-    DialogManager::showDialog(makeNews(), nullptr, false, GameContainer::LAYER_OVERLAY);
+    DialogManager::showOn(GameContainer::LAYER_OVERLAY, makeNews());
 }

@@ -101,8 +101,7 @@ void raiseVIP(Character& player, const ServerObject& reply) {
   const int level = reply.getInteger(CHARACTER_VIP_LEVEL);
   if (level <= player.vipLevel()) return;
   player.setVipLevel(level);
-  DialogManager::showDialog(make<VIPIncreasePopup>(level, false), nullptr, false,
-                            GameContainer::LAYER_OVERLAY);
+  DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<VIPIncreasePopup>(level, false));
 }
 
 }  // namespace

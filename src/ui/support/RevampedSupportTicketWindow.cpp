@@ -82,8 +82,7 @@ void SupportTicketWindowContent::onReply(const WebReply& reply) {
   Droskans::SAVE_STATE().setUserName(field("userNameTxt").text());
   Droskans::SAVE_STATE().setReplyAddress(field("emailTxt").text());
   dispatch(event::complete);
-  DialogManager::showMessage(LangBook::lookupString("general", "success"),
-                             number > 0 ? LangBook::lookupString("support", "ticket_number", number)
+  DialogManager::showSuccess(number > 0 ? LangBook::lookupString("support", "ticket_number", number)
                                         : LangBook::lookupString("support", "ticket_submit"));
 }
 

@@ -243,7 +243,7 @@ void Oracle::showFigure(Lesson lesson, const Ref<OracleBase>& figure) {
   if (lastOracleHolder()) lastOracleHolder()->remove();
   const auto holder = make<OracleHolder>(std::move(lesson), figure);
   lastOracleHolder() = holder;
-  DialogManager::showDialog(holder, nullptr, false, GameContainer::LAYER_NOTIFICATION);
+  DialogManager::showOn(GameContainer::LAYER_NOTIFICATION, holder);
 }
 
 void Oracle::showOracle(Lesson lesson) {

@@ -19,13 +19,6 @@ const bool entered = [] {
   return true;
 }();
 
-BasicTabbedWindowOptions frameOptions() {
-  BasicTabbedWindowOptions options;
-  options.backgroundPanelType = BasicWindowConstants::panelBlue;
-  options.title = LangBook::lookupString("battle", "prebattle_select");
-  return options;
-}
-
 // Of every battle of the node, or else of the one battle.
 std::vector<Record<PetRef>> enemiesOf(const ZoneNodeRef* node, const BattleRef* battle) {
   std::vector<Record<PetRef>> enemies;
@@ -45,7 +38,8 @@ std::vector<Record<PetRef>> enemiesOf(const ZoneNodeRef* node, const BattleRef* 
 RevampedPreBattleSelectWindow::RevampedPreBattleSelectWindow(Location location,
                                                              Record<ZoneNodeRef> node,
                                                              Record<BattleRef> battle)
-    : BasicTabbedWindow(frameOptions()) {
+    : BasicTabbedWindow({{.backgroundPanelType = BasicWindowConstants::panelBlue,
+                          .title = LangBook::lookupString("battle", "prebattle_select")}}) {
   Droskans::SAVE_STATE().setPetSelectFilter(Roster::FILTER_ALL);
   const auto editor = make<RevampedPreBattleSelectContent>(*this, location, node, battle);
   editor_ = editor;

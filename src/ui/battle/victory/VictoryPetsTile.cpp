@@ -165,5 +165,5 @@ void VictoryPetsTile::checkQueue() {
       make<RevampedPetSkillUnlockWindow>(learnt_.front().first, learnt_.front().second);
   learnt_.pop_front();
   notice->once(event::close, this, &VictoryPetsTile::checkQueue);
-  DialogManager::showDialog(notice, nullptr, false, GameContainer::LAYER_OVERLAY);
+  DialogManager::showOn(GameContainer::LAYER_OVERLAY, notice);
 }

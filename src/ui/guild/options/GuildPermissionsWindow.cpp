@@ -2,7 +2,9 @@
 
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/lang/LangBook.h"
 #include "ui/basicwindow/Tabs.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildMemberTile.h"
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/CheckBox.h"
@@ -67,7 +69,8 @@ class GuildPermissionsWindowContent : public GuildWindow {
     const std::vector<int> member = member_.permissions(), soldier = soldier_.permissions(),
                            officer = officer_.permissions();
     ask(GuildDALC::doSavePermissions(member, soldier, officer), this,
-        [] { showGuildSuccess("perms_saved"); }, {.apply = [=] {
+        [] { DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved")); },
+        {.apply = [=] {
           if (const auto guild = player().guildData()) {
             guild->permissionsMember = member;
             guild->permissionsSoldier = soldier;

@@ -27,8 +27,7 @@ class GuildSendInviteWindowContent : public GuildWindow {
     if (id == player().playerID())
       return void(DialogManager::showErrorCode(ErrorCode::REFER_INVALID_CODE));
     ask(GuildDALC::doInvitePlayer(id), this, [this] {
-      DialogManager::showMessage(LangBook::lookupString("general", "success"),
-                                 LangBook::lookupString("general", "player_invite"));
+      DialogManager::showSuccess(LangBook::lookupString("general", "player_invite"));
       input().setText("");
     });
   }

@@ -12,6 +12,3 @@ class GuildWindow : public GameSprite {
   // The guild or the player's rank in it has changed.
   virtual void onGuildChange() {}
 };
-
-// Tells that something has worked, in the words of a text about guilds.
-void showGuildSuccess(const char* key);

@@ -2,6 +2,7 @@
 
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/filter/Filter.h"
 #include "model/guild/GuildData.h"
 #include "model/item/CurrencyBook.h"
@@ -10,7 +11,6 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/options/GuildWindow.h"
 #include "ui/guild/revampedguild/LocationDropdown.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/OneLine.h"
@@ -25,7 +25,7 @@ constexpr int longestName = 20;
 // The guild itself comes with a push. That finds the player a member, and so tells of no joining.
 void storeFounding(DALCEvent& reply) {
   player().setGuildPlayerData(GuildPlayerData::fromEsObject(reply.esob));
-  player().setGold(reply.esob.getInteger(EsConstants::CHARACTER_GOLD));
+  creditTotals(reply.esob);
 }
 
 class RevampedGuildCreateContent : public GameSprite {
@@ -75,7 +75,7 @@ class RevampedGuildCreateContent : public GameSprite {
       return DialogManager::showError(LangBook::lookupString("error", key));
     ask(GuildDALC::doGuildCreate(guildName(), initials(), chosenLocation(*location_)), this,
         [this] {
-          showGuildSuccess("create");
+          DialogManager::showSuccess(LangBook::lookupString("guild", "create"));
           getParentClass<BasicWindow>()->remove();
         },
         {.apply = [](DALCEvent& reply) { storeFounding(reply); }});

@@ -13,7 +13,6 @@
 #include "ui/basicwindow/Tabs.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/options/GuildWindow.h"
 #include "ui/guild/revampedguild/LocationDropdown.h"
 #include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
 #include "ui/guild/revampedguild/RevampedGuildPage.h"
@@ -39,7 +38,7 @@ class RevampedGuildJoinTile : public GameSprite {
     write("leaderTxt", guild.leaderName);
     write("levelTxt", std::to_string(guild.hallLevel));
     write("membersTxt", Util::numberFormat(guild.numMembers));
-    const bool canJoin = guild.isOpen && player().zones()->getStarCount() >= guild.recruitmentStars;
+    const bool canJoin = guild.isOpenTo(player().zones()->getStarCount());
     child(canJoin ? "applyBtn" : "joinBtn").detach();
     button_ = &child(canJoin ? "joinBtn" : "applyBtn");
     Util::onClick(*button_, this,
@@ -62,7 +61,7 @@ class RevampedGuildJoinTile : public GameSprite {
     ask(GuildDALC::doApplyGuild(id), this,
         [this] {
           greyOut();
-          showGuildSuccess("application");
+          DialogManager::showSuccess(LangBook::lookupString("guild", "application"));
         },
         {.failed = [this] { greyOut(); }});
   }

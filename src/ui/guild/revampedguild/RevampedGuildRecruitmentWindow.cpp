@@ -3,7 +3,9 @@
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
+#include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/CheckBox.h"
@@ -53,7 +55,8 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
     const bool open = open_->checked();
     const int index = stars_->selectedIndex();
     ask(GuildDALC::doSaveRecruitmentStars(open, index), this,
-        [] { showGuildSuccess("recruit_msg"); }, {.apply = [open, index] {
+        [] { DialogManager::showSuccess(LangBook::lookupString("guild", "recruit_msg")); },
+        {.apply = [open, index] {
           if (const auto guild = player().guildData()) {
             guild->isOpen = open;
             guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
