@@ -17,6 +17,11 @@ void ChatNotificationManager::markMessagesRead(int charID) {
   player().dispatch(UNREAD_CHANGE);
 }
 
+void ChatNotificationManager::watch(const Object* owner, const Handler& handler) {
+  for (Name change : {CharacterEvent::REQUEST_CHANGE, CharacterEvent::FRIEND_CHANGE, UNREAD_CHANGE})
+    player().on(change, owner, handler);
+}
+
 bool ChatNotificationManager::hasUnread(const FriendData& from) {
   return from.hasMessages() || std::ranges::count(missedMessages, from.charID()) > 0;
 }

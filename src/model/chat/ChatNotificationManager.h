@@ -2,16 +2,13 @@
 
 #include <vector>
 
-#include "runtime/core/Name.h"
+#include "runtime/core/Dispatcher.h"
 
 class FriendData;
 
 // Whether anybody waits for the player in the chat.
 class ChatNotificationManager {
  public:
-  // Raised on the player when a friend's messages have come or were read.
-  static constexpr Name UNREAD_CHANGE{"UNREAD_CHANGE"};
-
   // The character ids of those who wrote while the player was away, as the log-in tells them.
   static inline std::vector<int> missedMessages;
 
@@ -19,6 +16,12 @@ class ChatNotificationManager {
   // The server forgets those that were missed, too.
   static void markMessagesRead(int charID);
 
+  // Calls whenever one of these two may have another answer.
+  static void watch(const Object* owner, const Handler& handler);
   static bool hasUnread(const FriendData& from);
   static bool hasDirectMessageNotification();
+
+ private:
+  // Raised on the player when a friend's messages have come or were read.
+  static constexpr Name UNREAD_CHANGE{"UNREAD_CHANGE"};
 };

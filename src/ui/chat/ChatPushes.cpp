@@ -52,9 +52,7 @@ ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<ChatDALC>(ChatDALCEvent::PRIVATE_MESSAGE, &ChatPushes::onPrivateMessage, errorsToo);
   take<ChatDALC>(ChatDALCEvent::ONE_TO_ONE_MESSAGE, &ChatPushes::onOneToOneMessage, errorsToo);
   take<GameDALC>(GameDALCEvent::NOTIFICATION, &ChatPushes::onNotification);
-  for (Name change : {CharacterEvent::REQUEST_CHANGE, CharacterEvent::FRIEND_CHANGE,
-                      ChatNotificationManager::UNREAD_CHANGE})
-    player().on(change, this, &ChatPushes::updateBadge);
+  ChatNotificationManager::watch(this, {this, &ChatPushes::updateBadge});
   updateBadge();
   menu.once(event::close, &menu, [self = Ref(this)] {
     if (self->window_) self->window_->discard();

@@ -22,9 +22,7 @@ RevampedChatWindow::RevampedChatWindow()
               {make<RevampedTab>("Messaging"), oneToOneChat_}});
   on(event::link, this, &RevampedChatWindow::onLink);
   on(event::focusIn, this, &RevampedChatWindow::onTabSelected);
-  for (Name change : {CharacterEvent::REQUEST_CHANGE, CharacterEvent::FRIEND_CHANGE,
-                      ChatNotificationManager::UNREAD_CHANGE})
-    player().on(change, this, &RevampedChatWindow::updateBadging);
+  ChatNotificationManager::watch(this, {this, &RevampedChatWindow::updateBadging});
   updateBadging();
 }
 

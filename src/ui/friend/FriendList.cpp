@@ -47,9 +47,7 @@ FriendList::FriendList(double width, double height, int columns, Pick pick)
                               RowList::Layout{.pitch = PlayerTile::PITCH, .columns = columns}))),
       pick_(std::move(pick)) {
   list_.setEmptyText("No friends yet. Click a name in the chat to ask!", "FriendlyPets");
-  for (Name change : {CharacterEvent::FRIEND_CHANGE, CharacterEvent::REQUEST_CHANGE,
-                      ChatNotificationManager::UNREAD_CHANGE})
-    player().on(change, this, &FriendList::invalidate);
+  ChatNotificationManager::watch(this, {this, &FriendList::invalidate});
   update();
 }
 

@@ -17,8 +17,8 @@
 #include "ui/raid/GuildZoneRaidTracker.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/MapScroll.h"
 #include "ui/utility/Panel.h"
-#include "ui/utility/ScrollBar.h"
 
 using namespace EsConstants;
 
@@ -34,8 +34,6 @@ const bool entered = [] {
   };
   return true;
 }();
-
-constexpr double stepsInView = 5;  // at least
 
 // The pointer goes through it, without the cost of finding where it is drawn.
 class Scenery : public Clip {
@@ -95,13 +93,10 @@ RevampedGuildZonePage::RevampedGuildZonePage()
       panel_(make<Panel>(false)),
       world_(make<Sprite>()),
       scenery_(make<Scenery>("GuildZoneScenery")),
-      scrollBar_(make<ScrollBar>()),
+      scroll_(make<MapScroll>(*panel_)),
       dangerRoom_(make<DangerRoom>()) {
   add(panel_).add(world_).add(scenery_);
   add(dangerRoom_);
-  scrollBar_->listenForWheel(panel_);
-  scrollBar_->listenForSwipe(panel_, true);
-  scrollBar_->on(event::change, this, &RevampedGuildZonePage::onScroll);
   Util::followScreen(this, [this] { fitScreen(); });
   on(event::toStage, this, &RevampedGuildZonePage::showTracker);
   Timer::every(500, this, [this] { keepTracker(); });
@@ -158,7 +153,7 @@ void RevampedGuildZonePage::keepTracker() {
 void RevampedGuildZonePage::fitScreen() {
   const Rect screen = Droskans::BOUNDS();
   const Point world = worldSize();
-  const double scale = screen.height / world.y, width = world.x * scale;
+  const double scale = screen.height / world.y;
   panel_->setSize(screen.width, screen.height);
   world_->setScale(scale);
   Graphics& swipeArea = world_->graphics();
@@ -168,24 +163,13 @@ void RevampedGuildZonePage::fitScreen() {
   const DisplayObject& area = scenery_->child("area");
   scenery_->setScaleX(world.x / area.width());
   scenery_->setScaleY(world.y / area.height());
-
-  const double share = scrollBar_->scrollPosition() / scrollBar_->trackSize();
-  const double steps = std::max(1.0, std::ceil(width / (screen.width / stepsInView)));
-  step_ = width / steps;
-  scrollBar_->setTrackSize(steps);
-  scrollBar_->setThumbSize(screen.width / step_);
-  scrollBar_->setScrollPosition(share * steps);
-  onScroll();
+  scroll_->setWidth(world.x * scale);
   dangerRoom_->setScale(Droskans::SCREEN_SCALE());
 }
 
-void RevampedGuildZonePage::onScroll() {
-  panel_->contents().setX(-scrollBar_->scrollPosition() * step_);
-}
-
 void RevampedGuildZonePage::reveal(const RevampedGuildZoneTile& tile) {
-  const double middle = (panel_->width() - GuildZoneRaidTracker::WIDTH) / 2;
-  scrollBar_->tweenTo((tile.x() * world_->scaleX() - middle) / step_, 0.6);
+  scroll_->moveTo(tile.x() * world_->scaleX(), (panel_->width() - GuildZoneRaidTracker::WIDTH) / 2,
+                  0.6);
 }
 
 void RevampedGuildZonePage::addCompletedRaid(int zoneID) {

@@ -7,10 +7,10 @@
 
 class Clip;
 class GuildZoneRaidTracker;
+class MapScroll;
 class Panel;
 class RevampedGuildRaidBattleRef;
 class RevampedGuildZoneTile;
-class ScrollBar;
 class ServerObject;
 
 // The map behind the guild's portal, with its raids and spirit wells, beside the raid tracker.
@@ -40,16 +40,14 @@ class RevampedGuildZonePage : public Page {
   void showTracker();
   void keepTracker();
   void fitScreen();
-  void onScroll();
   void replay();
 
   std::vector<int> completed_;
   std::vector<Ref<RevampedGuildZoneTile>> tiles_;
   const Ref<Panel> panel_;
   const Ref<Sprite> world_, scenery_;
-  const Ref<ScrollBar> scrollBar_;
+  const Ref<MapScroll> scroll_;
   const Ref<Clip> dangerRoom_;
-  double step_ = 1;  // of the scroll bar, in units of the screen
   Weak<GuildZoneRaidTracker> tracker_;
   Weak<GameSprite> raidPopup_;
 };

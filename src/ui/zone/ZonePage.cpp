@@ -20,8 +20,8 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/MapScroll.h"
 #include "ui/utility/Panel.h"
-#include "ui/utility/ScrollBar.h"
 #include "ui/zone/RevampedZoneWindow.h"
 #include "ui/zone/ZoneTile.h"
 
@@ -34,8 +34,6 @@ const bool entered = [] {
       [](MenuScreen&) { AssetLoader::preload({ZoneBook::worldRef()->getAsset()}); });
   return true;
 }();
-
-constexpr double unitsInView = 5;  // at least; a notch of the wheel moves a part of one
 
 MenuScreen& menu() { return *MenuScreen::current(); }
 
@@ -53,7 +51,7 @@ ZonePage::ZonePage()
       asset_(AssetLoader::getAsset(ZoneBook::worldRef()->getAsset())),
       panel_(make<Panel>()),
       container_(make<GameContainer>()),
-      scrollBar_(make<ScrollBar>()) {
+      scroll_(make<MapScroll>(*panel_)) {
   add(panel_).add(container_);
   on(event::toStage, this, &ZonePage::onShown);
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
@@ -86,11 +84,9 @@ void ZonePage::build() {
       container_->addToLayer(tiles_.emplace_back(make<ZoneTile>(zone)), zone->layer());
   }
   zoneCount_ = countCompletedZones();
+  scroll_->on(event::change, this, &ZonePage::updateVisibility);
   fitScreen();
   panel_->addBG();
-  scrollBar_->listenForWheel(panel_);
-  scrollBar_->listenForSwipe(panel_, true);
-  scrollBar_->on(event::change, this, &ZonePage::onScroll);
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
   showOpenZone();
   if (menu().zoneWindow()) showBesideWindow(RevampedZoneWindow::current()->zoneRef()->id());
@@ -104,31 +100,15 @@ void ZonePage::fitScreen() {
   container_->setScale(scale);
   container_->setY((screen.height - world.y * scale) / 2);
   panel_->setSize(screen.width, screen.height);
-
-  const double width = world.x * scale,
-               share = scrollBar_->scrollPosition() / scrollBar_->trackSize();
-  const double units = std::ceil(width / (screen.width / unitsInView));
-  unit_ = width / units;
-  scrollBar_->setTrackSize(units);
-  scrollBar_->setThumbSize(screen.width / unit_);
-  scrollBar_->setScrollPosition(share * units);
-  onScroll();
-}
-
-void ZonePage::onScroll() {
-  panel_->contents().setX(-scrollBar_->scrollPosition() * unit_);
-  updateVisibility();
+  scroll_->setWidth(world.x * scale);
 }
 
 void ZonePage::updateVisibility() {
   for (const Ref<ZoneTile>& tile : tiles_) tile->setVisible(panel_->withinBounds(tile));
 }
 
-void ZonePage::scrollToZone(const ZoneTile& tile, bool animated) {
-  const double position = positionOf(tile, panel_->width() / 2);
-  if (animated) return scrollBar_->tweenTo(position, 2);
-  scrollBar_->setScrollPosition(position);
-  onScroll();
+void ZonePage::scrollToZone(const ZoneTile& tile, double place, double seconds) {
+  scroll_->moveTo(tile.x() * container_->scaleX(), place, seconds);
 }
 
 void ZonePage::showOpenZone() {
@@ -140,18 +120,13 @@ void ZonePage::showOpenZone() {
   if (const auto open = std::ranges::find_if(tiles_, isOpen);
       !isOpen(shown) && open != tiles_.end())
     shown = *open;
-  if (shown) scrollToZone(*shown, false);
+  if (shown) scrollToZone(*shown, panel_->width() / 2);
 }
 
 void ZonePage::showBesideWindow(int zoneID) {
   constexpr double fromRightEdge = 580;
   if (const ZoneTile* tile = getTile(zoneID))
-    scrollBar_->tweenTo(positionOf(*tile, panel_->width() - fromRightEdge), 0.6);
-}
-
-// The position of the scroll bar that brings the zone to this place of the screen.
-double ZonePage::positionOf(const ZoneTile& tile, double x) const {
-  return (tile.x() * container_->scaleX() - x) / unit_;
+    scrollToZone(*tile, panel_->width() - fromRightEdge, 0.6);
 }
 
 ZoneTile* ZonePage::getTile(int zoneID) const {
@@ -186,7 +161,7 @@ void ZonePage::onBattleClosed() {
   for (const Ref<ZoneTile>& tile : tiles_)
     if (tile != opened) tile->update();
   if (opened) {
-    scrollToZone(*opened);
+    scrollToZone(*opened, panel_->width() / 2, 2);
     opened->playUnlockTransition();
     BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()});
     Droskans::PROJECT()->dispatch(news);

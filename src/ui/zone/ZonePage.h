@@ -6,8 +6,8 @@
 
 class Asset;
 class GameContainer;
+class MapScroll;
 class Panel;
-class ScrollBar;
 class ZoneTile;
 
 // The world map of the campaign: as high as the screen, and scrolled sideways.
@@ -27,9 +27,7 @@ class ZonePage : public Page {
   void onShown();
   void build();
   void fitScreen();
-  void onScroll();
-  void scrollToZone(const ZoneTile& tile, bool animated = true);
-  double positionOf(const ZoneTile& tile, double x) const;
+  void scrollToZone(const ZoneTile& tile, double place, double seconds = 0);
   void onDifficultyChange();
   void onBattleClosed();
   int countCompletedZones() const;
@@ -38,8 +36,7 @@ class ZonePage : public Page {
   Ref<Asset> asset_;
   Ref<Panel> panel_;
   Ref<GameContainer> container_;
-  Ref<ScrollBar> scrollBar_;  // not shown; it keeps the position
+  Ref<MapScroll> scroll_;
   std::vector<Ref<ZoneTile>> tiles_;
-  double unit_ = 1;    // of the position, in units of the screen
   int zoneCount_ = 0;  // completed when the last battle began
 };
