@@ -5,8 +5,8 @@
 #include "localserver/game/Record.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/guild/join/RevampedGuildJoinWindow.h"
 #include "ui/guild/options/GuildRosterWindow.h"
-#include "ui/guild/revampedguild/RevampedGuildJoinWindow.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 

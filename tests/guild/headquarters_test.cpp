@@ -11,7 +11,7 @@
 #include "model/job/JobRef.h"
 #include "model/pet/PetData.h"
 #include "tests/PlayTest.h"
-#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/guild/RevampedGuildPage.h"
 #include "ui/menu/MenuScreen.h"
 
 using namespace EsConstants;

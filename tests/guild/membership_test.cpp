@@ -6,7 +6,7 @@
 #include "model/job/Jobs.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
+#include "ui/guild/join/RevampedGuildCreateWindow.h"
 #include "ui/menu/MenuScreen.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "model/battlefield/BattlefieldAreaBook.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/event/EventInfoBook.h"
-#include "model/guild/revampedGuild/GuildZoneBook.h"
+#include "model/raid/GuildZoneBook.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Lists.h"
 

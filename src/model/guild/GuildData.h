@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "es/ServerObject.h"
-#include "model/guild/revampedGuild/RevampedGuildRaidData.h"
+#include "model/raid/RevampedGuildRaidData.h"
 
 // A rank in a guild and what its members may do. The lower the number, the higher the rank.
 class GuildRankData {

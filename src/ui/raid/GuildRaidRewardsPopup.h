@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "model/guild/revampedGuild/RevampedGuildRaidData.h"
+#include "model/raid/RevampedGuildRaidData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
 class DALCEvent;

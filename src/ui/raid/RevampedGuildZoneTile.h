@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "model/guild/revampedGuild/GuildZoneBook.h"
-#include "model/guild/revampedGuild/RevampedGuildRaidData.h"
+#include "model/raid/GuildZoneBook.h"
+#include "model/raid/RevampedGuildRaidData.h"
 #include "ui/game/GameSprite.h"
 
 class Asset;

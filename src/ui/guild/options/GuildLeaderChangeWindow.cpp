@@ -6,7 +6,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildMemberTile.h"
-#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 #include "utility/ForeignText.h"

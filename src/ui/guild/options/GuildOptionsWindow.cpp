@@ -8,12 +8,12 @@
 #include "model/item/ItemData.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/guild/options/GuildApplicationsWindow.h"
 #include "ui/guild/options/GuildLeaderChangeWindow.h"
 #include "ui/guild/options/GuildPermissionsWindow.h"
 #include "ui/guild/options/GuildRosterWindow.h"
-#include "ui/guild/options/GuildWindow.h"
-#include "ui/guild/revampedguild/RevampedGuildRecruitmentWindow.h"
+#include "ui/guild/options/RevampedGuildRecruitmentWindow.h"
 #include "ui/utility/Clicks.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "ui/basicwindow/Tabs.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildMemberTile.h"
-#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/utility/CheckBox.h"
 #include "ui/utility/Clicks.h"
 

@@ -3,7 +3,7 @@
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "ui/guild/GuildMemberTile.h"
-#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"

@@ -5,7 +5,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
 

@@ -1,4 +1,4 @@
-#include "ui/guild/buildingwindow/RefreshShopStoreWindow.h"
+#include "ui/guild/building/RefreshShopStoreWindow.h"
 
 #include "dalcs/GuildDALC.h"
 #include "model/audio/AudioManager.h"
@@ -10,7 +10,7 @@
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/guild/buildingwindow/GuildStoreShopTile.h"
+#include "ui/guild/building/GuildStoreShopTile.h"
 #include "ui/refreshstore/GuildStoreRefreshButtonWrapper.h"
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/utility/Clicks.h"

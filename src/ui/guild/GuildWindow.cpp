@@ -1,4 +1,4 @@
-#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/GuildWindow.h"
 
 #include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"

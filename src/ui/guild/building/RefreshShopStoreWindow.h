@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/guild/GuildBuildingStoreItemData.h"
-#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
 
 class CountDownTimer;
 class DALCEvent;

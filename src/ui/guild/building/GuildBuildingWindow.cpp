@@ -1,4 +1,4 @@
-#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
 
 #include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"

@@ -1,4 +1,4 @@
-#include "ui/guild/revampedguild/GuildBuildingUpgradeWindow.h"
+#include "ui/guild/building/GuildBuildingUpgradeWindow.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "ui/guild/revampedguild/LocationDropdown.h"
+#include "ui/guild/join/LocationDropdown.h"
 
 #include "model/location/LocationBook.h"
 

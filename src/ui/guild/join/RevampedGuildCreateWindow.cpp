@@ -1,4 +1,4 @@
-#include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
+#include "ui/guild/join/RevampedGuildCreateWindow.h"
 
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
@@ -11,7 +11,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/revampedguild/LocationDropdown.h"
+#include "ui/guild/join/LocationDropdown.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/OneLine.h"
 #include "ui/utility/Slot.h"

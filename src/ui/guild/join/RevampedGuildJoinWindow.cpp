@@ -1,4 +1,4 @@
-#include "ui/guild/revampedguild/RevampedGuildJoinWindow.h"
+#include "ui/guild/join/RevampedGuildJoinWindow.h"
 
 #include "dalcs/GuildDALC.h"
 #include "es/Lists.h"
@@ -13,9 +13,9 @@
 #include "ui/basicwindow/Tabs.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/revampedguild/LocationDropdown.h"
-#include "ui/guild/revampedguild/RevampedGuildCreateWindow.h"
-#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/guild/RevampedGuildPage.h"
+#include "ui/guild/join/LocationDropdown.h"
+#include "ui/guild/join/RevampedGuildCreateWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
 #include "ui/utility/OneLine.h"

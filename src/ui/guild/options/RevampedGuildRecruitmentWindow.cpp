@@ -1,4 +1,4 @@
-#include "ui/guild/revampedguild/RevampedGuildRecruitmentWindow.h"
+#include "ui/guild/options/RevampedGuildRecruitmentWindow.h"
 
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
@@ -7,7 +7,7 @@
 #include "model/variable/VariableBook.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
-#include "ui/guild/options/GuildWindow.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/utility/CheckBox.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"

@@ -11,7 +11,7 @@
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"

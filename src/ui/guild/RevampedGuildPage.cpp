@@ -1,4 +1,4 @@
-#include "ui/guild/revampedguild/RevampedGuildPage.h"
+#include "ui/guild/RevampedGuildPage.h"
 
 #include "Droskans.h"
 #include "dalcs/GuildDALC.h"
@@ -13,7 +13,7 @@
 #include "runtime/art/Symbol.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"

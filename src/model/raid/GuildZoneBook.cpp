@@ -1,4 +1,4 @@
-#include "model/guild/revampedGuild/GuildZoneBook.h"
+#include "model/raid/GuildZoneBook.h"
 
 #include <algorithm>
 #include <limits>

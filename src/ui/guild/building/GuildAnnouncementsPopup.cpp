@@ -1,4 +1,4 @@
-#include "ui/guild/buildingwindow/GuildAnnouncementsPopup.h"
+#include "ui/guild/building/GuildAnnouncementsPopup.h"
 
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
@@ -8,8 +8,8 @@
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/guild/building/GuildBuilding.h"
-#include "ui/guild/options/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/ScrolledText.h"

@@ -8,7 +8,7 @@
 #include "ui/guild/GuildMemberTile.h"
 #include "ui/guild/GuildProgressBars.h"
 #include "ui/guild/building/GuildBuilding.h"
-#include "ui/guild/buildingwindow/GuildBuildingWindow.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/guild/options/GuildOptionsWindow.h"
 #include "ui/guild/options/GuildSendInviteWindow.h"
 #include "ui/utility/Clicks.h"

@@ -1,7 +1,7 @@
-#include "model/guild/revampedGuild/RevampedGuildRaidData.h"
+#include "model/raid/RevampedGuildRaidData.h"
 
 #include "es/EsConstants.h"
-#include "model/guild/revampedGuild/GuildZoneBook.h"
+#include "model/raid/GuildZoneBook.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Events.h"

@@ -1,4 +1,4 @@
-#include "ui/guild/buildingwindow/GuildStoreShopTile.h"
+#include "ui/guild/building/GuildStoreShopTile.h"
 
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
@@ -9,7 +9,7 @@
 #include "ui/assets/ImageLoader.h"
 #include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/guild/buildingwindow/RefreshShopStoreWindow.h"
+#include "ui/guild/building/RefreshShopStoreWindow.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/RevampedBundlePopup.h"
 #include "ui/utility/Captions.h"
