@@ -17,6 +17,7 @@ from scenes import WHITE, Scene, burst, place
 LEFT, TOP, WIDE, HIGH = -640, -360, 1280, 720
 GOLD, WOOD = "#ffc23c", "#b9793f"
 FLAGS = ("#f0503f", "#ffd34a", "#3d9bf2", "#fff3dc")
+CLOTHES = ("#ff9a7a", "#ffd070", "#8fd0f0", "#c8a0f0", "#a8e08a")
 
 
 def scene():
@@ -167,11 +168,11 @@ def summit(s):
         fire(s, x, y, size, "#3ad0ff")
 
 
-def crowd(s, top, rows, stone, shade):
+def crowd(s, top, rows, stone, shade, left=CLOTHES, right=CLOTHES):
     for row in range(rows):
         y = top + 27 * row
         for x in range(LEFT + row % 2 * 12, 641, 24):
-            tone = mix(s.dice.choice(("#ff9a7a", "#ffd070", "#8fd0f0", "#c8a0f0", "#a8e08a")), shade, 0.35)
+            tone = mix(s.dice.choice(left if x < 0 else right), shade, 0.35)
             bob = s.dice.uniform(-3, 2)
             s.oval(x, y + 8 + bob, 10, 11, "=" + dark(tone, 0.18))
             s.oval(x, y - 6 + bob, 6.5, None, "=" + tone)
@@ -206,6 +207,52 @@ def sunring(s):
     ring(s, "#f0cc8c", "#d84a3a", "#6a4028")
     for x, y, size in ((-96, -66, 0.9), (96, -66, 0.9), (-372, 206, 1.4), (372, 206, 1.4)):
         fire(s, x, y, size)
+
+
+def duel(s):
+    """Where two players meet live: half of the stands is for the one, half for the other."""
+    stone, blue, red = "#a8c4e0", "#3d8bf0", "#f0503f"
+    band(s, TOP, -100, "#1c2470", "#5a4ab4", "#f08aa8", "#ffd8a0")
+    for _ in range(50):
+        s.star(s.dice.uniform(LEFT, 640), s.dice.uniform(TOP, -200), s.dice.uniform(1.5, 4), "=#fff3dc", 4, 0.4)
+    s.gleam(0, -190, 220, "#ffe8b0", 0.9)
+    block(s, LEFT, -176, WIDE, 90, "#5a5aa0")
+    crowd(s, -168, 3, dark(stone, 0.3), "#4a3a80", ("#8fd0f0", "#5aa8f4", "#e0f0ff"),
+          ("#ff9a7a", "#f4685a", "#ffe0d0"))
+    band(s, -60, 360, "#5a7ab0", "#26346e")
+    block(s, LEFT, -94, WIDE, 50, stone)
+    for x in range(LEFT, 641, 40):
+        s.line("%d,-92! %d,-46!" % (x, x), 1.6, "#2a3a70", 0.3)
+    for side, color in ((-1, blue), (1, red)):
+        for x in (250, 420, 590):
+            x *= side
+            s.shape("%d,-232! %d,-232! %d,20! %d,20!" % (x - 12, x + 12, x - side * 150 + 70, x - side * 150 - 70),
+                    s.down("#fff6d0/0.4", "#fff6d0/0"))
+            block(s, x - 11, -232, 22, 190, light(stone, 0.2))
+            block(s, x - 19, -240, 38, 15, GOLD)
+            block(s, x - 17, -56, 34, 14, light(stone, 0.3))
+            solid(s, at("-25,0! 25,0! 25,92! 0,76! -25,92!", x, -206), color)
+            block(s, x - 31, -211, 62, 7, GOLD)
+            s.star(x, -166, 15, "=#fff3dc", 4 if side < 0 else 5, 0.45)
+            s.gleam(x, -246, 30, "#fff6c0", 1)
+        x = 100 * side
+        block(s, x - 21, -150, 42, 110, light(stone, 0.15))
+        solid(s, at("-30,0! 0,-40! 30,0!", x, -148), color)
+        s.shape(at("-9,0! -9,-20 0,-30 9,-20 9,0!", x, -100), "=#ffd870", 2, "#2a3a70")
+    block(s, -80, -128, 160, 88, light(stone, 0.3))
+    arch = "0,0! 0,-62! 30,-52 44,-30 46,0!"
+    for side, color in ((-1, blue), (1, red)):
+        s.shape(at(arch, 0, -41, 0.95, 0, side), s.down(dark(color, 0.1), dark(color, 0.6)), 2.4, "#1b2450")
+    block(s, -88, -136, 176, 13, GOLD)
+    s.raw('<g transform="translate(0 -72) scale(.7)">')
+    crossed(s)
+    s.raw("</g>")
+    ring(s, "#c8cce4", "#fff3dc", "#1e2a58")
+    for side, color in ((-1, blue), (1, red)):
+        half = "0,-91! %d,-84 %d,-50 %d,0 %d,50 %d,84 0,91!" % tuple(side * x for x in (140, 305, 366, 305, 140))
+        s.shape(at(half, 0, 60), "=" + color, alpha=0.3)
+        fire(s, 92 * side, -62, 0.8, color)
+        fire(s, 374 * side, 206, 1.4, color)
 
 
 def bannercourt(s):
@@ -460,13 +507,17 @@ def tent(s, winter):
 
 
 def make():
-    grounds = {"skyship": skyship, "summit": summit, "sunring": sunring, "bannercourt": bannercourt}
+    grounds = {"skyship": skyship, "summit": summit, "sunring": sunring, "bannercourt": bannercourt,
+               "arena": duel}
     grounds.update(("dungeon%d" % (i + 1), ground) for i, (ground, _) in enumerate(DUNGEONS))
     for name, ground in grounds.items():
         s = scene()
         ground(s)
         save("swfs/battle/%s.svg" % name,
              s.picture(810, 488, "-405 -244 810 488").replace(' width="810" height="488"', ' data-frames="1"', 1))
+        if ground is duel:
+            for path in ("battle/arena", "battlefield/maps/map1"):
+                s.write(path, 1100, 700, "-550 -350 1100 700")
     cards()
     for season in ("normal", "winter"):
         s = scene()

@@ -8,9 +8,9 @@ import pets_epic
 import pets_legendary
 import pets_rare
 import pets_uncommon
-from draw import Pen, dark, light, mix, num, pair, save
+from draw import Pen, dark, light, num, pair, save
 from icons import Icon, chest, coin, emblem, shield, sword
-from parts import OUTLINES, at
+from parts import at
 
 WHITE = "=#ffffff"
 
@@ -72,10 +72,6 @@ class Scene(Pen):
         for turn in (-26, 0, 24):
             self.shape(at("-4,0! -2,-16 2,-30! 5,-14 4,0!", x, y, size / 30, turn), "=" + color)
 
-    def stone(self, x, y, size, color):
-        self.shape(at("-20,2! -16,-12! -2,-17! 14,-10! 20,2!", x, y, size / 20), self.down(light(color, 0.3),
-                color, dark(color, 0.2)))
-
     def isle(self, x, y, wide, top, rock="#8a7088", tall=0.5):
         """A floating isle; top is the colour of its ground."""
         s = wide / 200
@@ -108,162 +104,7 @@ class Scene(Pen):
         self.oval(x, y, r, None, self.halo(color, strength), rim=0)
 
 
-# -- battle fields ----------------------------------------------------------------------------------
-
-
-def forest(s):
-    s.sky("#7fd0f0", "#c8f0e8", "#fff3c8", to=420)
-    s.gleam(820, 130, 170, "#fff6c0", 0.9)
-    s.oval(820, 130, 44, None, "=#fffbe2")
-    for x, y, size in ((180, 110, 84), (520, 70, 60), (960, 210, 76), (360, 190, 50)):
-        s.cloud(x, y, size, alpha=0.7)
-    for x, y, wide in ((300, 200, 170), (640, 160, 110), (930, 250, 130)):
-        s.isle(x, y, wide, "#9fdcae", "#9fb8c8")
-        s.pine(x - wide * 0.2, y - wide * 0.08, wide * 0.4, "#8fcfae")
-        s.tree(x + wide * 0.16, y - wide * 0.08, wide * 0.34, "#a5dcae", "#8fa0a8")
-    s.ridge(310, 26, "=#a4dcb8", 120)
-    for x in range(-10, 1120, 46):
-        s.pine(x + s.dice.uniform(-10, 10), 348 + s.dice.uniform(-8, 8), s.dice.uniform(90, 140), "#74c09a")
-    s.ridge(346, 14, "=#7fce8c", 130)
-    for x in (40, 130, 216, 884, 968, 1060):
-        s.tree(x, 396 + s.dice.uniform(-8, 8), s.dice.uniform(170, 230), "#57b45c")
-    s.ground(384, "#4f9c42", "#a2dc6a")
-    s.shape("470,382 600,378 660,430 820,520 980,720! 160,720! 300,520 430,430", s.down("#f3dca0", "#d8b070"),
-            alpha=0.75)
-    s.spots(26, 400, 680, lambda x, y, k: s.oval(x, y, 60 * k, 12 * k, "=#3f8c3c", alpha=0.16))
-    s.spots(46, 396, 690, lambda x, y, k: s.tuft(x, y, 24 * k, mix("#3f9440", "#9ee06a", s.dice.random())))
-    s.spots(9, 410, 680, lambda x, y, k: s.stone(x, y, 20 * k, "#a8a6b4"))
-
-    def flower(x, y, k):
-        color = s.dice.choice(("#ffffff", "#ff9fc8", "#ffe070", "#b8a0ff"))
-        for turn in range(0, 360, 90):
-            s.oval(x + 4 * k * math.cos(math.radians(turn)), y + 3 * k * math.sin(math.radians(turn)), 3.6 * k,
-                    None, "=" + color)
-        s.oval(x, y, 2.4 * k, None, "=#ffb92e")
-
-    s.spots(34, 400, 690, flower)
-    s.beams(820, "#fff6c0")
-    for x, turn in ((-10, 34), (60, 12), (1110, -34), (1040, -12)):
-        for i in range(4):
-            s.shape(at("0,0! -26,-60 -16,-130 0,-170! 16,-120 22,-50", x, 730, 1 - 0.12 * i,
-                    turn + i * 16 - 24), "=" + ("#2f7a3e" if i % 2 else "#3c8f48"))
-
-
-def ember(s):
-    s.sky("#2a1238", "#7a2440", "#e8603a", "#ffb45a", to=430)
-    s.gleam(560, 150, 260, "#ff8a3a", 0.8)
-    s.shape("300,400! 440,230! 506,150! 530,160! 560,146! 600,158! 620,150! 690,240! 830,400!",
-            s.down("#7a3048", "#4a1c3a"))
-    s.shape("506,150! 530,160! 560,146! 600,158! 620,150! 606,190! 596,176! 584,240! 566,184! 552,300! 538,190! 520,200!", s.down("#fff0a0", "#ff9a2e", "#ff5a2e"))
-    for i, (x, y, size) in enumerate(((560, 100, 70), (610, 60, 90), (520, 40, 80), (690, 34, 100))):
-        s.cloud(x, y, size, "=#4a2440", 0.55)
-    s.ridge(330, 44, "=#5c2542", 70, True)
-    s.ridge(372, 30, "=#451c38", 80, True)
-    for x, high in ((60, 190), (150, 120), (960, 150), (1050, 220)):
-        s.shape(at("-40,0! -30,-50! -12,-96! 4,-100! 14,-60! 36,0!", x, 420, high / 100), s.down("#6a3450", "#3a1a34"))
-        s.shape(at("-4,0! -8,-30! 2,-52! 0,-30! 8,0!", x, 420, high / 100), "=#ff8a2e", alpha=0.7)
-    s.ground(402, "#3a1c30", "#8a4450")
-    s.shape("0,430! 200,424 420,440 700,424 1100,436! 1100,450! 700,440 420,456 200,440 0,448!",
-            s.down("#fff0a0", "#ff8a2e", "#e8402a"))
-
-    def crack(x, y, k):
-        points = "%s! %s! %s! %s!" % (pair(x, y), pair(x + 34 * k, y + 8 * k), pair(x + 58 * k, y + 2 * k),
-                pair(x + 96 * k, y + 14 * k))
-        s.line(points, 9 * k, "#ff5a2e", 0.28)
-        s.line(points, 3.4 * k, "#ffb04a", 0.85)
-
-    s.spots(20, 470, 690, crack)
-    s.spots(18, 466, 690, lambda x, y, k: s.oval(x, y, 56 * k, 10 * k, "=#1f0e20", alpha=0.22))
-    s.spots(12, 466, 690, lambda x, y, k: s.stone(x, y, 22 * k, "#6a4058"))
-    s.shape("0,700! 0,640 70,652 160,700!", s.down("#ffd84a", "#ff6a2e"))
-    s.shape("1100,700! 1100,626 1010,646 930,700!", s.down("#ffd84a", "#ff6a2e"))
-    for _ in range(42):
-        x, y, r = s.dice.uniform(0, 1100), s.dice.uniform(40, 640), s.dice.uniform(1.5, 4)
-        s.oval(x, y, r, None, "=" + s.dice.choice(("#ffd84a", "#ff9a2e", "#ff6a3a")), alpha=0.8)
-
-
-def tide(s):
-    s.sky("#4aa8e8", "#a8e0f4", "#fff0d0", to=360)
-    s.gleam(250, 170, 190, "#fff0b0", 0.9)
-    s.oval(250, 170, 46, None, "=#fffae0")
-    for x, y, size in ((520, 90, 100), (840, 140, 76), (90, 80, 66), (1010, 70, 88)):
-        s.cloud(x, y, size)
-    s.isle(900, 236, 150, "#9fe0b8", "#8fb0c8")
-    s.rect(0, 326, 1100, 140, s.down("#2f9ad8", "#59d0e0"))
-    s.shape("640,344! 700,290! 760,270! 860,276! 930,300! 1110,320! 1110,352!", s.down("#8fb88a", "#5a8a78"))
-    s.shape("786,276! 794,150! 826,150! 834,276!", s.down("#ffffff", "#e8dce0"))
-    s.shape("790,222! 792,192! 828,192! 830,222!", "=#e85a4a")
-    s.shape("788,150! 832,150! 826,124! 794,124!", "=#ffe27a")
-    s.shape("784,126! 836,126! 810,98!", "=#c8443e")
-    s.shape("794,136! 400,70! 400,190! 794,144!", s.gradient("linear", ((0, "#fff6b0/0"), (1, "#fff6b0/0.75")), ""))
-    for _ in range(46):
-        x, y = s.dice.uniform(0, 1100), s.dice.uniform(346, 420)
-        s.oval(x, y, s.dice.uniform(12, 34), 2, "=#ffffff", alpha=0.4)
-    s.shape("0,418 140,408 300,424 480,408 660,424 840,410 1100,422! 1100,460! 0,460!", "=#ffffff", alpha=0.85)
-    s.ground(428, "#e0b070", "#ffe9b8")
-    s.shape("0,430 160,424 330,438 520,424 720,438 900,426 1100,436! 1100,452 900,442 700,454 500,442 300,454 140,442 0,450!", "=#7fdce4", alpha=0.5)
-    s.spots(26, 470, 690, lambda x, y, k: s.oval(x, y, 70 * k, 7 * k, "=#c89858", alpha=0.25))
-    s.spots(7, 480, 690, lambda x, y, k: s.stone(x, y, 20 * k, "#b8a8a8"))
-
-    def shell(x, y, k):
-        color = s.dice.choice(("#ffb0c0", "#fff0e0", "#ffc890"))
-        s.shape(at("0,8! -16,-2 -10,-16 0,-19 10,-16 16,-2", x, y, k), color)
-        for lean in (-7, 0, 7):
-            s.line("%s %s" % (pair(x, y + 6 * k), pair(x + lean * k, y - 14 * k)), 1.6 * k, dark(color, 0.25))
-
-    s.spots(10, 480, 680, shell)
-
-    def starfish(x, y, k):
-        s.star(x, y, 14 * k, "#ff8a5a", 5, 0.45, s.dice.uniform(0, 70))
-
-    s.spots(5, 480, 680, starfish)
-    for x, high, lean in ((40, 330, 18), (130, 240, 26), (1070, 350, -22), (985, 230, -12)):
-        s.palm(x, 500, high, lean)
-    for x, tone in ((-10, "#ff7a8a"), (60, "#ffa05a"), (1050, "#b07af0"), (1110, "#ff7a8a")):
-        for turn in (-34, -8, 20):
-            s.shape(at("-12,0! -14,-40 -26,-66 -10,-72 0,-48 12,-80 24,-72 14,-40 12,0!", x, 716, 1, turn), "=" + tone)
-
-
-def arena(s):
-    s.sky("#3a4aa8", "#8a7ad0", "#ffb89a", to=360)
-    for x, y, size in ((200, 70, 90), (780, 50, 110), (1000, 110, 70)):
-        s.cloud(x, y, size, "=#ffe4dc", 0.6)
-    s.shape("-10,120! 140,96 550,70 960,96 1110,120! 1110,420! -10,420!", s.down("#d0a888", "#8a6480"))
-    for x in range(0, 1101, 100):
-        y = 112 - 42 * (1 - ((x - 550) / 550) ** 2)
-        s.shape("%d,%d! %d,%d! %d,%d! %d,%d!" % (x - 12, y - 34, x + 12, y - 34, x + 15, y + 60, x - 15,
-                y + 60), "=#e8c8a0")
-        s.shape("%d,%d! %d,%d! %d,%d! %d,%d! %d,%d!" % (x + 4, y - 84, x + 46, y - 76, x + 34, y - 64, x + 46,
-                y - 52, x + 4, y - 56), "=" + ("#e8503e" if x % 200 else "#ffc23c"))
-        s.rect(x, y - 88, 4, 56, "=#6a4a5a")
-    tones = ("#ff9a7a", "#ffd070", "#8fd0f0", "#c8a0f0", "#a8e08a", "#f0e0d0")
-    for row in range(4):
-        base = 176 + row * 46
-        s.shape("-10,%d 270,%d 550,%d 830,%d 1110,%d! 1110,%d! -10,%d!" % (base, base - 16, base - 24,
-                base - 16, base, base + 70, base + 70), "=" + mix("#7a5478", "#5a3c68", row / 3))
-        for x in range(8 + (row % 2) * 17, 1100, 34):
-            y = base - 24 * (1 - ((x - 550) / 550) ** 2) + s.dice.uniform(-3, 3)
-            tone = mix(s.dice.choice(tones), "#6a4a78", 0.42 - 0.08 * row)
-            s.oval(x, y - 9, 9, None, "=" + tone)
-            s.shape("%d,%d! %d,%d %d,%d %d,%d!" % (x - 14, y + 16, x - 10, y - 1, x + 10, y - 1, x + 14,
-                    y + 16), "=" + dark(tone, 0.18))
-    s.shape("-10,372 270,350 550,342 830,350 1110,372! 1110,440! -10,440!", s.down("#f0d0a0", "#b88868"))
-    for x in range(50, 1100, 125):
-        y = 366 - 26 * (1 - ((x - 550) / 550) ** 2)
-        s.shape("%d,%d! %d,%d! %d,%d! %d,%d! %d,%d!" % (x - 20, y, x + 20, y, x + 20, y + 44, x, y + 58, x - 20,
-                y + 44), "=" + ("#4a6ad0" if (x // 125) % 2 else "#d84a4a"))
-        s.star(x, y + 22, 12, "=#ffd870")
-    s.ground(418, "#c88a58", "#f8d8a0", 3)
-    for rx, ry, width in ((450, 116, 10), (300, 74, 6)):
-        s.oval(550, 556, rx, ry, None, rim=width, ink="#fff0d0", alpha=0.4)
-    s.star(550, 556, 116, "=#fff0d0", 8, 0.5, alpha=0.16)
-    s.spots(30, 430, 690, lambda x, y, k: s.oval(x, y, 46 * k, 6 * k, "=#a86a40", alpha=0.18))
-    s.spots(10, 440, 690, lambda x, y, k: s.stone(x, y, 11 * k, "#c8a080"))
-    for x in (40, 1060):
-        s.shape("%d,700! %d,520! %d,500! %d,500! %d,520! %d,700!" % (x - 44, x - 34, x - 44, x + 44, x + 34,
-                x + 44), s.down("#e8c8a0", "#8a6070"))
-        s.gleam(x, 470, 90, "#ffb03a", 0.8)
-        s.shape(at(OUTLINES["flame"], x, 502, 0.84), s.down("#ffe27a", "#ff8a2e", "#e8503e"))
+# -- battle fields; those of the campaign are drawn by hand -----------------------------------------
 
 
 def court(s):
@@ -340,7 +181,7 @@ def reef(s):
     s.spots(30, 30, 600, lambda x, y, k: s.oval(x, y, 7 * k, None, "=#e8f8ff", alpha=0.22))
 
 
-FIELDS = {"forest": forest, "ember": ember, "tide": tide, "arena": arena, "court": court, "reef": reef}
+FIELDS = {"court": court, "reef": reef}
 
 
 def field(name):
@@ -355,16 +196,9 @@ def battles():
         # Behind a battle it is a clip, sharp at every size: the lower part, so that two teams have
         # ground to stand on, around the middle of the screen.
         s = field(name)
-        scale, middle = {"tide": (1.04, 464), "ember": (1, 454)}.get(name, (0.88, 422))
-        s.out = ['<g transform="scale(%s) translate(-550 -%s)">%s</g>' % (scale, middle, "".join(s.out))]
+        s.out = ['<g transform="scale(0.88) translate(-550 -422)">%s</g>' % "".join(s.out)]
         save("swfs/battle/%s.svg" % name, s.picture(810, 488, "-405 -244 810 488").replace(
             ' width="810" height="488"', ' data-frames="1"', 1))
-    for i, name in enumerate(("forest", "ember", "tide")):
-        field(name).write("zones/starlevel%d" % (i + 1), 600, 360, "130 90 840 504")
-    s = field("forest")
-    s.write("jobs/background/quest", 600, 360, "250 120 600 360")
-    s = field("arena")
-    s.write("battlefield/maps/map1")
 
 
 # -- the world map ----------------------------------------------------------------------------------
@@ -450,19 +284,6 @@ def place(s, figure, x, y, size, flip=False, prefix="a"):
     text = text.replace('id="g', 'id="%sg' % prefix).replace("url(#g", "url(#%sg" % prefix)
     s.raw('<g transform="translate(%s %s) scale(%s %s)">%s</g>' % (num(x), num(y),
             "%.3g" % (-size if flip else size), "%.3g" % size, text))
-
-
-def loading():
-    """Friends on a clearing in warm light, to both sides of the window that stands before them."""
-    s = field("forest")
-    crowd = (
-        (pets_legendary.aurorix, 195, 330, 0.5, False), (pets_rare.hushowl, 915, 310, 0.55, True),
-        (pets_common.mossback, 190, 590, 0.68, False), (pets_common.cindercub, 905, 595, 0.75, True),
-    )
-    for i, (pet, x, y, size, flip) in enumerate(crowd):
-        place(s, pet(), x, y, size, flip, "abcd"[i])
-    s.rect(0, 0, 1100, 700, s.gradient("radial", ((0, "#fff3c4/0.6"), (0.6, "#ffe0a0/0.1"), (1, "#ffc27a/0.1")), ""))
-    s.write("tutorial/loadingsepia", 1650, 1050, view="90 60 920 586")
 
 
 def talks():
@@ -671,7 +492,7 @@ def emblem_of_game():
 
 
 def make():
-    for draw in (battles, world, loading, talks, tiles, banners, seasons, emblem_of_game):
+    for draw in (battles, world, talks, tiles, banners, seasons, emblem_of_game):
         draw()
 
 
