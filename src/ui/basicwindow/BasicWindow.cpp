@@ -27,7 +27,7 @@ const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
   static const Frame frames[] = {
       {panelPlain, 16, 49.5, 49.5, 26},   {panelBlue, 20, 47.5, 47.5, 24},
       {panelEmerald, 10, 49.5, 49.5, 26}, {panelSlanted, 10, 49.5, 49.5, 26},
-      {panelSmall, 20, 50.5, 34.5, 0},
+      {panelSmall, 20, 50.5, 23.5, 0},
   };
   const auto found = std::find_if(std::begin(frames), std::end(frames),
                                   [&](const Frame& each) { return each.type == type; });

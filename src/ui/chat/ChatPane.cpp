@@ -61,6 +61,7 @@ void ChatPane::setClosed(const std::string& notice) {
   const bool open = notice.empty();
   auto& cover = child<Sprite>("closedMC");
   cover.setVisible(!open);
+  child("isles").setVisible(open);
   cover.child<TextField>("noticeTxt").setText(notice);
   input_.setEditable(open);
   if (!open) input_.setText("");

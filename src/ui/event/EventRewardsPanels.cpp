@@ -113,7 +113,7 @@ void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData>
                ownPoints < minimum
                    ? EventRewardsRankPanel::createNotEligibleBar(minimum, ownPoints)
                    : Ref<Sprite>(make<EventLeaderboardTile>(ownRow_, true, percent_, guildBoard_)));
-  list.setEmptyText("Nobody is ranked yet. Be the first!");
+  list.setEmptyText("Nobody is ranked yet. Be the first!", "FriendlyPets");
   const int count = std::ssize(rows);
   list.setRows(count, [this, rows = std::move(rows)](int i) {
     const bool isOwn = rows[i].rank == ownRow_.rank && rows[i].name == ownRow_.name;

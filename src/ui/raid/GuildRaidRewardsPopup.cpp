@@ -57,7 +57,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     Util::setFittedText(content().child<TextField>("playerNameTxt"), player().name());
     list_ = &RowList::in(content().child("scrollPlaceholder"),
                          {.pitch = EventLeaderboardTile::PITCH, .padding = 3});
-    list_->setEmptyText("Whoever strikes this boss will stand here.");
+    list_->setEmptyText("Whoever strikes this boss will stand here.", "FriendlyPets");
 
     const auto buttons = make<Sprite>();
     Util::addToRow(*buttons, previousBtn_);

@@ -25,7 +25,7 @@ class GuildRosterWindowContent : public GuildWindow {
     ask(GuildDALC::doLoadMembers(), this, [this](DALCEvent& reply) {
       members_ = GuildMemberData::listFromEsObject(reply.esob);
       std::erase_if(members_, [](const auto& member) { return member.charID == player().id(); });
-      list_.setEmptyText("So far it is only you. Invite some friends!");
+      list_.setEmptyText("So far it is only you. Invite some friends!", "FriendlyPets");
       showRows();
     });
   }
