@@ -98,6 +98,17 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
 }
 
+TEST_F(WorldMap, ALockedGoalIsShownAndThenTheWayThere) {
+  server("copy veteran newcomer rail1");
+  game.login("newcomer");
+  game.click("storyBtn");
+  game.click("zone1/hitbox");
+  RevampedZoneWindow::scrollToNode(10);
+  game.expect("node10");
+  game.gone("node10");
+  game.expect("node1/battleBtn");
+}
+
 TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
   server("set veteran cha13/3/zon1 0");  // the story of the second zone is still to be played
   server("set veteran cha13/3/zon3 [0]");

@@ -109,12 +109,12 @@ OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
       oracle_(figure) {
   addCover();
   for (DisplayObject* other : lesson_.alsoOffered) offer(*other);
+  for (DisplayObject* other : lesson_.spokenOf) Util::setInput(&lift(*other), false);
   for (DisplayObject* target : lesson_.targets) {
     Lifted& lifted = offer(*target);
     lifted.name = "target";
     arrows_.emplace_back(&lifted, &add(make<HelperArrow>()));
   }
-  for (DisplayObject* other : lesson_.spokenOf) Util::setInput(&lift(*other), false);
   if (oracle_) add(oracle_);
   if (lesson_.saysAnywhere) addPrompt();
   canDoBack = false;

@@ -100,7 +100,7 @@ RevampedZoneWindow* RevampedZoneWindow::current() {
 }
 
 void RevampedZoneWindow::scrollToNode(int nodeID) {
-  if (current()) current()->currentPanel().scrollToNode(nodeID);
+  if (current()) current()->currentPanel().showGoal(nodeID);
 }
 
 void RevampedZoneWindow::slideIn() {
