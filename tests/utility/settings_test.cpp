@@ -142,6 +142,17 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   restart().setPassword("s3cret");
   EXPECT_EQ(restart().password(), "s3cret");
   EXPECT_EQ(state->adminPassword(), "");
+
+  // A second window logs another account in and out.
+  setenv("DROSKANS_WINDOW", "2", 1);
+  EXPECT_EQ(restart().password(), "");
+  state->setPassword("0ther");
+  EXPECT_EQ(restart().password(), "0ther");
+  state->setPassword("");
+  awaitService();
+  unsetenv("DROSKANS_WINDOW");
+  EXPECT_EQ(restart().password(), "s3cret");
+
   state->setPassword("");
   EXPECT_EQ(state->password(), "");
 

@@ -1,5 +1,6 @@
 #include "runtime/device/Credentials.h"
 
+#include <cstdlib>
 #include <deque>
 #include <functional>
 #include <libsecret/secret.h>
@@ -21,10 +22,16 @@ const SecretSchema schema = {"zembo.Password",
                              {},
                              {}};
 
+// Each further window has passwords of its own, as it has settings; tools/start numbers them.
+std::string entryOf(const std::string& name) {
+  const char* window = std::getenv("DROSKANS_WINDOW");
+  return window ? name + " " + window : name;
+}
+
 std::string loadSecret(const std::string& name) {
   GError* error = nullptr;
   gchar* found =
-      secret_password_lookup_sync(&schema, nullptr, &error, "name", name.c_str(), nullptr);
+      secret_password_lookup_sync(&schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   g_clear_error(&error);
   const std::string password = found ? found : "";
   secret_password_free(found);
@@ -34,10 +41,11 @@ std::string loadSecret(const std::string& name) {
 void saveSecret(const std::string& name, const std::string& password) {
   GError* error = nullptr;
   if (password.empty())
-    secret_password_clear_sync(&schema, nullptr, &error, "name", name.c_str(), nullptr);
+    secret_password_clear_sync(&schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   else
     secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, "Game password",
-                               password.c_str(), nullptr, &error, "name", name.c_str(), nullptr);
+                               password.c_str(), nullptr, &error, "name", entryOf(name).c_str(),
+                               nullptr);
   g_clear_error(&error);
 }
 
