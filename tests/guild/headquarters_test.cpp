@@ -297,6 +297,14 @@ TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
   game.expect("buildingExpText", "/ 600");
 }
 
+TEST_F(Headquarters, AStoryGuildThatIsRefusedSaysWhyAboveTheGuildsToJoin) {
+  server("guild veteran none");
+  game.login("veteran");
+  play({"server refuse 92 11 27", "click guildBtn"});
+  dismiss("short break");
+  play({"click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
+}
+
 TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {
   server("guild veteran none");
   game.login("veteran");

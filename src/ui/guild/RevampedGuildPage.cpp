@@ -149,7 +149,10 @@ void RevampedGuildPage::load() {
   }
   buildingsLoaded_ = true;
   ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
-      {.failed = Handler(this, &RevampedGuildPage::onStoryGuild)});
+      {.showError = false, .failed = [this](DALCEvent& reply) {
+         onStoryGuild(reply);
+         DialogManager::showErrorCode(reply.error());  // above the window that this has opened
+       }});
 }
 
 void RevampedGuildPage::showNameBar(const GuildData* guild) {
