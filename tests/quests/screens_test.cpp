@@ -149,6 +149,13 @@ TEST_F(Quests, NewsOfThemDoesNotKeepALoadingWindowUpForEver) {
   game.expect("\"Reconnect\"");
 }
 
+TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
+  const std::string banner = R"(server push 9 9 {"job0": 1})";
+  play({"server set veteran cha30 true", "restart platform=7", "login veteran", "key F11", banner,
+        "wait 1000", "type islekeeper", "key ENTER", "expect AdminWindow", banner, "wait 1000",
+        "expect QuestCompleteSlideOut", "key F1", "gone AdminWindow"});
+}
+
 TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   server("set veteran cha44/3/ach1 24");
   server("set veteran cha44/3/ach2 0");

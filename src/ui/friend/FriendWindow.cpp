@@ -59,7 +59,6 @@ void FriendWindow::update() {
 }
 
 void FriendWindow::addFriend() {
-  if (DialogManager::getLastDialog() != this) return;  // the field may still have the keyboard
   auto& input = content().child<TextField>("friendNameTxt");
   const std::string playerID = Util::trimSpacing(input.text());
   if (playerID.empty())

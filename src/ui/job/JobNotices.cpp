@@ -69,7 +69,6 @@ QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
   Util::anchor(this, Util::POSITION_TOP_LEFT);
   animate(this, 0.5, {.x = x() + width()}, {.delay = 0.5});
   Loop::later(2, this, [this] { slideOut(); });
-  listenForBack([this] { remove(); });
   on(event::click, this, [this, record] {
     if (record->completeDialog()) DialogPopup::play(record->completeDialog());
     slideOut();

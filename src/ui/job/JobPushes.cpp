@@ -135,10 +135,13 @@ void JobPushes::onDailyReset(Message news) {
   menu_.dispatch(reset);
 }
 
+// Passing by, it is no window: those below keep the keyboard and the back key.
 void JobPushes::onJobSlideOut(Message news) {
   const JobData job = finishedJob(news.getInteger(JOB_ID));
-  if (job.jobRef())
-    DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<QuestCompleteSlideOut>(job));
+  if (!job.jobRef()) return;
+  const auto banner = make<QuestCompleteSlideOut>(job);
+  menu_.once(event::close, banner.get(), [banner = banner.get()] { banner->remove(); });
+  Droskans::CONTAINER()->addToLayer(banner, GameContainer::LAYER_OVERLAY);
 }
 
 void JobPushes::showCompletedJobs() {
