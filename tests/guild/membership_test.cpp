@@ -174,6 +174,15 @@ TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
         "expect roomTxt Members: 10 / 20"});
 }
 
+TEST_F(Membership, ADoubleClickOnASlowLineGivesOneRank) {
+  open({"hall", "optionsBtn", "rosterBtn"});
+  play({"server lag 400", R"(click GuildMemberTile"Iris")"});
+  const Point button = game.aim("promoteBtn");
+  game.click(button);
+  game.click(button);
+  play({"wait 3000", R"(expect GuildMemberTile"Iris"/rankTxt [M])"});
+}
+
 TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
   server("refuse 46");

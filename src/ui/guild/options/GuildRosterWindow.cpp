@@ -68,6 +68,7 @@ class GuildRosterWindowContent : public GuildWindow {
   void request(Change change) {
     if (!chosen_) return;
     const int id = chosen_->memberData().charID;
+    choose(nullptr);  // a double click on a slow line would count twice
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
         {.loading = false, .apply = [change] {
            if (change == KICK && player().guildData()) --player().guildData()->numMembers;
