@@ -491,11 +491,13 @@ TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
   for (const char* key : {"bat0", "bat8", "zon2"}) {
     Json message = entry(T::TYPE_NODE, node());
     message.erase(key);
+    DialogManager::showDialog(make<GameSprite>());  // such as the arena's, which waits for it
     DialogManager::showLoading();
     push(message);
     game.expect("RevampedDialogWindow", "can't be counted");
     game.click("RevampedDialogWindow/closeBtn");
-    EXPECT_FALSE(game.has("BattleScreen") || game.has("LoadingWindow")) << key;
+    game.gone("RevampedDialogWindow");
+    EXPECT_FALSE(game.has("BattleScreen") || DialogManager::hasPopup()) << key;
     EXPECT_THAT(room->sessions, IsEmpty());
   }
 }

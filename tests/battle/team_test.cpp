@@ -164,10 +164,10 @@ TEST_F(PreBattle, ALockedPetCannotBeSwappedIn) {
   EXPECT_THAT(slots(), ElementsAre(36, -1, 31, 39));
 }
 
-TEST_F(PreBattle, ARaidHearsOnlyOfATeamThatWasSent) {
+TEST_F(PreBattle, ARaidHearsOnlyOfATeamThatWasSaved) {
   open(Choice::GUILD_ZONE_TILE, dungeon(1));
   int heard = 0;
-  window->pbsContent().on(Editor::TEAM_SENT, window.get(), [&] {
+  window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [&] {
     ++heard;
     window->remove();
   });
@@ -175,8 +175,12 @@ TEST_F(PreBattle, ARaidHearsOnlyOfATeamThatWasSent) {
   dismiss("at least one");
   EXPECT_EQ(heard, 0);
   play({"drag roster/Paradoxa slot1", "click fightIcon"});
-  EXPECT_EQ(heard, 1);
+  answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, refusal());
+  game.click("RevampedDialogWindow/closeBtn");
+  EXPECT_EQ(heard, 0);
+  play({"gone RevampedDialogWindow", "click fightIcon"});
   answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, team(0, {40}));
+  EXPECT_EQ(heard, 1);
   EXPECT_THAT(player().getTeam(0)->petUIDs(), ElementsAre(40));
 }
 

@@ -107,9 +107,9 @@ class BattleHandover : public Object {
          &BattleHandover::onBattleEnterTransitionComplete);
   }
 
-  // A battle that can't be shown is left at once.
+  // A battle that can't be shown is left at once. The windows that led to it wait for its start.
   static void refuse(const ServerObject& push) {
-    DialogManager::hideLoading();
+    DialogManager::clearDialogs();
     DialogManager::showError(LangBook::lookupString("error", "battle_error"));
     ServerPlugin::leaveRoom(push.getInteger(EsConstants::ROOM_ZONE_ID, 0),
                             push.getInteger(EsConstants::ROOM_ID));

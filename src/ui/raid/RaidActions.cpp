@@ -81,7 +81,7 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
   if (!battle || !tile.zonePage()) return false;
   tile.zonePage()->battleRef = battle;
   const auto window = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);
-  window->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SENT, &popup,
+  window->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SAVED, &popup,
                             [=, popup = &popup, raid = tile.raidRef(), window = window.get()] {
                               window->remove();
                               fight(popup, raid, difficulty, showLoading);

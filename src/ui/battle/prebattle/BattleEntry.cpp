@@ -115,12 +115,13 @@ void RevampedPreBattleSelectContent::doBattle() {
       {.loading = place_.eventTeam,
        .apply = [](DALCEvent& reply) { storeTeam(reply); },
        .failed = [this] { sending_ = false; }});
-  dispatch(TEAM_SENT);
 }
 
 void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
   sending_ = false;
-  if (place_.next && !window_.closing()) (this->*place_.next)(reply.esob);
+  if (window_.closing()) return;
+  if (place_.next) (this->*place_.next)(reply.esob);
+  dispatch(TEAM_SAVED);
 }
 
 void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {

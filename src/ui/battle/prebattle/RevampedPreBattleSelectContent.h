@@ -20,8 +20,8 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   using Slot = RevampedPetPortraitWithTile;
   using Arena = std::shared_ptr<ArenaPlayerInfo>;
 
-  // The team has passed the checks and is on its way. A raid asks for its battle then.
-  static constexpr Name TEAM_SENT{"team_sent"};
+  // The server has taken the team. A raid asks for its battle then.
+  static constexpr Name TEAM_SAVED{"team_saved"};
 
   // The windows of the arena, which sets these when the program starts.
   struct Openers {
