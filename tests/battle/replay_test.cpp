@@ -584,6 +584,16 @@ TEST_F(Stadium, APauseDuringABannerHoldsAutoPlayAndCanQuit) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
 }
 
+TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
+  enterNode();
+  game.click("quitBtn");
+  game.click("supportBtn");
+  play({turn(1)});
+  game.click("yesBtn");
+  game.wait(100);
+  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+}
+
 TEST_F(Stadium, ThePauseEndsWithTheBattle) {
   enterNode();
   game.click("quitBtn");

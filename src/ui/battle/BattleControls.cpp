@@ -169,12 +169,11 @@ void BattleScreen::doQuit() {
   DialogManager::showDialog(window);
 }
 
+// The answer counts also when the clock has ended the player's turn meanwhile.
 void BattleScreen::askToQuit() {
-  const auto question =
-      DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
-                         LangBook::lookupString("battle", "quit_msg"), this, [this] {
-                           if (canSelectPet()) plugin_->doConcede();
-                         });
+  const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
+                                           LangBook::lookupString("battle", "quit_msg"), this,
+                                           [this] { plugin_->doConcede(); });
   question->on(DialogEvent::DIALOG_NO, this, &BattleScreen::doQuit);
   pauseFor(*question);
 }
