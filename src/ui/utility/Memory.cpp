@@ -20,9 +20,10 @@ void Util::tuneMemory() {
     volatile char* bytes = block.get();
     for (int at = 0; at < reserve; at += page) bytes[at] = 0;
   }).detach();
-  // Scenery that finds no room in the heap is kept apart, or it would make it grow for good.
+  // Pictures that find no room in the heap are kept apart. They would make it grow for good, and
+  // further with every screen, for what lies between them is soon too small for the next.
   mallopt(M_MMAP_MAX, 1024);
-  mallopt(M_MMAP_THRESHOLD, 2 * megabyte);
+  mallopt(M_MMAP_THRESHOLD, megabyte / 4);
 }
 
 void Util::runGarbageCollection() {
