@@ -111,10 +111,12 @@ def skyship(s):
     bunting(s, -160, -234, 160, -234, 26)
     band(s, -50, 360, "#d9a05e", "#b9793f", "#7a4630")
     for x in range(-1500, 1501, 75):
-        s.line("%s! %s!" % (pair(x * 0.52, -50), pair(x * 1.25, 360)), 2, "#6a3a24", 0.55)
+        if abs(x * 0.52) < 640:
+            s.board(x * 0.52, -50, x * 1.25, 360, (-640, 640), 2, "#6a3a24", 0.55)
         y = s.dice.uniform(-30, 240)
         k = 0.52 + 0.73 * (y + 50) / 410
-        s.line("%s! %s!" % (pair(x * k, y), pair((x + 75) * k, y)), 2, "#6a3a24", 0.45)
+        if abs(x * k) < 640:
+            s.line("%s! %s!" % (pair(x * k, y), pair((x + 75) * k, y)), 2, "#6a3a24", 0.45)
     for x in range(LEFT, 641, 32):
         block(s, x - 5, -88, 10, 40, "#c98a4a")
     block(s, LEFT, -96, WIDE, 13, "#8a4a34")

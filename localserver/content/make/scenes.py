@@ -100,6 +100,13 @@ class Scene(Pen):
             ends = (x, x + 30, x + lean + wide * 2, self.height, x + lean, self.height)
             self.shape("%d,-20! %d,-20! %d,%d! %d,%d!" % ends, self.down(color + "/0.9", color + "/0"), alpha=alpha)
 
+    def board(self, x, y, to_x, to_y, edges, *look):
+        """A line of a floor towards the viewer. It ends at an edge of the picture, or that would grow."""
+        end = min(max(to_x, edges[0]), edges[1])
+        if end != to_x:
+            to_x, to_y = end, y + (to_y - y) * (end - x) / (to_x - x)
+        self.line("%s! %s!" % (pair(x, y), pair(to_x, to_y)), *look)
+
     def gleam(self, x, y, r, color, strength=0.8):
         self.oval(x, y, r, None, self.halo(color, strength), rim=0)
 
@@ -133,7 +140,7 @@ def court(s):
         y = 424 + i * i * 6 + i * 8
         s.line("0,%d! 1100,%d!" % (y, y), 2 + i * 0.5, "#2a6a88", 0.5)
     for x in range(-600, 1701, 130):
-        s.line("%d,414! %d,700!" % (550 + (x - 550) * 0.5, x), 2.4, "#2a6a88", 0.4)
+        s.board(550 + (x - 550) * 0.5, 414, x, 700, (-140, 1240), 2.4, "#2a6a88", 0.4)
     s.shape("476,414! 624,414! 790,700! 310,700!", s.down("#c04a7a", "#7a2a62"), alpha=0.75)
     s.line("484,414! 334,700!", 5, "#ffd870", 0.8)
     s.line("616,414! 766,700!", 5, "#ffd870", 0.8)
