@@ -21,8 +21,9 @@ using namespace EsConstants;
 
 namespace {
 
-// A key of a standing, which also holds EVENT_REPICK and EVENT_COOLDOWNS.
-constexpr const char* OFFER = "_offer";
+// Keys of a standing, which also holds EVENT_REPICK and EVENT_COOLDOWNS: the offered opponents, and
+// the pets whom they were chosen for.
+constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
 // Each opponent is one of so many that are nearest to its share of the team's power.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIMS[] = {0.7, 0.95, 1.35};
@@ -65,13 +66,14 @@ std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
 
 // There are no dice, so who leaves and comes back meets the same opponents.
 void makeOffer(const EventRun& run, const Player& player) {
-  const int power = readyTeam(run, player).power;
+  const auto [_, uids, power] = readyTeam(run, player);
   std::vector<Lineup> pool = opponentsFor(run, player, run.kind().teams[0], run.teamSize(), power);
   if (run.kind().byGuild)
     std::erase_if(pool, [&](auto& one) { return guildIdOf(*one.owner) == guildIdOf(player); });
   if (pool.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
 
   Json& standing = run.editStanding(player);
+  standing[OFFERED_TO] = uids;
   const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
   std::vector<Lineup> chosen;
   for (int draws = standing.value(EVENT_REPICK, 0) % OFFERS + 1; draws > 0 && !pool.empty();
@@ -148,6 +150,8 @@ Json battle(Session& session, const EventRun& run, const ServerObject& request) 
   const std::size_t index = request.getInteger(EVENT_OPPONENTS);
   if (index >= offer.size()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
   const Lineup own = readyTeam(run, player), &enemy = offer[index];
+  if (run.standingOf(player).value(OFFERED_TO, Json()) != own.uids)
+    throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
 
   Json rests = restsOf(run, player);
   const double end = nowInSeconds() + 60 * run.definition().attribute("restMinutes").as_int();

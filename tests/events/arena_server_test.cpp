@@ -1,5 +1,6 @@
 #include <set>
 
+#include "dalcs/PetDALC.h"
 #include "localserver/game/Duels.h"
 #include "localserver/game/Guilds.h"
 #include "model/error/ErrorCode.h"
@@ -144,6 +145,15 @@ TEST_F(ArenaServer, ARestIsBoughtOffOnceAndCannotBeSlippedPast) {
   EXPECT_EQ(recharge(37), ErrorCode::INSUFFICIENT_FUNDS);
   EXPECT_EQ(has(CHARACTER_CREDITS), 4);
   EXPECT_THAT(ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_COOLDOWNS), SizeIs(3));
+}
+
+TEST_F(ArenaServer, OpponentsOfAWeakTeamAreNotFoughtWithAStrongOne) {
+  offer(ARENA, WEAK);
+  const Json strong = {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}};
+  client->ask(ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM.code, toServerObject(strong));
+  EXPECT_EQ(fight(ARENA), ErrorCode::NO_OPPONENT_FOUND);
+  offer(ARENA);
+  EXPECT_EQ(fight(ARENA), 0);
 }
 
 TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
