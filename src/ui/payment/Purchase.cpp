@@ -18,7 +18,8 @@
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/device/Device.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/game/GameContainer.h"
+#include "ui/menu/GoodNews.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/vip/VIPIncreasePopup.h"
 #include "utility/Markup.h"
 
@@ -101,7 +102,8 @@ void raiseVIP(Character& player, const ServerObject& reply) {
   const int level = reply.getInteger(CHARACTER_VIP_LEVEL);
   if (level <= player.vipLevel()) return;
   player.setVipLevel(level);
-  DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<VIPIncreasePopup>(level, false));
+  // A payment that took long may be credited in the middle of a live battle.
+  announce(*MenuScreen::current(), [level] { return make<VIPIncreasePopup>(level, false); });
 }
 
 }  // namespace
