@@ -148,9 +148,11 @@ TEST_F(Stack, ErrorsOfferWhatHelps) {
 TEST_F(Stack, MessagesAreNotHiddenByTheChat) {
   DialogManager::showMessage("Title", "Text");
   EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
-  open(nullptr, false, GameContainer::LAYER_CHAT);
-  DialogManager::showError("Text");
-  EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_CHAT);
+  for (int layer : {GameContainer::LAYER_CHAT, GameContainer::LAYER_CONVERSATION}) {
+    open(nullptr, false, layer);
+    DialogManager::showError("Text");
+    EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), layer);
+  }
 }
 
 TEST_F(Stack, AQuestionEndsWithWhoAskedIt) {

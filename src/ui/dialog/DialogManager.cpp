@@ -140,15 +140,16 @@ void DialogManager::hideLoading(bool fadeOut) {
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
-// A message must not hide below the chat, or below a finished quest and its rewards. Those share
-// their layer with the questions whether to exit or reconnect, which stay in front.
+// A message must not hide below the chat or a whisper, or below a finished quest and its rewards.
+// Those share their layer with the questions whether to exit or reconnect, which stay in front.
 int DialogManager::messageLayer() {
   GameContainer& root = *Droskans::CONTAINER();
   const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);
   if (warning && !dynamic_cast<const RevampedDialogWindow*>(warning))
     return GameContainer::LAYER_WARNINGS;
-  return root.getLayer(GameContainer::LAYER_CHAT).empty() ? GameContainer::LAYER_DIALOG
-                                                          : GameContainer::LAYER_CHAT;
+  for (int layer : {GameContainer::LAYER_CONVERSATION, GameContainer::LAYER_CHAT})
+    if (!root.getLayer(layer).empty()) return layer;
+  return GameContainer::LAYER_DIALOG;
 }
 
 void DialogManager::showError(const std::string& text, bool closeApp, bool force) {
