@@ -6,6 +6,7 @@
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/assets/WhenLoaded.h"
@@ -76,11 +77,14 @@ void EventPage::layOut() {
   strip->setPosition(0, box.y + Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y);
   for (const Ref<EventTile>& tile : tiles_) tile->detach();
   const bool shown = strip_ && child("arrows").visible();
+  const int first = shown ? toInt(roundHalfUp(strip_->scrollBar().scrollPosition())) : 0;
   Util::removeObject(std::exchange(strip_, strip));
   add(strip);
   const Sprite& arrows = child<Sprite>("arrows");
   strip->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
-  if (shown) showTiles();
+  if (!shown) return;
+  showTiles();
+  strip_->scrollTo(first);
 }
 
 // The page lives on behind a battle, which no loading window may cover. In sight it needs one: what
