@@ -184,12 +184,12 @@ TEST_F(Pets, HaveTheStatsOfAllThatTheyAre) {
 
 // Until something changes the pet, the server's word on its power counts.
 TEST_F(Pets, KeepTheirPowerUntilTheyChange) {
-  const auto read = PetData::fromEsObject(wire(3).setNumber(EsConstants::PET_POWER_LEVEL, 77));
   const auto unknown = PetData::fromEsObject(wire(3));
   EXPECT_TRUE(std::isnan(unknown->powerlevel()));
 
   const auto player = make<Character>(1, "Rowan");
   Character::setCurrent(player);
+  const auto read = PetData::fromEsObject(wire(3).setNumber(EsConstants::PET_POWER_LEVEL, 77));
   EXPECT_EQ(read->powerlevel(), 77);
   EXPECT_GT(unknown->powerlevel(), 100);
   read->setRank(2);

@@ -75,8 +75,9 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
   if (state.name.empty()) state.name = petRef->name();
   const auto pet = make<PetData>(std::move(petRef), std::move(state));
   pet->statBonuses_ = bonuses;
-  pet->powerlevel_ = object.getNumber(PET_POWER_LEVEL, pet->powerlevel_);
   pet->setEquipment(readEquipment(object, equipment));
+  // That of another player's pet counts the bonuses of its owner.
+  pet->powerlevel_ = object.getNumber(PET_POWER_LEVEL, pet->powerlevel_);
   return pet;
 }
 
