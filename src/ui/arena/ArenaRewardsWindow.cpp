@@ -5,6 +5,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
+#include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
 
@@ -23,7 +24,8 @@ LeaderboardData ownRow(int points, int rank, bool byGuild) {
 ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
                                        const EventPlayerInfo& standing, const char* title,
                                        bool byGuild)
-    : BasicTabbedWindow({{.title = LangBook::lookupString("event", title)}}),
+    : BasicTabbedWindow({{.title = LangBook::lookupString("event", title),
+                          .bottomContents = Art::create("ArenaRewardsHint")}}),
       occurrence_(occurrence) {
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence_));
   const int ranked = byGuild ? standing.guildPoints : standing.points;
