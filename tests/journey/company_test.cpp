@@ -84,7 +84,7 @@ TEST_F(FirstFights, InTheDungeonsCanBeWonHalfwayThroughTheFirstZone) {
 TEST_F(FirstFights, OfAGuildCanBeWonAsSoonAsOneMayJoin) {
   constexpr int raid = 1, well = 2;
   control("guild newcomer MossyPaws");
-  startWith({{14, 11}, {2, 10, 1, 1}, {4, 11, 1}, {3, 11, 1, 1}});
+  startWith({{14, 8}, {2, 9}, {4, 8}, {3, 8}});
   EXPECT_GE(winsInTheGuildZone(raid), 5);
   EXPECT_GE(winsInTheGuildZone(well), 5);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_ARENA_GUILD, PetTeam::TYPE_ARENA_GUILD), 5);
