@@ -211,13 +211,19 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-void setCaption(Sprite& object, const std::string& caption) {
+// A button that is lower than it was drawn has a smaller caption, so that there is room around it.
+void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
-    for (Sprite* state : button->states()) setCaption(*state, caption);
+    for (Sprite* state : button->states()) setCaption(*state, caption, lowered);
     return;
   }
   for (int i = 0; i < object.count(); ++i) {
-    if (auto* field = dynamic_cast<TextField*>(object.at(i))) return field->setText(caption);
+    auto* field = dynamic_cast<TextField*>(object.at(i));
+    if (!field) continue;
+    const double size = field->format().size, smaller = size * std::min(1.0, (1 + lowered) / 2);
+    field->setTextSize(smaller);
+    field->setY(field->y() + (size - smaller) / 2);
+    return field->setText(caption);
   }
 }
 
@@ -390,8 +396,9 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
   if (stretched) part.edges = matrix.apply(box);
   part.make = [name, symbol, box, stretched, caption = std::string(text(element, "data-text"))] {
     const Ref<Sprite> object = Art::create(name);
-    if (!caption.empty()) setCaption(*object, caption);
     if (stretched) symbol->group.stretch(*object, box.width, box.height);
+    if (!caption.empty())
+      setCaption(*object, caption, stretched ? box.height / symbol->box.height : 1);
     return object;
   };
 }

@@ -31,7 +31,7 @@ constexpr struct {
   Color color;
 } LOOKS[] = {{"EASY", "easyField", 0x00FF00},
              {"MEDIUM", "mediumField", 0xFFBF00},
-             {"HARD", "hardField", 0xFF0000}};
+             {"HARD", "hardField", 0xFF6A5A}};
 
 }  // namespace
 

@@ -22,7 +22,7 @@ constexpr Line lines[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
                           {PetStats::STAT_HEALTH, "health", "StatHealth", true},
                           {PetStats::STAT_LUCK, "luck", "StatSkill", true}};
 
-constexpr Color GAIN = 0x66FF00, LOSS = 0xFF0000;
+constexpr Color GAIN = 0x66FF00, LOSS = 0xFF6A5A;
 
 void write(TextField& field, const std::string& text) {
   if (field.stage() && text != field.text()) Util::flash(&field);
