@@ -38,7 +38,7 @@ ArenaVictoryWindow::ArenaVictoryWindow(const ArenaVictoryData& victory) {
   auto& bar =
       RevampedGuildRaidHealthBar::in(child("placeholderProgressBar"), victory.getNewNextPoints(),
                                      victory.getCurrentPoints(), {.usePercent = true});
-  bar.setCustomColors(0x00FF00, 0x00C800);
+  bar.setCustomColors(Util::LIGHT_GREEN, Util::GREEN);
   bar.tweenToValue(points, {}, delay);
 }
 

@@ -29,9 +29,9 @@ constexpr const char* PLACES[] = {"placeholderOpponent1", "placeholderOpponent2"
 constexpr struct {
   const char *text, *field;
   Color color;
-} LOOKS[] = {{"EASY", "easyField", 0x00FF00},
+} LOOKS[] = {{"EASY", "easyField", Util::LIGHT_GREEN},
              {"MEDIUM", "mediumField", 0xFFBF00},
-             {"HARD", "hardField", 0xFF6A5A}};
+             {"HARD", "hardField", Util::LIGHT_RED}};
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -25,7 +26,7 @@ void showRewards(DisplayObject& placeholder, const ItemList& items) {
 EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active) {
   Art::fill(*this, "EventRewardsTile");
   TextField& bounds = child<TextField>("minMaxTxt");
-  if (active) bounds.setTextColor(0x00FF00);
+  if (active) bounds.setTextColor(Util::LIGHT_GREEN);
   Util::setFittedText(bounds, label);
   child("borderActive").setVisible(active);
   const auto row = make<Sprite>();

@@ -6,6 +6,7 @@
 #include "ui/event/EventReward.h"
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
@@ -18,7 +19,7 @@ constexpr double TIER_PITCH = 71;
 void showBar(Sprite& holder, int goal, int points, const HealthBarOptions& options) {
   RevampedGuildRaidHealthBar::in(holder.child("placeholderProgressBar"), goal, std::max(points, 0),
                                  options)
-      .setCustomColors(0x00E100, 0x00AF00);
+      .setCustomColors(Util::LIGHT_GREEN, Util::GREEN);
 }
 
 class EventPointsRewardsTile : public GameSprite {

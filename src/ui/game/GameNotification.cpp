@@ -25,8 +25,9 @@ namespace {
 constexpr double ANIMATION_DELAY = 0.03;  // seconds for each character
 constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
 constexpr double OFFSET_Y = -15;
-constexpr double stripMargin = 200, stripPadding = 14;
-constexpr double edgeGap = 3;  // between the text and the edge of the screen
+constexpr double stripMargin = 200, stripPadding = 10;
+constexpr double edgeGap = 3;   // between the text and the edge of the screen
+constexpr double titleGap = 6;  // from a window's upper edge to its title
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -116,17 +117,20 @@ void GameNotification::showNotification(const std::string& text) {
 }
 
 // Its usual place below the top bar is where windows have their titles, so it makes way to the
-// upper edge of the screen. Where that has a window's tabs, it goes to the lower one.
+// upper edge of the screen. Where that has a window's tabs or title, it goes to the lower one.
 void GameNotification::keepClear() {
   const DisplayObject* front = DialogManager::getFrontDialog();
   if (restY_ && dynamic_cast<const LoadingWindow*>(front)) return;
   const Rect screen = Droskans::BOUNDS();
   const TextField& field = child<TextField>("messageTxt");
   double y = screen.y;
-  if (dynamic_cast<const BasicTabbedWindow*>(front))
-    y = screen.bottom() - edgeGap - field.height() - field.y();
-  else if (dynamic_cast<const BasicWindow*>(front))
-    y = screen.y + edgeGap - field.y();
+  if (const auto* window = dynamic_cast<const BasicWindow*>(front)) {
+    const double title = window->y() - window->background().height() / 2 + titleGap;
+    const bool above = !dynamic_cast<const BasicTabbedWindow*>(front) &&
+                       title >= screen.y + edgeGap + field.height() + stripPadding / 2;
+    y = above ? screen.y + edgeGap - field.y()
+              : screen.bottom() - edgeGap - field.height() - field.y();
+  }
   if (std::exchange(restY_, y) == y) return;
   Tween::stop(this);
   animate(this, 0.5, {.y = y, .alpha = 1});

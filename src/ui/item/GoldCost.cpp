@@ -30,7 +30,7 @@ bool GoldCost::check(const std::string& refusal) const {
 void GoldCost::update() {
   const bool enough = player().gold() >= cost_;
   auto& field = child<TextField>("costTxt");
-  field.setTextColor(enough ? 0xFFFFFF : 0xFF6A5A);
+  field.setTextColor(enough ? 0xFFFFFF : Util::LIGHT_RED);
   Util::setFittedText(field, std::to_string(cost_));
   // The artwork is green, and keeps some of its shading under the red.
   for (const Sprite* state : button_->states())

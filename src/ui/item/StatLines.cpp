@@ -22,8 +22,6 @@ constexpr Line lines[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
                           {PetStats::STAT_HEALTH, "health", "StatHealth", true},
                           {PetStats::STAT_LUCK, "luck", "StatSkill", true}};
 
-constexpr Color GAIN = 0x66FF00, LOSS = 0xFF6A5A;
-
 void write(TextField& field, const std::string& text) {
   if (field.stage() && text != field.text()) Util::flash(&field);
   Util::setFittedText(field, text);
@@ -58,7 +56,7 @@ void StatLines::setDifferences(const PetBonusStats& stats, const PetBonusStats& 
   for (const auto& [stat, line] : lines_) {
     const double by = double(stats.getStatGain(stat)) - base.getStatGain(stat);
     auto& field = line->child<TextField>("bonusTxt");
-    field.setTextColor(by < 0 ? LOSS : GAIN);
+    field.setTextColor(by < 0 ? Util::LIGHT_RED : Util::LIGHT_GREEN);
     write(field, by == 0 ? "" : (by > 0 ? "+" : "") + Util::numberFormat(by));
   }
 }

@@ -5,12 +5,13 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
 #include "utility/Format.h"
 
 namespace {
 
-constexpr Color OWN_GREEN = 0x00FF00, OWN_BLUE = 0x9FE4FF;
+constexpr Color OWN_BLUE = 0x9FE4FF;
 
 std::string placeText(int rank, bool percent, int highest) {
   if (percent)
@@ -38,7 +39,7 @@ LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool guildBoard, bo
   const bool own =
       guildBoard ? member && member->guildID == row.charID : player().id() == row.charID;
   TextField& name = child<TextField>("nameTxt");
-  if (own) name.setTextColor(OWN_GREEN);
+  if (own) name.setTextColor(Util::LIGHT_GREEN);
   Util::writeName(name, Util::parseName(row.name, row.guildInitials));
   Util::setFittedText(child<TextField>("valueTxt"), Util::numberFormat(row.value));
   Util::setFittedText(child<TextField>("placeTxt"), placeText(row.rank, percent, 999));

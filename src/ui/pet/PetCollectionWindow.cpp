@@ -9,6 +9,7 @@
 #include "runtime/core/Numbers.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/RowList.h"
@@ -48,7 +49,7 @@ class PetCollectionTile : public GameSprite {
  private:
   void showProgress(int count, int needed) {
     auto& bar = RevampedGuildRaidHealthBar::in(child("placeholderBar"), needed, count);
-    bar.setCustomColors(0xB6F06A, 0x46A822);
+    bar.setCustomColors(Util::LIGHT_GREEN, Util::GREEN);
     bar.setText("Next Rank: " + Util::numberFormat(count) + " / " + Util::numberFormat(needed));
   }
 };

@@ -7,13 +7,14 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
 #include "ui/leaderboard/LeaderboardTile.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "utility/Dates.h"
 
 namespace {
 
-constexpr Color GREEN = 0x00FF00, RED = 0xFF6A5A, WHITE = 0xFFFFFF;
+using Util::LIGHT_GREEN, Util::LIGHT_RED;
 
 class PvPEventHistoryTile : public GameSprite {
  public:
@@ -22,8 +23,11 @@ class PvPEventHistoryTile : public GameSprite {
   explicit PvPEventHistoryTile(const EventHistoryData& fight) {
     Art::fill(*this, "PvPEventHistoryTile");
     const int points = fight.playerPointChange;
-    child<TextField>("resultTxt").setTextColor(fight.winner ? GREEN : RED);
-    child<TextField>("pointsTxt").setTextColor(points > 0 ? GREEN : points < 0 ? RED : WHITE);
+    child<TextField>("resultTxt").setTextColor(fight.winner ? LIGHT_GREEN : LIGHT_RED);
+    child<TextField>("pointsTxt")
+        .setTextColor(points > 0   ? LIGHT_GREEN
+                      : points < 0 ? LIGHT_RED
+                                   : 0xFFFFFF);
     for (const auto& [field, text] :
          {std::pair("dateTxt", Util::localeDateTime(fight.createDate)),
           {"nameTxt", fight.enemyName},

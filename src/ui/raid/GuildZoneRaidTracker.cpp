@@ -77,7 +77,7 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
     else if (raid && raid->cooldown() > 0)
       showStatus("cooldown", 0x7FD0FF, timeLeftText(raid->cooldown()));
     else
-      showStatus("available", 0xB6F06A, "");
+      showStatus("available", Util::LIGHT_GREEN, "");
     showLock("placeholderAsset");
   }
 

@@ -15,6 +15,7 @@ constexpr double TWEEN_DURATION = 0.5;        // seconds of a slide
 constexpr double TWEEN_POSITION_OFFSET = 20;  // how far windows slide in and out
 constexpr double TWEEN_SCALE_OFFSET = 0.15;
 constexpr Color PALE_YELLOW = 0xFFFFCC;
+constexpr Color LIGHT_GREEN = 0xB6F06A, GREEN = 0x46A822, LIGHT_RED = 0xFF6A5A;
 
 // Colours
 Color RGBToHex(int r, int g, int b);
