@@ -270,8 +270,8 @@ TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
 TEST_F(PreBattle, ArenaPetsMustHaveRested) {
   int rest = 0, points = 0;
   Editor::openers() = {
-      .heroCooldown = [&](int, auto&, int seconds, auto&,
-                          auto&) { return rest = seconds, nullptr; },
+      .heroCooldown = [&](int, PetPortrait& resting,
+                          auto&) { return rest = toInt(resting.cooldown()), nullptr; },
       .opponentSelect = [&](auto&, auto& state) { return points = state->points, nullptr; }};
   open(Choice::ARENA_FIGHT, arena(37, 30));
   game.expect("noteTxt", "WIN STREAK: 3 MULTIPLIER: 1.5x");

@@ -150,7 +150,7 @@ TEST_F(EventScreens, RowsTellPlacesAndShares) {
                {-5, false, "-", "-"}, {-12, true, "12%", "12%"},     {150, true, "-", "-"}};
   for (const auto& [rank, percent, withBadge, plain] : cases) {
     const LeaderboardData row{9, "Kit", "AB", 5, rank};
-    const auto tile = make<LeaderboardTile>(row, false, percent);
+    const auto tile = make<LeaderboardTile>(row, percent);
     EXPECT_EQ(tile->child<TextField>("placeTxt").text(), withBadge);
     EXPECT_EQ(tile->child<TextField>("nameTxt").text(), "[AB]Kit");
     EXPECT_EQ(make<EventLeaderboardTile>(row, false, percent)->child<TextField>("rankTxt").text(),

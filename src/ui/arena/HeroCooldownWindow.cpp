@@ -10,8 +10,6 @@
 #include "model/pet/PetRef.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
-#include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/utility/Clicks.h"
@@ -19,18 +17,17 @@
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
-HeroCooldownWindow::HeroCooldownWindow(int eventType, const Ref<PetData>& pet, int seconds,
-                                       PetPortrait& portrait,
+HeroCooldownWindow::HeroCooldownWindow(int eventType, PetPortrait& portrait,
                                        std::shared_ptr<ArenaPlayerInfo> arena)
     : BasicWindow({.title = "Hero Cooldown"}),
       eventType_(eventType),
-      pet_(pet),
+      pet_(portrait.petData()),
       portrait_(&portrait),
       arena_(std::move(arena)),
-      seconds_(seconds) {
+      clock_(Timer::every(1000, this, [this] { showTime(); })) {
   const Ref<Sprite> content = Art::create("HeroCooldownWindowContent");
-  Util::setFittedText(content->child<TextField>("nameTxt"), pet->name());
-  Util::showIn(content->child("placeholderPet"), make<PetPortrait>(pet));
+  Util::setFittedText(content->child<TextField>("nameTxt"), pet_->name());
+  Util::showIn(content->child("placeholderPet"), make<PetPortrait>(pet_));
   StateButton& recharge = content->child<StateButton>("rechargeBtn");
   Util::setButtonCost(recharge, VariableBook::arenaPetCooldoownCost(),
                       CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
@@ -39,19 +36,13 @@ HeroCooldownWindow::HeroCooldownWindow(int eventType, const Ref<PetData>& pet, i
                 [this] { DialogManager::showDialog(make<PetWindow>(pet_), this); });
   setContent(content);
   showTime();
-  Timer::every(1000, this, [this] { onTick(); });
 }
 
 void HeroCooldownWindow::showTime() {
+  const double seconds = std::ceil(Roster::secondsOfRest(*pet_, arena_.get()));
+  if (seconds <= 0) return takeOffCooldown();
   Util::setFittedText(content().child<TextField>("rechargeTxt"),
-                      "TIME REMAINING: " + Util::timeFormat(seconds_));
-}
-
-// By the clock, since the machine may have slept.
-void HeroCooldownWindow::onTick() {
-  if (seconds_ <= 0) return;
-  seconds_ = toInt(std::ceil(Roster::secondsOfRest(*pet_, arena_.get())));
-  seconds_ > 0 ? showTime() : takeOffCooldown();
+                      "TIME REMAINING: " + Util::timeFormat(seconds));
 }
 
 void HeroCooldownWindow::confirmRecharge() {
@@ -67,7 +58,7 @@ void HeroCooldownWindow::confirmRecharge() {
 }
 
 void HeroCooldownWindow::takeOffCooldown() {
-  seconds_ = 0;
+  clock_->stop();
   arena_->resetCooldownEndTime(pet_->uid());
   if (portrait_) {
     portrait_->setCooldown(0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/core/Loop.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/pet/PetPortrait.h"
 
@@ -9,12 +10,10 @@ class ArenaPlayerInfo;
 // state and in the portrait that the window was opened from.
 class HeroCooldownWindow : public BasicWindow {
  public:
-  HeroCooldownWindow(int eventType, const Ref<PetData>& pet, int seconds, PetPortrait& portrait,
-                     std::shared_ptr<ArenaPlayerInfo> arena);
+  HeroCooldownWindow(int eventType, PetPortrait& portrait, std::shared_ptr<ArenaPlayerInfo> arena);
 
  private:
   void showTime();
-  void onTick();
   void confirmRecharge();
   void takeOffCooldown();
 
@@ -22,5 +21,5 @@ class HeroCooldownWindow : public BasicWindow {
   const Ref<PetData> pet_;
   const Weak<PetPortrait> portrait_;
   const std::shared_ptr<ArenaPlayerInfo> arena_;
-  int seconds_;
+  const Ref<Timer> clock_;
 };

@@ -54,7 +54,7 @@ class EventRewardsPanel : public GameSprite {
     child<TextField>("selfTxt").setText(byRank ? "My Rank" : "My Points");
     child<TextField>("rewardsTxt").setText(byRank ? "Rank Rewards" : "Point Rewards");
     Util::showNew<LeaderboardTile>(child("placeholderSelf"),
-                                   LeaderboardData::ofPlayer(standing.points, standing.rank), false,
+                                   LeaderboardData::ofPlayer(standing.points, standing.rank),
                                    standing.isPercent);
     const auto tiers = byRank ? rankTiers(event, standing) : pointTiers(event, standing.points);
     RowList& list = RowList::in(child("placeholderTiles"), {.pitch = EventRewardsTile::PITCH});

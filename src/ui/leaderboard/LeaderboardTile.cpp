@@ -1,7 +1,6 @@
 #include "ui/leaderboard/LeaderboardTile.h"
 
 #include "model/character/CurrentPlayer.h"
-#include "model/guild/GuildData.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Clicks.h"
@@ -33,11 +32,9 @@ void leadToProfile(Sprite& tile, int charID) {
 
 }  // namespace
 
-LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool guildBoard, bool percent) {
+LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool percent) {
   Art::fill(*this, "LeaderboardTile");
-  const auto& member = player().guildPlayerData();
-  const bool own =
-      guildBoard ? member && member->guildID == row.charID : player().id() == row.charID;
+  const bool own = player().id() == row.charID;
   TextField& name = child<TextField>("nameTxt");
   if (own) name.setTextColor(Util::LIGHT_GREEN);
   Util::writeName(name, Util::parseName(row.name, row.guildInitials));
@@ -45,7 +42,7 @@ LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool guildBoard, bo
   Util::setFittedText(child<TextField>("placeTxt"), placeText(row.rank, percent, 999));
   showMedal(*this, percent ? 0 : row.rank);
   child("ownFill").setVisible(own);
-  if (!guildBoard && !own) leadToProfile(*this, row.charID);
+  if (!own) leadToProfile(*this, row.charID);
 }
 
 EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row, bool highlighted,

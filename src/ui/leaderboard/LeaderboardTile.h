@@ -11,8 +11,7 @@ class LeaderboardTile : public GameSprite {
  public:
   static constexpr double PITCH = 38;
 
-  explicit LeaderboardTile(const LeaderboardData& row, bool guildBoard = false,
-                           bool percent = false);
+  explicit LeaderboardTile(const LeaderboardData& row, bool percent = false);
 };
 
 // With the bare name; 448 wide.

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "dalcs/MailDALC.h"
+#include "model/character/PlayerSession.h"
 #include "model/character/Reward.h"
 #include "model/job/JobBook.h"
 #include "runtime/art/Art.h"
@@ -227,6 +228,6 @@ void SpecificInboxMessageWindow::deleteMessage() {
     MailWindow::refreshOpen(false);
     if (view) view->remove();
   };
-  ask(MailDALC::doDeleteMessage(message_->messageID), MenuScreen::current(), done,
+  ask(MailDALC::doDeleteMessage(message_->messageID), PlayerSession::owner(), done,
       {.loading = false, .showError = false, .failed = done});
 }

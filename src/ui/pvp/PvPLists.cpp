@@ -72,7 +72,7 @@ class PvPLeaderboardPanel : public GameSprite {
     const int count = std::ssize(rows);
     showList(*this, LeaderboardTile::PITCH, "No ranking to show.")
         .setRows(count, [rows = std::move(rows)](int i) {
-          return make<LeaderboardTile>(rows[i], false, rows[i].rank < 0 && rows[i].value >= 0);
+          return make<LeaderboardTile>(rows[i], rows[i].rank < 0 && rows[i].value >= 0);
         });
   }
 };

@@ -2,6 +2,7 @@
 
 #include "dalcs/RefreshStoreDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/PlayerSession.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
@@ -41,7 +42,7 @@ void showRefusal(int code, int currencyID) {
 }  // namespace
 
 void RefreshStoreWindow::open(DisplayObject* parent) {
-  ask(RefreshStoreDALC::doGetRefreshStore(RefreshStoreTypes::FUSION_SHOP), Character::current(),
+  ask(RefreshStoreDALC::doGetRefreshStore(RefreshStoreTypes::FUSION_SHOP), PlayerSession::owner(),
       [parent = Weak(parent)](DALCEvent& reply) {
         DialogManager::showDialog(
             make<RefreshStoreWindow>(LangBook::lookupString("title", "shard_alchemy"),

@@ -345,9 +345,8 @@ void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
   const Ref<PetData> pet = portrait.petData();
   if (pet->uid() == 0) return;
   AudioManager::playClick();
-  if (portrait.cooldown() > 0 && openers().heroCooldown)
-    return DialogManager::showDialog(openers().heroCooldown(
-        place_.eventType, pet, toInt(portrait.cooldown()), portrait, arena_));
+  if (portrait.cooldown() > 0)
+    return DialogManager::showDialog(openers().heroCooldown(place_.eventType, portrait, arena_));
   const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
   profile->once(event::close, this, [this] {  // it may have changed any of them
     showTeam();

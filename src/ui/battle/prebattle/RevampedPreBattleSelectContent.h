@@ -25,8 +25,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
 
   // The windows of the arena, which sets these when the program starts.
   struct Openers {
-    std::function<Ref<DisplayObject>(int eventType, const Ref<PetData>& pet, int seconds,
-                                     PetPortrait& portrait, const Arena& arena)>
+    std::function<Ref<DisplayObject>(int eventType, PetPortrait& resting, const Arena& arena)>
         heroCooldown;
     std::function<Ref<DisplayObject>(const Record<EventInfoRef>& occurrence, const Arena& arena)>
         opponentSelect;

@@ -3,7 +3,6 @@
 #include "dalcs/BattlefieldDALC.h"
 #include "model/battlefield/BattlefieldData.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/event/EventInfoBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/building/GuildBuilding.h"
@@ -33,12 +32,11 @@ bool enterBattlefield() {
 
 void approachBattlefield() {
   if (enterBattlefield()) return;
-  const Record<EventInfoRef> next = EventInfoBook::getNextEventInfoRef(BATTLEFIELD);
-  DialogManager::showDialog(make<BattlefieldNoCurrentWindow>(
-      next ? next->startDate() - ServerPlugin::getDate() : 0, next != nullptr));
+  DialogManager::showDialog(
+      make<BattlefieldNoCurrentWindow>(EventInfoBook::getNextEventInfoRef(BATTLEFIELD)));
 }
 
-BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(double milliseconds, bool hasNext)
+BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next)
     : BasicWindow({.title = "BATTLEFIELD"}) {
   setContent(Art::create("BattlefieldNoCurrentWindow"));
   Util::showIn(content().child("placeholderBuilding"),
@@ -49,7 +47,7 @@ BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(double milliseconds, bool
   Util::disableButton(&button);
   Util::onClick(button, this, &BattlefieldNoCurrentWindow::onClick);
   status.setText("No Battlefield is scheduled at this time.");
-  if (!hasNext) return;
+  if (!next) return;
   const auto countdown = make<CountDownTimer>(&status, [](double seconds) {
     return "Next Battlefield In: " + Util::prettyTimeFormat(seconds) + " ";
   });
@@ -57,7 +55,7 @@ BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(double milliseconds, bool
     status.setText("Battlefield Ready!");
     Util::enableButton(&button);
   });
-  countdown->setCountDownTo(ServerPlugin::getDate() + milliseconds);
+  countdown->setCountDownTo(next->startDate());
 }
 
 void BattlefieldNoCurrentWindow::onClick() {

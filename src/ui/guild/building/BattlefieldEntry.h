@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/event/EventInfoBook.h"
 #include "ui/basicwindow/BasicWindow.h"
 
 // Leads to the battlefield that is on, or tells when the next one begins.
@@ -7,7 +8,7 @@ void approachBattlefield();
 
 class BattlefieldNoCurrentWindow : public BasicWindow {
  public:
-  explicit BattlefieldNoCurrentWindow(double milliseconds, bool hasNext = true);
+  explicit BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next);  // may be none
 
  private:
   void onClick();

@@ -7,9 +7,9 @@
 #include "ui/guild/GuildProgressBars.h"
 #include "ui/utility/Clicks.h"
 
-GuildBuildingWindow::GuildBuildingWindow(const std::string& panelType, const std::string& title,
-                                         GuildBuilding& building)
-    : BasicWindow({.backgroundPanelType = panelType, .title = title}), building_(&building) {
+GuildBuildingWindow::GuildBuildingWindow(const std::string& title, GuildBuilding& building)
+    : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = title}),
+      building_(&building) {
   const Ref<Sprite> strip = Art::create("GuildBuildingWindowBottomContent");
   setBottomContent(strip);
   Util::onClick(strip->child("upgradeBtn"), this, &GuildBuildingWindow::onUpgrade);

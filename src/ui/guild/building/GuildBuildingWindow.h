@@ -7,8 +7,7 @@
 // the content. It closes when the player loses the guild.
 class GuildBuildingWindow : public BasicWindow {
  public:
-  GuildBuildingWindow(const std::string& panelType, const std::string& title,
-                      GuildBuilding& building);
+  GuildBuildingWindow(const std::string& title, GuildBuilding& building);
 
  protected:
   // The guild or the player's part in it has changed.

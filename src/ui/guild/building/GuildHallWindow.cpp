@@ -74,8 +74,7 @@ class GuildHallWindowContent : public GameSprite {
 class GuildHallWindow : public GuildBuildingWindow {
  public:
   explicit GuildHallWindow(GuildBuilding& hall)
-      : GuildBuildingWindow(BasicWindowConstants::panelBlue,
-                            LangBook::lookupString("title", "guild_hall"), hall) {
+      : GuildBuildingWindow(LangBook::lookupString("title", "guild_hall"), hall) {
     setContent(make<GuildHallWindowContent>(*player().guildData()));
   }
 
@@ -85,11 +84,9 @@ class GuildHallWindow : public GuildBuildingWindow {
   }
 };
 
-const bool entered = [] {
-  GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_HALL] = [](GuildBuilding& hall) {
-    return make<GuildHallWindow>(hall);
-  };
-  return true;
-}();
+const bool entered = (
+    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_HALL] =
+        [](GuildBuilding& hall) { return make<GuildHallWindow>(hall); },
+    true);
 
 }  // namespace

@@ -98,8 +98,7 @@ void credit(DALCEvent& reply) {
 class GuildTreasuryWindow : public GuildBuildingWindow {
  public:
   explicit GuildTreasuryWindow(GuildBuilding& treasury)
-      : GuildBuildingWindow(BasicWindowConstants::panelBlue,
-                            LangBook::lookupString("title", "treasury"), treasury) {
+      : GuildBuildingWindow(LangBook::lookupString("title", "treasury"), treasury) {
     setContent(content_);
     Util::onClick(content_->goldBtn(), this, &GuildTreasuryWindow::doCollectTreasuryGold);
     GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this,

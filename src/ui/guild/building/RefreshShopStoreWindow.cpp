@@ -47,7 +47,7 @@ void creditPurchasedItem(DALCEvent& reply) {
 }  // namespace
 
 RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBuilding& building)
-    : GuildBuildingWindow(BasicWindowConstants::panelBlue, title, building),
+    : GuildBuildingWindow(title, building),
       name_(title),
       refreshBtn_(make<GuildStoreRefreshButtonWrapper>(CurrencyRef::CURRENCY_CREDITS)) {
   setContent(Art::create("RefreshStoreWindow"));
