@@ -3,7 +3,6 @@
 #include <map>
 
 #include "es/EsConstants.h"
-#include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/event/EventRef.h"
 #include "model/gameanalytics/GameAnalytics.h"

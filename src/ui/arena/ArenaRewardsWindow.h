@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/event/EventPlayerInfo.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/event/EventRewardsPanels.h"
 

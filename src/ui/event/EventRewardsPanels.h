@@ -2,7 +2,6 @@
 
 #include "model/arena/ArenaEventBook.h"
 #include "model/event/EventInfoBook.h"
-#include "model/event/EventPlayerInfo.h"
 #include "model/leaderboard/LeaderboardData.h"
 #include "ui/game/GameSprite.h"
 
