@@ -105,10 +105,11 @@ TEST_F(Company, WhoSpeaksAloneGetsOneAnswerAndTwoPlayersAreLeftToThemselves) {
 }
 
 TEST_F(Company, AnApplicantIsLetInAndGreetedWhileThePlayerWhoLeadsIsAway) {
-  play({"as veteran enter", R"(as staff ask 11 6 {"gui0": 1})", "server residents admit",
-        "as staff unheard 11 0", "as veteran leave", "server residents admit",
-        "as staff heard 11 0", "server residents talk Iris",
-        R"(as staff heard 5 3 {"chat0": "Welcome, Warden! The Vault has a share for you every day."})"});
+  play(
+      {"as veteran enter", R"(as staff ask 11 6 {"gui0": 1})", "server residents admit",
+       "as staff unheard 11 0", "as veteran leave", "server residents admit", "as staff heard 11 0",
+       "server residents talk Iris",
+       R"(as staff heard 5 3 {"chat0": "Welcome, Warden! The Vault has a share for you every day."})"});
   EXPECT_THAT(localserver::Guild::find(game.server(), 1)->applicants(), testing::SizeIs(2));
 }
 
