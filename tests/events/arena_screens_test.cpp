@@ -81,6 +81,17 @@ TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
   play({"expect currentPointsTxt " + promised.substr(promised.find(' ') + 1), "audit"});
 }
 
+TEST_F(ArenaScreens, ABattleThatNeverStartsLeavesAWayOn) {
+  enter();
+  chooseTeam();
+  DataAccess::transport = [](const ServerObject&) {};
+  game.click("playBtn");
+  DataAccess::transport = ServerPlugin::send;
+  EventDALC::parse(ServerObject().setInteger(EsConstants::ACTION_TYPE, 4));
+  game.skip(61'000);
+  game.expect("\"Reconnect\"");
+}
+
 TEST_F(ArenaScreens, ARestRunsOutBehindItsWindowAlsoInTheMachinesSleep) {
   enter();
   chooseTeam();

@@ -137,12 +137,11 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
       {{"type", occurrence_->type()}, {"id", occurrence_->id()}, {"repick", arena_->repick}});
 }
 
-// The window waits, deaf, for the start of the battle to clear it away.
+// The start of the battle clears both windows away. Without one the session ends after a minute.
 void OpponentSelectWindow::play() {
-  disable();
   EventDALC::createArenaVictoryData(arena_, event_);
   ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
-      {.failed = [this] { fleeAndClose(); }});
+      {.keepLoading = true, .failed = [this] { fleeAndClose(); }});
 }
 
 void OpponentSelectWindow::fleeAndClose() {
