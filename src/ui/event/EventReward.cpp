@@ -8,6 +8,17 @@
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
+namespace {
+
+// At the right edge, so that the rewards of all rows of a list stand below each other.
+void showAtEnd(DisplayObject& placeholder, const Ref<Sprite>& row) {
+  Util::showIn(placeholder, row, Fit::shrink);
+  const Sprite* box = row->parent();
+  row->setX(row->x() + box->bounds().right() - row->bounds(box).right());
+}
+
+}  // namespace
+
 EventReward::EventReward(const Ref<ItemData>& item) {
   Art::fill(*this, "EventReward");
   Util::showPicture(child("placeholderImage"), item->itemRef()->thumbnail());
@@ -20,7 +31,7 @@ EventReward::EventReward(const Ref<ItemData>& item) {
 void showRewards(DisplayObject& placeholder, const ItemList& items) {
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items) Util::addToRow(*row, make<EventReward>(item), 4);
-  Util::showIn(placeholder, row, Fit::shrink);
+  showAtEnd(placeholder, row);
 }
 
 EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active) {
@@ -36,5 +47,5 @@ EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& ite
     tile->setViewable();
     Util::addToRow(*row, tile, 4);
   }
-  Util::showIn(child("placeholderItems"), row, Fit::shrink);
+  showAtEnd(child("placeholderItems"), row);
 }
