@@ -4,6 +4,8 @@
 #include <cstring>
 
 #include "Scene.h"
+#include "runtime/art/Picture.h"
+#include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/TextField.h"
@@ -72,6 +74,28 @@ TEST_F(WindowTest, AStillScreenIsNotDrawn) {
   Loop::turn().once(event::frame, stage, [&] { pixels->changed(); });
   runFor(0.2);
   EXPECT_EQ(counted->drawn, 2);
+}
+
+// Or its way into the graphics memory would hold up a frame. Meanwhile its sketch stands in.
+TEST_F(WindowTest, AHugeDrawingArrivesTileByTile) {
+  window->setSize(1600, 900);
+  Painter& painter = Painter::shared();
+  painter.setPatience(1e-3);
+  stage->add(make<Picture>(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>"
+                                           "<path fill='red' d='M0 0h800v900H0z'/>"
+                                           "<path fill='blue' d='M800 0h800v900h-800z'/></svg>"),
+                           Picture::Role::scenery));
+  window->refresh();
+  while (Background::running()) Loop::step(0);
+  constexpr int tiles = 8;
+  for (int i = 0; i < tiles; ++i) {
+    window->refresh();
+    EXPECT_EQ(painter.counters().uploads, 1);
+  }
+  painter.setPatience(INFINITY);
+  const auto shot = window->screenshot();
+  EXPECT_THAT(shot->at(799, 5), LooksLike(red));
+  EXPECT_THAT(shot->at(800, 5), LooksLike(blue));
 }
 
 TEST_F(WindowTest, OneFailedDrawingDoesNotSpoilTheNext) {

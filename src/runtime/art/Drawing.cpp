@@ -237,7 +237,7 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   const int width = int(std::ceil(area_.right() * scale) - left) + 1;
   const int height = int(std::ceil(area_.bottom() * scale) - top) + 1;
   const Rect area{left / scale, top / scale, width / scale, height / scale};
-  const Raster wanted{this, wantedScale, nullptr, area, scale, 0};
+  Raster wanted{this, wantedScale, nullptr, area, scale, 0};
 
   const bool underWay = std::ranges::count(scalesUnderWay_, wantedScale) > 0;
   const bool waits =
@@ -246,6 +246,7 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   if (!meanwhile) return keep(wanted, draw(svg_, area, width, height));
   if (underWay) return meanwhile;
   scalesUnderWay_.push_back(wantedScale);
+  wanted.isNew = true;
   Background::run(
       nullptr, [=, svg = svg_] { return draw(svg, area, width, height); },
       [wanted, self = weak_from_this()](RawPicture picture) {
@@ -256,13 +257,15 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   return meanwhile;
 }
 
-const Drawing::Raster* Drawing::standIn(double scale) const {
+const Drawing::Raster* Drawing::standIn(double scale, const Raster* other) const {
   if (rasters_.empty()) {
     if (!sketch_.width) return nullptr;
     const Raster sketch{this, 0, nullptr, box_, sketch_.width / box_.width, 0};
     return keep(sketch, sketch_);
   }
-  const auto distance = [=](auto raster) { return std::fabs(std::log(raster->scale / scale)); };
+  const auto distance = [=](auto raster) {
+    return &*raster == other ? HUGE_VAL : std::fabs(std::log(raster->scale / scale));
+  };
   return rasters().use(std::ranges::min(rasters_, {}, distance));
 }
 

@@ -37,15 +37,17 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
     Rect area;     // what the pixels show
     double scale;  // pixels for each unit: less than wanted when it would grow too large
     double used;   // when it was last asked for
+    mutable bool isNew = false;  // drawn beside the loop, and not shown yet
   };
   // None when nothing is drawn. What would take more milliseconds than the caller's patience is
   // drawn beside the loop, and a raster of another scale stands in until then.
   const Raster* raster(double scale, double patience = INFINITY) const;
+  // The nearest there is, if possible another than this one.
+  const Raster* standIn(double scale, const Raster* other = nullptr) const;
 
  private:
   explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
   void measure() const;
-  const Raster* standIn(double scale) const;
   const Raster* keep(Raster raster, RawPicture picture) const;
 
   std::string svg_;

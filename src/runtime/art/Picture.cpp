@@ -6,6 +6,7 @@
 
 #include "runtime/core/Numbers.h"
 #include "runtime/render/Painter.h"
+#include "runtime/render/TextureCache.h"
 
 namespace {
 
@@ -78,7 +79,13 @@ void Picture::draw(Painter& painter) const {
     const Rect& box = drawing_->box();
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;
-    if (const Drawing::Raster* raster = drawing_->raster(scale, painter.patience())) {
+    const Drawing::Raster* raster = drawing_->raster(scale, painter.patience());
+    if (raster && raster->isNew) {
+      raster->isNew = stretch == Point{1, 1} &&
+                      !TextureCache::shared().bring(*raster->pixels, raster->area, painter);
+      if (raster->isNew) raster = drawing_->standIn(scale, raster);
+    }
+    if (raster) {
       if (stretch == Point{1, 1})
         painter.picture(*raster->pixels, raster->area);
       else

@@ -518,8 +518,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
     longest = (longest + 1) / 2 + 1;
     ++level;
   }
-  const bool huge = pixels.width() * pixels.height() > 4 * cache.tileSize * cache.tileSize;
-  if (huge && whole && level == 0 && m.b == 0 && m.c == 0)
+  if (cache.isHuge(pixels) && whole && level == 0 && m.b == 0 && m.c == 0)
     return impl_->addTiles(quad, pixels, filter);
   const Copy& copy = cache.find(pixels, level);
   const double smaller = 1.0 / (1 << level);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "runtime/core/Loop.h"
+#include "runtime/render/Painter.h"
 
 // What a picture keeps in the graphics memory.
 struct Texture {
@@ -164,6 +165,25 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
   copy.place = *copy.page->take(width, height);
   fill(copy, dataOf(pixels), pixels.width(), left, top);
   return copy;
+}
+
+bool TextureCache::bring(const Pixels& pixels, const Rect& to, const Painter& painter) {
+  if (!isHuge(pixels)) return true;
+  const double across = to.width / pixels.width(), down = to.height / pixels.height();
+  const int before = uploads_;
+  for (int top = 0; top < pixels.height(); top += tileSize) {
+    for (int left = 0; left < pixels.width(); left += tileSize) {
+      if (!painter.visible(
+              {to.x + left * across, to.y + top * down, tileSize * across, tileSize * down}))
+        continue;
+      if (uploads_ > before && painter.patience() <= 0) {
+        ++Pixels::changes_;  // the stage draws anew
+        return false;
+      }
+      findTile(pixels, left, top);
+    }
+  }
+  return true;
 }
 
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {

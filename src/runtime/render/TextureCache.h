@@ -9,6 +9,8 @@
 
 #include "runtime/render/Pixels.h"
 
+class Painter;
+
 // One texture. Small pictures share it, so that they can be drawn together.
 class TexturePage {
  public:
@@ -71,6 +73,12 @@ class TextureCache {
   // neighbours. Of scenery far larger than the screen, only what is seen then takes memory twice.
   const Copy& findTile(const Pixels& pixels, int left, int top);
   static constexpr int tileSize = 510;
+  static bool isHuge(const Pixels& pixels) {
+    return pixels.width() * pixels.height() > 4 * tileSize * tileSize;
+  }
+  // Brings the tiles that the painter needs to show a huge picture there. What it has no time for
+  // waits for the next frames; then this gives false, and something else can stand in.
+  bool bring(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
 
   int largest() const { return largest_; }
