@@ -35,7 +35,8 @@ const bool entered = [] {
   };
   MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) {
     constexpr double whenHomeIsDrawn = 1;
-    Loop::later(whenHomeIsDrawn, &menu, [] { Symbol::named("RevampedGuildPage")->measureAhead(); });
+    for (const char* place : {"RevampedGuildPage", "GuildZoneScenery"})
+      Loop::later(whenHomeIsDrawn, &menu, [=] { Symbol::named(place)->measureAhead(); });
   });
   MenuOpeners::get().gotoBuilding = [](int type) {
     if (auto* page = dynamic_cast<RevampedGuildPage*>(MenuScreen::current()->currentPage()))
