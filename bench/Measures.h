@@ -1,18 +1,11 @@
 #pragma once
 
-#include <ctime>
 #include <fstream>
 #include <malloc.h>
 #include <unistd.h>
 
+#include "runtime/core/Aside.h"
 #include "tools/Driver.h"
-
-// What this thread has worked so far; a busy machine changes little about it.
-inline double threadMilliseconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
-}
 
 // What the process takes from the machine.
 inline double residentMegabytes() {

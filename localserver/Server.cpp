@@ -14,6 +14,7 @@
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
+#include "runtime/core/Aside.h"
 #include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
@@ -192,6 +193,7 @@ bool Session::isInRoom() const {
 }
 
 void Session::onMessage(const ServerObject& message) {
+  const Aside aside;
   try {
     if (!server.silent_) handle(message);
   } catch (const std::exception&) {  // no client of ours writes such a message
@@ -361,6 +363,7 @@ int Server::attempt(const std::function<void()>& work) {
 
 void Server::change(const std::function<void()>& work) {
   if (answering_) return work();
+  const Aside aside;
   attempt(work);
   sendPushes();
 }

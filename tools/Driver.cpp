@@ -1,11 +1,13 @@
 #include "tools/Driver.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
+#include <thread>
 
 #include "Droskans.h"
 #include "localserver/Switches.h"
@@ -16,6 +18,7 @@
 #include "runtime/core/Background.h"
 #include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 #include "runtime/display/TextField.h"
 #include "runtime/net/Network.h"
 #include "runtime/net/WebRequest.h"
@@ -151,13 +154,12 @@ Client& Driver::as(const std::string& name) {
 // Time
 
 void Driver::settle() {
-  const auto busy = [&] {
-    return line_->busy() || WebRequest::running() > 0 || Background::running() > 0;
-  };
-  for (int i = 0; i < 20'000 && busy(); ++i) {
+  const auto busy = [&] { return WebRequest::running() > 0 || Background::running() > 0; };
+  for (int i = 0; i < 20'000 && (line_->busy() || (busy() && !live)); ++i) {
     Network::wait(1);
     Loop::step(0);
   }
+  if (live && busy()) std::this_thread::sleep_for(std::chrono::milliseconds(toInt(frame)));
 }
 
 void Driver::wait(double milliseconds) {

@@ -110,6 +110,10 @@ class Driver {
   localserver::Server& server() { return *server_; }
   Line& line() { return *line_; }
 
+  // Downloads and what is done beside the loop take their time, as for a player, and no frame waits
+  // for them.
+  bool live = false;
+
   localserver::Json lastHeard;  // by another player of a script
 
  private:

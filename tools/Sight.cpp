@@ -10,6 +10,7 @@
 #include <typeindex>
 #include <unordered_map>
 
+#include "runtime/core/Aside.h"
 #include "runtime/core/Text.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/StateButton.h"
@@ -109,6 +110,7 @@ void eachVisible(DisplayObject& object, const std::function<void(DisplayObject&)
 }
 
 std::vector<DisplayObject*> search(Sprite& root, const std::string& path) {
+  const Aside aside;
   std::vector<DisplayObject*> found{&root};
   if (path.empty()) return found;
   const std::vector<Step> steps = readPath(path);
@@ -157,6 +159,7 @@ Rect shownBox(const DisplayObject& object) {
 }
 
 std::optional<Point> reach(const DisplayObject& object) {
+  const Aside aside;
   const Rect box = shownBox(object);
   if (box.empty()) return {};
   for (double down : {0.5, 0.3, 0.7, 0.1, 0.9}) {

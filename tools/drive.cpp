@@ -1,9 +1,12 @@
 #include <fstream>
 #include <iostream>
+#include <thread>
 
+#include "tools/FrameWatch.h"
 #include "tools/Script.h"
+#include "ui/utility/Memory.h"
 
-// drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [NAME=VALUE…]
+// drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [NAME=VALUE…]
 //
 // Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
 // those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
@@ -14,7 +17,7 @@ namespace {
 struct Options {
   std::vector<int> size;
   std::string tour, pictures;
-  double lag = 0;
+  double lag = 0, limit = 0;
   Driver::Parameters launch;
 
   explicit Options(const std::vector<std::string>& words) {
@@ -26,6 +29,8 @@ struct Options {
         pictures = words.at(++i);
       else if (word == "--lag")
         lag = std::stod(words.at(++i));
+      else if (word == "--frames")
+        limit = std::stod(words.at(++i));
       else if (const auto sign = word.find('='); sign != word.npos)
         launch[word.substr(0, sign)] = word.substr(sign + 1);
       else
@@ -40,6 +45,7 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
   const bool isTour = !options.tour.empty();
   bool sound = true;
   int number = 0;
+  const auto watch = options.limit ? make<FrameWatch>(options.limit) : nullptr;
   const auto tell = [&](const std::string& what) {
     std::cout << "failed: " << options.tour << ":" << number << ": " << what << std::endl;
     sound = false;
@@ -55,6 +61,9 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
       return false;
     }
     for (const std::string& flaw : std::exchange(script.flaws, {})) tell(flaw);
+    if (const std::string slow = watch ? watch->tell() : ""; !slow.empty())
+      std::cout << "slow:" << slow << " ms: " << options.tour << ":" << number << ": " << line
+                << std::endl;
   }
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
@@ -67,8 +76,13 @@ int main(int count, char** arguments) try {
   const Options options({arguments + 1, arguments + count});
   std::ifstream tour(options.tour);
   if (!options.tour.empty() && !tour) throw std::runtime_error("there is no " + options.tour);
+  if (options.limit) {
+    Util::tuneMemory();
+    setenv("LP_NUM_THREADS", std::to_string(std::thread::hardware_concurrency()).c_str(), 0);
+  }
   Driver game(options.size[0], options.size[1], false, options.launch);
   game.line().lag = options.lag;
+  game.live = options.limit > 0;
   return play(game, tour ? tour : std::cin, options) ? 0 : 1;
 } catch (const std::exception& error) {
   std::cout << "failed: " << error.what() << std::endl;

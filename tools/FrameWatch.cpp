@@ -1,0 +1,35 @@
+#include "tools/FrameWatch.h"
+
+#include <GLES2/gl2.h>
+#include <chrono>
+#include <cmath>
+#include <utility>
+
+#include "runtime/core/Aside.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Window.h"
+#include "runtime/render/Painter.h"
+
+FrameWatch::FrameWatch(double limit) : limit_(limit), began_(Aside::gameMilliseconds()) {
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Loop::turn().on(event::render, this, &FrameWatch::draw);
+}
+
+void FrameWatch::draw() {
+  const double worked = Aside::gameMilliseconds() - began_;
+  const double ownBefore = threadMilliseconds();
+  const auto start = std::chrono::steady_clock::now();
+  Window::current()->refresh();
+  const double own = threadMilliseconds() - ownBefore;
+  glFinish();
+  const std::chrono::duration<double, std::milli> drawn = std::chrono::steady_clock::now() - start;
+  if (worked + drawn.count() > limit_)
+    slow_ += " " + std::to_string(std::lround(worked)) + "+" + std::to_string(std::lround(own)) +
+             "/" + std::to_string(std::lround(drawn.count()));
+  began_ = Aside::gameMilliseconds();
+}
+
+std::string FrameWatch::tell() {
+  began_ = Aside::gameMilliseconds();
+  return std::exchange(slow_, {});
+}
