@@ -127,7 +127,7 @@ TEST_F(Membership, OneMalformedEntryHidesNoOther) {
   game.expect(R"(GuildMemberTile"Fern")");
 }
 
-TEST_F(Membership, AnyAnnouncementCanBeReadAndOnesOwnIsNoNews) {
+TEST_F(Membership, AnyAnnouncementCanBeReadAndWhatOneHasBeforeOnesEyesIsNoNews) {
   std::string lines = "stupid";
   for (int i = 0; i < 40; ++i) lines += "\\nx";
   petra(R"(16 {"gui42": 1, "gui30": ")" + lines + "\"}");
@@ -135,10 +135,17 @@ TEST_F(Membership, AnyAnnouncementCanBeReadAndOnesOwnIsNoNews) {
   play({"expect announcementTxt ******", "wheel announcementTxt -3", "wait 600", "check"});
   EXPECT_GT(dynamic_cast<TextField&>(game.find("announcementTxt")).scrollLine(), 1);
 
+  const auto isSeen = [] {
+    return player().guildPlayerData()->lastAnnouncementSeen >=
+           player().guildData()->announcementUpdate_DtTm;
+  };
+  petra(R"(16 {"gui42": 1, "gui30": "Raid at nine!"})");
+  play({"expect announcementTxt Raid at nine!", "wait 100"});
+  EXPECT_TRUE(isSeen());
+
   play({"fill announcementTxt Short", "click submitBtn", "wait 100"});
   EXPECT_EQ(player().guildData()->announcements, "Short");
-  EXPECT_GE(player().guildPlayerData()->lastAnnouncementSeen,
-            player().guildData()->announcementUpdate_DtTm);
+  EXPECT_TRUE(isSeen());
 }
 
 TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {

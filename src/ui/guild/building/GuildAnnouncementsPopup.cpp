@@ -37,7 +37,6 @@ class GuildAnnouncementsContent : public GuildWindow {
     child("emptyTxt").mouseEnabled = false;
     Util::onClick(child("submitBtn"), this, [this] { save(); });
     showSaved();
-    GuildDALC::doSetAnnouncementLastSeen();
   }
 
   void update() override {
@@ -65,6 +64,7 @@ class GuildAnnouncementsContent : public GuildWindow {
     paper_.setText(Filter::filter(player().guildData()->announcements));
     unedited_ = field_.text();
     update();
+    GuildDALC::doSetAnnouncementLastSeen();
   }
 
   void save() {

@@ -96,8 +96,11 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   player().on(CharacterEvent::GUILD_CHANGE, this, &GuildBuilding::checkBadge);
   if (type == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
     GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, [this] {
-      if (const auto member = player().guildPlayerData())
-        member->lastAnnouncementSeen = ServerPlugin::getDate();
+      const auto guild = player().guildData();
+      // The clock here may be a little behind the one that has dated the announcement.
+      if (const auto member = player().guildPlayerData(); guild && member)
+        member->lastAnnouncementSeen =
+            std::max(ServerPlugin::getDate(), guild->announcementUpdate_DtTm);
       checkBadge();
     });
 }
