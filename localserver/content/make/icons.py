@@ -32,13 +32,13 @@ class Icon(Pen):
     def rays(self, color, strength=0.7, r=62):
         self.oval(0, 0, r, None, self.halo(color, strength), rim=0)
 
-    # What the shop reveals and the item windows show off.
-    SHOWN_LARGE = ["materials/icon"] + [folder + "/thumbnail" for folder in (
-        "consumables", "currency", "equipment", "gems", "grabbag", "materials", "services")]
+    # What the shop reveals, the item windows show off and the quest board is about.
+    SHOWN_LARGE = {"materials/icon": 256, "jobs/thumbnail": 384} | {folder + "/thumbnail": 256 for folder in (
+        "achievements", "consumables", "currency", "equipment", "gems", "grabbag", "materials", "services")}
 
     def write(self, folder, name):
         for size in ("thumbnail", "icon"):
-            side = 256 if "%s/%s" % (folder, size) in self.SHOWN_LARGE else 128
+            side = self.SHOWN_LARGE.get("%s/%s" % (folder, size), 128)
             save("images/%s/%s/%s.svg" % (folder, size, name), self.picture(side, side, "-64 -64 128 128"))
 
 
@@ -901,11 +901,6 @@ def others():
         for x, y in ((-28, -6), (-10, -24), (11, -24), (28, -6)):
             p.oval(x, y, 9, 12, WHITE, rim=4)
 
-    def swords(p):
-        shield(p, 0, 4, 0.8, "#5a6ab0")
-        sword(p, -22, 24, 0.92, 42)
-        sword(p, 22, 24, 0.92, -42)
-
     def fusion(p):
         p.oval(-20, 0, 36, None, p.halo("#ff6a8a", 0.9), rim=0)
         p.oval(20, 0, 36, None, p.halo("#5ab8ff", 0.9), rim=0)
@@ -939,7 +934,7 @@ def others():
 
     for name, draw in (("trophy", trophy), ("star", lambda p: p.star(0, 2, 58, p.down("#fff6b0", GOLD,
             "#e08a1e"), 5, 0.54)),
-                       ("paw", paw), ("battle", swords), ("heart", lambda p: heart(p, 0, 0, 1.25, "#ff5a7a"))):
+                       ("paw", paw), ("heart", lambda p: heart(p, 0, 0, 1.25, "#ff5a7a"))):
         icon("achievements", name, draw)
 
     def training(p):
@@ -949,7 +944,7 @@ def others():
             p.rect(30 * side - 9, -32, 18, 64, "#e0603a", 6)
             p.rect(48 * side - 8, -22, 16, 44, "#e88a4a", 6)
 
-    for name, draw in (("quest", quest), ("battle", swords), ("fusion", fusion), ("training", training),
+    for name, draw in (("quest", quest), ("fusion", fusion), ("training", training),
                        ("summon", summon), ("shop", shop), ("guild", guild)):
         icon("jobs", name, draw)
 

@@ -44,6 +44,8 @@ def make():
             save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(256 if size == "thumbnail" else 128, color))
     for pet in skins():
         draw(pet)
+    frostback, whole = next(skins()), (-112, -226, 270)  # as an offer shows it
+    save("images/pets/thumbnail/frostback.svg", frostback.square(200, *whole, frostback.bust(*whole)))
 
 
 if __name__ == "__main__":

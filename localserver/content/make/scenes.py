@@ -403,7 +403,6 @@ def banners():
         s.shape("4,14! 40,14! 40,56! 4,56! 18,35!", color)
         s.shape("276,14! 240,14! 240,56! 276,56! 262,35!", color)
         s.shape("26,5! 254,5! 254,46! 26,46!", s.down("#fffbe8", "#ffe3a0"))  # for red letters
-        s.rect(34, 9, 212, 8, WHITE, 4, alpha=0.5)
         s.write("shop/banners/ribbon/" + name)
 
 
