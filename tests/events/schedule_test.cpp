@@ -82,6 +82,11 @@ TEST(Schedule, OpensTheDungeonsByTheirWeekday) {
   EXPECT_THAT(around(DUNGEON), ElementsAre(7, 1, 2));
   setNow("2024-05-04T12:00:00Z");
   EXPECT_THAT(around(DUNGEON), ElementsAre(0, 7, 1));
+
+  // They come again for who plays on.
+  setNow("2024-05-15T00:00:00Z");
+  EXPECT_TRUE(EventInfoBook::getCurrentEventInfoRef(DUNGEON)->isValid());
+  EXPECT_EQ(dates(2).first, Util::parseDate("2024-05-20T00:00:00Z"));
 }
 
 TEST(Schedule, ReadsWhatARunIsLike) {

@@ -43,14 +43,17 @@ int readDayOfWeek(const pugi::xml_node& event) {
 
 double readStart(const pugi::xml_node& event) { return Util::parseDate(text(event, "startDate")); }
 
-DateRef readDates(int type, const pugi::xml_node& event) {
-  if (type != EventRef::EVENT_TYPE_DAILY_DUNGEON)
-    return DateRef(readStart(event), Util::parseDate(text(event, "endDate")) -
-                                         EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE);
-  // The next such day, or today.
-  const int wait = (readDayOfWeek(event) - weekday(today()) + 7) % 7;
+// The next such day, or today.
+DateRef datesOfDungeon(int dayOfWeek) {
+  const int wait = (dayOfWeek - weekday(today()) + 7) % 7;
   const double start = (today() + wait) * DAY;
   return DateRef(start, start + DAY - 10'000);
+}
+
+DateRef readDates(int type, const pugi::xml_node& event) {
+  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return datesOfDungeon(readDayOfWeek(event));
+  return DateRef(readStart(event), Util::parseDate(text(event, "endDate")) -
+                                       EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE);
 }
 
 bool isOf(const EventInfoRef& occurrence, int type) {
@@ -126,6 +129,19 @@ void EventInfoBook::init() {
   }
 }
 
+// A weekday comes again, also for who has played on since the last one.
+const std::vector<Record<EventInfoRef>>& EventInfoBook::records() {
+  for (Record<EventInfoRef>& occurrence : records_) {
+    if (occurrence->type() != EventRef::EVENT_TYPE_DAILY_DUNGEON ||
+        ServerPlugin::getDate() < occurrence->startDate() + DAY)
+      continue;
+    const auto again = std::make_shared<EventInfoRef>(*occurrence);
+    static_cast<DateRef&>(*again) = datesOfDungeon(occurrence->dayOfWeek());
+    occurrence = again;
+  }
+  return records_;
+}
+
 Record<EventInfoRef> EventInfoBook::lookup(int type, int id) {
   return find([=](const EventInfoRef& occurrence) {
     return occurrence.type() == type && occurrence.id() == id;
@@ -156,7 +172,7 @@ Record<EventInfoRef> EventInfoBook::getCurrentEventInfoRef(int type, double date
 Record<EventInfoRef> EventInfoBook::getNextEventInfoRef(int type) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, 1);
   Record<EventInfoRef> next;
-  for (const Record<EventInfoRef>& occurrence : records_)
+  for (const Record<EventInfoRef>& occurrence : records())
     if (isOf(*occurrence, type) && occurrence->getMillisecondsUntilStart() > 0 &&
         (!next || occurrence->startDate() < next->startDate()))
       next = occurrence;
@@ -166,7 +182,7 @@ Record<EventInfoRef> EventInfoBook::getNextEventInfoRef(int type) {
 Record<EventInfoRef> EventInfoBook::getPreviousEventInfoRef(int type) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, -1);
   Record<EventInfoRef> previous;
-  for (const Record<EventInfoRef>& occurrence : records_)
+  for (const Record<EventInfoRef>& occurrence : records())
     if (isOf(*occurrence, type) && occurrence->getMillisecondsUntilEnd() < 0 &&
         (!previous || occurrence->endDate() > previous->endDate()))
       previous = occurrence;
