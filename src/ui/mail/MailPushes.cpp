@@ -4,7 +4,7 @@
 
 namespace {
 
-// Keeps the badge of the mail icon while the inbox is closed.
+// Keeps the badge of the mail icon while the inbox is closed, and an open one up to date.
 class MailPushes : public MenuPushes {
  public:
   explicit MailPushes(MenuScreen& menu) : MenuPushes(menu) {
@@ -14,7 +14,10 @@ class MailPushes : public MenuPushes {
   }
 
  private:
-  void onNewMailMessage(Message) { MailWindow::showIndicator(true); }
+  void onNewMailMessage(Message) {
+    MailWindow::showIndicator(true);
+    MailWindow::refreshOpen(true, {.loading = false, .showError = false});
+  }
   void onMessagesReceived(DALCEvent& reply) {
     MailWindow::showIndicator(
         MailWindow::determineVisibilityOfIndicator(InboxMessageData::listFromEsObject(reply.esob)));

@@ -66,15 +66,16 @@ MailWindow::MailWindow()
   once(event::toStage, this, [this] { refresh(); });
 }
 
-void MailWindow::refresh(bool keepScrollPosition) {
-  ask(MailDALC::doGetMessages(), this, [=, this](DALCEvent& reply) {
+void MailWindow::refresh(bool keepScrollPosition, AskOptions options) {
+  const auto show = [=, this](DALCEvent& reply) {
     setMail(InboxMessageData::listFromEsObject(reply.esob), keepScrollPosition);
-  });
+  };
+  ask(MailDALC::doGetMessages(), this, show, std::move(options));
 }
 
-void MailWindow::refreshOpen(bool keepScrollPosition) {
+void MailWindow::refreshOpen(bool keepScrollPosition, AskOptions options) {
   if (auto* inbox = DialogManager::getDialogByClass<MailWindow>())
-    inbox->refresh(keepScrollPosition);
+    inbox->refresh(keepScrollPosition, std::move(options));
 }
 
 bool MailWindow::determineVisibilityOfIndicator(const InboxMessageData::List& messages) {

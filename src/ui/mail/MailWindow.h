@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dalcs/DataAccess.h"
 #include "model/mail/InboxMessageData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
@@ -10,9 +11,9 @@ class MailWindow : public BasicWindow {
  public:
   MailWindow();
 
-  void refresh(bool keepScrollPosition = false);
+  void refresh(bool keepScrollPosition = false, AskOptions options = {});
   // The same for the one that is open, if there is one.
-  static void refreshOpen(bool keepScrollPosition);
+  static void refreshOpen(bool keepScrollPosition, AskOptions options = {});
 
   // The badge of the main screen's mail icon.
   static bool determineVisibilityOfIndicator(const InboxMessageData::List& messages);
