@@ -29,7 +29,9 @@ RevampedChatWindow::RevampedChatWindow()
 RevampedChatWindow::~RevampedChatWindow() = default;
 
 void RevampedChatWindow::show() {
-  if (parent()) return;
+  const bool closing = !mouseChildren;  // deaf while it slides out
+  if (parent() && !closing) return;
+  remove();
   setVisible(true);
   DialogManager::showDialog(this);
   Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
