@@ -35,11 +35,7 @@ void addToRecord(Server& server, Player& player, Json& record) {
         {{GUILD_DATAOBJ, guild->toJson()}, {GUILD_PLAYER_OBJ, guild->membershipOf(player)}});
 }
 
-void addToProfile(Server& server, const Player& player, Json& profile) {
-  profile.update(guildKeysOf(server, player));
-}
-
-const Hooks hooks{{.record = addToRecord, .profile = addToProfile}};
+const Hooks hooks{{.record = addToRecord}};
 
 }  // namespace
 

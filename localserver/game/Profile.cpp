@@ -4,6 +4,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/MerchantDALC.h"
 #include "es/EsConstants.h"
+#include "localserver/game/Friends.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Record.h"
@@ -105,11 +106,10 @@ Json getProfile(Session& session, const ServerObject& request) {
                        ? accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID))
                        : accounts.withId(request.getInteger(CHARACTER_ID));
   if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
-  Json profile = {{ZONE_STARS, countStars(*player)},
-                  {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}};
-  for (std::string_view key :
-       {CHARACTER_ID, CHARACTER_NAME, CHARACTER_PLAYER_ID, CHARACTER_LAST_LOGIN})
-    profile[key] = player->state().at(key);
+  Json profile = whoIs(session.server, *player);
+  profile.update({{CHARACTER_LAST_LOGIN, player->state().at(CHARACTER_LAST_LOGIN)},
+                  {ZONE_STARS, countStars(*player)},
+                  {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}});
   Hooks::run(&Hooks::Row::profile, session.server, *player, profile);
   return profile;
 }
