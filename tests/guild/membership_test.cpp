@@ -190,6 +190,12 @@ TEST_F(Membership, ADoubleClickOnASlowLineGivesOneRank) {
   play({"wait 3000", R"(expect GuildMemberTile"Iris"/rankTxt [M])"});
 }
 
+TEST_F(Membership, AMemberWhomTwoOfficersPromoteAtOnceShowsTheRankTheyHave) {
+  open({"hall", "optionsBtn", "rosterBtn", R"(GuildMemberTile"Iris")"});
+  petra(R"(12 {"cha0": $Iris, "gui29": 1})");
+  play({"click promoteBtn", R"(expect GuildRosterWindow/GuildMemberTile"Iris"/rankTxt [O])"});
+}
+
 TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
   server("refuse 46");

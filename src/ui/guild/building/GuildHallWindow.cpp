@@ -27,11 +27,10 @@ class GuildMembersPanel : public GameSprite {
     showCounts();
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
     ask(GuildDALC::doLoadMembers(), this, [] {});
-    // No push tells of what the player does in the windows above the hall.
-    for (Name answer : {GuildDALCEvent::CHANGE_RANK, GuildDALCEvent::RESPOND_APPLICATION})
-      GuildDALC::on(answer, this, [](DALCEvent& reply) {
-        if (!reply.error()) GuildDALC::doLoadMembers();
-      });
+    // No push tells of whom the player admits in a window above the hall.
+    GuildDALC::on(GuildDALCEvent::RESPOND_APPLICATION, this, [](DALCEvent& reply) {
+      if (!reply.error()) GuildDALC::doLoadMembers();
+    });
   }
 
  private:

@@ -22,6 +22,7 @@ class GuildRosterWindowContent : public GuildWindow {
     Util::onClick(child("demoteBtn"), this, [this] { request(DEMOTE); });
     Util::onClick(child("kickBtn"), this, [this] { request(KICK); });
     choose(nullptr);
+    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildRosterWindowContent::correctRanks);
     ask(GuildDALC::doLoadMembers(), this, [this](DALCEvent& reply) {
       members_ = GuildMemberData::listFromEsObject(reply.esob);
       std::erase_if(members_, [](const auto& member) { return member.charID == player().id(); });
@@ -32,6 +33,16 @@ class GuildRosterWindowContent : public GuildWindow {
 
  private:
   enum Change { PROMOTE = 1, DEMOTE, KICK };
+
+  // Of two officers who promote the same member at once, the second gives a further rank.
+  void correctRanks(DALCEvent& reply) {
+    bool wrong = false;
+    for (const GuildMemberData& news : GuildMemberData::listFromEsObject(reply.esob)) {
+      const auto member = std::ranges::find(members_, news.charID, &GuildMemberData::charID);
+      if (member != members_.end()) wrong |= std::exchange(member->rank, news.rank) != news.rank;
+    }
+    if (wrong) showRows();
+  }
 
   void showRows() {
     choose(nullptr);
@@ -72,6 +83,7 @@ class GuildRosterWindowContent : public GuildWindow {
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
         {.loading = false, .apply = [change] {
            if (change == KICK && player().guildData()) --player().guildData()->numMembers;
+           GuildDALC::doLoadMembers();  // the hall shows them too
          }});
   }
 
