@@ -197,6 +197,17 @@ TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {
   expectTrueRecord();
 }
 
+TEST_F(Headquarters, ALevelThatAnotherMemberReachesOpensItsGoodsAtOnce) {
+  enrich("Petra");
+  visit("trading");
+  play({"expect slot3 REQ Facility Level 5"});
+  EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(TRADING, 4, 460)), 0);
+  play({"expect slot3 EMPTY", "click RefreshShopStoreWindow/closeBtn", "click treasury",
+        "expect goldTxt 2,000 Gold"});
+  EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(TREASURY, 5, 700)), 0);
+  play({"expect goldTxt 3,000 Gold"});
+}
+
 TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
   visit("treasury");
   play({"expect goldBtn", "server lag 2000", "click goldBtn", "click GuildTreasuryWindow/closeBtn",

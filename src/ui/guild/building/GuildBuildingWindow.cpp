@@ -17,7 +17,12 @@ GuildBuildingWindow::GuildBuildingWindow(const std::string& title, GuildBuilding
                           this] { bar->setGuildBuildingData(building_->data()); };
   showLevel();
   if (building.data())
-    building.data()->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, showLevel);
+    building.data()->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
+                        [=, this, shown = building.data()->level()]() mutable {
+                          showLevel();
+                          const int level = building_->data()->level();
+                          if (std::exchange(shown, level) != level) onLevelChange();
+                        });
   player().on(CharacterEvent::GUILD_CHANGE, this,
               [this] { player().guildData() ? handleGuildChangeEvent() : close(); });
 }

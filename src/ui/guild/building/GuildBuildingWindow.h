@@ -12,6 +12,8 @@ class GuildBuildingWindow : public BasicWindow {
  protected:
   // The guild or the player's part in it has changed.
   virtual void handleGuildChangeEvent() {}
+  // A member's gift has brought the building to its next level.
+  virtual void onLevelChange() {}
 
   const Ref<GuildBuilding> building_;
 

@@ -107,6 +107,8 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
   }
 
  private:
+  void onLevelChange() override { GuildDALC::doGetTreasuryInfo(); }
+
   void showInfo(const ServerObject& info) {
     content_->setState(info.getNumber(GUILD_TREASURY_NEXT_REFRESH),
                        calculateTreasuryGold(building_->data()->level()),

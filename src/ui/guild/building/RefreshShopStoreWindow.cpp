@@ -116,6 +116,10 @@ void RefreshShopStoreWindow::updateGuildStore() {
   row_->updateTiles(std::move(tiles), false);
 }
 
+void RefreshShopStoreWindow::onLevelChange() {
+  if (!stock_.empty()) updateGuildStore();
+}
+
 // The count that goes with the request is the one whose price the player has agreed to.
 void RefreshShopStoreWindow::askForRefresh() {
   DialogManager::ask(

@@ -23,6 +23,7 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   void requestStock();
   void takeStock(const ServerObject& message);
   void updateGuildStore();
+  void onLevelChange() override;
   void askForRefresh();
   void doForceStoreRefresh(int refreshCount);
   void onRefused(DALCEvent& reply);
