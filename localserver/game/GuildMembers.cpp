@@ -46,7 +46,7 @@ Json listMembers(Session& session, const ServerObject&) {
 // The member whom a request names. Nobody does any of this to themselves.
 Player& otherMember(Session& session, const Guild& guild, const ServerObject& request) {
   Player* member = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
-  if (!member || guild.rankOf(*member) == NO_RANK) throw Refusal{ErrorCode::INVALID_PLAYER};
+  if (!member || guild.rankOf(*member) == NO_RANK) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   if (member == session.player) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
   return *member;
 }

@@ -164,7 +164,7 @@ Json answerApplication(Session& session, const ServerObject& request) {
   Player* applicant = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
   if (!applicant || !std::ranges::count(guild.applicants(), applicant->id))
     throw Refusal{applicant && guildIdOf(*applicant) ? ErrorCode::ALREADY_IN_A_GUILD
-                                                     : ErrorCode::INVALID_PLAYER};
+                                                     : ErrorCode::STALE_CLIENT_DATA};
   if (accept) {
     guild.admit(*applicant);
     guild.pushChange(session.player);

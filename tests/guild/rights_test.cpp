@@ -137,7 +137,7 @@ TEST_F(Guilds, ARightEndsAtTheLeaderAtOneselfAndAtOtherGuilds) {
                {"Garrick", PROMOTE, ErrorCode::GUILD_PERMISSIONS},
                {"Petra", DEMOTE, ErrorCode::GUILD_PERMISSIONS},
                {"Iris", DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-               {"Milo", KICK, ErrorCode::INVALID_PLAYER},
+               {"Milo", KICK, ErrorCode::STALE_CLIENT_DATA},
                {"Iris", 0, ErrorCode::BAD_CLIENT_DATA},
                {"Elowen", PROMOTE, 0},
                {"Corvin", PROMOTE, 0},
@@ -145,9 +145,9 @@ TEST_F(Guilds, ARightEndsAtTheLeaderAtOneselfAndAtOtherGuilds) {
                {"Garrick", KICK, 0}};
   for (const auto& [member, how, error] : cases)
     EXPECT_EQ(change("Petra", member, how), error) << member << " " << how;
-  EXPECT_EQ(answer("Petra", "Pip"), ErrorCode::INVALID_PLAYER);  // has not applied
+  EXPECT_EQ(answer("Petra", "Pip"), ErrorCode::STALE_CLIENT_DATA);  // has not applied
   EXPECT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Milo").id}}),
-            ErrorCode::INVALID_PLAYER);
+            ErrorCode::STALE_CLIENT_DATA);
 
   // Passing the crown makes no fifth officer.
   ASSERT_EQ(change("veteran", "Saffron", PROMOTE), 0);
