@@ -197,7 +197,7 @@ TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, ALevelThatAnotherMemberReachesOpensItsGoodsAtOnce) {
+TEST_F(Headquarters, ALevelThatAnotherMemberReachesShowsInOpenWindows) {
   enrich("Petra");
   visit("trading");
   play({"expect slot3 REQ Facility Level 5"});
@@ -205,7 +205,9 @@ TEST_F(Headquarters, ALevelThatAnotherMemberReachesOpensItsGoodsAtOnce) {
   play({"expect slot3 EMPTY", "click RefreshShopStoreWindow/closeBtn", "click treasury",
         "expect goldTxt 2,000 Gold"});
   EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(TREASURY, 5, 700)), 0);
-  play({"expect goldTxt 3,000 Gold"});
+  play({"expect goldTxt 3,000 Gold", "click upgradeBtn", "expect stoneDescText Command Center"});
+  EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(HALL, 6, 2100)), 0);
+  play({"expect sliderHighNum 1,800"});
 }
 
 TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {

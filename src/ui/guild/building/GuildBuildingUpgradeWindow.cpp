@@ -112,6 +112,10 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   Util::onClick(child("rightArrow"), this, [this] { updateDescriptions(pageLevel_ + 1); });
   data_->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
             &GuildBuildingUpgradeContent::onBuildingChange);
+  if (const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL))
+    hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
+      if (!text("stoneDescText").text().empty()) updatePage();  // it may wait for the hall
+    });
   pageLevel_ = data_->level() + 1;
   updatePage();
 }
