@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <fstream>
 #include <sstream>
 
 #include "dalcs/AdminDALC.h"
@@ -82,8 +81,7 @@ Json actAs(Server& server, Player& player, int dalc, Action action, const Json& 
 }
 
 Settings Settings::read(const std::string& folder) {
-  std::ifstream file(folder + "/settings.json");
-  const Json json = Json::parse(file);
+  const Json json = Json::parse(Files::read(folder + "/settings.json"));
   return {.folder = folder,
           .database = Files::storage(json.at("database").get<std::string>()),
           .gamePort = json.at("gamePort"),
@@ -377,8 +375,8 @@ void Server::sendPushes() {
 }
 
 Json Server::readAccountFile(const std::string& name) const {
-  std::ifstream file(settings.folder + "/data/accounts/" + name);
-  return Json::parse(file, nullptr, true, true);  // with comments
+  const std::string text = Files::read(settings.folder + "/data/accounts/" + name);
+  return Json::parse(text, nullptr, true, true);  // with comments
 }
 
 void Server::addAccount(const std::string& file) {

@@ -5,9 +5,9 @@
 #include <ctime>
 #include <filesystem>
 #include <sstream>
-#include <zlib.h>
 
 #include "es/EsConstants.h"
+#include "model/utility/Conversions.h"
 #include "runtime/core/Loop.h"
 #include "runtime/storage/Files.h"
 
@@ -16,7 +16,7 @@ namespace localserver {
 // Days are counted from 1970.
 static constexpr int secondsOfDay = 86'400;
 
-static int today() { return static_cast<int>(Loop::wallClock() / 1000 / secondsOfDay); }
+static int presentDay() { return static_cast<int>(Loop::wallClock() / 1000 / secondsOfDay); }
 
 static int readDay(const char* date) {
   std::tm fields{};
@@ -36,7 +36,7 @@ static void repeat(pugi::xml_node element) {
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
   const int first = readDay(element.attribute("startDate").value());
-  const int present = (today() - first) / period * period;
+  const int present = (presentDay() - first) / period * period;
   for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
     pugi::xml_node time = element.parent().insert_copy_before(element, element);
     time.remove_attribute("id");
@@ -47,15 +47,6 @@ static void repeat(pugi::xml_node element) {
     }
   }
   element.parent().remove_child(element);
-}
-
-static Json::binary_t pack(const std::string& text) {
-  uLongf size = compressBound(text.size());
-  Json::binary_t packed;
-  packed.resize(size);
-  compress(packed.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
-  packed.resize(size);
-  return packed;
 }
 
 StaticData::StaticData(const std::string& folder) : folder_(folder) {
@@ -90,17 +81,17 @@ void StaticData::put(const std::string& name, const std::string& text) {
     sent = changed.str();
   }
 
-  file.packed = pack(sent);
+  file.packed = Util::compressString(sent);
 }
 
 void StaticData::spoil(const std::string& name, const std::string& text) {
   renew();  // which would put the file right again
-  files_.at(name).packed = text.empty() ? Json::binary_t() : pack(text);
+  files_.at(name).packed = text.empty() ? Json::binary_t() : Util::compressString(text);
 }
 
 void StaticData::renew() {
-  if (day_ == today()) return;
-  day_ = today();
+  if (day_ == presentDay()) return;
+  day_ = presentDay();
   for (const auto& [name, file] : files_)
     if (!file.text.empty()) put(name, std::string(file.text));
 }

@@ -28,7 +28,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GUILD_SIZE = 10, PLENTY = 100'000, STONES = 9, RAID = 1, NODE = 1;
+constexpr int GUILD_SIZE = 10, PLENTY = 100'000, RAID = 1, NODE = 1;
 constexpr double PATIENCE = 120'000;  // for one life of the server
 
 // What was asked for, and how much of that the server has confirmed.
@@ -273,7 +273,7 @@ std::vector<std::string> faultsOf(Server& server, const Keeper& keeper) {
   expect(keeper.gifts.holds(guild.donated(player)), "donations");
   expect(hall(guild.view()) - hall(richestGuild(server)) == donations, "stones in the hall");
   if (keeper.donates())
-    expect(countOf(model, CURRENCY, STONES) - countOf(player, CURRENCY, STONES) ==
+    expect(countOf(model, CURRENCY, SPIRIT_STONES) - countOf(player, CURRENCY, SPIRIT_STONES) ==
                guild.donated(player),
            "stones paid");
 

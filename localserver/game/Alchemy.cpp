@@ -1,5 +1,4 @@
 // The alchemy store: each day a few badges for dust, and other ones for a fee.
-#include <cmath>
 
 #include "dalcs/RefreshStoreDALC.h"
 #include "es/EsConstants.h"
@@ -45,10 +44,9 @@ Json& storeOf(Session& session, const ServerObject& request) {
   if (request.getInteger(REFRESH_STORE_TYPE) != FUSION_SHOP)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   Json& store = session.player->state()["_alchemy"];
-  const double now = Loop::wallClock();
-  if (store.is_null() || store.at(REFRESH_STORE_EXPIRATION) <= now)
+  if (store.is_null() || store.at(REFRESH_STORE_EXPIRATION) <= Loop::wallClock())
     store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
-             {REFRESH_STORE_EXPIRATION, (std::floor(now / DAY) + 1) * DAY},
+             {REFRESH_STORE_EXPIRATION, nextMidnight()},
              {REFRESH_STORE_REFRESH_COST, REFRESH_FEE},
              {REFRESH_STORE_REFRESH_COST_TYPE, FUSION_DUST},
              {REFRESH_STORE_ITEMS, newStock(session.server, *session.player)}};

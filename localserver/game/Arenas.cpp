@@ -107,7 +107,7 @@ Json stateOf(const EventRun& run, const Player& player) {
 
 // Gives the new balance.
 Json payDiamonds(Player& player, int price) {
-  pay(player, {CURRENCY, CREDITS, price}, ErrorCode::INSUFFICIENT_FUNDS);
+  pay(player, {CURRENCY, CREDITS, price});
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 

@@ -136,7 +136,7 @@ class Battle : public GameRoom {
       status[ACTION_ERROR] = ErrorCode::INSUFFICIENT_FUNDS;
       return send(session, status);
     }
-    pay(player, price, ErrorCode::INSUFFICIENT_FUNDS);
+    pay(player, price);
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;

@@ -1,11 +1,23 @@
 #include "localserver/game/Books.h"
 
+#include <climits>
+#include <cmath>
 #include <sstream>
+
+#include "runtime/core/Loop.h"
 
 namespace localserver {
 
-pugi::xml_node withId(const pugi::xml_node& list, int id) {
-  return list.find_child_by_attribute("id", std::to_string(id).c_str());
+std::string today() { return dateText(Loop::wallClock()).substr(0, 10); }
+double nextMidnight() { return (std::floor(Loop::wallClock() / DAY) + 1) * DAY; }
+
+pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number) {
+  return list.find_child_by_attribute(attribute, std::to_string(number).c_str());
+}
+
+bool isWithin(const pugi::xml_node& element, int number) {
+  return element.attribute("min").as_int(INT_MIN) <= number &&
+         number <= element.attribute("max").as_int(INT_MAX);
 }
 
 pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id) {

@@ -5,13 +5,21 @@
 
 #include "localserver/Server.h"
 
-// Reading the data files.
+// Reading the data files, and the days that their rules count by.
 namespace localserver {
 
 constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
+// Days begin at midnight UTC.
+std::string today();  // such as "2024-05-31"
+double nextMidnight();
 
-// The child of an element that has this number, or none.
-pugi::xml_node withId(const pugi::xml_node& list, int id);
+// The child of an element that has this number in an attribute, or none.
+pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number);
+inline pugi::xml_node withId(const pugi::xml_node& list, int id) {
+  return withNumber(list, "id", id);
+}
+// Whether a number lies between the "min" and the "max" of an element, as far as it has them.
+bool isWithin(const pugi::xml_node& element, int number);
 // The record of a data file with this number, such as ("GemBook.xml", "items", 3).
 pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id);
 pugi::xml_node findPet(const Server& server, int id);

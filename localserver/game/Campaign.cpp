@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
@@ -13,6 +12,7 @@
 #include "localserver/game/Tutorial.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
+#include "model/pet/PetTeam.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 
@@ -24,7 +24,6 @@ namespace {
 
 constexpr std::string_view difficultyNames[] = {"story", "hard", "heroic"};
 constexpr int STORY = 0;
-constexpr int ATTACK_TEAM = 0;
 constexpr int MOST_STARS = 3, NO_STARS = -1;
 
 std::vector<std::string> listOf(const pugi::xml_node& element, const char* name) {
@@ -162,7 +161,8 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
-  const std::vector<Fighter> team = fightersOf(server, player, ATTACK_TEAM, BattleType::TYPE_NODE);
+  const std::vector<Fighter> team =
+      fightersOf(server, player, PetTeam::TYPE_ATTACK, BattleType::TYPE_NODE);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const Json energy = refill(server, player, ENERGY, node.attribute("energy").as_int());
 

@@ -1,7 +1,6 @@
 #include "localserver/game/EventRun.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <random>
 
@@ -51,11 +50,6 @@ std::pair<double, double> datesOf(const pugi::xml_node& row) {
     return dateOf(text);
   };
   return {read("startDate"), read("endDate")};
-}
-
-bool holds(const pugi::xml_node& tier, int value) {
-  return tier.attribute("min").as_int(INT_MIN) <= value &&
-         value <= tier.attribute("max").as_int(INT_MAX);
 }
 
 void addItems(std::vector<Item>& items, const pugi::xml_node& tier) {
@@ -268,7 +262,7 @@ int EventRun::rankOf(const std::vector<Place>& board, int id) const {
   const int place = placeAmong(board, id);
   if (place == 0) return UNRANKED;
   const auto tiers = definition().child("rewards").child("ranks").children("reward");
-  if (std::any_of(tiers.begin(), tiers.end(), [&](auto& tier) { return holds(tier, place); }))
+  if (std::any_of(tiers.begin(), tiers.end(), [&](auto& tier) { return isWithin(tier, place); }))
     return place;
   return -static_cast<int>(std::ceil(100.0 * place / board.size()));
 }
@@ -362,7 +356,7 @@ std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, i
   const pugi::xml_node tables = event.child("rewards");
   std::vector<Item> items;
   addItems(items, tables.child(rank > 0 ? "ranks" : "percents").find_child([&](auto tier) {
-    return rank > EventRun::UNRANKED && holds(tier, std::abs(rank));
+    return rank > EventRun::UNRANKED && isWithin(tier, std::abs(rank));
   }));
   for (const auto& [table, reached] : {std::pair("points", points), {"guildPoints", guildPoints}})
     for (const pugi::xml_node& tier : tables.child(table).children("reward"))

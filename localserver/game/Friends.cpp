@@ -123,13 +123,10 @@ Json giftsOf(const Server& server, const Player& player) {
 
 // The date outlasts the friendship, or making friends anew would allow another gift.
 bool giveGift(Server& server, const Player& giver, const Player& taker) {
-  constexpr int dayLength = 10;  // characters of a date
   Shelf& shelf = server.accounts.shelf(GIFTS);
-  const std::string now = dateText(Loop::wallClock());
   Json& last = shelf.edit(giver.id)[std::to_string(taker.id)];
-  if (last.is_string() && last.get<std::string>().starts_with(now.substr(0, dayLength)))
-    return false;
-  last = now;
+  if (last.is_string() && last.get<std::string>().starts_with(today())) return false;
+  last = dateText(Loop::wallClock());
   Json& waiting = shelf.edit(taker.id);
   waiting[FRIEND_GIFT_COUNT] = std::min(waiting.value(FRIEND_GIFT_COUNT, 0) + 1, MOST_GIFTS);
   if (isResident(taker)) GIVERS.add(server, taker, giver.id);

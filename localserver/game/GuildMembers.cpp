@@ -11,6 +11,7 @@
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Markup.h"
+#include "utility/ForeignText.h"
 
 namespace localserver {
 
@@ -18,15 +19,10 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int MOST_OFFICERS = 4, GUILD_RESOURCES = 9, REMOVED_NOTICE = 8;
+constexpr int MOST_OFFICERS = 4, REMOVED_NOTICE = 8;
 constexpr const char* CHAT_LOGS = "guildChats";  // a shelf, by guild
 constexpr std::size_t KEPT_LINES = 100;
 constexpr int LONGEST_LINE = 250 * 4;  // a client sends each angle bracket as an entity
-
-// Of clean text.
-int lengthOf(const std::string& text) {
-  return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
-}
 
 Json listMembers(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
@@ -99,7 +95,7 @@ Json switchLeader(Session& session, const ServerObject& request) {
 Json leave(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
   Player& player = *session.player;
-  pay(player, {CURRENCY, GUILD_RESOURCES, countOf(player, CURRENCY, GUILD_RESOURCES)},
+  pay(player, {CURRENCY, SPIRIT_STONES, countOf(player, CURRENCY, SPIRIT_STONES)},
       ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
   if (guild.dismiss(player)) guild.pushChange();
   return Json::object();
@@ -122,7 +118,7 @@ Json savePermissions(Session& session, const ServerObject& request) {
 void announce(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_ANNOUNCE);
   const std::string text = cleanText(request.getString(GUILD_ANNOUNCEMENTS));
-  if (lengthOf(text) > variable(session.server, "maxGuildAnnouncement"))
+  if (Util::countCharacters(text) > variable(session.server, "maxGuildAnnouncement"))
     throw Refusal{ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG};
   guild.state().update(
       {{GUILD_ANNOUNCEMENTS, text}, {GUILD_ANNOUNCEMENTS_POST_DATE, Loop::wallClock()}});
@@ -158,7 +154,8 @@ Json seeAnnouncement(Session& session, const ServerObject&) {
 Json say(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
   const std::string text = cleanText(request.getString(CHAT_MESSAGE));
-  if (text.empty() || lengthOf(text) > LONGEST_LINE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  if (text.empty() || Util::countCharacters(text) > LONGEST_LINE)
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   const Json line = {{CHARACTER_ID, session.player->id},
                      {CHARACTER_NAME, std::as_const(*session.player).state().at(CHARACTER_NAME)},
                      {CHAT_MESSAGE, text},
@@ -181,14 +178,14 @@ void dropLog(Server& server, const Guild& guild) {
 
 const GuildHooks guildHooks{{.disbanded = dropLog}};
 
-constexpr int dalc = ServerPlugin::GUILD_DALC;
-const Answers answers{{dalc, GuildDALC::LOAD_MEMBERS, listMembers},
-                      {dalc, GuildDALC::CHANGE_RANK, changeRank},
-                      {dalc, GuildDALC::SWITCH_GUILD_LEADER, switchLeader},
-                      {dalc, GuildDALC::GUILD_DISBAND, leave},
-                      {dalc, GuildDALC::SAVE_PERMISSIONS, savePermissions},
-                      {dalc, GuildDALC::GUILD_OPTIONS, saveOption},
-                      {dalc, GuildDALC::SET_LAST_SEEN, seeAnnouncement},
+constexpr int DALC = ServerPlugin::GUILD_DALC;
+const Answers answers{{DALC, GuildDALC::LOAD_MEMBERS, listMembers},
+                      {DALC, GuildDALC::CHANGE_RANK, changeRank},
+                      {DALC, GuildDALC::SWITCH_GUILD_LEADER, switchLeader},
+                      {DALC, GuildDALC::GUILD_DISBAND, leave},
+                      {DALC, GuildDALC::SAVE_PERMISSIONS, savePermissions},
+                      {DALC, GuildDALC::GUILD_OPTIONS, saveOption},
+                      {DALC, GuildDALC::SET_LAST_SEEN, seeAnnouncement},
                       {ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, say},
                       {ServerPlugin::CHAT_DALC, ChatDALC::LOAD_GUILDLOGS, readLog}};
 

@@ -218,16 +218,16 @@ void spendInvitation(Server&, const Guild& guild, Player& player) {
 
 const GuildHooks guildHooks{{.joined = spendInvitation}};
 
-constexpr int dalc = ServerPlugin::GUILD_DALC;
-const Answers answers{{dalc, GuildDALC::LOAD_GUILDLIST, listGuilds},
-                      {dalc, GuildDALC::SEARCH_GUILD, searchGuilds},
-                      {dalc, GuildDALC::GUILD_CREATE, foundGuild},
-                      {dalc, GuildDALC::JOIN_GUILD, joinGuild},
-                      {dalc, GuildDALC::APPLY_GUILD, apply},
-                      {dalc, GuildDALC::LOAD_APPLICATIONS, listApplications},
-                      {dalc, GuildDALC::RESPOND_APPLICATION, answerApplication},
-                      {dalc, GuildDALC::DECLINE_ALL_APPLICATIONS, declineAll},
-                      {dalc, GuildDALC::INVITE_PLAYER, invite}};
+constexpr int DALC = ServerPlugin::GUILD_DALC;
+const Answers answers{{DALC, GuildDALC::LOAD_GUILDLIST, listGuilds},
+                      {DALC, GuildDALC::SEARCH_GUILD, searchGuilds},
+                      {DALC, GuildDALC::GUILD_CREATE, foundGuild},
+                      {DALC, GuildDALC::JOIN_GUILD, joinGuild},
+                      {DALC, GuildDALC::APPLY_GUILD, apply},
+                      {DALC, GuildDALC::LOAD_APPLICATIONS, listApplications},
+                      {DALC, GuildDALC::RESPOND_APPLICATION, answerApplication},
+                      {DALC, GuildDALC::DECLINE_ALL_APPLICATIONS, declineAll},
+                      {DALC, GuildDALC::INVITE_PLAYER, invite}};
 
 }  // namespace
 

@@ -87,8 +87,7 @@ Json restock(Session& session, const ServerObject& request) {
   const int count = store.at(GUILD_STORE_REFRESH_COUNT);
   if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
     throw Refusal{ErrorCode::STALE_CLIENT_DATA};
-  pay(visitor.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)},
-      ErrorCode::INSUFFICIENT_FUNDS);
+  pay(visitor.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)});
   store[GUILD_STORE_REFRESH_COUNT] = count + 1;
   store[GUILD_STORE_ITEMS] = newStock(visitor, building);
   tellOthers(visitor, store);
@@ -116,8 +115,7 @@ Json buy(Session& session, const ServerObject& request) {
   const Item price = agreed(*offer, request, BUNDLE_PRICE);
   if (offer->at(GUILD_STORE_ITEM_SOLD_OUT))
     throw Refusal{ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED};
-  pay(visitor.player, price,
-      price.id == GOLD ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
+  pay(visitor.player, price);
   (*offer)[GUILD_STORE_ITEM_SOLD_OUT] = true;
 
   Json reply = *offer;

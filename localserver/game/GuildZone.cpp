@@ -1,8 +1,6 @@
 #include "localserver/game/GuildZone.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 #include <map>
 
 #include "dalcs/GuildRaidDALC.h"
@@ -75,16 +73,12 @@ int Site::tier() const { return view().value("tier", 0); }
 
 pugi::xml_node Site::rules(int tier) const {
   const pugi::xml_node file = server.data.root(entry_.attribute("xml").value());
-  const pugi::xml_node upgrade =
-      file.find_child_by_attribute("upgrade", "tier", std::to_string(tier).c_str());
+  const pugi::xml_node upgrade = withNumber(file, "tier", tier);
   return (upgrade ? upgrade : file).child("raid");
 }
 
 pugi::xml_node Site::rewardFor(const pugi::xml_node& rules, int value) {
-  return rules.child("points").find_child([=](const pugi::xml_node& reward) {
-    return value >= reward.attribute("min").as_int() &&
-           value <= reward.attribute("max").as_int(std::numeric_limits<int>::max());
-  });
+  return rules.child("points").find_child([=](auto& reward) { return isWithin(reward, value); });
 }
 
 const Json& Site::view() const { return partOf(partOf(guild.view(), SITES), std::to_string(id)); }

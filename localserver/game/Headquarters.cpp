@@ -1,12 +1,9 @@
 // A guild's buildings, its treasury, and the story guild that lends them to players without one.
 #include "localserver/game/Headquarters.h"
 
-#include <cmath>
-
 #include "dalcs/BattlefieldDALC.h"
 #include "dalcs/GuildDALC.h"
 #include "localserver/Switches.h"
-#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Residents.h"
@@ -21,8 +18,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GUILDS = ServerPlugin::GUILD_DALC;
-constexpr int SPIRIT_STONES = 9;
+constexpr int DALC = ServerPlugin::GUILD_DALC;
 
 // Of the guild's state: what each building has been given in all.
 constexpr const char* RESOURCES = "_buildings";
@@ -105,7 +101,7 @@ Json donate(Session& session, const ServerObject& request) {
   countProgress(session.server, member.player, {.kind = Deed::DONATE, .count = taken});
   const Json change = {{GUILD_BUILDING, buildingJson(member, building)}};
   for (const Player* other : guild.members())
-    if (other != &member.player) push(*other, GUILDS, GuildDALC::GUILD_BUILDING_CHANGE, change);
+    if (other != &member.player) push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, change);
   if (building == HALL && member.levelOf(HALL) != level) {
     guild.state()[GUILD_HALL_LEVEL] = member.levelOf(HALL);
     guild.pushChange();  // it has room for more members
@@ -124,7 +120,7 @@ void donateSome(Server& server, Player& resident) {
       std::min(2 + static_cast<int>(7 * chance(resident)), neededBy(*member, chosen));
   if (stones == 0) return;
   give(server, resident, {CURRENCY, SPIRIT_STONES, stones});
-  actAs(server, resident, GUILDS, GuildDALC::UPGRADE_BUILDING,
+  actAs(server, resident, DALC, GuildDALC::UPGRADE_BUILDING,
         {{GUILD_BUILDING_TYPE, chosen},
          {GUILD_BUILDING_LEVEL, member->levelOf(chosen)},
          {GUILD_BUILDING_RESOURCES, stones}});
@@ -173,9 +169,9 @@ void turnDay(Server& server) {
     awaitMidnight(server, *player);
     const auto visitor = Visitor::of(server, *player);
     if (!visitor) continue;
-    push(*player, GUILDS, GuildDALC::GET_TREASURY_INFO, treasuryInfo(*player));
+    push(*player, DALC, GuildDALC::GET_TREASURY_INFO, treasuryInfo(*player));
     for (int store : {TRAINING, TRADING})
-      push(*player, GUILDS, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*visitor, store));
+      push(*player, DALC, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*visitor, store));
   }
 }
 
@@ -233,12 +229,12 @@ void setBuilding(Server& server, std::istream& words) {
 }
 
 const Answers answers{
-    {GUILDS, GuildDALC::GET_ALL_BUILDINGS, getBuildings},
-    {GUILDS, GuildDALC::UPGRADE_BUILDING, donate},
-    {GUILDS, GuildDALC::GET_TREASURY_INFO, getTreasury},
-    {GUILDS, GuildDALC::COLLECT_TREASURY_GOLD, collectGold},
-    {GUILDS, GuildDALC::CHECK_STORY_GUILD, checkStoryGuild},
-    {GUILDS, GuildDALC::STORY_GUILD_NOTIFICATION_READ, markWarningRead},
+    {DALC, GuildDALC::GET_ALL_BUILDINGS, getBuildings},
+    {DALC, GuildDALC::UPGRADE_BUILDING, donate},
+    {DALC, GuildDALC::GET_TREASURY_INFO, getTreasury},
+    {DALC, GuildDALC::COLLECT_TREASURY_GOLD, collectGold},
+    {DALC, GuildDALC::CHECK_STORY_GUILD, checkStoryGuild},
+    {DALC, GuildDALC::STORY_GUILD_NOTIFICATION_READ, markWarningRead},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_DATA, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_AREA_STATUS, getBattlefield},
@@ -261,11 +257,8 @@ pugi::xml_node buildingBook(const Server& server, int building) {
 }
 
 pugi::xml_node atLevel(const pugi::xml_node& list, int level) {
-  const std::string found = std::to_string(levelReached(list, "level", level));
-  return list.find_child_by_attribute("level", found.c_str());
+  return withNumber(list, "level", levelReached(list, "level", level));
 }
-
-double nextMidnight() { return (std::floor(Loop::wallClock() / DAY) + 1) * DAY; }
 
 std::optional<Visitor> Visitor::of(Server& server, Player& player) {
   const std::optional<Guild> guild = Guild::of(server, player);

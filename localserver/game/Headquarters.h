@@ -1,5 +1,6 @@
 #pragma once
 
+#include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
 
 namespace localserver {
@@ -11,8 +12,6 @@ enum Building { HALL, TRAINING, TRADING, TREASURY, BUILDINGS };
 pugi::xml_node buildingBook(const Server& server, int building);
 // The <upgrade> of a list in it that holds at a level: the highest that is not above it.
 pugi::xml_node atLevel(const pugi::xml_node& list, int level);
-
-double nextMidnight();
 
 // A player at the headquarters of their guild, or as a guest at those of the story guild, where
 // everything is at its first level.

@@ -55,17 +55,13 @@ void climb(Json& player) {
   player[CHARACTER_LEVEL] = level;
 }
 
-int newNumber(const Json& list, std::string_view key) {
+// Gives the record with the number that it has got under that key.
+Json addNumbered(Json& list, std::string_view key, Json record) {
   int highest = 0;
   for (const Json& entry : list) highest = std::max(highest, entry.at(key).get<int>());
-  return highest + 1;
-}
-
-Json newPet(const Server& server, Json& pets, int id) {
-  Json pet = petRecord(server, id);
-  pet[PET_UID] = newNumber(pets, PET_UID);
-  pets.push_back(pet);
-  return pet;
+  record[key] = highest + 1;
+  list.push_back(record);
+  return record;
 }
 
 Json pieceRecord(const Server& server, int id) {
@@ -75,13 +71,6 @@ Json pieceRecord(const Server& server, int id) {
           {EQUIPMENT_ID, id},
           {EQUIPMENT_QUALITY, definition.attribute("maxQuality").as_int() * 4 / 5},
           {EQUIPMENT_GEMS, Json::array()}};
-}
-
-Json newPiece(const Server& server, Json& pieces, int id) {
-  Json piece = pieceRecord(server, id);
-  piece[EQUIPMENT_UID] = newNumber(pieces, EQUIPMENT_UID);
-  pieces.push_back(piece);
-  return piece;
 }
 
 }  // namespace
@@ -135,17 +124,21 @@ void pay(Player& player, const Item& price, int error) {
   amount = amount.get<int>() - price.count;
 }
 
-void payGold(Player& player, int gold) {
-  pay(player, {CURRENCY, GOLD, gold}, ErrorCode::NOT_ENOUGH_GOLD);
+void pay(Player& player, const Item& price) {
+  pay(player, price, price.id == GOLD ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
 }
+
+void payGold(Player& player, int gold) { pay(player, {CURRENCY, GOLD, gold}); }
 
 Json give(const Server& server, Player& player, const Item& item) {
   Json given = item.toJson();
   if (item.type == PET) {
-    given.update(newPet(server, player.state().at(CHARACTER_PETS), item.id));
+    given.update(
+        addNumbered(player.state().at(CHARACTER_PETS), PET_UID, petRecord(server, item.id)));
     keepBest(player, given);
   } else if (item.type == EQUIPMENT) {
-    given.update(newPiece(server, player.state().at(CHARACTER_EQUIPMENT), item.id));
+    given.update(addNumbered(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID,
+                             pieceRecord(server, item.id)));
   } else {
     // The points that have grown by now must not be lost to a gift that fills the store.
     for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})

@@ -25,7 +25,7 @@ enum ItemType {
 int itemTypeOf(const std::string& name);  // as the data files name it
 
 // The numbers of some currencies.
-enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, FUSION_DUST = 10 };
+enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, SPIRIT_STONES = 9, FUSION_DUST };
 
 struct Item {
   int type = 0, id, count;
@@ -38,6 +38,8 @@ struct Item {
 // Takes what is counted: everything but pets and equipment. Refused with this error when the player
 // has less.
 void pay(Player& player, const Item& price, int error);
+// The same for gold or diamonds, each with an error of its own.
+void pay(Player& player, const Item& price);
 void payGold(Player& player, int gold);
 int countOf(Player& player, int type, int id);
 

@@ -10,18 +10,18 @@
 #include "localserver/game/Residents.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
+#include "model/pet/PetTeam.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
 
 namespace {
 
-constexpr int PVP_TEAM = 2;
 constexpr double PATIENCE = 10'000;  // until a resident steps in
 constexpr int EXPERIENCE_OF_VICTORY = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {
-  return fightersOf(server, player, PVP_TEAM, BattleType::TYPE_PVP_LIVE);
+  return fightersOf(server, player, PetTeam::TYPE_PVP, BattleType::TYPE_PVP_LIVE);
 }
 
 int strengthOf(const Server& server, const Player& player) {

@@ -123,19 +123,19 @@ Json answerInvite(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-constexpr int dalc = ServerPlugin::MAIL_DALC;
-const Answers answers{{dalc, MailDALC::GET_MESSAGES, getMessages},
-                      {dalc, MailDALC::OPEN_MESSAGE, openMessage},
-                      {dalc, MailDALC::DELETE_MESSAGE, deleteMessage},
-                      {dalc, MailDALC::CLAIM_ITEMS, claimItems},
-                      {dalc, MailDALC::GUILD_INVITE, answerInvite}};
+constexpr int DALC = ServerPlugin::MAIL_DALC;
+const Answers answers{{DALC, MailDALC::GET_MESSAGES, getMessages},
+                      {DALC, MailDALC::OPEN_MESSAGE, openMessage},
+                      {DALC, MailDALC::DELETE_MESSAGE, deleteMessage},
+                      {DALC, MailDALC::CLAIM_ITEMS, claimItems},
+                      {DALC, MailDALC::GUILD_INVITE, answerInvite}};
 
 // mail NAME {"mes14": 3, "mes16": "story"}: a plain letter but for these keys; null takes one away.
 void mail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};
   post(server, player, letter).merge_patch(readWord<Json>(words));
-  push(player, dalc, MailDALC::NEW_MESSAGE);
+  push(player, DALC, MailDALC::NEW_MESSAGE);
 }
 
 const Switches switches{{"mail", mail}};
@@ -145,7 +145,7 @@ const Switches switches{{"mail", mail}};
 void sendMail(Server& server, const Player& player, const Letter& letter) {
   if (isResident(player)) return;
   post(server, player, letter);
-  push(player, dalc, MailDALC::NEW_MESSAGE);
+  push(player, DALC, MailDALC::NEW_MESSAGE);
 }
 
 }  // namespace localserver

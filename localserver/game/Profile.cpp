@@ -81,8 +81,7 @@ Json buyService(Session& session, const ServerObject& request) {
   if (!service || service.attribute("id").as_int() != request.getInteger(ITEM_ID) ||
       request.getInteger(CURRENCY_ID) != CREDITS)
     throw Refusal{ErrorCode::INVALID_ITEM};
-  pay(player, {CURRENCY, CREDITS, service.attribute("costCredits").as_int()},
-      ErrorCode::INSUFFICIENT_FUNDS);
+  pay(player, {CURRENCY, CREDITS, service.attribute("costCredits").as_int()});
   Json& name = player.state().at(CHARACTER_NAME);
   names.push_back({{CHARACTER_ID, player.id},
                    {PREVIOUS_NAME, name},

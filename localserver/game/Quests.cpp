@@ -22,12 +22,8 @@ namespace {
 pugi::xml_node book(const Server& server) { return server.data.root("JobBook.xml"); }
 int idOf(const pugi::xml_node& record) { return record.attribute("id").as_int(); }
 
-bool lists(const pugi::xml_node& list, int job) {
-  return list.find_child_by_attribute("job", "id", std::to_string(job).c_str());
-}
-
 bool isDaily(const Server& server, int job) {
-  return lists(book(server).child("jobs").child("dailyJobs"), job);
+  return withId(book(server).child("jobs").child("dailyJobs"), job);
 }
 
 bool isCollected(const Player& player, int job) {
@@ -52,7 +48,7 @@ void begin(const Server& server, Player& player, int id) {
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
   Json& questlines = player.state().at(QUESTLINE_QUESTLINES);
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
-    if (lists(line, id) && !findEntry(questlines, QUESTLINE_ID, idOf(line)))
+    if (withId(line, id) && !findEntry(questlines, QUESTLINE_ID, idOf(line)))
       questlines.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
 }
 
@@ -67,8 +63,7 @@ bool isDue(const Server& server, Player& player, const pugi::xml_node& job) {
 }
 
 bool dayIsOver(const Player& player) {
-  const std::string today = dateText(Loop::wallClock()).substr(0, 10);
-  return player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today;
+  return player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today();
 }
 
 // As many as the task that counts them asks for, each day from another place of the list.

@@ -13,6 +13,7 @@
 #include "localserver/game/Residents.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
+#include "model/pet/PetTeam.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -21,7 +22,6 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int ATTACK_TEAM = 0;
 // Residents answer each point of a player with so many of their own, a blow at a time.
 constexpr int HELP_PER_POINT = 4, SECONDS_BETWEEN_HELP = 5;
 
@@ -142,15 +142,15 @@ Json fight(Session& session, const ServerObject& request) {
     return giveSpoils(server, end.player, loot, 1, experience);
   };
   const int type = BattleType::TYPE_GUILD_RAID;
-  startBattle(
-      server,
-      {.type = type,
-       .keys = {{GUILD_ZONE_RAID_ID, site.id},
-                {GUILD_RAID_BATTLE_NODEID, difficulty},
-                {GUILD_ZONE_RAID_TIER, site.tier()}},
-       .sides = {BattleSide::playedBy(session, {fightersOf(server, player, ATTACK_TEAM, type)}),
-                 {enemiesOf(server, battle)}},
-       .onEnd = onEnd});
+  startBattle(server,
+              {.type = type,
+               .keys = {{GUILD_ZONE_RAID_ID, site.id},
+                        {GUILD_RAID_BATTLE_NODEID, difficulty},
+                        {GUILD_ZONE_RAID_TIER, site.tier()}},
+               .sides = {BattleSide::playedBy(
+                             session, {fightersOf(server, player, PetTeam::TYPE_ATTACK, type)}),
+                         {enemiesOf(server, battle)}},
+               .onEnd = onEnd});
   return tokens;
 }
 
@@ -235,14 +235,14 @@ void setTier(Server& server, std::istream& words) {
   site.state()["tier"] = tier;
 }
 
-constexpr int RAIDS = ServerPlugin::GUILDRAID_DALC;
-const Answers answers{{RAIDS, GuildRaidDALC::GET_UNIQUE_COMPLETED_GUILD_RAIDS, listCompleted},
-                      {RAIDS, GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA, describeZone},
-                      {RAIDS, GuildRaidDALC::RAID_SUMMON, summon},
-                      {RAIDS, GuildRaidDALC::GET_RAID_UPGRADE_DATA, describeTier},
-                      {RAIDS, GuildRaidDALC::GET_RAID_LEADERBOARD, rankMembers},
-                      {RAIDS, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, lootWell},
-                      {RAIDS, GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT, lootAllWells},
+constexpr int DALC = ServerPlugin::GUILDRAID_DALC;
+const Answers answers{{DALC, GuildRaidDALC::GET_UNIQUE_COMPLETED_GUILD_RAIDS, listCompleted},
+                      {DALC, GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA, describeZone},
+                      {DALC, GuildRaidDALC::RAID_SUMMON, summon},
+                      {DALC, GuildRaidDALC::GET_RAID_UPGRADE_DATA, describeTier},
+                      {DALC, GuildRaidDALC::GET_RAID_LEADERBOARD, rankMembers},
+                      {DALC, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, lootWell},
+                      {DALC, GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT, lootAllWells},
                       {ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE, fight}};
 const Hooks hooks{{.eachSecond = watchClocks}};
 const GuildHooks guildHooks{{.joined = onJoined, .left = onLeft, .disbanded = onDisbanded}};

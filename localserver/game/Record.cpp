@@ -47,7 +47,7 @@ Json newPlayer(Server& server, int id, const Json& changes) {
   player[CHARACTER_CREATE_TIME] = player[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
   if (player.at(CHARACTER_DAILY_TIME) == "today") {  // has had this day of the calendar
     player[CHARACTER_DAILY_TIME] = player[CHARACTER_CREATE_TIME];
-    player[CHARACTER_DAILY] = std::stoi(dateText(Loop::wallClock()).substr(8, 2));
+    player[CHARACTER_DAILY] = std::stoi(today().substr(8));
   }
   return player;
 }

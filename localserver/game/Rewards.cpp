@@ -32,9 +32,8 @@ pugi::xml_node monthOf(const pugi::xml_node& book, int month) {
 Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
-  const std::string today = now.substr(0, 10);
   Json reply = Json::object();
-  if (state.at(CHARACTER_DAILY_TIME).get<std::string>() < today) {
+  if (state.at(CHARACTER_DAILY_TIME).get<std::string>() < today()) {
     const pugi::xml_node book = session.server.data.root("DailyBook.xml");
     pugi::xml_node list = book.child("week");
     int day = state.at(CHARACTER_DAILY).get<int>() + 1;
@@ -45,7 +44,7 @@ Json claimDaily(Session& session, const ServerObject&) {
     }
     state[CHARACTER_DAILY] = day;
     state[CHARACTER_DAILY_TIME] = now;
-    const pugi::xml_node reward = list.find_child_by_attribute("day", std::to_string(day).c_str());
+    const pugi::xml_node reward = withNumber(list, "day", day);
     reply = {{DAILY_REWARD_CLAIMED, true},
              {ITEM_LIST, giveRewards(session.server, *session.player, reward.child("items"))},
              {CHARACTER_DAILY_TIME, now}};

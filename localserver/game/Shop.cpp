@@ -104,8 +104,7 @@ Json countPurchase(Player& player, const Offer& offer, int count) {
 
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
   const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
-  const pugi::xml_node extras =
-      items.find_child_by_attribute("vip", "level", std::to_string(vipLevelOf(player)).c_str());
+  const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
   std::vector<pugi::xml_node> entries;
   for (const pugi::xml_node& list : {items, extras})
     for (const pugi::xml_node& item : list.children("item")) entries.push_back(item);
@@ -193,7 +192,7 @@ Json buy(Session& session, const ServerObject& request) {
   const int free = limitKind(offer.record) == "freeperday" ? buysLeft(player, offer) : 0;
   const Item price(CURRENCY, currency.attribute("id").as_int(),
                    std::max(count - free, 0) * offer.cost().attribute("qty").as_int());
-  pay(player, price, price.id == GOLD ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
+  pay(player, price);
   return deliver(server, player, offer, count);
 }
 
@@ -267,9 +266,7 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
 }
 
 double vipBonus(const Server& server, const Player& player, const char* type) {
-  return server.data.root("VIPBook.xml")
-      .child("levels")
-      .find_child_by_attribute("level", std::to_string(vipLevelOf(player)).c_str())
+  return withNumber(server.data.root("VIPBook.xml").child("levels"), "level", vipLevelOf(player))
       .child("bonuses")
       .find_child_by_attribute("type", type)
       .attribute("multiplier")
