@@ -1,22 +1,16 @@
 #include "dalcs/AdminDALC.h"
 
 #include <sstream>
-#include <zlib.h>
 
 #include "model/item/ItemData.h"
+#include "model/utility/Conversions.h"
 
 namespace {
 
 ServerObject::Bytes compressed(pugi::xml_node root) {
   std::ostringstream markup;
   root.print(markup, "", pugi::format_raw);
-  const std::string text = markup.str();
-  uLongf size = compressBound(text.size());
-  ServerObject::Bytes bytes(size);
-  if (compress(bytes.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size()))
-    throw std::runtime_error("a document could not be compressed");
-  bytes.resize(size);
-  return bytes;
+  return Util::compressString(markup.str());
 }
 
 void setUnlessEmpty(ServerObject& request, std::string_view key, std::string_view text) {

@@ -1,7 +1,24 @@
 #pragma once
 
+#include <type_traits>
+#include <vector>
+
 #include "es/ServerObject.h"
 #include "runtime/core/Errors.h"
+
+// The entries of a list of a message, read one by one. Those that read as null name what no
+// catalogue has any more, and are left out.
+template <class Read>
+auto readList(const ServerObject& message, std::string_view key, Read read) {
+  std::vector<std::invoke_result_t<Read&, const ServerObject&>> list;
+  for (const ServerObject& object : message.getObjects(key)) {
+    auto entry = read(object);
+    if constexpr (requires { entry == nullptr; })
+      if (entry == nullptr) continue;
+    list.push_back(std::move(entry));
+  }
+  return list;
+}
 
 // Goes through a list of a message, if it is there. An entry that can't be read is reported and
 // does not cost the others.

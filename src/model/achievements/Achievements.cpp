@@ -1,6 +1,7 @@
 #include "model/achievements/Achievements.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/achievements/AchievementBook.h"
 #include "utility/Format.h"
 
@@ -31,10 +32,7 @@ std::string AchievementData::getRankNumerals() const {
 }
 
 Achievements::List Achievements::achievesFromEsObject(const ServerObject& answer) {
-  List list;
-  for (const ServerObject& achieve : answer.getObjects(CHARACTER_ACHIEVEMENTS))
-    list.push_back(AchievementData::fromEsObject(achieve));
-  return list;
+  return readList(answer, CHARACTER_ACHIEVEMENTS, AchievementData::fromEsObject);
 }
 
 Achievements::List Achievements::select(bool complete) const {

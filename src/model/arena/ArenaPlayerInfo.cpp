@@ -1,29 +1,24 @@
 #include "model/arena/ArenaPlayerInfo.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/pet/PetData.h"
 #include "runtime/core/Numbers.h"
 
 using namespace EsConstants;
 
 ArenaOpponentInfo ArenaOpponentInfo::fromEsob(const ServerObject& object) {
+  const auto readPet = [](const ServerObject& pet) { return PetData::fromEsObject(pet); };
   ArenaOpponentInfo opponent{.charID = object.getInteger(CHARACTER_ID),
                              .name = object.getString(CHARACTER_NAME),
-                             .pets = {},
+                             .pets = readList(object, CHARACTER_PUBLIC_PETS, readPet),
                              .powerLevel = object.getInteger(PET_POWER_LEVEL)};
-  for (const ServerObject& entry : object.getObjects(CHARACTER_PUBLIC_PETS))
-    if (const Ref<PetData> pet = PetData::fromEsObject(entry)) {
-      pet->setUpForArena();
-      opponent.pets.push_back(pet);
-    }
+  for (const Ref<PetData>& pet : opponent.pets) pet->setUpForArena();
   return opponent;
 }
 
 std::vector<ArenaOpponentInfo> ArenaOpponentInfo::fromEsobList(const ServerObject& answer) {
-  std::vector<ArenaOpponentInfo> opponents;
-  for (const ServerObject& opponent : answer.getObjects(EVENT_OPPONENTS))
-    opponents.push_back(fromEsob(opponent));
-  return opponents;
+  return readList(answer, EVENT_OPPONENTS, fromEsob);
 }
 
 ArenaOpponentInfo::Difficulty ArenaOpponentInfo::difficultyFor(int teamPower) const {

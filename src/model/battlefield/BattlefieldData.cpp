@@ -1,6 +1,7 @@
 #include "model/battlefield/BattlefieldData.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/battlefield/BattlefieldUnitBook.h"
 #include "model/character/Character.h"
 #include "runtime/core/Numbers.h"
@@ -38,11 +39,11 @@ UnitCooldownData UnitCooldownData::fromEsObject(const ServerObject& object) {
 
 std::shared_ptr<BattlefieldData> BattlefieldData::fromEsObject(const ServerObject& answer) {
   return std::make_shared<BattlefieldData>(BattlefieldData{
-      battlefieldList<BattlefieldAreaStatusData>(answer, BATTLEFIELD_AREA_DATA),
-      battlefieldList<BattlefieldNodeStatusData>(answer, BATTLEFIELD_NODE_DATA),
+      readList(answer, BATTLEFIELD_AREA_DATA, BattlefieldAreaStatusData::fromEsObject),
+      readList(answer, BATTLEFIELD_NODE_DATA, BattlefieldNodeStatusData::fromEsObject),
       answer.getNumber(BATTLEFIELD_PERSONAL_POINTS),
       answer.getNumber(BATTLEFIELD_GUILD_TOTAL_POINTS), Inventory::fromEsObject(answer),
-      battlefieldList<UnitCooldownData>(answer, EVENT_COOLDOWNS)});
+      readList(answer, EVENT_COOLDOWNS, UnitCooldownData::fromEsObject)});
 }
 
 const BattlefieldNodeStatusData* BattlefieldData::getNodeDataForNodeID(int id) const {
@@ -97,7 +98,7 @@ BattlefieldBattleRequestData BattlefieldBattleRequestData::fromEsObject(
   return {object.getInteger(BATTLEFIELD_BATTLE_NODE_ID),
           object.getInteger(BATTLEFIELD_BATTLE_AREA_ID),
           object.getInteger(BATTLEFIELD_BATTLE_DIFFICULTY_ID),
-          battlefieldList<BattlefieldBattleRequestPetData>(object, BATTLEFIELD_BATTLE_PETS)};
+          readList(object, BATTLEFIELD_BATTLE_PETS, BattlefieldBattleRequestPetData::fromEsObject)};
 }
 
 ServerObject& BattlefieldBattleRequestData::toEsObject(ServerObject& object) const {

@@ -18,14 +18,6 @@ struct BattlefieldAreaStatusData : BattlefieldControlStatusData {
   static BattlefieldAreaStatusData fromEsObject(const ServerObject& object);
 };
 
-// The records under a key of a message.
-template <class T>
-std::vector<T> battlefieldList(const ServerObject& message, std::string_view key) {
-  std::vector<T> list;
-  for (const ServerObject& each : message.getObjects(key)) list.push_back(T::fromEsObject(each));
-  return list;
-}
-
 // A unit rests after a battle.
 struct UnitCooldownData {
   int id = 0;    // the pet's uid

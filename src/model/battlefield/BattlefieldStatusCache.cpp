@@ -1,5 +1,6 @@
 #include "model/battlefield/BattlefieldStatusCache.h"
 
+#include "es/Lists.h"
 #include "model/event/EventInfoBook.h"
 
 template <class T>
@@ -10,7 +11,7 @@ bool BattlefieldStatusCache::Cached<T>::isOld() const {
 
 template <class T>
 void BattlefieldStatusCache::Cached<T>::fill(const ServerObject& message) {
-  list = battlefieldList<T>(message, key);
+  list = readList(message, key, T::fromEsObject);
   updated = ServerPlugin::getDate();
 }
 

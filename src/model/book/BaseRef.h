@@ -23,8 +23,8 @@ class BaseRef {
   BaseRef(const BaseRef&) = default;
   virtual ~BaseRef() = default;
 
-  // A new display object of the picture; none when the record has no picture. A record that takes
-  // its pictures from elsewhere overrides thumbnail(), icon() and loadLocal().
+  // No path when the record has no such picture. A record that takes its pictures from elsewhere
+  // overrides thumbnail(), icon() and loadLocal().
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
@@ -11,6 +10,7 @@
 #include "model/starterPack/StarterPackBook.h"
 #include "model/utility/DateRef.h"
 #include "plugins/ServerPlugin.h"
+#include "utility/Dates.h"
 
 using namespace XMLReader;
 
@@ -136,7 +136,7 @@ bool BundleRef::soldOut() const {
 
 double BundleRef::nextFreeDate() const {
   constexpr double day = 86'400'000;
-  return (std::floor(ServerPlugin::getDate() / day) + std::max(limitRef.repeat, 1)) * day;
+  return (Util::utcDay(ServerPlugin::getDate()) + std::max(limitRef.repeat, 1)) * day;
 }
 
 Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {

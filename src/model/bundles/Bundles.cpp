@@ -1,6 +1,7 @@
 #include "model/bundles/Bundles.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "runtime/core/Numbers.h"
 
 using namespace EsConstants;
@@ -13,8 +14,7 @@ BundleData BundleData::fromEsObject(const ServerObject& object) {
 std::shared_ptr<Bundles> Bundles::fromEsObject(const ServerObject& answer) {
   if (!answer.has(BUNDLE_OBJ)) return nullptr;
   auto bundles = std::make_shared<Bundles>();
-  for (const ServerObject& bundle : answer.getObjects(BUNDLE_OBJ))
-    bundles->bundles_.push_back(BundleData::fromEsObject(bundle));
+  bundles->bundles_ = readList(answer, BUNDLE_OBJ, BundleData::fromEsObject);
   return bundles;
 }
 

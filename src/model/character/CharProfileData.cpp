@@ -1,6 +1,7 @@
 #include "model/character/CharProfileData.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/pet/PetData.h"
 #include "utility/Dates.h"
 #include "utility/ForeignText.h"
@@ -14,17 +15,15 @@ std::optional<CharData> CharData::fromEsObject(const ServerObject& object) {
 }
 
 CharProfileData CharProfileData::fromEsObject(const ServerObject& object) {
-  CharProfileData profile{.charID = object.getInteger(CHARACTER_ID),
-                          .name = Util::plainName(object.getString(CHARACTER_NAME)),
-                          .playerID = object.getString(CHARACTER_PLAYER_ID),
-                          .guildID = object.getInteger(GUILD_ID),
-                          .guildName = object.getString(GUILD_NAME, ""),
-                          .guildInitials = object.getString(GUILD_INITIALS, ""),
-                          .loginDate = Util::parseDate(object.getString(CHARACTER_LAST_LOGIN)),
-                          .topPets = {},
-                          .pvpEventInfo = EventPlayerInfo::fromEsObject(object),
-                          .zoneStars = object.getInteger(ZONE_STARS)};
-  for (const ServerObject& pet : object.getObjects(CHARACTER_PUBLIC_PETS))
-    if (Ref<PetData> data = PetData::fromEsObject(pet)) profile.topPets.push_back(std::move(data));
-  return profile;
+  const auto readPet = [](const ServerObject& pet) { return PetData::fromEsObject(pet); };
+  return {.charID = object.getInteger(CHARACTER_ID),
+          .name = Util::plainName(object.getString(CHARACTER_NAME)),
+          .playerID = object.getString(CHARACTER_PLAYER_ID),
+          .guildID = object.getInteger(GUILD_ID),
+          .guildName = object.getString(GUILD_NAME, ""),
+          .guildInitials = object.getString(GUILD_INITIALS, ""),
+          .loginDate = Util::parseDate(object.getString(CHARACTER_LAST_LOGIN)),
+          .topPets = readList(object, CHARACTER_PUBLIC_PETS, readPet),
+          .pvpEventInfo = EventPlayerInfo::fromEsObject(object),
+          .zoneStars = object.getInteger(ZONE_STARS)};
 }

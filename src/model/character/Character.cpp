@@ -5,6 +5,7 @@
 
 #include "dalcs/AchievementDALC.h"
 #include "dalcs/FriendDALC.h"
+#include "es/Lists.h"
 #include "model/achievements/Achievements.h"
 #include "model/battle/BattleType.h"
 #include "model/bundles/Bundles.h"
@@ -306,10 +307,8 @@ void Character::checkAutoAssignPet(const ServerObject& answer) {
 }
 
 void Character::setQuestlinesFromEsObject(const ServerObject& object) {
-  if (!object.has(EsConstants::QUESTLINE_QUESTLINES)) return;
-  questlines_.clear();
-  for (const ServerObject& questline : object.getObjects(EsConstants::QUESTLINE_QUESTLINES))
-    if (auto data = QuestlineData::fromEsObject(questline)) questlines_.push_back(std::move(data));
+  if (object.has(EsConstants::QUESTLINE_QUESTLINES))
+    questlines_ = readList(object, EsConstants::QUESTLINE_QUESTLINES, QuestlineData::fromEsObject);
 }
 
 std::shared_ptr<QuestlineData> Character::getQuestlineDataByQuestlineID(int id) const {

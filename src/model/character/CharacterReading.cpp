@@ -1,5 +1,6 @@
 #include "dalcs/AchievementDALC.h"
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/achievements/Achievements.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/Character.h"
@@ -19,21 +20,6 @@
 #include "utility/Dates.h"
 
 using namespace EsConstants;
-
-namespace {
-
-// What no catalogue has any more is left out.
-template <class T, class Read>
-void readList(std::vector<T>& list, const ServerObject& answer, std::string_view key, Read read) {
-  for (const ServerObject& object : answer.getObjects(key)) {
-    auto entry = read(object);
-    if constexpr (requires { entry == nullptr; })
-      if (entry == nullptr) continue;
-    list.push_back(std::move(entry));
-  }
-}
-
-}  // namespace
 
 Ref<Character> Character::fromEsObject(const ServerObject& answer) {
   setCurrent(nullptr);
@@ -79,21 +65,19 @@ void Character::read(const ServerObject& answer) {
   friendRequestsEnabled_ = answer.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED);
 
   inventory_ = Inventory::fromEsObject(answer);
-  readList(equipment_, answer, CHARACTER_EQUIPMENT, EquipmentData::fromEsObject);
-  readList(pets_, answer, CHARACTER_PETS, [this](const ServerObject& object) {
+  equipment_ = readList(answer, CHARACTER_EQUIPMENT, EquipmentData::fromEsObject);
+  pets_ = readList(answer, CHARACTER_PETS, [this](const ServerObject& object) {
     return PetData::fromEsObject(object, &equipment_);
   });
   for (const Ref<PetData>& pet : pets_)
     if (pet->fusion() == pet->getMaxFusion()) addMaxFusionPet(pet->petID());
   readTeams(answer);
 
-  readList(friends_, answer, CHARACTER_FRIENDS, FriendData::fromEsObject);
-  readList(requests_, answer, CHARACTER_REQUESTS, RequestData::fromEsObject);
-  readList(chatIgnores_, answer, CHARACTER_CHAT_IGNORES, ChatData::fromEsObject);
+  friends_ = readList(answer, CHARACTER_FRIENDS, FriendData::fromEsObject);
+  requests_ = readList(answer, CHARACTER_REQUESTS, RequestData::fromEsObject);
+  chatIgnores_ = readList(answer, CHARACTER_CHAT_IGNORES, ChatData::fromEsObject);
 
-  std::vector<Ref<ZoneData>> zones;
-  readList(zones, answer, CHARACTER_ZONES, ZoneData::fromEsObject);
-  zones_ = std::make_shared<Zones>(std::move(zones));
+  zones_ = std::make_shared<Zones>(readList(answer, CHARACTER_ZONES, ZoneData::fromEsObject));
   starLevelData_ = StarLevelBook::lookupByCharacter(*this);
   lastStarLevelClaimed_ = StarLevelBook::bounded(integer(STAR_LAST_LEVEL_CLAIMED));
   jobs_ = std::make_shared<Jobs>(Jobs::activeJobsFromEsObject(answer),

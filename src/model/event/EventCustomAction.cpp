@@ -58,5 +58,5 @@ Response EventCustomActionResponse::fromEsob(const ServerObject& reply) {
 EventActionRemoveCooldownResponse::EventActionRemoveCooldownResponse(const ServerObject& reply)
     : EventCustomActionResponse(reply) {
   creditTotals(reply);
-  GameAnalytics::track("arena_cooldown_purchase");
+  GameAnalytics::track(GameAnalyticsEventIDs::ARENA_COOLDOWN_PURCHASE);
 }

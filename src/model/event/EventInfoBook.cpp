@@ -33,8 +33,7 @@ constexpr struct {
              {EventRef::EVENT_TYPE_BOSS_PVP, findIn<BossPvPEventBook>},
              {EventRef::EVENT_TYPE_BATTLEFIELD, findIn<BattlefieldEventBook>}};
 
-// Days since 1970, in UTC.
-int today() { return toInt(std::floor(ServerPlugin::getDate() / DAY)); }
+int today() { return toInt(Util::utcDay(ServerPlugin::getDate())); }
 int weekday(int day) { return (day + DateRef::THURSDAY) % 7; }  // 1970 began on a Thursday
 
 int readDayOfWeek(const pugi::xml_node& event) {

@@ -4,6 +4,7 @@
 
 #include "model/xml/XMLBook.h"
 #include "runtime/core/Text.h"
+#include "utility/ForeignText.h"
 
 void FilterBook::init() {
   words_.clear();
@@ -13,9 +14,7 @@ void FilterBook::init() {
     if (word.empty()) continue;  // would stand everywhere
     if (element.name() == std::string_view("allow")) allow_.push_back(word);
     if (element.name() != std::string_view("word")) continue;
-    const auto characters =
-        std::count_if(word.begin(), word.end(), [](char byte) { return (byte & 0xC0) != 0x80; });
-    words_.push_back({word, std::string(characters, '*')});
+    words_.push_back({word, std::string(Util::countCharacters(word), '*')});
   }
 }
 

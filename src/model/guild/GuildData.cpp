@@ -1,12 +1,12 @@
 #include "model/guild/GuildData.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "es/EsConstants.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "plugins/ServerPlugin.h"
+#include "utility/Dates.h"
 
 using namespace EsConstants;
 
@@ -82,8 +82,7 @@ std::shared_ptr<GuildPlayerData> GuildPlayerData::fromEsObject(const ServerObjec
 }
 
 bool GuildPlayerData::canCollectFromTreasury() const {
-  constexpr double day = 24 * 60 * 60 * 1000;
-  return lastTreasuryCollect < std::floor(ServerPlugin::getDate() / day) * day;
+  return Util::utcDay(lastTreasuryCollect) < Util::utcDay(ServerPlugin::getDate());
 }
 
 int playerGuildRank() {

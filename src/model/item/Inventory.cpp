@@ -1,13 +1,11 @@
 #include "model/item/Inventory.h"
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 
 Inventory Inventory::fromEsObject(const ServerObject& object) {
-  Inventory inventory;
-  for (const ServerObject& entry : object.getObjects(EsConstants::CHARACTER_INVENTORY_ITEMS))
-    if (Ref<ItemData> item = ItemData::fromEsObject(entry))
-      inventory.items_.push_back(std::move(item));
-  return inventory;
+  return Inventory(
+      readList(object, EsConstants::CHARACTER_INVENTORY_ITEMS, ItemData::fromEsObject));
 }
 
 Ref<ItemData> Inventory::getItem(int id, int itemType) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/item/ItemBook.h"
@@ -72,10 +73,7 @@ Ref<ItemData> ItemData::fromEsObject(const ServerObject& object) {
 
 std::optional<ItemList> ItemData::listFromEsObject(const ServerObject& object) {
   if (!object.has(EsConstants::ITEM_LIST)) return std::nullopt;
-  ItemList items;
-  for (const ServerObject& entry : object.getObjects(EsConstants::ITEM_LIST))
-    if (Ref<ItemData> item = fromEsObject(entry)) items.push_back(std::move(item));
-  return items;
+  return readList(object, EsConstants::ITEM_LIST, fromEsObject);
 }
 
 ServerObject& ItemData::toEsObject(ServerObject& object) const {

@@ -208,9 +208,7 @@ double PetData::powerlevel() const {
 double PetData::calculatePowerLevel() const {
   const Character* player = Character::current();
   if (!player) return powerlevel_;
-  const PetCollection* collection = player->petCollection();
-  const PetBonusStats bonuses =
-      collection ? collection->getPetBonusStats(*petRef_) : PetBonusStats();
+  const PetBonusStats bonuses = bonusesOf(player->petCollection());
   const auto stat = [&](int stat) { return total(stat, bonuses, true); };
   return roundHalfUp(std::max(stat(PetStats::STAT_ATTACK), stat(PetStats::STAT_MAGIC)) +
                      stat(PetStats::STAT_ARMOR) / 4.0 + stat(PetStats::STAT_RESIST) / 4.0 +

@@ -20,7 +20,7 @@ class PetDisplayRef {
   bool flipped() const { return flipped_; }
   double scale() const { return scale_; }
 
-  // New display objects; none for a picture that the look lacks.
+  // No path for a picture that the look lacks.
   AssetPath getAsset() const;
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;

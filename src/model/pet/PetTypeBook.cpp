@@ -23,10 +23,7 @@ AssetPath PetTypeRef::getDeathAsset() const {
   return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF}, deathAsset_);
 }
 
-std::string PetTypeRef::getDeathAssetURL() const {
-  const bool clip = AssetPath::urlIsSWF(deathAsset_);
-  return (clip ? AssetURL::PET_SWF : AssetURL::PET_IMAGE) + deathAsset_;
-}
+std::string PetTypeRef::getDeathAssetURL() const { return getDeathAsset().path; }
 
 std::vector<int> PetTypeBook::getTypeArray(const std::vector<std::string>& links) {
   std::vector<int> ids;
@@ -36,9 +33,4 @@ std::vector<int> PetTypeBook::getTypeArray(const std::vector<std::string>& links
 
 void PetTypeBook::init() {
   types_.buildByPlace(elements(XMLBook::needXML("PetTypeBook.xml"), "types", "type"));
-  // Nearly every screen shows their pictures, so they are loaded before the first one asks.
-  for (const Record<PetTypeRef>& type : types_) {
-    type->getThumbnailAsset();
-    type->getIconAsset();
-  }
 }

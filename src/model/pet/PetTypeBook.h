@@ -15,8 +15,7 @@ class PetTypeRef : public LinkedRef {
   // The name of the artwork behind pets of this type on their own screen; empty for none.
   const std::string& heroBackground() const { return heroBackground_; }
 
-  // New display objects of the mark on the turn order and of the effect of a pet's end; none when
-  // the type has none.
+  // The mark on the turn order and the effect of a pet's end; no path when the type has none.
   AssetPath getTurnIndicatorAsset() const;
   AssetPath getDeathAsset() const;
   std::string getDeathAssetURL() const;

@@ -44,7 +44,7 @@ RevampedGuildRaidBattleRef::RevampedGuildRaidBattleRef(int raidID, int id,
       battleBG_(text(battle, "battleBG")) {}
 
 AssetPath RevampedGuildRaidBattleRef::getBattleBGAsset() const {
-  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, battleBG_);
+  return loadBattleBG(battleBG_, false);
 }
 
 RevampedGuildRaidRef::RevampedGuildRaidRef(int zoneID, const pugi::xml_node& raid)

@@ -156,7 +156,9 @@ void DialogPopup::close() {
   updateTutorial();
 }
 
-void DialogPopup::doStoryStep(DialogPopup*) { GameAnalytics::trackOnce("tutorial_intro_video"); }
+void DialogPopup::doStoryStep(DialogPopup*) {
+  GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_INTRO_VIDEO);
+}
 
 void DialogPopup::updateTutorial() {
   const Character* player = Character::current();

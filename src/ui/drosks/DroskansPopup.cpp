@@ -103,7 +103,7 @@ void DroskansPopup::setVisible(bool shown) {
 }
 
 void DroskansPopup::remove() {
-  if (GameAnalytics::instance().eventTriggered("tutorial_close_zuvuda"))
-    GameAnalytics::trackOnce("tutorial_close_drosks");
+  if (GameAnalytics::instance().eventTriggered(GameAnalyticsEventIDs::TUTORIAL_CLOSE_ZUVUDA))
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_CLOSE_DROSKS);
   BasicTabbedWindow::remove();
 }

@@ -285,8 +285,9 @@ void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
 
 bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
   const bool fourth = node.id() == Rail::BATTLE_FOUR;
-  if (node.id() == Rail::BATTLE_THREE) GameAnalytics::trackOnce("tutorial_start_battle_three");
-  if (fourth) GameAnalytics::trackOnce("tutorial_select_node_four");
+  if (node.id() == Rail::BATTLE_THREE)
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_START_BATTLE_THREE);
+  if (fourth) GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_SELECT_NODE_FOUR);
   auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(window);
   if (fourth || rails().isRailCompleted(MAIN)) {
     DialogManager::showDialog(&window);

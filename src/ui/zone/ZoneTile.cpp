@@ -113,7 +113,7 @@ void ZoneTile::onClick() {
     RevampedZoneWindow::open(zone_);
   else
     DialogManager::showMessage(LangBook::lookupString("zone", "locked_title"), whyLocked());
-  GameAnalytics::trackOnce("tutorial_select_zone");
+  GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_SELECT_ZONE);
 }
 
 std::string ZoneTile::whyLocked() const {
