@@ -1,11 +1,29 @@
 #pragma once
 
+#include <algorithm>
+#include <chrono>
 #include <fstream>
 #include <malloc.h>
 #include <unistd.h>
+#include <vector>
 
+#include "Droskans.h"
 #include "runtime/core/Aside.h"
+#include "runtime/render/Painter.h"
 #include "tools/Driver.h"
+
+constexpr double FRAME = 1000.0 / 30;
+
+// Since some moment in the past.
+inline double milliseconds() {
+  using namespace std::chrono;
+  return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
+}
+
+inline double median(std::vector<double> times) {
+  std::ranges::nth_element(times, times.begin() + times.size() / 2);
+  return times[times.size() / 2];
+}
 
 // What the process takes from the machine.
 inline double residentMegabytes() {
@@ -18,6 +36,15 @@ inline double residentMegabytes() {
 inline double allocatedMegabytes() {
   const auto heap = mallinfo2();
   return double(heap.uordblks + heap.hblkhd) / (1 << 20);
+}
+
+// Up to where the graphics driver has all that it is to draw.
+inline void paintScreen() {
+  Stage& stage = *Droskans::STAGE();
+  Painter& painter = Painter::shared();
+  painter.beginScreen(stage.stageWidth(), stage.stageHeight());
+  stage.paint(painter);
+  painter.endScreen();
 }
 
 // Draws the screen until its large pictures have come from the workers and have their textures, as

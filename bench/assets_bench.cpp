@@ -1,16 +1,15 @@
 #include <GLES2/gl2.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <chrono>
 #include <filesystem>
 #include <vector>
 
+#include "bench/Measures.h"
 #include "runtime/art/Art.h"
 #include "runtime/art/Figure.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Bitmap.h"
 #include "runtime/display/Window.h"
-#include "runtime/render/Painter.h"
 #include "runtime/storage/Files.h"
 
 // A battle: twelve pets that move in front of a background. "own" is what the program itself takes
@@ -19,7 +18,6 @@
 namespace {
 
 constexpr int width = 1920, height = 1080, pets = 12;
-constexpr double frame = 1000.0 / 30;
 
 std::vector<std::string> content(const char* folder) {
   std::vector<std::filesystem::path> files;
@@ -31,11 +29,6 @@ std::vector<std::string> content(const char* folder) {
   std::vector<std::string> found;
   for (const auto& file : files) found.push_back(Files::read(file));
   return found;
-}
-
-double milliseconds() {
-  using namespace std::chrono;
-  return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
 }
 
 void battle(benchmark::State& state, const char* folder,
@@ -54,7 +47,7 @@ void battle(benchmark::State& state, const char* folder,
   std::vector<double> times;
   const auto show = [&] {
     const double start = milliseconds();
-    Loop::step(frame);
+    Loop::step(FRAME);
     painter.beginScreen(width, height);
     stage->paint(painter);
     times.push_back(milliseconds() - start);
@@ -64,8 +57,7 @@ void battle(benchmark::State& state, const char* folder,
   for (int i = 0; i < 60; ++i) show();  // until everything was drawn once
   times.clear();
   for (auto _ : state) show();
-  std::ranges::nth_element(times, times.begin() + times.size() / 2);
-  state.counters["own_ms"] = times[times.size() / 2];
+  state.counters["own_ms"] = median(times);
 }
 
 BENCHMARK_CAPTURE(battle, clips, "swfs/pets", [](const std::string& file) -> Ref<DisplayObject> {

@@ -1,7 +1,6 @@
 #include <GLES2/gl2.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <chrono>
 #include <numeric>
 
 #include "bench/Measures.h"
@@ -22,7 +21,7 @@ int countObjects() {
 }
 
 void startBattle(Driver& game, const std::string& node) {
-  game.server().accounts.named("veteran@local.test")->state()["cha21"] = 60;  // energy
+  game.account("veteran").state()["cha21"] = 60;  // energy
   if (const std::string answer = game.server().control("fight veteran " + node); answer != "ok")
     throw std::runtime_error(answer);
 }
@@ -47,19 +46,17 @@ void battleFrames(benchmark::State& state) {
         game.click(game.find("autoPlayBtn").toGlobal({}));
       }
       game.wait(0);
-      const auto start = std::chrono::steady_clock::now();
+      const double start = milliseconds();
       const double before = threadMilliseconds();
-      Loop::step(1000.0 / 30);
+      Loop::step(FRAME);
       Window::current()->refresh();
       if (const double spent = threadMilliseconds() - before; wiping)
         ownOfWipe = std::max(ownOfWipe, spent);
       else
         own.push_back(spent);
       glFinish();
-      const std::chrono::duration<double, std::milli> took =
-          std::chrono::steady_clock::now() - start;
       double& worst = wiping ? slowestOfWipe : slowest;
-      worst = std::max(worst, took.count());
+      worst = std::max(worst, milliseconds() - start);
     }
     own.pop_back();  // the window at the end
     std::ranges::sort(own);

@@ -1,7 +1,5 @@
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
-#include "Droskans.h"
 #include "bench/Measures.h"
 #include "dalcs/ChatDALC.h"
 #include "localserver/Wire.h"
@@ -9,7 +7,6 @@
 #include "model/friend/FriendData.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/TextField.h"
-#include "runtime/render/Painter.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/friend/FriendWindow.h"
@@ -26,11 +23,7 @@ using localserver::toServerObject;
 
 void frame() {
   Loop::step(1000 / Loop::frameRate());
-  if (!Droskans::STAGE()->takeChanged()) return;
-  Painter& painter = Painter::shared();
-  painter.beginScreen(1280, 768);
-  Droskans::STAGE()->paint(painter);
-  painter.endScreen();
+  if (Droskans::STAGE()->takeChanged()) paintScreen();
 }
 
 void hearLine(int number) {
@@ -70,11 +63,11 @@ void flood(benchmark::State& state, bool scrolledUp) {
     const double took = threadMilliseconds() - start;
     worst = std::max(worst, took);
     slow += took > 33;
-    if (frames == firstMinute) memory = mallinfo2().uordblks;
+    if (frames == firstMinute) memory = allocatedMegabytes();
   }
   state.counters["worstFrameMs"] = worst;
   state.counters["framesOver33"] = slow;
-  state.counters["grownKB"] = (mallinfo2().uordblks - memory) / 1024;
+  state.counters["grownKB"] = (allocatedMegabytes() - memory) * 1024;
   if (scrolledUp && topRow() != place) state.SkipWithError("the reader has lost the place");
 }
 

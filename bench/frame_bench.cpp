@@ -1,14 +1,13 @@
 #include <GLES2/gl2.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <chrono>
 #include <cmath>
 #include <cstddef>
 #include <vector>
 
+#include "bench/Measures.h"
 #include "runtime/display/Bitmap.h"
 #include "runtime/display/Window.h"
-#include "runtime/render/Painter.h"
 
 // Frames of moving, tinted, half-transparent pictures: through the display tree, and by a bare loop
 // that does nothing but fill one buffer and draw it. They take turns, so that both meet the same
@@ -159,16 +158,6 @@ class BareLoop {
   GLuint program_, texture_, buffers_[2];
 };
 
-double milliseconds() {
-  using namespace std::chrono;
-  return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
-}
-
-double middle(std::vector<double>& times) {
-  std::nth_element(times.begin(), times.begin() + times.size() / 2, times.end());
-  return times[times.size() / 2];
-}
-
 // "own" is the share of the tree's frame before its first call to OpenGL.
 void frames(benchmark::State& state) {
   const int count = state.range(0), width = state.range(1), height = state.range(2);
@@ -209,11 +198,11 @@ void frames(benchmark::State& state) {
     treeTimes.push_back(end - between);
     ownTimes.push_back(collected - between);
   }
-  const double bareTime = middle(bareTimes), treeTime = middle(treeTimes);
+  const double bareTime = median(bareTimes), treeTime = median(treeTimes);
   state.counters["bare_ms"] = bareTime;
   state.counters["tree_ms"] = treeTime;
   state.counters["ratio"] = treeTime / bareTime;
-  state.counters["own_ms"] = middle(ownTimes);
+  state.counters["own_ms"] = median(ownTimes);
 }
 
 BENCHMARK(frames)

@@ -1,10 +1,8 @@
 #include <benchmark/benchmark.h>
 
-#include "Droskans.h"
 #include "bench/Measures.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
-#include "runtime/render/Painter.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
 #include "ui/menu/MenuScreen.h"
@@ -18,10 +16,7 @@ namespace {
 
 void frame() {
   Loop::step(1000 / Loop::frameRate());
-  Painter& painter = Painter::shared();
-  painter.beginScreen(1280, 768);
-  Droskans::STAGE()->paint(painter);
-  painter.endScreen();
+  paintScreen();
 }
 
 struct View {

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "bench/Measures.h"
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentData.h"
 #include "runtime/core/Loop.h"
@@ -15,7 +16,6 @@
 namespace {
 
 constexpr int PIECES = 2000;
-constexpr double FRAME = 1000.0 / 30;
 
 using Create = Ref<BasicWindow> (*)();
 

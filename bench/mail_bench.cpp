@@ -1,8 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "Droskans.h"
 #include "bench/Measures.h"
-#include "runtime/render/Painter.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/mail/MailWindow.h"
@@ -11,8 +9,7 @@
 // server's answer, to where the graphics driver has all that it is to draw.
 static void inboxOf200(benchmark::State& state) {
   Driver game(1280, 768);
-  Painter& painter = Painter::shared();
-  painter.setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
   for (int i = 0; i < 200; ++i)
     game.server().control(
         R"(mail veteran {"mes14": 1, "ite4": [{"ite1": 1, "ite2": 3, "ite3": 9}]})");
@@ -21,9 +18,7 @@ static void inboxOf200(benchmark::State& state) {
   for (auto _ : state) {
     DialogManager::showDialog(make<MailWindow>());
     game.wait(100);
-    painter.beginScreen(1280, 768);
-    Droskans::STAGE()->paint(painter);
-    painter.endScreen();
+    paintScreen();
     state.PauseTiming();
     if (!game.has("InboxMessageTile")) state.SkipWithError("the inbox is empty");
     DialogManager::clearDialogs();

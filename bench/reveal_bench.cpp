@@ -1,7 +1,6 @@
 #include <GLES2/gl2.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <chrono>
 
 #include "bench/Measures.h"
 #include "model/bundles/BundleBook.h"
@@ -13,19 +12,16 @@
 
 namespace {
 
-constexpr double frame = 1000.0 / 30;
-
 // From the start of a frame until its pixels are there. The wait for a download does not count.
 double timeFrame(
     Driver& game, const std::function<void()>& first = [] {}) {
   game.wait(0);
-  const auto start = std::chrono::steady_clock::now();
+  const double start = milliseconds();
   first();
-  Loop::step(frame);
+  Loop::step(FRAME);
   Window::current()->refresh();
   glFinish();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-      .count();
+  return milliseconds() - start;
 }
 
 // Every frame of a ten-fold summon at 1280 x 768, from the closed crystal to the finished summary,
@@ -53,10 +49,9 @@ void RevealOfTen(benchmark::State& state) {
     while (times.size() < 27 * 30) times.push_back(timeFrame(game));
   }
   state.counters["first_ms"] = times[0];
-  state.counters["late_frames"] = std::ranges::count_if(times, [](double t) { return t > frame; });
-  std::ranges::sort(times);
-  state.counters["median_ms"] = times[times.size() / 2];
-  state.counters["worst_ms"] = times.back();
+  state.counters["late_frames"] = std::ranges::count_if(times, [](double t) { return t > FRAME; });
+  state.counters["median_ms"] = median(times);
+  state.counters["worst_ms"] = std::ranges::max(times);
 }
 BENCHMARK(RevealOfTen)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "bench/Measures.h"
 #include "model/character/Character.h"
 #include "model/item/ShardBook.h"
 #include "model/pet/PetBook.h"
@@ -15,7 +16,6 @@
 namespace {
 
 constexpr int PETS = 500;
-constexpr double FRAME = 1000.0 / 30;
 
 struct LargeRoster {
   LargeRoster() {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "model/character/CurrentPlayer.h"
+#include "runtime/display/TextField.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
 
@@ -20,6 +21,8 @@ struct PlayTest : testing::Test {
     game.click("RevampedDialogWindow/closeBtn");
     game.gone("RevampedDialogWindow");
   }
+  TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
+  std::string text(const std::string& path) { return field(path).text(); }
 
   Driver game;
 };

@@ -8,7 +8,6 @@
 #include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/Stage.h"
-#include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/dialog/DialogManager.h"
@@ -19,9 +18,9 @@
 namespace {
 
 struct Account : PlayTest {
-  void fill(const std::string& field, const std::string& text) {
-    game.aim(field);
-    dynamic_cast<TextField&>(game.find(field)).setText(text);
+  void fill(const std::string& path, const std::string& text) {
+    game.aim(path);
+    field(path).setText(text);
   }
 };
 

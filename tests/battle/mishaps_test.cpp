@@ -53,7 +53,7 @@ struct BattleRoad : testing::Test {
 
   // The server's, in the story of the first zone.
   Json* progress() {
-    for (Json& zone : game.server().accounts.named("veteran@local.test")->state()["cha13"])
+    for (Json& zone : game.account("veteran").state()["cha13"])
       if (zone["zon0"] == 1 && zone["zon4"] == 0) return &zone;
     return nullptr;
   }
@@ -265,7 +265,7 @@ TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
 }
 
 TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
-  game.server().accounts.named("veteran@local.test")->state()["cha9"] = 3;
+  game.account("veteran").state()["cha9"] = 3;
   Character::current()->setCredits(3);
   for (const char* step :
        {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",

@@ -34,7 +34,7 @@ struct MainRoad : PlayTest {
     play({"click nextBtn", "until gone BattleScreen", "wait 8000"});
   }
 
-  const Json& state() { return game.server().accounts.named("veteran@local.test")->saved(); }
+  const Json& state() { return game.account("veteran").saved(); }
   int victories(int node) {
     return Character::current()->zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
   }

@@ -2,7 +2,6 @@
 
 #include "Droskans.h"
 #include "model/utility/SaveState.h"
-#include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 
 using localserver::Json;
@@ -27,7 +26,6 @@ struct Talk : PlayTest {
   }
 
   int idOf(const std::string& name) { return game.server().accounts.withName(name)->id; }
-  TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
-  std::string text(const std::string& path = "contentTxt") { return field(path).text(); }
+  std::string text(const std::string& path = "contentTxt") { return PlayTest::text(path); }
   std::string lastLine() { return text().substr(text().rfind('\n') + 1); }
 };

@@ -5,17 +5,12 @@
 #include "es/BattleAction.h"
 #include "localserver/game/EventRun.h"
 #include "tests/server/Playground.h"
-#include "tools/ScriptDate.h"
 
 using namespace EsConstants;
 
-// A server on the scripts' date, and one player who speaks to it over the wire.
-struct EventServer : testing::Test {
-  EventServer() {
-    Loop::setWallClock(SCRIPT_DATE);
-    start(":memory:");
-  }
-  ~EventServer() override { Loop::setWallClock(SCRIPT_DATE); }
+// One player speaks to the server over the wire.
+struct EventServer : WithServer {
+  EventServer() { connect(); }
 
   void start(const std::string& database) {
     server = make<Server>(testSettings(database));
@@ -26,7 +21,6 @@ struct EventServer : testing::Test {
     client = make<Client>(*server);
     client->enter(login);
   }
-  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
 
   Player& me() { return *server->accounts.named(login); }
   EventRun run(int type) { return EventRun::current(*server, EventKinds::of(type)).value(); }
@@ -58,6 +52,5 @@ struct EventServer : testing::Test {
   }
 
   std::string login = "veteran@local.test";
-  Ref<Server> server;
   Ref<Client> client;
 };

@@ -69,8 +69,7 @@ TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
   chooseTeam();
   play(
       {"server lag 300", "click newMatchBtn", "click \"Yes\"", "expect newMatchBtn 5", "wait 500"});
-  const std::string promised =
-      dynamic_cast<TextField&>(game.find("OpponentSelectTeamPanel#1/pointsTxt")).text();
+  const std::string promised = text("OpponentSelectTeamPanel#1/pointsTxt");
   const Point button = game.aim("playBtn");
   for (int i = 0; i < 8; ++i) {
     game.click(button);

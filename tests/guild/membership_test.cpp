@@ -133,7 +133,7 @@ TEST_F(Membership, AnyAnnouncementCanBeReadAndWhatOneHasBeforeOnesEyesIsNoNews) 
   petra(R"(16 {"gui42": 1, "gui30": ")" + lines + "\"}");
   open({"announcements"});
   play({"expect announcementTxt ******", "wheel announcementTxt -3", "wait 600", "check"});
-  EXPECT_GT(dynamic_cast<TextField&>(game.find("announcementTxt")).scrollLine(), 1);
+  EXPECT_GT(field("announcementTxt").scrollLine(), 1);
 
   const auto isSeen = [] {
     return player().guildPlayerData()->lastAnnouncementSeen >=
@@ -213,7 +213,7 @@ TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {
   petra(R"(16 {"gui42": 1, "gui30": ")" + full + "\"}");
   open({"announcements", "announcementTxt"});
   game.type("b");
-  EXPECT_EQ(dynamic_cast<TextField&>(game.find("announcementTxt")).text(), full);
+  EXPECT_EQ(text("announcementTxt"), full);
   game.key("BACKSPACE");
   game.expect("counterTxt", "(199/200)");
 

@@ -18,7 +18,7 @@ constexpr int GUILD = ServerPlugin::GUILD_DALC, CHAT = ServerPlugin::CHAT_DALC;
 constexpr int SKYWARDENS = 1, MOSSY_PAWS = 2, EMBER_CIRCLE = 3, NIGHT_OWLS = 4;
 constexpr int PROMOTE = 1, DEMOTE = 2, KICK = 3;
 
-struct Guilds : testing::Test {
+struct Guilds : WithServer {
   Player& who(const std::string& name) {
     Player* account = server->accounts.named(name + "@local.test");
     return account ? *account : *server->accounts.withName(name);
@@ -49,10 +49,8 @@ struct Guilds : testing::Test {
     server->change([&] { answerInvitation(*server, who(guest), id, true); });
     return guildIdOf(who(guest)) == id;
   }
-  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
   Guild guild(int id = SKYWARDENS) { return Guild::find(*server, id).value(); }
 
-  Ref<Server> server = make<Server>(testSettings());
   std::map<std::string, Ref<Client>> clients;
 };
 
@@ -273,7 +271,6 @@ TEST_F(Guilds, ASearchHeedsEachCriterionAndShowsNoAnnouncement) {
 }
 
 TEST_F(Guilds, AnInvitationOpensTheGateOnceAndForAWeek) {
-  const double start = Loop::wallClock();
   EXPECT_EQ(invite("newcomer"), ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
   EXPECT_EQ(invite("Milo"), ErrorCode::ALREADY_IN_A_GUILD);
   as("staff");
@@ -298,7 +295,6 @@ TEST_F(Guilds, AnInvitationOpensTheGateOnceAndForAWeek) {
   ASSERT_EQ(invite("Pip"), 0);
   control("residents follow");
   EXPECT_EQ(guildIdOf(who("Pip")), SKYWARDENS);
-  Loop::setWallClock(start);
 }
 
 TEST_F(Guilds, ItsChatStaysAmongItsMembers) {

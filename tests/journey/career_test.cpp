@@ -41,14 +41,13 @@ struct Stop {
 // The whole campaign, played at the server without the screens by somebody who pays no money, lets
 // the battles play themselves, opens chests with all gems and takes the most promising pets along.
 // Gems in sockets, ranks, upgrades, resets and good moves are left for those who want it easier.
-class Career : public testing::Test {
+class Career : public WithServer {
  protected:
   Career() {
-    server->control("clock 2037-03-02 09:00:00");
+    control("clock 2037-03-02 09:00:00");
     client->enter("newcomer@local.test");
-    server->control("copy veteran newcomer rail1");
+    control("copy veteran newcomer rail1");
   }
-  ~Career() override { Loop::setWallClock(start); }
 
   Session& session() { return *server->sessions.at(0); }
   Player& player() { return *session().player; }
@@ -187,7 +186,7 @@ class Career : public testing::Test {
   // Until the energy is back.
   void rest() {
     ++rests;
-    server->control("clock +" + std::to_string(8 * 3600));
+    control("clock +" + std::to_string(8 * 3600));
     ask(SIGN_IN);
   }
 
@@ -238,8 +237,6 @@ class Career : public testing::Test {
     }
   }
 
-  const double start = Loop::wallClock();
-  Ref<Server> server = make<Server>(testSettings());
   Ref<Client> client = make<Client>(*server);
   int rests = 0;
 };

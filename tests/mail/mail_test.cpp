@@ -184,9 +184,9 @@ TEST_F(Mail, HostileTextsKeepToTheirPlaces) {
     send({{"mes01", text}, {"mes12", text}, {"mes03", text}});
     openInbox();
     const auto expectOneLine = [&](const std::string& path) {
-      const auto& field = dynamic_cast<TextField&>(game.find(path));
-      EXPECT_LE(field.textWidth(), field.width()) << path;
-      EXPECT_LE(field.textHeight(), 1.3 * field.height()) << path;
+      const TextField& line = field(path);
+      EXPECT_LE(line.textWidth(), line.width()) << path;
+      EXPECT_LE(line.textHeight(), 1.3 * line.height()) << path;
     };
     for (const char* name : {"subjectTxt", "fromTxt"})
       expectOneLine(std::string("InboxMessageTile#1/") + name);

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
-#include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -33,9 +32,6 @@ class Hub : public PlayTest {
   void push(const std::string& line) {
     server("push " + line);
     game.wait(100);
-  }
-  std::string text(const std::string& path) {
-    return dynamic_cast<TextField&>(game.find(path)).text();
   }
 
  private:

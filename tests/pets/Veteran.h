@@ -5,7 +5,6 @@
 #include "model/item/ItemBook.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetData.h"
-#include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 

@@ -305,7 +305,7 @@ TEST_F(Quests, ALongBroadcastCanBeReadWhole) {
   while (text.size() < 280) text += "The Sky Fair opens tonight. ";
   server(R"(push 1 2 {"not0": 10, "not1": ")" + text + "\"}");
   play({"wait 1000", "check"});
-  const auto& field = dynamic_cast<TextField&>(game.find("GameNotification/messageTxt"));
-  EXPECT_GE(field.format().size, 15);
-  EXPECT_LE(field.textWidth(), 800);
+  const TextField& message = field("GameNotification/messageTxt");
+  EXPECT_GE(message.format().size, 15);
+  EXPECT_LE(message.textWidth(), 800);
 }

@@ -1,10 +1,10 @@
-#include "../server/Playground.h"
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildRaidDALC.h"
 #include "dalcs/MailDALC.h"
 #include "es/BattleAction.h"
 #include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
+#include "tests/server/Playground.h"
 
 using namespace EsConstants;
 using testing::ElementsAre;
@@ -17,10 +17,8 @@ constexpr int COURT = 1, WELL = 2, CHOIR = 3, EASY = 0, HARD = 2;
 constexpr int RAIDS = ServerPlugin::GUILDRAID_DALC;
 
 // The veteran leads the guild; the newcomer is a recruit there with the same pets.
-struct RaidServer : testing::Test {
+struct RaidServer : WithServer {
   RaidServer() {
-    Loop::setWallClock(20'000 * 86'400'000.0);
-    server = make<Server>(testSettings());
     control("copy veteran newcomer cha12");
     control("copy veteran newcomer cha31");
     control("set newcomer cha26 5");
@@ -29,15 +27,12 @@ struct RaidServer : testing::Test {
     recruit = enter("newcomer");
   }
 
-  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
   Ref<Client> enter(const std::string& name) {
     const auto client = make<Client>(*server);
     client->enter(name + "@local.test");
     return client;
   }
-  const Json& stateOf(const std::string& name) {
-    return std::as_const(*server->accounts.named(name + "@local.test")).state();
-  }
+  const Json& stateOf(const std::string& name) { return std::as_const(account(name)).state(); }
 
   static ServerObject ask(Client& client, const DALCAction& action, int zone = COURT) {
     client.catchUp();
@@ -79,7 +74,6 @@ struct RaidServer : testing::Test {
     return texts;
   }
 
-  Ref<Server> server;
   Ref<Client> leader, recruit;
 };
 

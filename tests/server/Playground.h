@@ -11,6 +11,7 @@
 #include "runtime/net/ServerConnection.h"
 #include "runtime/storage/Files.h"
 #include "tools/Client.h"
+#include "tools/ScriptDate.h"
 
 using namespace localserver;
 
@@ -20,6 +21,20 @@ inline Settings testSettings(const std::string& database = ":memory:") {
   settings.gamePort = settings.contentPort = 0;
   return settings;
 }
+
+// A server of its own for each test, which begins at the scripts' date.
+struct WithServer : testing::Test {
+  WithServer() {
+    Loop::setWallClock(SCRIPT_DATE);
+    server = make<Server>(testSettings());
+  }
+  ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
+
+  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
+  Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
+
+  Ref<Server> server;
+};
 
 // A room that tells everybody in it whatever is played there.
 struct EchoRoom : localserver::GameRoom {

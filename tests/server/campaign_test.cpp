@@ -19,10 +19,10 @@ constexpr int GAME = 1, ACCOUNT = 2;  // the classes of the requests
 enum { STORY, HARD, HEROIC };
 constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 
-struct Campaign : testing::Test {
+struct Campaign : WithServer {
   void logIn(const std::string& name) {
     record = client->enter(name + "@local.test");
-    player = server->accounts.named(name + "@local.test");
+    player = &account(name);
   }
   void set(std::string_view key, const Json& value) {
     player->state()[key] = value;
@@ -76,7 +76,6 @@ struct Campaign : testing::Test {
     return {};
   }
 
-  Ref<Server> server = make<Server>(testSettings());
   Ref<Client> client = make<Client>(*server);
   Player* player = nullptr;
   ServerObject record, entry;
@@ -257,7 +256,7 @@ TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
 TEST_F(Campaign, ABattleEndsWithItsConnection) {
   logIn("veteran");
   ASSERT_EQ(enter(1, STORY, 1), 0);
-  server->control("drop");
+  control("drop");
   EXPECT_THAT(server->rooms, IsEmpty());
 }
 

@@ -28,7 +28,7 @@ const Hooks hooks{{.record = [](Server&, Player&, Json&) { pass("record"); },
                    .left = [](Server&, Player&) { pass("left"); }}};
 
 // The veteran and the staff's account fight. An ending pays the winner 10 gold and the loser 1.
-struct Failures : testing::Test {
+struct Failures : WithServer {
   Failures() {
     first->enter(veteran);
     second->enter(staff);
@@ -61,7 +61,6 @@ struct Failures : testing::Test {
   }
   static int goldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
 
-  Ref<Server> server = make<Server>(testSettings());
   Player &veteran = *server->accounts.withId(2), &staff = *server->accounts.withId(3);
   Ref<Client> first = make<Client>(*server), second = make<Client>(*server);
 };

@@ -20,12 +20,11 @@ namespace {
 constexpr int ACCOUNT = 2, PETS = 8;  // the classes of the requests
 constexpr double DAY = 86'400'000;
 
-struct Game : Test {
+struct Game : WithServer {
   Game() {
     Catalogues::build(client->login);
     client->enter("veteran@local.test");
   }
-  ~Game() override { Loop::setWallClock(start); }
 
   Player& playerNamed(const std::string& name) {
     for (auto& [id, player] : server->accounts.players)
@@ -36,8 +35,6 @@ struct Game : Test {
   Json& pet(int uid) { return *findEntry(state().at(CHARACTER_PETS), PET_UID, uid); }
   int shards(int pet) { return countOf(playerNamed("Rowan"), SHARD, pet); }
 
-  const double start = Loop::wallClock();
-  Ref<Server> server = make<Server>(testSettings());
   Ref<Client> client = make<Client>(*server);
 };
 

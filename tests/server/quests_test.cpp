@@ -14,7 +14,7 @@ namespace {
 
 constexpr int PETS = 8, JOBS = 9, ACHIEVEMENTS = 13, COLLECT = 2, COLLECT_LINE = 8;
 
-struct Quests : testing::Test {
+struct Quests : WithServer {
   Quests() {
     server->data.put("JobBook.xml", R"(<x><jobs>
       <job id="1" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="2">
@@ -27,10 +27,9 @@ struct Quests : testing::Test {
       <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs>
       <questlines><questline id="1"><job id="1"/><job id="2"/>
         <rewards><item type="currency" id="2" qty="7"/></rewards></questline></questlines></x>)");
-    server->control("clock 2027-01-31 23:00:00");
+    control("clock 2027-01-31 23:00:00");
     client->enter("newcomer@local.test");
   }
-  ~Quests() override { Loop::setWallClock(start); }
 
   Player& player() { return *server->sessions.at(0)->player; }
   // "id:progress" of each active job.
@@ -70,8 +69,6 @@ struct Quests : testing::Test {
     return found;
   }
 
-  const double start = Loop::wallClock();
-  Ref<Server> server = make<Server>(testSettings());
   Ref<Client> client = make<Client>(*server);
 };
 
@@ -173,7 +170,7 @@ TEST_F(Quests, TasksBeginAnewAtMidnight) {
   did({.kind = Deed::BUY_BUNDLE, .bundle = 4});
   EXPECT_EQ(collect(1000), 0);
 
-  server->control("clock 2027-01-31 23:59:55");
+  control("clock 2027-01-31 23:59:55");
   Loop::step(4000);
   EXPECT_THAT(pushes(JOBS, 5), IsEmpty());
   Loop::step(9000);

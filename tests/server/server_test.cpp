@@ -16,8 +16,7 @@ using testing::ElementsAre, testing::EndsWith, testing::Gt, testing::SizeIs, tes
 
 namespace {
 
-struct ServerTest : Test {
-  Ref<Server> server = make<Server>(testSettings());
+struct ServerTest : WithServer {
   Ref<Client> client = make<Client>(*server);
 };
 

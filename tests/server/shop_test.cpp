@@ -14,17 +14,16 @@ constexpr int BUNDLES = 19, ALCHEMY = 24, DUST = 10;
 constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, BASKET = 31, FEAST = 32,
               LESSON = 33, SUMMER = 35, GEMS_FOR_MONEY = 43, GUILD_STONES = 22;
 
-struct Market : testing::Test {
+struct Market : WithServer {
   Market() {
     at("2026-12-10 12:00:00");
     record = client->enter("veteran@local.test");
   }
-  ~Market() override { Loop::setWallClock(start); }
 
-  void at(const std::string& time) { ASSERT_EQ(server->control("clock " + time), "ok"); }
+  void at(const std::string& time) { control("clock " + time); }
   Player& player() { return *server->sessions.back()->player; }
   int gold() { return countOf(player(), CURRENCY, GOLD); }
-  void set(const std::string& value) { ASSERT_EQ(server->control("set veteran " + value), "ok"); }
+  void set(const std::string& value) { control("set veteran " + value); }
   ServerObject buy(int bundle, int count = 1) {
     return client->ask(BUNDLES, 5,
                        ServerObject().setInteger(BUNDLE_ID, bundle).setInteger(ITEM_QTY, count));
@@ -33,8 +32,6 @@ struct Market : testing::Test {
     return client->ask(ALCHEMY, action, request.setInteger(REFRESH_STORE_TYPE, 1));
   }
 
-  const double start = Loop::wallClock();
-  Ref<Server> server = make<Server>(testSettings());
   Ref<Client> client = make<Client>(*server);
   ServerObject record;
 };
@@ -44,7 +41,7 @@ struct Market : testing::Test {
 TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
   set("cha7 999");
   set("cha9 499");
-  ASSERT_EQ(server->control("guild veteran none"), "ok");
+  control("guild veteran none");
   client->catchUp();
   const struct {
     int bundle, count, error;

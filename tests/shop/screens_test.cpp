@@ -177,7 +177,7 @@ TEST_F(ShopScreens, AFreeBagThatCannotBeFetchedSaysSoOnceAndStaysUsedUp) {
 
 TEST_F(ShopScreens, AVipLevelPaysTheBonusesThatItsWindowPromises) {
   game.login("veteran");
-  localserver::Player& account = *game.server().accounts.named("veteran@local.test");
+  localserver::Player& account = game.account("veteran");
   const auto experienceAt = [&](int level) {
     account.state()["cha63"] = level;
     return localserver::giveSpoils(game.server(), account, "", 0, 1000)

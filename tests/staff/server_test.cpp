@@ -1,4 +1,3 @@
-#include <zlib.h>
 
 #include "dalcs/AdminDALC.h"
 #include "dalcs/ChatDALC.h"
@@ -9,6 +8,7 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
+#include "model/utility/Conversions.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
@@ -20,12 +20,7 @@ constexpr int ADMIN = ServerPlugin::ADMIN_DALC, CHAT = ServerPlugin::CHAT_DALC,
               PVP = ServerPlugin::PVP_DALC;
 
 Json file(const std::string& name, const std::string& text) {
-  Json::binary_t packed;
-  uLongf size = compressBound(text.size());
-  packed.resize(size);
-  compress(packed.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
-  packed.resize(size);
-  return {{XML_NAME, name}, {XML_DATA, packed}};
+  return {{XML_NAME, name}, {XML_DATA, Json::binary(Util::compressString(text))}};
 }
 
 std::string times(int count, const std::string& text) {
@@ -37,8 +32,7 @@ std::string times(int count, const std::string& text) {
 const Json teamOfNine =
     file("VariableBook.xml", "<data><variables><petTeamSize>9</petTeamSize></variables></data>");
 
-struct StaffServer : testing::Test {
-  Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
+struct StaffServer : WithServer {
   void enter(const std::string& name) {
     client = make<Client>(*server);
     ASSERT_EQ(errorOf(client->enter(name + "@local.test")), 0);
@@ -66,7 +60,6 @@ struct StaffServer : testing::Test {
   }
   int teamSize() { return variable(*server, "petTeamSize"); }
 
-  Ref<Server> server = make<Server>(testSettings());
   Ref<Client> client;
 };
 
@@ -219,7 +212,7 @@ TEST_F(StaffServer, EnteringAnEventTakesAPlayerOutOfTheQueue) {
 
 TEST_F(StaffServer, AMatchWaitsUntilTheBattleAtHandIsOver) {
   enterAsStaff();
-  ASSERT_EQ(server->control("fight staff 1 0 1"), "ok");
+  control("fight staff 1 0 1");
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   EXPECT_FALSE(isMatchedSoon());
   client->connection->leaveRoom(1, server->rooms.at(0)->id);
@@ -230,7 +223,7 @@ TEST_F(StaffServer, AMatchWaitsUntilTheBattleAtHandIsOver) {
 TEST_F(StaffServer, AnyOtherBattleTakesAPlayerOutOfTheQueue) {
   enterAsStaff();
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
-  ASSERT_EQ(server->control("fight staff 1 0 1"), "ok");
+  control("fight staff 1 0 1");
   client->catchUp();
   client->connection->leaveRoom(1, server->rooms.at(0)->id);
   client->catchUp();

@@ -129,7 +129,7 @@ class Newcomer : public testing::Test {
 
   void startOn(const char* platform) {
     for (const char* phone : {"1/phone-of-rowan", "1/rowan"})
-      game.server().accounts.link(phone, "", *game.server().accounts.named("newcomer@local.test"));
+      game.server().accounts.link(phone, "", game.account("newcomer"));
     launch = {{"platform", platform}, {"userID", "fern"}};
     interrupt(true);
   }
