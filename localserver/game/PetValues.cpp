@@ -137,12 +137,6 @@ int powerOf(const Stats& stats) {
                                       stats[LUCK] * 0.7));
 }
 
-bool canWear(const pugi::xml_node& pet, const pugi::xml_node& piece) {
-  const std::string kind = piece.attribute("subtype").value();
-  const auto kinds = splitAtCommas(pet.attribute("equipmentSubtypes").value());
-  return kind.empty() || std::ranges::count(kinds, kind) > 0;
-}
-
 Json publicPet(const Server& server, Json pet, const Player& owner) {
   pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &owner));
   Json worn = Json::array();

@@ -16,8 +16,6 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner);
 int experienceFor(int level);
 // One number to compare pets by.
 int powerOf(const Stats& stats);
-// Whether such a pet can wear such a piece, by their records in the catalogues.
-bool canWear(const pugi::xml_node& pet, const pugi::xml_node& piece);
 // As other players see it: with its power and the pieces that it wears, which only its owner's
 // client knows.
 Json publicPet(const Server& server, Json pet, const Player& owner);

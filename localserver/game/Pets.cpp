@@ -209,11 +209,9 @@ Json setEquipment(Session& session, const ServerObject& request) {
     return Json::object();
   }
 
-  const pugi::xml_node piece = definition(pieceOf(player, uid));
-  if (piece.attribute("type").value() != slotNames[slot])
+  if (definition(pieceOf(player, uid)).attribute("type").value() != slotNames[slot])
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
-  if (!canWear(definitionOf(session.server, pet), piece)) throw Refusal{ErrorCode::CANNOT_EQUIP};
   if (old) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
   report(session, Deed::EQUIP_PET, pet);

@@ -49,11 +49,13 @@ pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::st
 
 // Fills each slot for which there is equipment, and its sockets.
 void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
-  const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
+  const auto kinds =
+      splitAtCommas(findPet(server, pet.at(PET_ID)).attribute("equipmentSubtypes").value());
   Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
   for (std::string_view slot : slotNames) {
     const auto piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), [&](auto& item) {
-      return item.attribute("type").value() == slot && canWear(definition, item);
+      return item.attribute("type").value() == slot &&
+             std::ranges::count(kinds, item.attribute("subtype").value());
     });
     worn.push_back(piece ? equipment.size() + 1 : 0);
     if (!piece) continue;

@@ -252,7 +252,6 @@ TEST_F(Game, EquipmentIsLostOrBoughtFree) {
   EXPECT_EQ(state()[CHARACTER_GOLD], gold - 500);
 
   EXPECT_EQ(wear(1, 0, 101), ErrorCode::ALREADY_EQUIPPED);
-  EXPECT_EQ(wear(1, 0, 131), ErrorCode::CANNOT_EQUIP);  // a claw, for a pet with a sword
   EXPECT_EQ(wear(1, 2, 126), ErrorCode::INVALID_EQUIP_SLOT);
   EXPECT_EQ(wear(1, 7, 126), ErrorCode::INVALID_EQUIP_SLOT);
   EXPECT_EQ(wear(1, -1, -1), ErrorCode::INVALID_EQUIP_SLOT);
