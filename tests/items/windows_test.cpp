@@ -4,11 +4,15 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EquipmentDALC.h"
+#include "es/EsConstants.h"
 #include "localserver/Server.h"
+#include "localserver/Wire.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
+#include "model/item/ItemReplies.h"
 #include "model/item/MaterialBook.h"
 #include "model/item/ShardBook.h"
+#include "model/pet/PetUpgrades.h"
 #include "model/utility/SaveState.h"
 #include "tests/PlayTest.h"
 #include "ui/character/CharacterInventoryWindow.h"
@@ -193,6 +197,20 @@ TEST_F(ItemWindows, GrindingGivesWhatItPromisedOnce) {
   logInAgain();
   EXPECT_EQ(dust(), promised);
   EXPECT_EQ(player().futureShardDust(), 0);
+}
+
+TEST_F(ItemWindows, ExtremeCountsInAReplyOverflowNothing) {
+  using namespace EsConstants;
+  const Record<ItemRef> material = MaterialBook::lookup(3);
+  ASSERT_GT(held(material), 0);
+  applyShardGrind(player(), localserver::toServerObject({{CHARACTER_FUSION_DUST, INT_MIN},
+                                                         {FUSION_DUST_PETS_GRINDED, {WEARER}}}));
+  const localserver::Json left = {
+      {ITEM_ID, material->id()}, {ITEM_TYPE, material->itemType()}, {ITEM_QTY, INT_MIN}};
+  PetUpgrades::applyTraining(
+      player(), localserver::toServerObject(
+                    {{PET_UID, 0}, {CHARACTER_GOLD, 5}, {CHARACTER_INVENTORY_ITEMS, {left}}}));
+  EXPECT_LE(held(material), 0);
 }
 
 TEST_F(ItemWindows, TheServerChecksWhatTheWindowsDo) {

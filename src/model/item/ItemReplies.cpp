@@ -5,6 +5,7 @@
 #include "model/item/CurrencyBook.h"
 #include "model/item/ShardBook.h"
 #include "model/pet/PetData.h"
+#include "runtime/core/Numbers.h"
 
 using namespace EsConstants;
 
@@ -39,7 +40,7 @@ void applyGemSlot(Character& player, const ServerObject& reply) {
 void applyShardGrind(Character& player, const ServerObject& reply) {
   const int total = reply.getInteger(CHARACTER_FUSION_DUST);
   if (const Record<ItemRef> dust = CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)) {
-    if (const int gained = total - player.getItemQty(dust); gained > 0)
+    if (const int gained = toInt(double(total) - player.getItemQty(dust)); gained > 0)
       player.addItem(make<ItemData>(dust, gained));
     else
       player.setItemQty(dust, total);

@@ -29,7 +29,7 @@ Reminder retention(std::size_t index) {
 }
 
 double secondsToFullEnergy(const Character& player) {
-  return (VariableBook::energyMax() - player.energy() - 1) *
+  return (double(VariableBook::energyMax()) - player.energy() - 1) *
              (VariableBook::energyCooldown() / 1000.0) +
          player.energySeconds();
 }

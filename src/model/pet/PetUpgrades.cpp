@@ -131,7 +131,8 @@ void applyTraining(Character& player, const ServerObject& answer) {
   for (const ServerObject& left : answer.getObjects(CHARACTER_INVENTORY_ITEMS)) {
     const auto item = ItemBook::lookup(left.getInteger(ITEM_ID), left.getInteger(ITEM_TYPE));
     if (item)
-      player.addItem(make<ItemData>(item, left.getInteger(ITEM_QTY) - player.getItemQty(item)));
+      player.addItem(
+          make<ItemData>(item, toInt(double(left.getInteger(ITEM_QTY)) - player.getItemQty(item))));
   }
   player.dispatch(CharacterEvent::INVENTORY_CHANGE);
   player.setGold(answer.getInteger(CHARACTER_GOLD));
