@@ -20,7 +20,7 @@ constexpr double mapSize = 128;  // pixels along the longer side
 constexpr double maxSide = 4096, maxArea = 24e6;
 
 // Together they may take this much; beyond it, those that were not shown lately are forgotten.
-constexpr std::size_t budget = 40 << 20;
+constexpr std::size_t budget = 38 << 20;
 constexpr double lately = 1000;
 
 constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
@@ -258,8 +258,8 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
 }
 
 const Drawing::Raster* Drawing::standIn(double scale, const Raster* other) const {
-  if (rasters_.empty()) {
-    if (!sketch_.width) return nullptr;
+  if (rasters_.size() == std::size_t(other != nullptr)) {
+    if (!sketch_.width) return other;
     const Raster sketch{this, 0, nullptr, box_, sketch_.width / box_.width, 0};
     return keep(sketch, sketch_);
   }
@@ -271,8 +271,9 @@ const Drawing::Raster* Drawing::standIn(double scale, const Raster* other) const
 
 const Drawing::Raster* Drawing::keep(Raster raster, RawPicture picture) const {
   auto& [list, total, now, before] = rasters();
-  // What is quickly drawn again needs no sketch for the time when its raster was forgotten.
-  if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond) sketch_ = {};
+  // For the time when the raster was forgotten, a tiny sketch does for what is quickly drawn again.
+  if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond)
+    while (std::max(sketch_.width, sketch_.height) > 32) sketch_ = sketch_.half();
   std::erase(scalesUnderWay_, raster.wantedScale);
   raster.pixels = make<Pixels>(std::move(picture));
   raster.used = now;

@@ -80,9 +80,10 @@ void Picture::draw(Painter& painter) const {
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;
     const Drawing::Raster* raster = drawing_->raster(scale, painter.patience());
-    if (raster && raster->isNew) {
-      raster->isNew = stretch == Point{1, 1} &&
-                      !TextureCache::shared().bring(*raster->pixels, raster->area, painter);
+    TextureCache& cache = TextureCache::shared();
+    if (raster && (raster->isNew || !cache.holds(*raster->pixels))) {
+      raster->isNew =
+          stretch == Point{1, 1} && !cache.bring(*raster->pixels, raster->area, painter);
       if (raster->isNew) raster = drawing_->standIn(scale, raster);
     }
     if (raster) {

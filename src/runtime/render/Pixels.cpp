@@ -10,6 +10,27 @@ static void checkSize(int width, int height) {
                              std::to_string(height));
 }
 
+RawPicture RawPicture::half(std::span<const std::uint32_t> data, int width, int height) {
+  RawPicture image{(width + 1) / 2, (height + 1) / 2, {}};
+  image.data.reserve(static_cast<std::size_t>(image.width) * image.height);
+  for (int y = 0; y < height; y += 2) {
+    const std::uint32_t* above = &data[static_cast<std::size_t>(y) * width];
+    const std::uint32_t* below = y + 1 < height ? above + width : above;
+    for (int x = 0; x < width; x += 2) {
+      const int next = std::min(x + 1, width - 1);
+      const auto mean = [&](std::uint32_t mask, int shift) {
+        const auto at = [&](std::uint32_t pixel) { return pixel >> shift & mask; };
+        return ((at(above[x]) + at(above[next]) + at(below[x]) + at(below[next]) + 0x00020002) >>
+                    2 &
+                mask)
+               << shift;
+      };
+      image.data.push_back(mean(0x00FF00FF, 0) | mean(0x00FF00FF, 8));
+    }
+  }
+  return image;
+}
+
 Pixels::Pixels(int width, int height) : width_(width), height_(height) {
   checkSize(width, height);
   data_.resize(static_cast<std::size_t>(width) * height);

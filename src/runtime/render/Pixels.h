@@ -30,6 +30,10 @@ struct RawPicture {
 
   // PNG or JPEG. Throws std::runtime_error for anything else and for files cut short.
   static RawPicture decode(std::span<const std::uint8_t> file);
+
+  // Each pixel is the mean of four. An odd last row or column counts twice.
+  static RawPicture half(std::span<const std::uint32_t> data, int width, int height);
+  RawPicture half() const { return half(data, width, height); }
 };
 
 // A picture in memory, shared by all that show it. Colours are premultiplied 0xAARRGGBB.

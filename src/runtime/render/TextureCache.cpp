@@ -114,6 +114,7 @@ void TextureCache::begin(unsigned context) {
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
     sharedSize_ = std::min(largest_, 2048);
   }
+  broughtLarge_ = false;
   forgetUnused();
   for (Copy& copy : forgotten_)
     if (!copy.alone()) copy.page->give(copy.place);
@@ -131,10 +132,14 @@ void TextureCache::forgetUnused() {
     textures_.back()->pixels.texture_ = nullptr;
 }
 
+bool TextureCache::holds(const Pixels& pixels) const {
+  const Texture* texture = pixels.texture_.get();
+  return texture && texture->version == pixels.version() && texture->context == context_;
+}
+
 Texture& TextureCache::use(const Pixels& pixels) {
   std::shared_ptr<Texture>& texture = pixels.texture_;
-  if (!texture || texture->version != pixels.version() || texture->context != context_)
-    texture = std::make_shared<Texture>(pixels, *this);
+  if (!holds(pixels)) texture = std::make_shared<Texture>(pixels, *this);
   if (std::exchange(texture->used, now_) != now_)
     textures_.splice(textures_.begin(), textures_, texture->turn);
   return *texture;
@@ -168,7 +173,14 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
 }
 
 bool TextureCache::bring(const Pixels& pixels, const Rect& to, const Painter& painter) {
-  if (!isHuge(pixels)) return true;
+  if (!isHuge(pixels)) {
+    constexpr int large = 100'000;  // pixels: takes about a millisecond
+    constexpr double overtime = 5;  // for the screen to be whole sooner
+    if (pixels.width() * pixels.height() < large) return true;
+    if (!std::exchange(broughtLarge_, true) || painter.patience() > -overtime) return true;
+    ++Pixels::changes_;  // the stage draws anew
+    return false;
+  }
   const double across = to.width / pixels.width(), down = to.height / pixels.height();
   const int before = uploads_;
   for (int top = 0; top < pixels.height(); top += tileSize) {
@@ -213,37 +225,11 @@ Copy TextureCache::findRoom(int width, int height) {
   return {page, *page->take(width, height)};
 }
 
-namespace {
-
-// Each pixel is the mean of four. An odd last row or column counts twice.
-RawPicture half(std::span<const std::uint32_t> data, int width, int height) {
-  RawPicture image{(width + 1) / 2, (height + 1) / 2, {}};
-  image.data.reserve(static_cast<std::size_t>(image.width) * image.height);
-  for (int y = 0; y < height; y += 2) {
-    const std::uint32_t* above = &data[static_cast<std::size_t>(y) * width];
-    const std::uint32_t* below = y + 1 < height ? above + width : above;
-    for (int x = 0; x < width; x += 2) {
-      const int next = std::min(x + 1, width - 1);
-      const auto mean = [&](std::uint32_t mask, int shift) {
-        const auto at = [&](std::uint32_t pixel) { return pixel >> shift & mask; };
-        return ((at(above[x]) + at(above[next]) + at(below[x]) + at(below[next]) + 0x00020002) >>
-                    2 &
-                mask)
-               << shift;
-      };
-      image.data.push_back(mean(0x00FF00FF, 0) | mean(0x00FF00FF, 8));
-    }
-  }
-  return image;
-}
-
-}  // namespace
-
 void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
   std::span<const std::uint32_t> data = dataOf(pixels);
   RawPicture smaller{pixels.width(), pixels.height(), {}};
   for (int i = 0; i < level; ++i) {
-    smaller = half(data, smaller.width, smaller.height);
+    smaller = RawPicture::half(data, smaller.width, smaller.height);
     data = smaller.data;
   }
   copy = findRoom(smaller.width + 2, smaller.height + 2);
