@@ -263,6 +263,23 @@ TEST(Pictures, MeasuredBesideTheLoopAreAsMeasuredInIt) {
   while (Background::running()) Loop::step(0);
 }
 
+// When a page shows again, no frame waits for its many small drawings either.
+TEST(Pictures, WhatWasForgottenHasASketch) {
+  const auto drawing = [](const char* shape) {
+    return Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>" + std::string(shape) +
+                           "</svg>");
+  };
+  const auto small = drawing("<circle r='50'/>"), large = drawing("<path d='M0 0h4000v2500H0z'/>");
+  EXPECT_EQ(small->raster(1)->scale, 1);
+  for (const double scale : {0.1, 1.0}) {
+    Loop::step(2000);
+    large->raster(scale);
+  }
+  EXPECT_LT(small->raster(1, 0)->scale, 0.4);
+  while (Background::running()) Loop::step(0);
+  EXPECT_EQ(small->raster(1, 0)->scale, 1);
+}
+
 // A class stands for its symbol wherever others show it.
 TEST(Classes, AreMadeInsideOtherSymbols) {
   struct LoadingCircle : Clip {

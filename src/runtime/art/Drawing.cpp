@@ -12,6 +12,7 @@
 #include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/render/TextureCache.h"
 #include "runtime/storage/Files.h"
 
 namespace {
@@ -258,13 +259,18 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
 }
 
 const Drawing::Raster* Drawing::standIn(double scale, const Raster* other) const {
-  if (rasters_.size() == std::size_t(other != nullptr)) {
+  // Another large one that isn't in the graphics memory either would take as long.
+  const auto ready = [=](auto raster) {
+    return !other || (&*raster != other &&
+                      (raster->wantedScale == 0 || TextureCache::shared().holds(*raster->pixels)));
+  };
+  if (std::ranges::none_of(rasters_, ready)) {
     if (!sketch_.width) return other;
     const Raster sketch{this, 0, nullptr, box_, sketch_.width / box_.width, 0};
     return keep(sketch, sketch_);
   }
   const auto distance = [=](auto raster) {
-    return &*raster == other ? HUGE_VAL : std::fabs(std::log(raster->scale / scale));
+    return ready(raster) ? std::fabs(std::log(raster->scale / scale)) : HUGE_VAL;
   };
   return rasters().use(std::ranges::min(rasters_, {}, distance));
 }

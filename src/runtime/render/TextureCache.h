@@ -78,8 +78,8 @@ class TextureCache {
   }
   // Whether any of it is in the graphics memory.
   bool holds(const Pixels& pixels) const;
-  // Before a picture is shown that is not there yet: brings the tiles of a huge one that the painter
-  // needs. What a frame has no time for waits for the next ones; then this gives false, and
+  // Before a picture is shown that is not there yet: brings the tiles of a huge one that the
+  // painter needs. What a frame has no time for waits for the next ones; then this gives false, and
   // something else can stand in.
   bool bring(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
@@ -106,7 +106,7 @@ class TextureCache {
   unsigned context_ = 0;
   int largest_ = 2048, sharedSize_ = 2048;
   int uploads_ = 0;
-  bool broughtLarge_ = false;  // in this frame
+  bool broughtLarge_ = false;                        // in this frame
   std::vector<std::shared_ptr<TexturePage>> pages_;  // the shared ones
   std::vector<Copy> forgotten_;
   std::list<Texture*> textures_;  // the last drawn first
