@@ -10,7 +10,6 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
-#include "runtime/art/Symbol.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
 #include "ui/guild/building/GuildBuildingWindow.h"
@@ -33,11 +32,8 @@ const bool entered = [] {
     BattlefieldStatusCache::instance().init();
     return make<RevampedGuildPage>();
   };
-  MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) {
-    constexpr double whenHomeIsDrawn = 1;
-    for (const char* place : {"RevampedGuildPage", "GuildZoneScenery"})
-      Loop::later(whenHomeIsDrawn, &menu, [=] { Symbol::named(place)->measureAhead(); });
-  });
+  for (const char* place : {"RevampedGuildPage", "GuildZoneScenery"})
+    MenuOpeners::get().soonSeen.push_back(place);
   MenuOpeners::get().gotoBuilding = [](int type) {
     if (auto* page = dynamic_cast<RevampedGuildPage*>(MenuScreen::current()->currentPage()))
       page->gotoBuilding(type);

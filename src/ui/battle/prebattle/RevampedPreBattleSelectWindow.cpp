@@ -16,6 +16,7 @@ const bool entered = [] {
   MenuOpeners::get().preBattle = [](const Record<ZoneNodeRef>& node) {
     return make<RevampedPreBattleSelectWindow>(RevampedPreBattleSelectWindow::ZONE_NODE_TILE, node);
   };
+  MenuOpeners::get().soonSeen.push_back("RevampedPreBattleSelectContent");
   return true;
 }();
 
