@@ -283,6 +283,18 @@ TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   app.play("release; wait 600");
   EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
 
+  // It is gone when a message covers the field, or the phone is turned.
+  for (const std::function<void()>& interrupt :
+       {std::function<void()>([] { DialogManager::showMessage("", "No."); }),
+        std::function<void()>([&] { app.game.setSize(960, 540); })}) {
+    Droskans::STAGE()->setFocus(field);
+    app.game.wait(600);
+    EXPECT_LT(Droskans::CONTAINER()->y(), 0);
+    interrupt();
+    app.game.wait(600);
+    EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
+  }
+
   // The back key may close a window while the player types in it.
   Droskans::STAGE()->setFocus(field);
   app.game.wait(600);

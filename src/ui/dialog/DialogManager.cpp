@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Droskans.h"
+#include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "runtime/display/Stage.h"
@@ -47,6 +48,9 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   Droskans::CONTAINER()->addToLayer(window, layer < 0 ? GameContainer::LAYER_DIALOG : layer);
   entries().push_back({window, parent});
   if (parent) parent->setVisible(false);
+  // A phone's keyboard would cover it, and the screen has slid up for a field below it.
+  if (AppInfo::isMobile() && !dynamic_cast<LoadingWindow*>(window.get()))
+    Droskans::STAGE()->setFocus(nullptr);
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
   window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });

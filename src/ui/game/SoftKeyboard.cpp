@@ -24,4 +24,6 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
     });
   }
   stage.on(event::deactivate, &container, [slideTo] { slideTo(0); });
+  stage.on(event::resize, &container,
+           [&stage] { stage.setFocus(nullptr); });  // the phone is turned
 }
