@@ -284,6 +284,11 @@ TEST_F(Quests, ASignInRewardThatCannotBeReadIsNotPassedOverInSilence) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
+TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
+  play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn",
+        R"(server push 2 14 {"cha49": 2147483647})", "expect DailyRewardsWindow NEXT REWARD"});
+}
+
 TEST_F(Quests, TheNewDaysWindowWaitsUntilTheOldOneIsInFrontAgain) {
   play({"server clock 2037-01-31 23:59:40", "login veteran", "click HomePageTaskBar", "wait 600"});
   DialogManager::showMessage("Over it", "still reading");

@@ -7,6 +7,7 @@
 #include "model/daily/DailyBook.h"
 #include "model/pet/PetRef.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/Inspect.h"
@@ -131,7 +132,7 @@ class DailyRewardsPanelMonth : public GameSprite {
       if (hasItems(reward))
         addToGrid(child<Sprite>("placeholderCalendar"), make<DailyRewardsMonthTile>(*reward, day),
                   WEEK, {63, 60});
-    const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : day + 1);
+    const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : toInt(day + 1.0));
     showSide(shown ? shown : DailyBook::lookupNextMonth(1));
     setToday(isToday);
   }
