@@ -24,6 +24,6 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
     });
   }
   stage.on(event::deactivate, &container, [slideTo] { slideTo(0); });
-  stage.on(event::resize, &container,
-           [&stage] { stage.setFocus(nullptr); });  // the phone is turned
+  // A phone that is turned has its fields elsewhere.
+  stage.on(event::resize, &container, [&stage] { stage.setFocus(nullptr); });
 }
