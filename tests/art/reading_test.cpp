@@ -243,26 +243,6 @@ TEST(Pictures, WhatTakesTooLongIsDrawnBesideTheLoop) {
   finish();
 }
 
-TEST(Pictures, MeasuredBesideTheLoopAreAsMeasuredInIt) {
-  const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle cx='50' r='300'/></svg>";
-  const auto plain = Drawing::single(svg), ahead = Drawing::single(svg),
-             overtaken = Drawing::single(svg);
-  ahead->measureAhead();
-  overtaken->measureAhead();
-  overtaken->box();
-  Drawing::single(svg)->measureAhead();  // it may go before that is done
-  while (Background::running()) Loop::step(0);
-
-  for (const auto& drawing : {ahead, overtaken}) {
-    EXPECT_EQ(drawing->box(), plain->box());
-    EXPECT_TRUE(drawing->covers({340, 0}));
-    EXPECT_FALSE(drawing->covers({340, 290}));
-    EXPECT_LT(drawing->raster(1, 5)->scale, 0.3);  // its sketch
-    EXPECT_EQ(drawing->raster(2)->area, plain->raster(2)->area);
-  }
-  while (Background::running()) Loop::step(0);
-}
-
 // When a page shows again, no frame waits for its many small drawings either.
 TEST(Pictures, WhatWasForgottenHasASketch) {
   const auto drawing = [](const char* shape) {

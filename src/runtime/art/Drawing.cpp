@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr double mapSize = 128;  // pixels along the longer side
+constexpr double sketchSize = 128;  // pixels along the longer side
 constexpr double maxSide = 4096, maxArea = 24e6;
 
 // Together they may take this much; beyond it, those that were not shown lately are forgotten.
@@ -90,31 +90,28 @@ RawPicture draw(std::string svg, const Rect& area, int width, int height) {
   return picture;
 }
 
-// A small picture of the area, and where in it something is drawn.
-struct Map {
-  Rect area;
-  int width, height;
-  RawPicture picture;
-  std::vector<bool> drawn;
-  Rect extent{};
+bool isDrawn(std::uint32_t pixel) { return pixel >> 24 >= 3; }
 
-  Map(const std::string& svg, const Rect& area) : area(area) {
-    const double scale = mapSize / std::max(area.width, area.height);
-    width = std::max(1, int(std::ceil(area.width * scale)));
-    height = std::max(1, int(std::ceil(area.height * scale)));
+// A small picture of the area, and how much of it something fills.
+struct Sketch {
+  RawPicture picture;
+  Rect extent{};
+  double step;  // the width of a pixel
+
+  Sketch(const std::string& svg, const Rect& area) {
+    const double scale = sketchSize / std::max(area.width, area.height);
+    const int width = std::max(1, int(std::ceil(area.width * scale)));
+    const int height = std::max(1, int(std::ceil(area.height * scale)));
     picture = draw(svg, area, width, height);
-    const double unitX = area.width / width, unitY = area.height / height;
-    drawn.resize(std::size_t(width) * height);
+    step = area.width / width;
+    const double down = area.height / height;
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) {
-        const std::size_t at = std::size_t(y) * width + x;
-        if (picture.data[at] >> 24 < 3) continue;
-        drawn[at] = true;
-        extent = extent.united({area.x + x * unitX, area.y + y * unitY, unitX, unitY});
+        if (isDrawn(picture.data[std::size_t(y) * width + x]))
+          extent = extent.united({area.x + x * step, area.y + y * down, step, down});
       }
     }
   }
-  double step() const { return area.width / width; }
 };
 
 std::string withoutFilters(std::string svg) {
@@ -134,6 +131,10 @@ std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
                                                  delete last;
                                                });
   all.emplace(drawing->svg_, drawing);
+  if (MeasureFile::making()) {
+    drawing->measure();
+    MeasureFile::add(drawing->svg_, drawing->box_, drawing->area_, drawing->sketch_);
+  }
   return drawing;
 }
 
@@ -151,6 +152,11 @@ Drawing::~Drawing() {
 void Drawing::measure() const {
   if (measured_) return;
   measured_ = true;
+  if ((known_ = MeasureFile::find(svg_))) {
+    box_ = known_->box;
+    area_ = known_->area;
+    return;
+  }
   const std::string shape = withoutFilters(svg_);
   const auto handle = open(shape);
   const RsvgRectangle viewport{0, 0, 1, 1};
@@ -167,26 +173,24 @@ void Drawing::measure() const {
   box_ = box;
 
   // The library's box is exact for plain shapes, but too large for turned and clipped ones.
-  Map map(shape, box_);
-  if (!map.extent.empty()) {
-    const double tolerance = 1.5 * map.step();
+  Sketch sketch(shape, box_);
+  if (!sketch.extent.empty()) {
+    const double tolerance = 1.5 * sketch.step;
     const auto tight = [&](double exact, double seen) {
       return std::fabs(exact - seen) <= tolerance ? exact : seen;
     };
-    const double left = tight(box.x, map.extent.x), top = tight(box.y, map.extent.y);
-    const Rect tighter{left, top, tight(box.right(), map.extent.right()) - left,
-                       tight(box.bottom(), map.extent.bottom()) - top};
-    if (tighter != box) map = Map(shape, box_ = tighter);
+    const double left = tight(box.x, sketch.extent.x), top = tight(box.y, sketch.extent.y);
+    const Rect tighter{left, top, tight(box.right(), sketch.extent.right()) - left,
+                       tight(box.bottom(), sketch.extent.bottom()) - top};
+    if (tighter != box) sketch = Sketch(shape, box_ = tighter);
   }
-  mapWidth_ = map.width;
-  mapHeight_ = map.height;
-  map_ = std::move(map.drawn);
-  sketch_ = std::move(map.picture);
+  sketch_ = std::move(sketch.picture);
+  map_ = Map(sketch_);
 
   area_ = box_;
   if (shape == svg_) return;
-  const Map shadows(svg_, box_.grown(std::max(30.0, 0.25 * std::max(box_.width, box_.height))));
-  area_ = box_.united(shadows.extent.grown(shadows.step()));
+  const Sketch shadows(svg_, box_.grown(std::max(30.0, 0.25 * std::max(box_.width, box_.height))));
+  area_ = box_.united(shadows.extent.grown(shadows.step));
 }
 
 const Rect& Drawing::box() const {
@@ -194,32 +198,20 @@ const Rect& Drawing::box() const {
   return box_;
 }
 
-void Drawing::measureAhead() const {
-  if (measured_) return;
-  Background::run(
-      nullptr,
-      [svg = svg_] {
-        const auto copy = single(svg);
-        copy->measure();
-        return copy;
-      },
-      [self = weak_from_this()](std::shared_ptr<const Drawing> copy) {
-        const auto own = self.lock();
-        if (!own || !copy || std::exchange(own->measured_, true)) return;
-        own->box_ = copy->box_;
-        own->area_ = copy->area_;
-        own->mapWidth_ = copy->mapWidth_;
-        own->mapHeight_ = copy->mapHeight_;
-        own->map_ = std::move(copy->map_);
-        own->sketch_ = std::move(copy->sketch_);
-      });
+RawPicture Drawing::sketch() const { return known_ ? known_->sketch() : sketch_; }
+
+Drawing::Map::Map(const RawPicture& sketch) : width(sketch.width), height(sketch.height) {
+  for (const std::uint32_t pixel : sketch.data) drawn.push_back(isDrawn(pixel));
 }
 
 bool Drawing::covers(Point point) const {
-  if (!box().contains(point) || map_.empty()) return false;
-  const int x = int((point.x - box_.x) / box_.width * mapWidth_);
-  const int y = int((point.y - box_.y) / box_.height * mapHeight_);
-  return map_[std::size_t(std::min(y, mapHeight_ - 1)) * mapWidth_ + std::min(x, mapWidth_ - 1)];
+  if (!box().contains(point)) return false;
+  if (!map_.width) map_ = Map(sketch());
+  if (!map_.width) return false;
+  const int x = int((point.x - box_.x) / box_.width * map_.width);
+  const int y = int((point.y - box_.y) / box_.height * map_.height);
+  return map_
+      .drawn[std::size_t(std::min(y, map_.height - 1)) * map_.width + std::min(x, map_.width - 1)];
 }
 
 const Drawing::Raster* Drawing::raster(double wantedScale, double patience) const {
@@ -265,9 +257,9 @@ const Drawing::Raster* Drawing::standIn(double scale, const Raster* other) const
                       (raster->wantedScale == 0 || TextureCache::shared().holds(*raster->pixels)));
   };
   if (std::ranges::none_of(rasters_, ready)) {
-    if (!sketch_.width) return other;
-    const Raster sketch{this, 0, nullptr, box_, sketch_.width / box_.width, 0};
-    return keep(sketch, sketch_);
+    RawPicture picture = sketch();
+    if (!picture.width) return other;
+    return keep({this, 0, nullptr, box_, picture.width / box_.width, 0}, std::move(picture));
   }
   const auto distance = [=](auto raster) {
     return ready(raster) ? std::fabs(std::log(raster->scale / scale)) : HUGE_VAL;

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "runtime/art/MeasureFile.h"
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
@@ -25,8 +26,6 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
   // Around the shape, without what filters add, such as shadows.
   const Rect& box() const;
-  // Measures it beside the loop. Whoever asks before that is done measures it as usual.
-  void measureAhead() const;
   // Whether the shape is drawn there, to about a hundredth of its size.
   bool covers(Point point) const;
 
@@ -46,16 +45,26 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   const Raster* standIn(double scale, const Raster* other = nullptr) const;
 
  private:
+  // Where the shape is drawn, on a small picture of its box.
+  struct Map {
+    int width = 0, height = 0;
+    std::vector<bool> drawn;
+
+    Map() = default;
+    explicit Map(const RawPicture& sketch);
+  };
+
   explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
   void measure() const;
+  RawPicture sketch() const;
   const Raster* keep(Raster raster, RawPicture picture) const;
 
   std::string svg_;
   mutable Rect box_, area_;  // the area has room for shadows
   mutable bool measured_ = false;
-  mutable int mapWidth_ = 0, mapHeight_ = 0;
-  mutable std::vector<bool> map_;  // where the shape is drawn
-  mutable RawPicture sketch_;      // of the box, left from measuring
+  mutable const MeasureFile::Entry* known_ = nullptr;  // what the build has measured
+  mutable RawPicture sketch_;                          // of the box, else left from measuring
+  mutable Map map_;
   mutable std::vector<std::list<Raster>::iterator> rasters_;
   mutable std::vector<double> scalesUnderWay_;
 };

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <set>
 
 #include "runtime/core/Numbers.h"
 #include "runtime/render/Painter.h"
@@ -46,19 +45,6 @@ std::array<Piece, 3> cut(const Side& side, double areaFrom, int length, double s
 
 Picture::Picture(std::shared_ptr<const Drawing> drawing, Role role, std::optional<Slice> slice)
     : drawing_(std::move(drawing)), role_(role), slice_(slice) {}
-
-void Picture::measureAhead(const DisplayObject& root) {
-  std::set<const Drawing*> drawings;
-  const auto collect = [&](const auto& self, const DisplayObject& object) -> void {
-    if (const auto* picture = dynamic_cast<const Picture*>(&object))
-      drawings.insert(picture->drawing_.get());
-    const auto* sprite = dynamic_cast<const Sprite*>(&object);
-    for (int i = 0; sprite && i < sprite->count(); ++i)
-      if (sprite->at(i)->visible()) self(self, *sprite->at(i));
-  };
-  collect(collect, root);
-  for (const Drawing* drawing : drawings) drawing->measureAhead();
-}
 
 Point Picture::stretch() const {
   if (!slice_) return {1, 1};

@@ -15,9 +15,6 @@ class Picture : public Sprite {
 
   Picture(std::shared_ptr<const Drawing> drawing, Role role, std::optional<Slice> slice = {});
 
-  // Measures the pictures in something that is about to show, beside the loop.
-  static void measureAhead(const DisplayObject& root);
-
   // Pixels for each unit at which it is drawn in every size; 0 follows the size.
   double detail = 0;
 

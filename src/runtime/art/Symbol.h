@@ -53,11 +53,6 @@ struct Group {
 struct Symbol {
   Rect box;  // the viewBox
   Group group;
-  std::vector<std::weak_ptr<const Drawing>> drawings;  // also those of the symbols in it
-
-  // Half of the time that a symbol takes to show for the first time goes into measuring its
-  // pictures. This does that beside the loop, for a large one that the player may soon ask for.
-  void measureAhead() const;
 
   // Throws std::runtime_error with the reason when the text is no symbol.
   // Any thread may read a foreign one.

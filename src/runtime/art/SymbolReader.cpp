@@ -255,7 +255,6 @@ class Reader {
   Svg svg_;
   Svg::Source source_;
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
-  std::vector<std::weak_ptr<const Drawing>> drawings_;
   int parts_ = 0;
   double area_ = 0;
   std::size_t text_ = 0;
@@ -276,7 +275,6 @@ std::shared_ptr<const Symbol> Reader::read() {
   if (svg_.root().attribute("data-slice"))
     symbol->group.slice = sliceOf(svg_.root(), symbol->box, 1);
   readGroup(symbol->group, svg_.root());
-  symbol->drawings = std::move(drawings_);
   return symbol;
 }
 
@@ -378,7 +376,6 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
   file.remove_suffix(4);
   const std::string name(file.substr(file.rfind('/') + 1));
   const auto symbol = Symbol::named(name);
-  drawings_.insert(drawings_.end(), symbol->drawings.begin(), symbol->drawings.end());
   const Rect& drawn = symbol->box;
   const Rect box{svg::number(element, "x"), svg::number(element, "y"),
                  svg::number(element, "width", drawn.width),
@@ -458,11 +455,7 @@ void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
 }
 
 std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
-  if (source_ == Svg::Source::builtIn) {
-    const auto drawn = Drawing::shared(std::move(svg));
-    drawings_.push_back(drawn);
-    return drawn;
-  }
+  if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
   if ((text_ += svg.size()) > maxForeignText) refuse("it takes too much to draw");
   const auto drawn = Drawing::single(std::move(svg));
   area_ += drawn->box().width * drawn->box().height;
@@ -471,11 +464,6 @@ std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
 }
 
 }  // namespace
-
-void Symbol::measureAhead() const {
-  for (const auto& each : drawings)
-    if (const auto drawing = each.lock()) drawing->measureAhead();
-}
 
 std::shared_ptr<const Symbol> Symbol::read(std::string_view svg, Svg::Source source) {
   return Reader(svg, source).read();

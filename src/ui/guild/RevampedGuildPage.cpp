@@ -32,8 +32,6 @@ const bool entered = [] {
     BattlefieldStatusCache::instance().init();
     return make<RevampedGuildPage>();
   };
-  for (const char* place : {"RevampedGuildPage", "GuildZoneScenery"})
-    MenuOpeners::get().soonSeen.push_back(place);
   MenuOpeners::get().gotoBuilding = [](int type) {
     if (auto* page = dynamic_cast<RevampedGuildPage*>(MenuScreen::current()->currentPage()))
       page->gotoBuilding(type);

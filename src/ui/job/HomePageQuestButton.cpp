@@ -18,11 +18,10 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
-static const bool entered = [] {
-  MenuOpeners::get().questButton = [] { return make<HomePageQuestButton>(*MenuScreen::current()); };
-  MenuOpeners::get().soonSeen.push_back("JobWindow");
-  return true;
-}();
+static const bool entered = (
+    MenuOpeners::get().questButton =
+        [] { return make<HomePageQuestButton>(*MenuScreen::current()); },
+    true);
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");

@@ -21,10 +21,6 @@ struct MenuOpeners {
   // Run with each new main screen, before it is on the stage. Pushes have MenuPushes::enter.
   std::vector<std::function<void(MenuScreen&)>> onCreate;
 
-  // The artwork of large pages and windows that the player may soon ask for. It is measured beside
-  // the loop once the home page is drawn.
-  std::vector<const char*> soonSeen;
-
   // By their ids. A page stands at the screen's top left corner, below all of the HUD.
   std::map<int, std::function<Ref<Page>()>> pages;
   // Whether the player may enter a page now; tells why not. Most pages have none.

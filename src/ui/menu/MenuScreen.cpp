@@ -8,7 +8,6 @@
 #include "model/starterPack/StarterPacks.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
-#include "runtime/art/Symbol.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/SWFAsset.h"
 #include "ui/basicwindow/BasicWindow.h"
@@ -76,9 +75,6 @@ MenuScreen::~MenuScreen() = default;
 void MenuScreen::created() {
   hud_->addSuppliedPieces();
   for (const auto& hook : MenuOpeners::get().onCreate) hook(*this);
-  double seconds = 1;
-  for (const char* symbol : MenuOpeners::get().soonSeen)  // one at a time, for each has to be read
-    Loop::later(seconds += 0.1, this, [=] { Symbol::named(symbol)->measureAhead(); });
 }
 
 MenuScreen* MenuScreen::current() { return currentScreen().get(); }

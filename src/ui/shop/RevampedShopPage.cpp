@@ -26,11 +26,8 @@
 
 namespace {
 
-const bool entered = [] {
-  MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); };
-  MenuOpeners::get().soonSeen.push_back("RevampedShopPage");
-  return true;
-}();
+const bool entered = (
+    MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
 // The player's starter pack, or else the first sale of something that they have never bought.
 std::optional<SalesBannerRef> currentSale() {

@@ -3,7 +3,6 @@
 #include "Droskans.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
-#include "runtime/art/Picture.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Motion.h"
@@ -31,7 +30,6 @@ TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> s
     field->setAlpha(0);
   }
   goStop(1);
-  if (show_) Picture::measureAhead(*show_);
   // The timer keeps the screen until its end, wherever it is by then.
   once(event::toStage, this, [this] {
     timer_ = Timer::every(1000.0 / 30, nullptr, [self = Ref(this)] { self->step(); });

@@ -1,0 +1,89 @@
+#include "runtime/art/MeasureFile.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <vector>
+#include <zlib.h>
+
+#include "runtime/art/Art.h"
+#include "runtime/art/Symbol.h"
+#include "runtime/storage/Files.h"
+
+namespace {
+
+using Entry = MeasureFile::Entry;
+
+// What was measured until now, while the file is made.
+struct Making {
+  std::vector<Entry> entries;
+  std::string sketches;
+};
+std::optional<Making> made;
+
+// The entries stand in the order of their hashes, behind their number and before the sketches.
+const std::string& content() {
+  static const std::string file = [] {
+    try {
+      return Files::read(Files::resource("artwork.measures"));
+    } catch (const std::exception&) {
+      return std::string(sizeof(std::uint64_t), '\0');
+    }
+  }();
+  return file;
+}
+
+std::span<const Entry> entries() {
+  const auto* count = reinterpret_cast<const std::uint64_t*>(content().data());
+  return {reinterpret_cast<const Entry*>(count + 1), *count};
+}
+
+std::uint64_t hashOf(std::string_view svg) { return std::hash<std::string_view>()(svg); }
+
+}  // namespace
+
+RawPicture Entry::sketch() const {
+  RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
+  uLongf bytes = 4 * picture.data.size();
+  if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes,
+                 reinterpret_cast<const Bytef*>(content().data()) + from, size) != Z_OK)
+    throw std::runtime_error("the measures of the artwork are damaged");
+  return picture;
+}
+
+const Entry* MeasureFile::find(std::string_view svg) {
+  if (made) return nullptr;
+  const std::uint64_t hash = hashOf(svg);
+  const auto found = std::ranges::lower_bound(entries(), hash, {}, &Entry::drawing);
+  return found != entries().end() && found->drawing == hash ? &*found : nullptr;
+}
+
+bool MeasureFile::making() { return made.has_value(); }
+
+void MeasureFile::add(std::string_view svg, const Rect& box, const Rect& area,
+                      const RawPicture& sketch) {
+  const uLong bytes = 4 * sketch.data.size();
+  std::string packed(compressBound(bytes), '\0');
+  uLongf size = packed.size();
+  if (compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
+                reinterpret_cast<const Bytef*>(sketch.data.data()), bytes, 9) != Z_OK)
+    throw std::runtime_error("a sketch can't be packed");
+  made->entries.push_back(
+      {hashOf(svg), box, area, sketch.width, sketch.height, made->sketches.size(), size});
+  made->sketches.append(packed, 0, size);
+}
+
+void MeasureFile::make(const std::string& file) {
+  made.emplace();
+  for (const std::string& name : Art::symbols()) Symbol::named(name);
+  auto& [list, sketches] = *made;
+  std::ranges::sort(list, {}, &Entry::drawing);
+  const std::uint64_t count = list.size(), head = sizeof count + count * sizeof(Entry);
+  for (Entry& entry : list) entry.from += head;
+  std::string all(reinterpret_cast<const char*>(&count), sizeof count);
+  all.append(reinterpret_cast<const char*>(list.data()), count * sizeof(Entry));
+  Files::write(file, all + sketches);
+  made.reset();
+}
