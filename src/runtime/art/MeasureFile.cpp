@@ -1,16 +1,22 @@
 #include "runtime/art/MeasureFile.h"
 
 #include <algorithm>
+#include <fcntl.h>
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <span>
 #include <stdexcept>
+#include <sys/mman.h>
+#include <unistd.h>
 #include <vector>
 #include <zlib.h>
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Symbol.h"
 #include "runtime/storage/Files.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -23,20 +29,26 @@ struct Making {
 };
 std::optional<Making> made;
 
-// The entries stand in the order of their hashes, behind their number and before the sketches.
-const std::string& content() {
-  static const std::string file = [] {
+// The entries stand in the order of their hashes, behind their number and before the sketches. Of
+// those, only what is asked for is read.
+const char* content() {
+  static const char* const file = []() -> const char* {
     try {
-      return Files::read(Files::resource("artwork.measures"));
+      const auto path = Files::resource("artwork.measures");
+      const int opened = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+      void* mapped = mmap(nullptr, fs::file_size(path), PROT_READ, MAP_PRIVATE, opened, 0);
+      close(opened);
+      return mapped == MAP_FAILED ? nullptr : static_cast<const char*>(mapped);
     } catch (const std::exception&) {
-      return std::string(sizeof(std::uint64_t), '\0');
+      return nullptr;
     }
   }();
   return file;
 }
 
 std::span<const Entry> entries() {
-  const auto* count = reinterpret_cast<const std::uint64_t*>(content().data());
+  if (!content()) return {};
+  const auto* count = reinterpret_cast<const std::uint64_t*>(content());
   return {reinterpret_cast<const Entry*>(count + 1), *count};
 }
 
@@ -48,7 +60,7 @@ RawPicture Entry::sketch() const {
   RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
   uLongf bytes = 4 * picture.data.size();
   if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes,
-                 reinterpret_cast<const Bytef*>(content().data()) + from, size) != Z_OK)
+                 reinterpret_cast<const Bytef*>(content()) + from, size) != Z_OK)
     throw std::runtime_error("the measures of the artwork are damaged");
   return picture;
 }

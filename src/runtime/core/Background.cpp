@@ -27,15 +27,23 @@ class Workers {
   }
 
   void add(std::unique_ptr<Job> job) {
+    fresh_.push_back(job.get());
+    jobs.push_back(std::move(job));
+    if (!held) begin();
+  }
+
+  void begin() {
+    if (fresh_.empty()) return;
     {
       const std::lock_guard lock(mutex_);
-      waiting_.push_back(job.get());
+      waiting_.insert(waiting_.end(), fresh_.begin(), fresh_.end());
     }
-    jobs.push_back(std::move(job));
-    wake_.notify_one();
+    fresh_.clear();
+    wake_.notify_all();
   }
 
   std::vector<std::unique_ptr<Job>> jobs;
+  int held = 0;
 
  private:
   Workers() {
@@ -80,6 +88,7 @@ class Workers {
     }
   }
 
+  std::vector<Job*> fresh_;  // not begun yet
   std::mutex mutex_;
   std::condition_variable wake_;
   std::deque<Job*> waiting_;
@@ -91,6 +100,12 @@ class Workers {
 void Background::start(const Object* owner, std::function<void()> work,
                        std::function<void()> done) {
   Workers::get().add(std::make_unique<Job>(Job{Bond(owner), std::move(work), std::move(done)}));
+}
+
+Background::Hold::Hold() { ++Workers::get().held; }
+
+Background::Hold::~Hold() {
+  if (--Workers::get().held == 0) Workers::get().begin();
 }
 
 int Background::running() { return static_cast<int>(Workers::get().jobs.size()); }

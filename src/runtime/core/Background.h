@@ -20,6 +20,13 @@ class Background {
         [done = std::move(done), result]() mutable { done(std::move(*result)); });
   }
 
+  // While one lives, work is taken but not begun, so that a frame has the machine to itself.
+  struct Hold {
+    Hold();
+    ~Hold();
+    Hold(const Hold&) = delete;
+  };
+
   // How many results have not been handed over yet.
   static int running();
 

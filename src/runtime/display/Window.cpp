@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <stdexcept>
 
+#include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
@@ -131,6 +132,7 @@ void Window::run() {
 
 void Window::refresh() {
   if (!stage_->takeChanged()) return;
+  const Background::Hold hold;
   draw();
   SDL_GL_SwapWindow(window_);
 }

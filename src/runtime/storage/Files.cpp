@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdlib>
 #include <fstream>
-#include <iterator>
 #include <stdexcept>
 
 namespace fs = std::filesystem;
@@ -42,8 +41,10 @@ fs::path Files::userPictures() {
 
 std::string Files::read(const fs::path& path) {
   std::ifstream input(path, std::ios::binary);
-  std::string content(std::istreambuf_iterator<char>(input), {});
-  if (!input) throw std::runtime_error("a file can't be read: " + path.string());
+  std::string content;
+  for (char piece[65536]; input.read(piece, sizeof piece), input.gcount();)
+    content.append(piece, input.gcount());
+  if (!input.eof()) throw std::runtime_error("a file can't be read: " + path.string());
   return content;
 }
 
