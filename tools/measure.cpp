@@ -1,11 +1,15 @@
 #include <cstdio>
 #include <exception>
 
+#include "runtime/art/Art.h"
 #include "runtime/art/MeasureFile.h"
+#include "runtime/art/Symbol.h"
 
 // measure FILE: measures the built-in artwork for the release.
 int main(int, char** arguments) try {
-  MeasureFile::make(arguments[1]);
+  MeasureFile::make(arguments[1], [] {
+    for (const std::string& name : Art::symbols()) Symbol::named(name);
+  });
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());
   return 1;

@@ -1,7 +1,10 @@
+#include <filesystem>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
+#include "runtime/art/MeasureFile.h"
 #include "runtime/art/Picture.h"
 #include "runtime/art/Symbol.h"
 #include "runtime/core/Background.h"
@@ -241,6 +244,28 @@ TEST(Pictures, WhatTakesTooLongIsDrawnBesideTheLoop) {
   drawing->raster(3, 5);
   drawing = nullptr;  // it may go before its raster comes
   finish();
+}
+
+TEST(Pictures, AreAsTheyWereMeasuredForTheRelease) {
+  const std::string svg =
+      "<svg xmlns='http://www.w3.org/2000/svg'><filter id='soft'><feGaussianBlur stdDeviation='9'/>"
+      "</filter><circle cx='50' r='300' filter='url(#soft)'/></svg>";
+  const auto measured = Drawing::single(svg);
+  measured->box();
+  const auto file =
+      std::filesystem::temp_directory_path() / ("measures" + std::to_string(getpid()));
+  MeasureFile::make(file, [&] { Drawing::shared(svg); });
+  MeasureFile::use(file);
+  std::filesystem::remove(file);
+  ASSERT_TRUE(MeasureFile::find(svg));
+
+  const auto known = Drawing::single(svg);
+  EXPECT_EQ(known->box(), measured->box());
+  EXPECT_TRUE(known->covers({340, 0}));
+  EXPECT_FALSE(known->covers({340, 290}));
+  EXPECT_EQ(known->raster(1, 0)->scale, measured->raster(1, 0)->scale);  // their sketches
+  EXPECT_EQ(known->raster(2)->area, measured->raster(2)->area);
+  while (Background::running()) Loop::step(0);
 }
 
 // When a page shows again, no frame waits for its many small drawings either.

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <fcntl.h>
-#include <filesystem>
-#include <functional>
 #include <optional>
 #include <span>
 #include <stdexcept>
@@ -12,8 +10,6 @@
 #include <vector>
 #include <zlib.h>
 
-#include "runtime/art/Art.h"
-#include "runtime/art/Symbol.h"
 #include "runtime/storage/Files.h"
 
 namespace fs = std::filesystem;
@@ -22,33 +18,20 @@ namespace {
 
 using Entry = MeasureFile::Entry;
 
-// What was measured until now, while the file is made.
+// What was measured until now, while a file is made.
 struct Making {
   std::vector<Entry> entries;
   std::string sketches;
 };
 std::optional<Making> made;
 
-// The entries stand in the order of their hashes, behind their number and before the sketches. Of
-// those, only what is asked for is read.
-const char* content() {
-  static const char* const file = []() -> const char* {
-    try {
-      const auto path = Files::resource("artwork.measures");
-      const int opened = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-      void* mapped = mmap(nullptr, fs::file_size(path), PROT_READ, MAP_PRIVATE, opened, 0);
-      close(opened);
-      return mapped == MAP_FAILED ? nullptr : static_cast<const char*>(mapped);
-    } catch (const std::exception&) {
-      return nullptr;
-    }
-  }();
-  return file;
-}
+// The number of entries, they themselves in the order of their hashes, and the sketches. Of these,
+// only what is asked for is read from the disk.
+const char* content = nullptr;
 
 std::span<const Entry> entries() {
-  if (!content()) return {};
-  const auto* count = reinterpret_cast<const std::uint64_t*>(content());
+  if (!content) return {};
+  const auto* count = reinterpret_cast<const std::uint64_t*>(content);
   return {reinterpret_cast<const Entry*>(count + 1), *count};
 }
 
@@ -56,20 +39,48 @@ std::uint64_t hashOf(std::string_view svg) { return std::hash<std::string_view>(
 
 }  // namespace
 
-RawPicture Entry::sketch() const {
-  RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
-  uLongf bytes = 4 * picture.data.size();
-  if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes,
-                 reinterpret_cast<const Bytef*>(content()) + from, size) != Z_OK)
-    throw std::runtime_error("the measures of the artwork are damaged");
-  return picture;
+void MeasureFile::use(const fs::path& path) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  void* const mapped = mmap(nullptr, fs::file_size(path), PROT_READ, MAP_PRIVATE, file, 0);
+  close(file);
+  content = mapped == MAP_FAILED ? nullptr : static_cast<const char*>(mapped);
 }
 
 const Entry* MeasureFile::find(std::string_view svg) {
+  [[maybe_unused]] static const bool opened = [] {
+    try {
+      if (!content) use(Files::resource("artwork.measures"));
+      return true;
+    } catch (const std::exception&) {
+      return false;
+    }
+  }();
   if (made) return nullptr;
   const std::uint64_t hash = hashOf(svg);
   const auto found = std::ranges::lower_bound(entries(), hash, {}, &Entry::drawing);
   return found != entries().end() && found->drawing == hash ? &*found : nullptr;
+}
+
+RawPicture Entry::sketch() const {
+  RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
+  uLongf bytes = 4 * picture.data.size();
+  if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes,
+                 reinterpret_cast<const Bytef*>(content) + from, size) != Z_OK)
+    throw std::runtime_error("the measures of the artwork are damaged");
+  return picture;
+}
+
+void MeasureFile::make(const fs::path& file, const std::function<void()>& read) {
+  made.emplace();
+  read();
+  auto& [list, sketches] = *made;
+  std::ranges::sort(list, {}, &Entry::drawing);
+  const std::uint64_t count = list.size(), head = sizeof count + count * sizeof(Entry);
+  for (Entry& entry : list) entry.from += head;
+  std::string all(reinterpret_cast<const char*>(&count), sizeof count);
+  all.append(reinterpret_cast<const char*>(list.data()), count * sizeof(Entry));
+  Files::write(file, all + sketches);
+  made.reset();
 }
 
 bool MeasureFile::making() { return made.has_value(); }
@@ -85,17 +96,4 @@ void MeasureFile::add(std::string_view svg, const Rect& box, const Rect& area,
   made->entries.push_back(
       {hashOf(svg), box, area, sketch.width, sketch.height, made->sketches.size(), size});
   made->sketches.append(packed, 0, size);
-}
-
-void MeasureFile::make(const std::string& file) {
-  made.emplace();
-  for (const std::string& name : Art::symbols()) Symbol::named(name);
-  auto& [list, sketches] = *made;
-  std::ranges::sort(list, {}, &Entry::drawing);
-  const std::uint64_t count = list.size(), head = sizeof count + count * sizeof(Entry);
-  for (Entry& entry : list) entry.from += head;
-  std::string all(reinterpret_cast<const char*>(&count), sizeof count);
-  all.append(reinterpret_cast<const char*>(list.data()), count * sizeof(Entry));
-  Files::write(file, all + sketches);
-  made.reset();
 }

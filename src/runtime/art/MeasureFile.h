@@ -1,7 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
+#include <filesystem>
+#include <functional>
 #include <string_view>
 
 #include "runtime/core/Geometry.h"
@@ -23,9 +24,12 @@ class MeasureFile {
   // None for a drawing that was not there then, and for all in a build without measures.
   static const Entry* find(std::string_view svg);
 
-  // Reads all symbols and writes the file. Each drawing is added once it is measured.
-  static void make(const std::string& file);
+  // Takes the measures from another file than the one beside the program.
+  static void use(const std::filesystem::path& file);
+
+  // Writes the file. It has all drawings that `read` makes; each adds itself.
+  static void make(const std::filesystem::path& file, const std::function<void()>& read);
+  static bool making();
   static void add(std::string_view svg, const Rect& box, const Rect& area,
                   const RawPicture& sketch);
-  static bool making();
 };
