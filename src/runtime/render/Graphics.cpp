@@ -203,7 +203,7 @@ void Graphics::paint(Painter& painter) const {
       painter.rectangle(shape.box, shape.fill.stops[0].color, shape.fill.stops[0].alpha);
     return;
   }
-  const double scale = painter.drawingScale();
+  const double scale = detail > 0 ? detail : painter.drawingScale();
   if (!drawn_ || drawnScale_ != scale) draw(scale);
   painter.picture(*drawn_, drawnTo_);
 }

@@ -45,6 +45,10 @@ class Graphics {
 
   void paint(Painter& painter) const;
 
+  // Pixels for each unit at which it is drawn in every size; 0 follows the size. A large soft thing
+  // needs few.
+  double detail = 0;
+
  private:
   struct Style {
     enum Kind { none, solid, linear, radial } kind = none;

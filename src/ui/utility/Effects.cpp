@@ -9,7 +9,6 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
-#include "runtime/display/Bitmap.h"
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Glow.h"
@@ -276,14 +275,12 @@ void fadeScreenToColor(Sprite* container, double seconds, Color color, bool cent
 }
 
 void flashyCircle(Sprite* container, double radius, double delay, Color color) {
-  const auto shape = make<Sprite>();
-  shape->graphics().radialGradient({{color, 1, 0}, {color, 0.95, 230.0 / 255}, {color, 0, 1}},
-                                   {0, 0}, radius);
-  shape->graphics().circle(0, 0, radius);
-  // It is soft, so one small picture will do. The shape would be drawn anew as it grows.
-  const double detail = 128 / radius;
   const auto circle = make<Sprite>();
-  circle->add(make<Bitmap>(shape->snapshot(detail), detail)).setPosition(-radius, -radius);
+  Graphics& graphics = circle->graphics();
+  graphics.radialGradient({{color, 1, 0}, {color, 0.95, 230.0 / 255}, {color, 0, 1}}, {0, 0},
+                          radius);
+  graphics.circle(0, 0, radius);
+  graphics.detail = 128 / radius;
   circle->setPosition(Droskans::CENTER());
   circle->setAlpha(0);
   circle->setScale(0.3);
