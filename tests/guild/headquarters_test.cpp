@@ -331,6 +331,22 @@ TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {
   play({"click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
 }
 
+// The server confirms the steps, and after the last one the whole rail, while she speaks.
+TEST_F(Headquarters, TheGuideSaysWhatABuildingIsForUntilThePlayerHasReadIt) {
+  server("copy newcomer veteran rail1/2");
+  for (bool isLast : {false, true}) {
+    SCOPED_TRACE(isLast);
+    std::vector<bool> done(12, isLast);
+    done[6] = false;
+    server("set veteran rail1/2/tut2 " + Json(done).dump());
+    game.restart();
+    game.login("veteran");
+    play({"server lag 1500", "click guildBtn", "click treasury", "wait 7000",
+          "expect GuildBuildingChatBubble", "click 400 100", "until GuildTreasuryWindow",
+          "server lag 0"});
+  }
+}
+
 TEST_F(Headquarters, TheBattlefieldsStatusIsAskedForOnlyWhenItIsOld) {
   visit("battlefield");
   game.expect("statusTxt", "No Battlefield is scheduled");

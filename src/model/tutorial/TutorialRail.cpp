@@ -208,7 +208,8 @@ void TutorialRail::onStepCompleted(int id) {
 
 void TutorialRail::onCompleted() {
   isCompleted_ = true;
-  if (services.removeOracle) services.removeOracle();
+  // Where no step follows another, the player may still be reading the last one.
+  if (planOf(id_).inOrder && services.removeOracle) services.removeOracle();
   lastHighlightedObject = nullptr;
   lastScreen_ = nullptr;
 }

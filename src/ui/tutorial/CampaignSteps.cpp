@@ -280,6 +280,7 @@ void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
     lesson.alsoOffered.push_back(slot);
     slot->once(event::click, &window, end);
   }
+  // The window has no corner in which the large guide would not hide the way on.
   Oracle::showSmallOracle(lesson);
 }
 
@@ -330,5 +331,3 @@ void Steps::pointAtNextBattle() {
       if (!rails().tutorialComplete()) pointAtNextBattle();
     });
 }
-
-// The small guide, for the window has no corner in which the large one would not hide the way on.

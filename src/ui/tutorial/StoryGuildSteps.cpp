@@ -153,22 +153,21 @@ void loadGuildRail(RevampedGuildPage& page) {
   for (const TutorialStep& step : rail()->steps())
     if (!step.isCompleted) rail()->doStep(step.stepID, &page);
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
-  GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] { onGuildChange(); });
+  GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] {
+    if (player().guildData()) Oracle::removeOracle();  // she speaks to guests
+    onGuildChange();
+  });
   onGuildChange();
 }
 
 const bool entered = [] {
   using Run = std::function<void(RevampedGuildPage*)>;
-  const auto enter = [](int step, const Run& run, const Run& cleanUp = {}) {
-    TutorialRail::setAction(RAIL, step, TutorialAction::on<RevampedGuildPage>({}, run, cleanUp));
+  const auto enter = [](int step, const Run& run) {
+    TutorialRail::setAction(RAIL, step, TutorialAction::on<RevampedGuildPage>({}, run));
   };
-  // Only while the step has run: the confirmation of one that was done long ago ends no lesson.
-  const Run cleanOracleDialogue = [](RevampedGuildPage* page) {
-    if (page) Oracle::removeOracle();
-  };
-  enter(WELCOME, injectWelcomeGuild, cleanOracleDialogue);
-  enter(EXPIRES_SOON, injectExpiresSoonNotification, cleanOracleDialogue);
-  enter(EXPIRED, injectExpiredNotification, cleanOracleDialogue);
+  enter(WELCOME, injectWelcomeGuild);
+  enter(EXPIRES_SOON, injectExpiresSoonNotification);
+  enter(EXPIRED, injectExpiredNotification);
   for (const Introduction& each : introductions)
     enter(each.step,
           [&each](RevampedGuildPage* page) { injectGuildBuildingNotification(*page, each); });
