@@ -354,4 +354,18 @@ TEST_F(Collections, CountTheHighestRankReached) {
   EXPECT_EQ(best->getBonusStats(nullptr, nullptr).getStatGain(1), 10);
 }
 
+TEST_F(Collections, CompletedByANewPetMakeTheOthersStronger) {
+  load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Two">
+    <rank count="2"><bonus attackGain="100"/></rank></collection></collections></x>)");
+  const auto player = make<Character>(1, "Rowan");
+  Character::setCurrent(player);
+  player->setPetCollection(make<PetCollection>(
+      PetCollection::BestValues{}, PetCollection::BestValues{}, PetCollection::BestValues{}));
+  const auto first = make<PetData>(PetBook::lookup(1), PetState{.uid = 1, .level = 1});
+  player->addPet(first);
+  const double alone = first->powerlevel();
+  player->addPet(make<PetData>(PetBook::lookup(2), PetState{.uid = 2, .level = 1}));
+  EXPECT_EQ(first->powerlevel(), alone + 100);
+}
+
 }  // namespace

@@ -236,8 +236,13 @@ Ref<PetData> Character::getEquippedPet(int equipmentUID) const {
 
 void Character::addPet(const Ref<PetData>& pet) {
   pets_.push_back(pet);
-  if (petCollection_) petCollection_->checkPet(pet);
+  recordGrowth(pet);
   dispatch(CharacterEvent::PET_CHANGE);
+}
+
+void Character::recordGrowth(const Ref<PetData>& pet) {
+  if (!petCollection_ || !petCollection_->checkPet(pet)) return;
+  for (const Ref<PetData>& each : pets_) each->updatePowerLevel();
 }
 
 PetCollection* Character::petCollection() const { return petCollection_; }

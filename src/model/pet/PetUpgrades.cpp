@@ -4,7 +4,6 @@
 #include "model/character/Character.h"
 #include "model/item/ItemBook.h"
 #include "model/item/ShardBook.h"
-#include "model/pet/PetCollection.h"
 #include "model/rarity/RarityBook.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "runtime/core/Numbers.h"
@@ -24,12 +23,6 @@ void spendShards(Character& player, const ServerObject& answer) {
   const ServerObject& spent = answer.getObject(SHARD_OBJ);
   if (const Record<ShardRef> shard = ShardBook::lookup(spent.getInteger(ITEM_ID)))
     player.removeItem(*make<ItemData>(shard, spent.getInteger(ITEM_QTY)));
-}
-
-// A new best may complete a rank of a collection, which makes other pets stronger too.
-void recordGrowth(Character& player, const Ref<PetData>& pet) {
-  if (!player.petCollection()->checkPet(pet)) return;
-  for (const Ref<PetData>& each : player.pets()) each->updatePowerLevel();
 }
 
 }  // namespace
@@ -71,7 +64,7 @@ void applyExperience(Character& player, const ServerObject& answer) {
     pet->setExp(news.getInteger(PET_EXP));
     pet->setLevel(news.getInteger(PET_LEVEL));
     if (news.has(PET_SKILL_SLOTS)) pet->setSkillSlots(news.getIntegers(PET_SKILL_SLOTS));
-    recordGrowth(player, pet);
+    player.recordGrowth(pet);
   }
 }
 
@@ -102,7 +95,7 @@ void applyFusion(Character& player, const ServerObject& answer) {
   if (const Ref<PetData> pet = player.getPet(answer.getInteger(PET_UID))) {
     pet->setFusion(answer.getInteger(PET_FUSION));
     if (!pet->petRef()->getFusionRef(pet->fusion() + 1)) player.addMaxFusionPet(pet->petID());
-    recordGrowth(player, pet);
+    player.recordGrowth(pet);
   }
   spendShards(player, answer);
   player.setGold(answer.getInteger(CHARACTER_GOLD));
@@ -126,7 +119,7 @@ Lack lackForTraining(const Character& player, const PetData& pet) {
 void applyTraining(Character& player, const ServerObject& answer) {
   if (const Ref<PetData> pet = player.getPet(answer.getInteger(PET_UID))) {
     pet->setTraining(answer.getInteger(PET_TRAINING));
-    recordGrowth(player, pet);
+    player.recordGrowth(pet);
   }
   for (const ServerObject& left : answer.getObjects(CHARACTER_INVENTORY_ITEMS)) {
     const auto item = ItemBook::lookup(left.getInteger(ITEM_ID), left.getInteger(ITEM_TYPE));
