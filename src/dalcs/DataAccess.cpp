@@ -32,7 +32,12 @@ struct OpenRequest {
 
   bool takes(const DataAccess* access, int code, const ServerObject& message) const {
     if (request.access != access || (code != request.answer && code != action)) return false;
-    return !options.accepts || message.has(EsConstants::ACTION_ERROR) || options.accepts(message);
+    if (!options.accepts || message.has(EsConstants::ACTION_ERROR)) return true;
+    try {
+      return options.accepts(message);
+    } catch (const std::exception&) {  // whoever waits must hear that something is wrong
+      return true;
+    }
   }
 };
 

@@ -137,6 +137,19 @@ TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
   EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
 }
 
+TEST_F(Quests, APaymentThatNamesNoJobsIsToldAndDoesNotEndTheSession) {
+  game.login("veteran");
+  server("did veteran win 1 1 3");
+  game.wait(4000);
+  game.click("HomePageQuestButton/button");
+  server("silence on");
+  game.click("lootButton");
+  server(R"(push 9 2 {"ite4": [{"ite1": 1, "ite2": 3, "ite3": 4000}]})");
+  game.expect("RevampedJobCompleteWindow", "4,000");
+  game.skip(61'000);
+  EXPECT_FALSE(game.has("\"Reconnect\""));
+}
+
 TEST_F(Quests, NewsOfThemDoesNotKeepALoadingWindowUpForEver) {
   game.login("veteran");
   ask(CharacterDALC::doDailyReward(), MenuScreen::current(), [] {}, {.keepLoading = true});
