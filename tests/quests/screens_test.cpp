@@ -126,15 +126,22 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
 }
 
 TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
-  game.login("veteran");
-  server("did veteran win 1 1 3");
-  game.wait(4000);
-  game.click("HomePageQuestButton/button");
-  server("silence on");
-  game.click("lootButton");
-  server(R"(push 9 2 {"cha37": [], "cha38": [1]})");
-  game.wait(500);
-  EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
+  for (const auto& [way, button] :
+       {std::pair("HomePageQuestButton/button", "lootButton"), {"HomePageTaskBar", "claimBtn"}}) {
+    game.restart();
+    game.login("veteran");
+    server("did veteran win 1 1 3");
+    server("did veteran buy 1 1");
+    game.wait(4000);
+    game.click(way);
+    server("silence on");
+    game.click(button);
+    server(R"(push 9 2 {"cha37": [], "cha38": [1]})");
+    game.wait(500);
+    EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
+    EXPECT_TRUE(DialogManager::isLoading()) << "for " << button;
+    server("silence off");
+  }
 }
 
 TEST_F(Quests, APaymentThatNamesNoJobsIsToldAndDoesNotEndTheSession) {

@@ -78,6 +78,12 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
   return object.getIntegers(CHARACTER_JOBS_COMPLETE);
 }
 
+std::function<bool(const ServerObject&)> Jobs::payment(int job) {
+  return [job](const ServerObject& news) {
+    return std::ranges::count(completeJobsFromEsObject(news), job) > 0;
+  };
+}
+
 std::shared_ptr<JobData> Jobs::getActiveJob(int id) const {
   const auto job = std::ranges::find(activeJobs_, id, &JobData::id);
   return job == activeJobs_.end() ? nullptr : *job;

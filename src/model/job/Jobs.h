@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <limits>
 #include <memory>
 #include <vector>
@@ -33,6 +34,8 @@ class Jobs {
   // Without those for which this platform lacks the social network.
   static Active activeJobsFromEsObject(const ServerObject& object);
   static std::vector<int> completeJobsFromEsObject(const ServerObject& object);
+  // Tells the payment of this job from those that the server makes by itself.
+  static std::function<bool(const ServerObject&)> payment(int job);
 
   const Active& activeJobs() const { return activeJobs_; }
   const std::vector<int>& completeJobs() const { return completeJobs_; }  // the latest at the end

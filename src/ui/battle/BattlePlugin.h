@@ -36,7 +36,7 @@ class BattlePlugin : public Object, public BattleAction {
   Queue& queue() const { return *queue_; }
   bool isIdle() const;  // everything was replayed, and no banner holds the battle up
   bool waitingForMessage() const { return waiting_; }
-  // The turn was left to the server, which has not played it yet. The player may still quit.
+  // The turn was left to the server, which has not played it yet.
   bool turnGivenAway() const { return turnGivenAway_; }
   BattleOutcome& outcome() const { return *outcome_; }
   bool battleComplete() const { return outcome_->battleComplete(); }

@@ -37,7 +37,8 @@ class DailyTaskTile : public GameSprite {
     if (complete) Util::addButtonSparkleTo(&child("claimBtn"));
     Util::onClick(child("claimBtn"), this, [this, job] {
       // The main screen takes the answer, whatever it is.
-      ask(JobDALC::getLoot(job->id()), this, [] {}, {.showError = false});
+      ask(JobDALC::getLoot(job->id()), this, [] {},
+          {.accepts = Jobs::payment(job->id()), .showError = false});
     });
     Util::onClick(child("goBtn"), this, [job] { job->gotoObjective(); });
   }

@@ -78,7 +78,6 @@ void JobPushes::leaveTo(GameSprite& window, int jobID) {
 }
 
 void JobPushes::onJobComplete(Message news) {
-  DialogManager::hideLoading();
   if (news.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(news)));
   const ItemList items = creditReward(news);
   const std::vector<int> done = Jobs::completeJobsFromEsObject(news);

@@ -216,13 +216,9 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
 
 // The main screen hears the answer first: it pays the reward, replaces the jobs or shows the error.
 void JobWindow::collect() {
-  // The server pays other jobs by itself under the same action.
-  const auto paysIt = [id = job_->id()](const ServerObject& message) {
-    return std::ranges::count(Jobs::completeJobsFromEsObject(message), id) > 0;
-  };
   MenuPushes::of<JobPushes>()->leaveTo(*this, job_->id());
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
-      {.accepts = paysIt,
+      {.accepts = Jobs::payment(job_->id()),
        .apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); },
        .showError = false,
        .failed = [this] { hideInfo(true); }});
