@@ -129,6 +129,15 @@ TEST(Catalogues, ServicesAreChosenByTypeAndValue) {
   EXPECT_EQ(ServiceRef::getServiceName(9), "");
 }
 
+TEST(Catalogues, EachNewNameCostsMore) {
+  load<ServiceBook>("ServiceBook.xml", R"(<x><services>
+    <service id="0" name="a" type="name_change" costCredits="100"/>
+    <service id="2" name="b" type="name_change" costCredits="300"/>
+    <service id="5" name="c" type="name_change" costCredits="200"/></services></x>)");
+  for (const auto& [earlierNames, id] : {std::pair(0, 5), {1, 2}, {3, 2}})
+    EXPECT_EQ(ServiceBook::getNameChange(earlierNames)->id(), id);
+}
+
 TEST(Catalogues, SkinsDressTheTiersThatTheyHave) {
   load<SkinBook>("SkinBook.xml", R"(<x><skins>
     <skin id="3" petID="7" name="Bare"/>

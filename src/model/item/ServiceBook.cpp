@@ -61,6 +61,7 @@ Record<ServiceRef> ServiceBook::getServiceByTypeAndValue(int serviceType, int va
 
 Record<ServiceRef> ServiceBook::getNameChange(int earlierNames) {
   auto services = getServicesByType(ServiceRef::SERVICE_TYPE_NAME_CHANGE);
+  std::erase_if(services, [](const auto& service) { return service->id() == 0; });  // not on offer
   std::ranges::stable_sort(services, {}, &ServiceRef::costCredits);
   return valueAt(services, std::min<int>(earlierNames, std::ssize(services) - 1));
 }
