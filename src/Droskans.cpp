@@ -60,7 +60,7 @@ struct Root : Object {
   Weak<RevampedDialogWindow> exitQuestion;
   Rect bounds = Droskans::DEFAULT_BOUNDS;
   double stageScale = 1, screenScale = 1;
-  bool disconnected = false, active = true;
+  bool disconnected = false;
 };
 
 Ref<Root>& root() {
@@ -77,6 +77,7 @@ Rect Droskans::BOUNDS() { return root()->bounds; }
 Point Droskans::CENTER() { return root()->bounds.center(); }
 double Droskans::STAGE_SCALE() { return root()->stageScale; }
 double Droskans::SCREEN_SCALE() { return root()->screenScale; }
+bool Droskans::ACTIVE() { return !STAGE() || STAGE()->active(); }
 bool Droskans::DISCONNECTED() { return root()->disconnected; }
 void Droskans::setDisconnected(bool disconnected) { root()->disconnected = disconnected; }
 
@@ -188,13 +189,11 @@ void Droskans::updateBounds() {
 void Droskans::create() {
   Root* owner = root();
   STAGE()->on(event::deactivate, owner, [] {
-    root()->active = false;
     AudioManager::pauseMusic();
     DroskansNative::instance().deactivate();
     Notifications::sendLocal();
   });
   STAGE()->on(event::activate, owner, [] {
-    root()->active = true;
     AudioManager::unpauseMusic();
     DroskansNative::instance().activate();
     Notifications::removeLocal();
@@ -280,7 +279,7 @@ void Droskans::doConnectionClosed(const std::string& message) {
   DialogManager::clearDialogs();
   showWayOn(LangBook::lookupString("general", "error"), message, "Reconnect", reconnect);
   Util::runGarbageCollection();
-  if (!root()->active && AppInfo::isMobile()) close();
+  if (!ACTIVE() && AppInfo::isMobile()) close();
 }
 
 void Droskans::showWayOn(const std::string& title, const std::string& message, const char* caption,

@@ -30,6 +30,7 @@ class Droskans {
   static Point CENTER();         // its middle
   static double STAGE_SCALE();   // pixels for each design unit
   static double SCREEN_SCALE();  // how far the design area is stretched
+  static bool ACTIVE();          // the player is here, and not in another window
   // Between a lost connection and the player's "Reconnect".
   static bool DISCONNECTED();
   static void setDisconnected(bool disconnected);

@@ -8,6 +8,7 @@
 #include "model/utility/SaveState.h"
 #include "model/xml/XMLBook.h"
 #include "runtime/storage/Files.h"
+#include "tests/BareStage.h"
 #include "tests/assets/Host.h"
 
 namespace {
@@ -92,6 +93,19 @@ TEST_F(Audio, OneTrackFadesIntoTheNext) {
   EXPECT_THAT(volumes(), IsEmpty());
   AudioManager::unpauseMusic();
   EXPECT_THAT(volumes(), IsEmpty());
+}
+
+TEST_F(Audio, NoTrackBeginsToSoundWhileThePlayerIsElsewhere) {
+  const BareStage stage;
+  MusicBook::init();
+  settle();
+  Droskans::STAGE()->setActive(false);
+  AudioManager::playMusic("theme");
+  Loop::step(2000);
+  EXPECT_THAT(volumes(), ElementsAre(0));
+  Droskans::STAGE()->setActive(true);
+  AudioManager::unpauseMusic();
+  EXPECT_THAT(volumes(), ElementsAre(50));
 }
 
 // What has not begun to sound ends at once, so that it can't go on beside the next track.

@@ -21,7 +21,9 @@ Playing& playing() {
   return **playing;
 }
 
+// While the player is in another window, nothing may begin to sound either.
 double volumeOf(const MusicRef& track) {
+  if (!Droskans::ACTIVE()) return 0;
   return Droskans::SAVE_STATE().musicVolume() / 100.0 * track.volume();
 }
 
