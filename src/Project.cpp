@@ -162,22 +162,21 @@ void Project::build(const ServerObject& data) {
     doLinkPlatform();
 }
 
+// Once in a session: a later log-in may be another identity's.
 void Project::doLinkPlatform() {
-  ask(CharacterDALC::doLinkPlatform(socialID_, socialToken_, AppInfo::PLATFORM_FACEBOOK), this,
-      [this](DALCEvent& reply) { onLinked(reply.esob); },
+  const std::string id = std::exchange(socialID_, {});
+  const auto linked = [this, id](DALCEvent& reply) {
+    // Both identities have a character: the player decides which one goes on.
+    const auto goOn = [this] { doLoginPlatform(); };
+    if (!CharacterSelectWindow::offer(reply.esob, id, socialToken_, this, goOn)) goOn();
+  };
+  ask(CharacterDALC::doLinkPlatform(id, socialToken_, AppInfo::PLATFORM_FACEBOOK), this, linked,
       {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
-         socialID_.clear();
          if (const auto dialog = DialogManager::showErrorCode(reply.error()))
            dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
          else
            doLogin();
        }});
-}
-
-void Project::onLinked(const ServerObject& answer) {
-  // Both identities have a character: the player decides which one goes on.
-  const auto goOn = [this] { doLoginPlatform(); };
-  if (!CharacterSelectWindow::offer(answer, socialID_, socialToken_, this, goOn)) goOn();
 }
 
 void Project::failLogin(int code) {

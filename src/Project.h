@@ -63,7 +63,6 @@ class Project : public GameSprite {
   void onLibraryLogin(LoginResponseEvent& event);
   void parseData(const ServerObject& answer);
   void build(const ServerObject& data);
-  void onLinked(const ServerObject& answer);
   void failLogin(int code);
   void doLogin();
   void showEmailLogin();
