@@ -58,6 +58,13 @@ bool listsThisVersion(const std::string& file) {
 
 bool isLaunchedBuild(const std::string& file) { return lowerCase(file) == AppInfo::swfVersion(); }
 
+// There is no screen behind it yet.
+Ref<RevampedDialogWindow> showLoginError(int code, bool closeApp = false) {
+  const auto dialog = DialogManager::showErrorCode(code, closeApp);
+  if (dialog) addLoginBackground(*dialog);
+  return dialog;
+}
+
 }  // namespace
 
 std::vector<std::string>& Project::WARNINGS = staffWarnings();
@@ -101,7 +108,7 @@ void Project::checkVersionFile(const std::string& address, bool (*accepts)(const
     if (reply.ok() && accepts(reply.body)) return doConnect();
     DialogManager::hideLoading();
     if (reply.ok())
-      addLoginBackground(*DialogManager::showErrorCode(error));
+      showLoginError(error);
     else
       ServerPlugin::disconnect();
   });
@@ -172,7 +179,7 @@ void Project::doLinkPlatform() {
   };
   ask(CharacterDALC::doLinkPlatform(id, socialToken_, AppInfo::PLATFORM_FACEBOOK), this, linked,
       {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
-         if (const auto dialog = DialogManager::showErrorCode(reply.error()))
+         if (const auto dialog = showLoginError(reply.error()))
            dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
          else
            doLogin();
@@ -181,7 +188,7 @@ void Project::doLinkPlatform() {
 
 void Project::failLogin(int code) {
   DialogManager::hideLoading();
-  DialogManager::showErrorCode(code, true);
+  showLoginError(code, true);
 }
 
 void Project::doLogin() {
@@ -210,7 +217,7 @@ void Project::doLoginPlatform() {
 void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
   const auto refused = [this](DALCEvent& reply) {
     const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
-    const auto dialog = DialogManager::showErrorCode(reply.error(), !mayRetry);
+    const auto dialog = showLoginError(reply.error(), !mayRetry);
     if (mayRetry && dialog) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
   ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this,
