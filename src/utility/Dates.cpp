@@ -200,15 +200,6 @@ double parseDate(std::string_view text) {
 
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }
 
-double createUTCDate(int days) {
-  std::tm day{};
-  const std::tm today = localFields(dateToNumber());
-  day.tm_year = today.tm_year;
-  day.tm_mon = today.tm_mon;
-  day.tm_mday = today.tm_mday + days;
-  return timegm(&day) * 1000.0;
-}
-
 double utcDay(double date) { return std::floor(date / DAY); }
 
 int secondsToMidnight() {

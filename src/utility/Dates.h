@@ -25,8 +25,6 @@ double parseDate(std::string_view text);
 // A date whose local time reads as the given one's time in UTC: what a date that came as a text
 // without its zone is compared with.
 double localizeDate(double date);
-// 00:00 UTC of the local calendar day so many days from today.
-double createUTCDate(int days);
 double utcDay(double date);     // days since 1970
 int secondsToMidnight();        // to the next 00:00 UTC
 int getDayOfYear(double date);  // 1 for 1 January

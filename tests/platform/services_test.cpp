@@ -175,6 +175,17 @@ TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {
   EXPECT_THAT(afterLeavingWith(50), ElementsAre(retention, retention, retention, EndsWith(",3]")));
 }
 
+// At the next midnight of Greenwich, also where it is still the day before.
+TEST(Reminders, TheFreeBagsComesWhenThereIsOne) {
+  setenv("TZ", "America/Los_Angeles", 1);
+  tzset();
+  Playing app(1);
+  app.play("server clock 2027-03-02 02:00:00; login veteran; wait 10100; leave");
+  EXPECT_THAT(app.heard(R"("set","Recruitment)"), ElementsAre(HasSubstr("ready!\",791")));
+  setenv("TZ", "UTC", 1);
+  tzset();
+}
+
 TEST(GamesService, TheStoreGetsWhatWasEarnedAndNoMore) {
   const std::string book = R"(server spoil AchievementBook.xml <data><achievements>
       <achievement id="1" achGoogle="five" achiOS="five"><ranks><rank/><rank/><rank/><rank/><rank/></ranks></achievement>

@@ -69,14 +69,9 @@ TEST_F(Dates, DaysKeepTheTimeOfDayWhenTheClocksChange) {
   EXPECT_EQ(getServerTimestamp(), "12:30:00");
 }
 
-TEST_F(Dates, MidnightsAreThoseOfGreenwichOnTheLocalDay) {
-  setNow("2015-12-31 21:00:00");  // already the next year in Greenwich
-  EXPECT_EQ(createUTCDate(0), parseDate("2015-12-31T00:00:00Z"));
-  EXPECT_EQ(createUTCDate(1), parseDate("2016-01-01T00:00:00Z"));
+TEST_F(Dates, MidnightIsThatOfGreenwich) {
+  setNow("2015-12-31 21:00:00");  // already the next year there
   EXPECT_EQ(secondsToMidnight(), 22 * 3600);
-  moveTo("Asia/Tokyo");
-  setNow("2016-03-21 00:30:00");
-  EXPECT_EQ(createUTCDate(0) - dateToNumber(), 8.5 * hour);
 }
 
 TEST_F(Dates, ALocalizedDateShowsGreenwichsClock) {

@@ -10,7 +10,6 @@
 #include "model/variable/VariableBook.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Numbers.h"
-#include "utility/Dates.h"
 
 namespace {
 
@@ -56,7 +55,7 @@ void Notifications::sendLocal() {
     offer(energy, secondsToFullEnergy(*player));
   const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
   if (settings.notificationFreeBag() && bag)
-    offer(freeBag, (Util::createUTCDate(bag->limitRef.repeat) - ServerPlugin::getDate()) / 1000);
+    offer(freeBag, (bag->nextFreeDate() - ServerPlugin::getDate()) / 1000);
 
   GameAnalytics::track(GameAnalyticsEventIDs::NOTIFICATION_SENT,
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
