@@ -208,6 +208,7 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
 }
 
 TEST_F(Quests, TheCalendarPaysWhatBecameDueWhileTheGameWasOpen) {
+  setZone("WEST+8");  // where it was due in the afternoon
   play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
   DialogManager::clearDialogs();
   play({"click More", "click dailyRewardsBtn", "click currentClaimBtn",

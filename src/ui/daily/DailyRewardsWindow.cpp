@@ -179,8 +179,9 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
     showWeek(player().daily(), isForToday);
   else
     showMonth(player().daily(), isForToday);
-  // The game has stayed open over midnight.
-  if (!isForToday && Util::utcDay(player().dailyTime()) < Util::utcDay(Util::dateToNumber()))
+  // The game may have stayed open over midnight.
+  const double now = Util::localizeDate(Util::dateToNumber()), last = player().dailyTime();
+  if (!isForToday && last < now && Util::getDayOfYear(last) != Util::getDayOfYear(now))
     askForNext();
 }
 
