@@ -24,10 +24,12 @@
 #include "model/notifications/Notifications.h"
 #include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 #include "runtime/net/WebRequest.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/character/ServerWarningsWindow.h"
@@ -155,8 +157,12 @@ void Project::parseData(const ServerObject& answer) {
 
 void Project::build(const ServerObject& data) {
   try {
+    const std::string tag = VariableBook::loadingTag();
     Catalogues::build(data);
-    Util::runGarbageCollection();
+    if (VariableBook::loadingTag() == tag)
+      Util::runGarbageCollection();
+    else
+      AssetLoader::clearCache();  // the host has new content
   } catch (const std::exception& error) {
     // A game without its pets or zones would only pretend that the player has lost them.
     Droskans::ERROR_HANDLER().trackError(error);

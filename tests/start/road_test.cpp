@@ -10,10 +10,13 @@
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
+#include "runtime/storage/Files.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
+#include "utility/Format.h"
 
 using testing::HasSubstr;
 
@@ -297,11 +300,17 @@ TEST(Road, NewDataOnTheServerAsksForANewConnection) {
   const Ref<Character> player = Character::current();
   ASSERT_TRUE(player->bundles());
   ASSERT_EQ(Droskans::SAVE_STATE().password(), "pets");
+  // With a new tag comes new art below the old names.
+  const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
+  AssetLoader::getDisplayAsset(picture);
+  const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
+  game.server().data.put("VariableBook.xml", Util::fillIn(book, "<loadingTag>", "<loadingTag>b"));
   game.server().control("push 1 3");
   game.wait(100);
   EXPECT_FALSE(player->bundles());
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
   expectWayBack(game, "after new data");
+  EXPECT_FALSE(AssetLoader::urlIsCached(picture));
 }
 
 TEST(Road, ALogOutThatIsRefusedChangesNothing) {
