@@ -123,8 +123,10 @@ void DialogManager::openShopPage(int tab) {
     const Ref<BasicTabbedWindow> window = openers().shop(tab);
     *shop = window.get();
     // Its own shade is clear at the top, for the resources: another window would shine through.
+    // Falling snow, which lets clicks through, may.
     if (std::ranges::any_of(entries(), [](const Entry& entry) {
-          return !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
+          return entry.window->mouseEnabled &&
+                 !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
         }))
       window->addBG();
     showDialog(window);
