@@ -53,7 +53,7 @@ std::string textFlaw(const TextField& field) {
 // What lies in a list is scrolled into sight.
 bool isOffTheScreen(const DisplayObject& button) {
   for (const DisplayObject* at = &button; at; at = at->parent())
-    if (at->clip() || at->mask()) return false;
+    if (at->clip()) return false;
   const Rect whole = button.bounds(nullptr), shown = Sight::shownBox(button);
   return shown.width < 0.8 * whole.width || shown.height < 0.8 * whole.height;
 }

@@ -33,10 +33,14 @@ struct WindowTest : testing::Test {
 
 TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
   stage->add(picture(50, 20, red));
-  const auto masked = picture(50, 50, blue, {100, 50}), mask = picture(20, 50, white);
-  masked->setMask(mask, true);
-  masked->setClip(Rect{0, 0, 50, 10});
-  stage->add(masked);
+  const auto clipped = make<Sprite>(), turned = make<Sprite>();
+  clipped->setPosition(100, 50);
+  clipped->setClip(Rect{0, 0, 50, 10});
+  turned->setRotation(-45);
+  turned->setClip(Rect{11, 0, 50, 50});
+  turned->add(picture(100, 100, blue));
+  clipped->add(turned);
+  stage->add(clipped);
   auto shot = window->screenshot();
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(10, 95), LooksLike(black));

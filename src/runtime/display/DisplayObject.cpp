@@ -137,18 +137,6 @@ void DisplayObject::setClip(std::optional<Rect> area) {
   changed();
 }
 
-void DisplayObject::setMask(const Ref<DisplayObject>& mask, bool inverted) {
-  if (mask_) mask_->isMask_ = false;
-  mask_ = mask;
-  if (mask_) mask_->isMask_ = true;
-  maskInverted_ = inverted;
-  changed();
-}
-
-Matrix DisplayObject::maskMatrix() const {
-  return mask_->parent_ ? mask_->parent_->globalMatrix().then(globalMatrix().inverse()) : Matrix{};
-}
-
 void DisplayObject::detach() {
   if (parent_) parent_->removeChild(this);
 }
@@ -166,13 +154,6 @@ Rect DisplayObject::bounds(const DisplayObject* space) const {
   const Matrix toSpace =
       space ? globalMatrix().then(space->globalMatrix().inverse()) : globalMatrix();
   return toSpace.apply(contentBounds());
-}
-
-bool DisplayObject::hides(Point local) const {
-  if (clip_ && !clip_->contains(local)) return true;
-  if (!mask_) return false;
-  const Matrix toMask = mask_->matrix().then(maskMatrix()).inverse();
-  return mask_->covers(toMask.apply(local)) == maskInverted_;
 }
 
 bool DisplayObject::hit(Point global, bool exactShape) const {
@@ -198,7 +179,7 @@ Ref<Pixels> DisplayObject::snapshot(double scale) const {
 }
 
 void DisplayObject::paint(Painter& painter) const {
-  if (!visible_ || alpha_ <= 0 || isMask_) return;
+  if (!visible_ || alpha_ <= 0) return;
   Matrix placed = matrix();
   if (squeeze_ != 1) {
     const Point middle = contentBounds().center();
@@ -210,18 +191,9 @@ void DisplayObject::paint(Painter& painter) const {
   painter.pop();
 }
 
-// Within its clip and its mask.
 void DisplayObject::paintContent(Painter& painter) const {
   if (clip_) painter.pushClip(*clip_);
-  if (mask_) {
-    painter.beginMask();
-    painter.push(mask_->matrix().then(maskMatrix()), {}, 1);
-    mask_->paintContent(painter);
-    painter.pop();
-    painter.endMask(maskInverted_);
-  }
   draw(painter);
-  if (mask_) painter.popMask();
   if (clip_) painter.popClip();
 }
 

@@ -29,7 +29,7 @@ class DisplayObject : public Dispatcher {
   const ColorTransform& color() const { return color_; }
   virtual double scaleX() const { return scaleX_; }
   virtual double scaleY() const { return scaleY_; }
-  // The size of the box around the object in its parent. Hidden children count; masks change
+  // The size of the box around the object in its parent. Hidden children count; clips change
   // nothing.
   virtual double width() const;
   virtual double height() const;
@@ -68,10 +68,6 @@ class DisplayObject : public Dispatcher {
   // nothing outside it either.
   void setClip(std::optional<Rect> area);
   const std::optional<Rect>& clip() const { return clip_; }
-  // Shows the object only where the other one draws. The mask itself is not shown. Inverted, it
-  // cuts its shape out. A mask without a parent stands in the object's own coordinates.
-  void setMask(const Ref<DisplayObject>& mask, bool inverted = false);
-  DisplayObject* mask() const { return mask_; }
 
   Sprite* parent() const { return parent_; }
   Stage* stage() const { return stage_; }
@@ -126,17 +122,14 @@ class DisplayObject : public Dispatcher {
  private:
   void paintContent(Painter& painter) const;
   Matrix contentMatrix() const;
-  Matrix maskMatrix() const;
-  bool hides(Point local) const;
+  bool hides(Point local) const { return clip_ && !clip_->contains(local); }
 
   double x_ = 0, y_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, sin_ = 0, cos_ = 1, alpha_ = 1;
   Point shift_;
   double squeeze_ = 1;
   bool visible_ = true;
-  bool maskInverted_ = false, isMask_ = false;
   ColorTransform color_;
   std::optional<Rect> clip_;
-  Ref<DisplayObject> mask_;
   Sprite* parent_ = nullptr;
   Stage* stage_ = nullptr;
 };

@@ -102,15 +102,14 @@ void Sprite::draw(Painter& painter) const {
 
 Rect Sprite::contentBounds() const {
   Rect box = graphics_ ? graphics_->bounds() : Rect{};
-  for (const auto& child : children_) {
-    if (!child->isMask_) box = box.united(child->matrix().apply(child->contentBounds()));
-  }
+  for (const auto& child : children_)
+    box = box.united(child->matrix().apply(child->contentBounds()));
   return box;
 }
 
 bool Sprite::covers(Point local) const {
   for (const auto& child : children_) {
-    if (!child->visible_ || child->isMask_) continue;
+    if (!child->visible_) continue;
     const Point inChild = child->matrix().inverse().apply(local);
     if (!child->hides(inChild) && child->covers(inChild)) return true;
   }
@@ -121,7 +120,7 @@ DisplayObject* Sprite::pointerTarget(Point local, bool&) {
   if (!mouseChildren) return mouseEnabled && covers(local) ? this : nullptr;
   for (int i = count() - 1; i >= 0; --i) {
     DisplayObject& child = *children_[i];
-    if (!child.visible_ || child.isMask_) continue;
+    if (!child.visible_) continue;
     const Point inChild = child.matrix().inverse().apply(local);
     if (child.hides(inChild)) continue;
     bool solid = false;

@@ -28,10 +28,11 @@ struct Area {
   }
 };
 
-// Where things show: inside an area, and where the stencil has a value in the bits of the masks.
+// Where things show: inside an area, and where the stencil has all of these bits, one for each
+// turned rectangle.
 struct Clip {
   Area area;
-  std::uint8_t bits = 0, value = 0;
+  std::uint8_t bits = 0;
   bool operator==(const Clip&) const = default;
 };
 
@@ -87,7 +88,7 @@ struct Batch {
   const TexturePage* page;  // none while it has only plain rectangles
   Filter filter;
   Clip clip;
-  std::uint8_t writes;  // the stencil bit of the mask that they make, or 0 for a picture
+  std::uint8_t writes;  // the stencil bit that they fill, or 0 for what is seen
   std::uint8_t clears;  // stencil bits to empty before
   std::size_t first, count;
 };
@@ -101,13 +102,7 @@ struct Frame {
   std::vector<Clip> clips;
   std::vector<Vertex> vertices;
   std::vector<Batch> batches;
-
-  struct Mask {
-    std::uint8_t bit;
-    std::size_t batches, vertices;  // how many there were before it
-  };
-  std::vector<Mask> masks;  // those being drawn
-  std::uint8_t usedBits = 0, toClear = 0;
+  std::uint8_t usedBits = 0, toClear = 0, writes = 0;  // of the stencil
 
   void begin(int newWidth, int newHeight, bool isPicture) {
     width = newWidth;
@@ -117,8 +112,7 @@ struct Frame {
     clips.assign(1, {{0, 0, width, height}});
     vertices.clear();
     batches.clear();
-    masks.clear();
-    usedBits = toClear = 0;
+    usedBits = toClear = writes = 0;
   }
 };
 
@@ -160,12 +154,6 @@ void main() {
 constexpr char plainShader[] = R"(
 void main() {
   gl_FragColor = vec4(clamp(multiply.rgb + add.rgb, 0.0, 1.0), 1.0) * multiply.a;
-})";
-
-constexpr char maskShader[] = R"(
-void main() {
-  if (texture2D(page, at).a < 0.5) discard;
-  gl_FragColor = vec4(1.0);
 })";
 
 enum Attribute { place, texel, multiplier, offset };
@@ -216,7 +204,7 @@ struct Device {
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, corners.size() * 2, corners.data(), GL_STATIC_DRAW);
     glGenBuffers(1, &vertices);
   }
-  Program color{colorShader}, plain{plainShader}, mask{maskShader};
+  Program color{colorShader}, plain{plainShader};
   GLuint vertices, indices;
 };
 
@@ -252,15 +240,8 @@ struct Painter::Impl {
     return {pixel(box.x, frame->width), pixel(box.y, frame->height),
             pixel(box.right(), frame->width), pixel(box.bottom(), frame->height)};
   }
-  std::uint8_t bitsInUse() const {
-    std::uint8_t bits = clip().bits;
-    for (const Frame::Mask& mask : frame->masks) bits |= mask.bit;
-    return bits;
-  }
-  std::optional<Area> plainMask(const Frame::Mask& mask) const;
-  bool seen(const Quad& quad) const {
-    return quad.meets(clip().area) && (state().alpha > 0 || !frame->masks.empty());
-  }
+  bool seen(const Quad& quad) const { return quad.meets(clip().area) && state().alpha > 0; }
+  std::uint8_t fillStencil(const Quad& quad);
   Batch& batchFor(const Quad& quad, const TexturePage* page, Filter filter);
   void addTiles(const Quad& quad, const Pixels& pixels, Filter filter);
   void add(const Quad& quad, const TexturePage* page, Filter filter, const Rect& texels,
@@ -268,8 +249,7 @@ struct Painter::Impl {
   // Whether edges run across the pixels and are worth smoothing.
   bool turned() const {
     const Matrix& m = state().matrix;
-    return quality == Quality::best && frame->masks.empty() && (m.b != 0 || m.c != 0) &&
-           (m.a != 0 || m.d != 0);
+    return quality == Quality::best && (m.b != 0 || m.c != 0) && (m.a != 0 || m.d != 0);
   }
 };
 
@@ -422,64 +402,31 @@ bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), ar
 
 void Painter::pushClip(const Rect& area) {
   const Matrix& m = matrix();
-  if (m.b == 0 && m.c == 0) {
-    Clip clip = impl_->clip();
+  Clip clip = impl_->clip();
+  if (m.b == 0 && m.c == 0)
     clip.area = clip.area.intersection(impl_->area(m.apply(area)));
-    impl_->frame->clips.push_back(clip);
-  } else {
-    beginMask();
-    rectangle(area, 0, 1);
-    endMask();
-  }
+  else
+    clip.bits |= impl_->fillStencil({m, area});
+  impl_->frame->clips.push_back(clip);
 }
 
 void Painter::popClip() { impl_->frame->clips.pop_back(); }
-void Painter::popMask() { impl_->frame->clips.pop_back(); }
 
-void Painter::beginMask() {
-  Frame& frame = *impl_->frame;
-  const std::uint8_t inUse = impl_->bitsInUse();
-  if (const std::uint8_t stale = frame.usedBits & ~inUse; frame.usedBits == 0xFF && stale) {
-    frame.toClear = stale;
-    frame.usedBits = inUse;
+// Gives the bit that the quad alone has in the stencil.
+std::uint8_t Painter::Impl::fillStencil(const Quad& quad) {
+  const std::uint8_t inUse = clip().bits;
+  if (const std::uint8_t stale = frame->usedBits & ~inUse; frame->usedBits == 0xFF && stale) {
+    frame->toClear |= stale;
+    frame->usedBits = inUse;
   }
-  const std::uint8_t unused = ~frame.usedBits;
-  const std::uint8_t bit = unused & -unused;  // 0 inside eight others: such a mask hides nothing
-  frame.usedBits |= bit;
-  frame.masks.push_back({bit, frame.batches.size(), frame.vertices.size()});
-}
-
-// The area of a mask that is nothing but one upright rectangle: it needs no stencil.
-std::optional<Area> Painter::Impl::plainMask(const Frame::Mask& mask) const {
-  const std::size_t count = frame->vertices.size() - mask.vertices;
-  if (count == 0) return Area{};
-  const Vertex* v = &frame->vertices[mask.vertices];
-  const bool plain = count == 4 && v[0].u == v[2].u && v[0].y == v[1].y && v[0].x == v[3].x;
-  const Clip& clipped = frame->batches[mask.batches].clip;
-  if (!plain || clipped.bits != clip().bits) return {};
-  const auto [left, right] = std::minmax(v[0].x, v[2].x);
-  const auto [top, bottom] = std::minmax(v[0].y, v[2].y);
-  return area({left, top, right - left, bottom - top}).intersection(clipped.area);
-}
-
-void Painter::endMask(bool inverted) {
-  Frame& frame = *impl_->frame;
-  const Frame::Mask mask = frame.masks.back();
-  frame.masks.pop_back();
-  Clip clip = impl_->clip();
-  const auto area = inverted ? std::nullopt : impl_->plainMask(mask);
-  if (area || !mask.bit) {
-    for (std::size_t i = mask.batches; i < frame.batches.size(); ++i)
-      frame.toClear |= frame.batches[i].clears;
-    frame.batches.resize(mask.batches);
-    frame.vertices.resize(mask.vertices);
-    frame.usedBits &= ~mask.bit;
-    if (area) clip.area = clip.area.intersection(*area);
-  } else {
-    clip.bits |= mask.bit;
-    if (!inverted) clip.value |= mask.bit;
-  }
-  frame.clips.push_back(clip);
+  const std::uint8_t unused = ~frame->usedBits;
+  const std::uint8_t bit = unused & -unused;  // 0 inside eight others: such a clip hides nothing
+  if (!bit) return 0;
+  frame->usedBits |= bit;
+  frame->writes = bit;
+  add(quad, nullptr, Filter::any, {}, false);
+  frame->writes = 0;
+  return bit;
 }
 
 void Painter::picture(const Pixels& pixels, const Rect& to) {
@@ -492,7 +439,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   Quad quad(m, to);
   if (!impl_->seen(quad)) return;
   // Too faint to change a pixel, so it needs no texture yet.
-  if (impl_->state().alpha < 1.0 / 1024 && impl_->frame->masks.empty()) return;
+  if (impl_->state().alpha < 1.0 / 1024) return;
 
   // Device pixels for each of the picture's.
   const double wide = to.width / part.width, high = to.height / part.height;
@@ -550,21 +497,20 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
 // The last batch when the quad can join it, or a new one.
 Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, Filter filter) {
   const Clip& clip = this->clip();
-  const std::uint8_t writes = frame->masks.empty() ? 0 : frame->masks.back().bit;
   if (!frame->batches.empty() && !frame->toClear) {
     Batch& last = frame->batches.back();
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
     const bool sameClip =
-        clip.bits == last.clip.bits && clip.value == last.clip.value &&
+        clip.bits == last.clip.bits &&
         (clip.area == last.clip.area || (quad.inside(clip.area) && quad.inside(last.clip.area)));
-    if (samePage && sameClip && writes == last.writes) {
+    if (samePage && sameClip && frame->writes == last.writes) {
       if (!last.page) last.page = page;
       if (last.filter == Filter::any) last.filter = filter;
       return last;
     }
   }
-  return frame->batches.emplace_back(Batch{page, filter, clip, writes,
+  return frame->batches.emplace_back(Batch{page, filter, clip, frame->writes,
                                            std::exchange(frame->toClear, {}),
                                            frame->vertices.size() / 4, 0});
 }
@@ -684,13 +630,13 @@ void Painter::Impl::apply(const Batch& batch) const {
     glEnable(GL_STENCIL_TEST);
   else
     glDisable(GL_STENCIL_TEST);
-  glStencilFunc(GL_EQUAL, batch.clip.value | batch.writes, batch.clip.bits);
+  glStencilFunc(GL_EQUAL, batch.clip.bits | batch.writes, batch.clip.bits);
   glStencilMask(batch.writes);
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
   const bool shows = !batch.writes;
   glColorMask(shows, shows, shows, shows);
 
-  const Program& program = !batch.page ? device->plain : shows ? device->color : device->mask;
+  const Program& program = batch.page ? device->color : device->plain;
   program.use(2.0f / frame->width, (frame->picture ? 2.0f : -2.0f) / frame->height);
   if (!batch.page) return;
   glBindTexture(GL_TEXTURE_2D, batch.page->texture);

@@ -31,11 +31,6 @@ class Painter {
   // Nothing shows outside the rectangle until it is popped.
   void pushClip(const Rect& area);
   void popClip();
-  // What is drawn between beginMask and endMask decides where the following drawings show, until
-  // popMask; inverted, it cuts its shape out of them.
-  void beginMask();
-  void endMask(bool inverted = false);
-  void popMask();
 
   void picture(const Pixels& pixels, const Rect& to);
   // A part of the picture, given in its pixels.

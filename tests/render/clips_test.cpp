@@ -1,0 +1,59 @@
+#include "Scene.h"
+
+namespace {
+
+TEST_F(Scene, ClipsCutAndNest) {
+  const auto outer = make<Sprite>(), inner = make<Sprite>();
+  outer->setPosition(10, 10);
+  outer->setClip(Rect{0, 0, 40, 40});
+  inner->setPosition(20, 0);
+  inner->setClip(Rect{0, 10, 100, 100});
+  inner->add(picture(90, 90, red, {-50, 0}));
+  outer->add(inner);
+  root->add(outer);
+  root->add(picture(10, 10, blue, {80, 80}));  // outside again
+  EXPECT_THAT(at(31, 21), LooksLike(red));
+  EXPECT_THAT(at(49, 49), LooksLike(red));
+  EXPECT_EQ(at(29, 30), nothing);  // left of the inner clip
+  EXPECT_EQ(at(40, 19), nothing);  // above it
+  EXPECT_EQ(at(50, 30), nothing);  // right of the outer one
+  EXPECT_THAT(at(85, 85), LooksLike(blue));
+}
+
+TEST_F(Scene, TurnedClipsTurnAlong) {
+  const auto holder = make<Sprite>();
+  holder->setPosition(50, 50);
+  holder->setRotation(45);
+  holder->setClip(Rect{-20, -20, 40, 40});
+  holder->add(picture(100, 100, red, {-50, -50}));
+  root->add(holder);
+  EXPECT_THAT(at(50, 25), LooksLike(red));  // the upper corner
+  EXPECT_EQ(at(35, 33), nothing);
+  EXPECT_EQ(at(65, 67), nothing);
+}
+
+// Each takes a bit of the stencil, which has eight: they are used again.
+TEST_F(Scene, ManyTurnedClipsOneAfterAnotherAndInEachOther) {
+  const auto turned = [](double size) {
+    const auto diamond = make<Sprite>();
+    diamond->setRotation(45);
+    diamond->setClip(Rect{-size, -size, 2 * size, 2 * size});
+    return diamond;
+  };
+  for (int i = 0; i < 25; ++i) {
+    const auto outer = turned(9), inner = turned(6);
+    outer->setPosition(i % 5 * 20 + 10, i / 5 * 20 + 10);
+    outer->add(picture(40, 40, i % 2 ? red : blue, {-20, -20}));
+    inner->add(picture(40, 40, green, {-20, -20}));
+    outer->add(inner);
+    root->add(outer);
+  }
+  for (int i = 0; i < 25; ++i) {
+    const int x = i % 5 * 20 + 10, y = i / 5 * 20 + 10;
+    EXPECT_THAT(at(x + 4, y), LooksLike(green)) << i;
+    EXPECT_THAT(at(x + 7, y), LooksLike(i % 2 ? red : blue)) << i;
+    EXPECT_EQ(at(x + 8, y + 8), nothing) << i;
+  }
+}
+
+}  // namespace
