@@ -122,15 +122,11 @@ void eachReference(const pugi::xml_node& element, F&& call) {
 
 std::vector<double> numbersIn(std::string_view text) {
   std::vector<double> found;
-  while (true) {
-    const auto from = text.find_first_not_of(" \t\r\n,");
-    if (from == text.npos) return found;
-    text.remove_prefix(from);
-    const auto end = std::min(text.find_first_of(" \t\r\n,"), text.size());
-    found.push_back(toNumber(text.substr(0, end)));
-    if (!std::isfinite(found.back())) refuse("\"" + std::string(text) + "\" is no number");
-    text.remove_prefix(end);
+  for (const std::string_view word : svg::pieces(text, " \t\r\n,")) {
+    found.push_back(toNumber(word));
+    if (!std::isfinite(found.back())) refuse("\"" + std::string(word) + "\" is no number");
   }
+  return found;
 }
 
 }  // namespace
@@ -173,11 +169,7 @@ void Svg::clean(const pugi::xml_node& element, int depth, std::size_t around) {
 
 void Svg::cleanAttributes(pugi::xml_node element) {
   if (const pugi::xml_attribute style = element.attribute("style")) {
-    std::string_view rest = style.value();
-    while (!rest.empty()) {
-      const auto end = std::min(rest.find(';'), rest.size());
-      const std::string_view property = rest.substr(0, end);
-      rest.remove_prefix(std::min(end + 1, rest.size()));
+    for (const std::string_view property : svg::pieces(style.value(), ";")) {
       const auto colon = property.find(':');
       if (colon == property.npos) continue;
       const std::string name(trimmed(property.substr(0, colon)));
@@ -306,6 +298,16 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
 namespace svg {
 
 void refuse(const std::string& what) { throw std::runtime_error(what); }
+
+std::vector<std::string_view> pieces(std::string_view text, std::string_view between) {
+  std::vector<std::string_view> found;
+  for (std::size_t from = 0; (from = text.find_first_not_of(between, from)) != text.npos;) {
+    const auto end = std::min(text.find_first_of(between, from), text.size());
+    found.push_back(text.substr(from, end - from));
+    from = end;
+  }
+  return found;
+}
 
 std::string_view nameOf(const pugi::xml_node& element) {
   if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();

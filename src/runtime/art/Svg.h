@@ -44,6 +44,8 @@ namespace svg {
 
 [[noreturn]] void refuse(const std::string& what);
 
+// The pieces of a text between any of these characters, without empty ones.
+std::vector<std::string_view> pieces(std::string_view text, std::string_view between = " \t\r\n");
 // The name under which code finds the element. An id made of the element's kind and a number, which
 // editors give by themselves, is no name.
 std::string_view nameOf(const pugi::xml_node& element);

@@ -150,62 +150,57 @@ Ref<DisplayObject> TextLook::create() const {
   return field;
 }
 
-// The movement of one child, told as changes of how it is drawn.
+// How a child differs from how it is drawn.
+struct Change {
+  double x = 0, y = 0, turn = 0, scaleX = 1, scaleY = 1, alpha = 1;
+  bool visible;
+
+  // Takes a word such as "y=-5" or "hide".
+  void read(std::string_view word) {
+    if (word == "hide" || word == "show") {
+      visible = word == "show";
+      return;
+    }
+    static constexpr std::pair<std::string_view, double Change::*> values[] = {
+        {"x", &Change::x},       {"y", &Change::y},      {"r", &Change::turn},
+        {"s", &Change::scaleX},  {"s", &Change::scaleY}, {"sx", &Change::scaleX},
+        {"sy", &Change::scaleY}, {"a", &Change::alpha},
+    };
+    const auto equals = word.find('=');
+    const double number = equals == word.npos ? NAN : toNumber(word.substr(equals + 1));
+    bool known = false;
+    for (const auto& [name, value] : values) {
+      if (name != word.substr(0, equals)) continue;
+      this->*value = number;
+      known = std::isfinite(number);
+    }
+    if (!known) refuse("no key: " + inQuotes(word));
+  }
+};
+
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  double x = 0, y = 0, turn = 0, sx = 1, sy = 1, alpha = 1;
-  bool visible = !part.hidden;
-  while (!keys.empty()) {
-    const auto end = std::min(keys.find(';'), keys.size());
-    std::string_view words = keys.substr(0, end);
-    keys.remove_prefix(std::min(end + 1, keys.size()));
-    Timeline::Key key{.frame = 0};
-    for (bool first = true;; first = false) {
-      const auto from = words.find_first_not_of(" \t\r\n");
-      if (from == words.npos) break;
-      words.remove_prefix(from);
-      const std::string_view word = words.substr(0, words.find_first_of(" \t\r\n"));
-      words.remove_prefix(word.size());
-      const auto equals = word.find('=');
-      const std::string_view name = word.substr(0, equals);
-      const double value = toNumber(equals == word.npos ? word : word.substr(equals + 1));
-      if (first) {
-        const bool marked = word.ends_with('!') || word.ends_with('~');
-        key.frame = toNumber(marked ? word.substr(0, word.size() - 1) : word);
-        if (word.ends_with('!')) key.move = Timeline::Move::jump;
-        if (word.ends_with('~')) key.move = Timeline::Move::eased;
-        const double before = track.keys.empty() ? 0 : track.keys.back().frame;
-        if (!(key.frame > before)) refuse("keys need rising frames: " + inQuotes(word));
-      } else if (word == "hide" || word == "show") {
-        visible = word == "show";
-      } else if (!std::isfinite(value)) {
-        refuse("no key: " + inQuotes(word));
-      } else if (name == "x") {
-        x = value;
-      } else if (name == "y") {
-        y = value;
-      } else if (name == "r") {
-        turn = value;
-      } else if (name == "s") {
-        sx = sy = value;
-      } else if (name == "sx") {
-        sx = value;
-      } else if (name == "sy") {
-        sy = value;
-      } else if (name == "a") {
-        alpha = value;
-      } else {
-        refuse("no key: " + inQuotes(word));
-      }
-    }
-    if (!key.frame) continue;
-    key.x = part.x + x;
-    key.y = part.y + y;
-    key.rotation = part.rotation + turn;
-    key.scaleX = part.scaleX * sx;
-    key.scaleY = part.scaleY * sy;
-    key.alpha = part.alpha * alpha;
-    key.visible = visible;
+  Change change{.visible = !part.hidden};
+  for (const std::string_view text : svg::pieces(keys, ";")) {
+    const std::vector<std::string_view> words = svg::pieces(text);
+    if (words.empty()) continue;
+    std::string_view frame = words[0];
+    Timeline::Key key{};
+    if (frame.ends_with('!')) key.move = Timeline::Move::jump;
+    if (frame.ends_with('~')) key.move = Timeline::Move::eased;
+    if (frame.ends_with('!') || frame.ends_with('~')) frame.remove_suffix(1);
+    key.frame = toNumber(frame);
+    const double before = track.keys.empty() ? 0 : track.keys.back().frame;
+    if (!(key.frame > before)) refuse("keys need rising frames: " + inQuotes(words[0]));
+    for (std::size_t i = 1; i < words.size(); ++i) change.read(words[i]);
+
+    key.x = part.x + change.x;
+    key.y = part.y + change.y;
+    key.rotation = part.rotation + change.turn;
+    key.scaleX = part.scaleX * change.scaleX;
+    key.scaleY = part.scaleY * change.scaleY;
+    key.alpha = part.alpha * change.alpha;
+    key.visible = change.visible;
     track.keys.push_back(key);
   }
   return track;
@@ -290,12 +285,7 @@ void Reader::readGroup(Group& group, const pugi::xml_node& element) {
     Timeline& timeline = *group.timeline;
     timeline.frames = toInt(svg::number(element, "data-frames"));
     if (timeline.frames < 1 || timeline.frames > maxFrames) refuse("data-frames is out of range");
-    std::string_view labels = text(element, "data-labels");
-    while (!labels.empty()) {
-      const auto end = std::min(labels.find(' '), labels.size());
-      const std::string_view label = labels.substr(0, end);
-      labels.remove_prefix(std::min(end + 1, labels.size()));
-      if (label.empty()) continue;
+    for (const std::string_view label : svg::pieces(text(element, "data-labels"))) {
       const auto colon = label.find(':');
       const int frame = colon == label.npos ? 0 : toInt(label.substr(colon + 1));
       const int before = timeline.labels.empty() ? 0 : timeline.labels.back().frame;
