@@ -204,14 +204,17 @@ Drawing::Map::Map(const RawPicture& sketch) : width(sketch.width), height(sketch
   for (const std::uint32_t pixel : sketch.data) drawn.push_back(isDrawn(pixel));
 }
 
+bool Drawing::Map::covers(double right, double down) const {
+  if (drawn.empty()) return false;
+  const int x = std::min(int(right * width), width - 1);
+  const int y = std::min(int(down * height), height - 1);
+  return drawn[std::size_t(y) * width + x];
+}
+
 bool Drawing::covers(Point point) const {
   if (!box().contains(point)) return false;
-  if (!map_.width) map_ = Map(sketch());
-  if (!map_.width) return false;
-  const int x = int((point.x - box_.x) / box_.width * map_.width);
-  const int y = int((point.y - box_.y) / box_.height * map_.height);
-  return map_
-      .drawn[std::size_t(std::min(y, map_.height - 1)) * map_.width + std::min(x, map_.width - 1)];
+  if (map_.drawn.empty()) map_ = Map(sketch());
+  return map_.covers((point.x - box_.x) / box_.width, (point.y - box_.y) / box_.height);
 }
 
 const Drawing::Raster* Drawing::raster(double wantedScale, double patience) const {

@@ -52,6 +52,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
     Map() = default;
     explicit Map(const RawPicture& sketch);
+    bool covers(double right, double down) const;  // as shares of the width and height
   };
 
   explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
