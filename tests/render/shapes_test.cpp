@@ -48,7 +48,7 @@ TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
        {{50, 51}, {10, 20}}},
       {"line alone",
        [](Graphics& g) {
-         g.noFill();
+         g.clear();
          g.line(4);
          g.moveTo(10, 10);
          g.lineTo(10, 50);
@@ -58,7 +58,7 @@ TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
        {{12.1, 30}}},
       {"outline",
        [](Graphics& g) {
-         g.noFill();
+         g.clear();
          g.line(2);
          g.rect(10, 10, 20, 20);
        },
@@ -67,7 +67,7 @@ TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
        {{20, 20}}},
       {"no line of thickness 0",
        [](Graphics& g) {
-         g.noFill();
+         g.clear();
          g.line(0);
          g.rect(10, 10, 20, 20);
        },

@@ -147,7 +147,6 @@ TEST_F(Toolkit, APressDisturbsNoMovementAndAGreyedTileIsDeaf) {
 TEST_F(Toolkit, OrnamentsNeedNoParentAndChangeNoSize) {
   const auto object = rectangle({100, 100, 40, 40});
   Util::setGlow(object, true);
-  Util::addDropShadow(object);
   Util::setBadge(object, true, "12");
   show(object);
   show(tile(0));
@@ -159,7 +158,7 @@ TEST_F(Toolkit, OrnamentsNeedNoParentAndChangeNoSize) {
   EXPECT_FALSE(object->hit({95, 120}, true));
   Util::setGlow(object, false);
   Util::setBadge(object, false);
-  EXPECT_EQ(object->count(), 1);
+  EXPECT_EQ(object->count(), 0);
 }
 
 TEST_F(Toolkit, AnAnchorFollowsItsEdge) {

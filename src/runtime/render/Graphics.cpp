@@ -70,11 +70,6 @@ void Graphics::radialGradient(std::initializer_list<GradientStop> stops, Point c
   pathOpen_ = false;
 }
 
-void Graphics::noFill() {
-  fill_ = {};
-  pathOpen_ = false;
-}
-
 void Graphics::line(double thickness, Color color, double alpha) {
   line_ = {std::max(0.0, limited(thickness)), color, alpha};
   pathOpen_ = false;

@@ -26,7 +26,6 @@ class Graphics {
   // Runs along the line from one point to the other.
   void linearGradient(std::initializer_list<GradientStop> stops, Point from, Point to);
   void radialGradient(std::initializer_list<GradientStop> stops, Point center, double radius);
-  void noFill();
   // A thickness of 0 draws no line.
   void line(double thickness, Color color = 0, double alpha = 1);
 
@@ -45,8 +44,8 @@ class Graphics {
 
   void paint(Painter& painter) const;
 
-  // Pixels for each unit at which it is drawn in every size; 0 follows the size. A large soft thing
-  // needs few.
+  // Pixels for each unit at which it is drawn in every size, until it is cleared; 0 follows the
+  // size. A large soft thing needs few.
   double detail = 0;
 
  private:

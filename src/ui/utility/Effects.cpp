@@ -228,18 +228,6 @@ void setGlow(DisplayObject* object, bool on, const GlowLook& look) {
     addGlow(object, look);
 }
 
-void addDropShadow(Sprite* object, const ShadowLook& look) {
-  constexpr const char* name = "dropShadow";
-  removeObject(object->find(name));
-  const auto shadow = make<Halo>(object, Shadow{.distance = look.distance,
-                                                .angle = look.angle,
-                                                .alpha = look.alpha,
-                                                .blur = look.blur,
-                                                .knockout = true});
-  shadow->name = name;
-  object->insert(shadow, 0);
-}
-
 void setBadge(Sprite* object, bool on, const std::string& text) {
   constexpr const char* name = "badge";
   auto* badge = dynamic_cast<Ornament*>(object->find(name));

@@ -70,12 +70,6 @@ void clearPriorTutorialHighlightedObject();
 // A glow that is on or off.
 void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 
-struct ShadowLook {
-  double distance = 8, angle = 55, alpha = 0.6, blur = 8;
-};
-// A shadow in the object's shape that goes wherever it goes.
-void addDropShadow(Sprite* object, const ShadowLook& look = {});
-
 // A mark at the upper right corner that tells that something waits: "!", or the text, such as a
 // count.
 void setBadge(Sprite* object, bool on, const std::string& text = {});

@@ -7,19 +7,27 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Pictures.h"
 
-Halo::Halo(DisplayObject* target, const Shadow& look) : target_(target), look_(look) {
-  Loop::turn().on(event::layout, this, &Halo::follow);
+Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
+    : target_(target),
+      look_{.color = look.color,
+            .blur = look.blur,
+            .strength = look.strength,
+            .inner = look.inner,
+            .knockout = true} {
+  name = "glow";
+  Loop::turn().on(event::layout, this, &Glow::follow);
+  Loop::turn().on(event::frame, this, &Glow::pulse);
   for (Name arrived : {event::render, event::complete})
     target->on(arrived, this, [this] { drawnScale_ = 0; });
 }
 
-bool Halo::inSight() const {
+bool Glow::inSight() const {
   for (const DisplayObject* at = this; at; at = at->parent())
     if (!at->visible()) return false;
   return stage() != nullptr;
 }
 
-void Halo::follow() {
+void Glow::follow() {
   if (!target_ || !inSight()) return;
   const Rect bounds = target_->bounds();
   const bool moving = std::exchange(seenBounds_, bounds) != bounds;  // not anew in every frame
@@ -36,16 +44,6 @@ void Halo::follow() {
   removeChildren();
   add(Util::getBitmap(*target(), look_));
   for (DisplayObject* each : ornaments) each->setVisible(true);
-}
-
-Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
-    : Halo(target, {.color = look.color,
-                    .blur = look.blur,
-                    .strength = look.strength,
-                    .inner = look.inner,
-                    .knockout = true}) {
-  name = "glow";
-  Loop::turn().on(event::frame, this, &Glow::pulse);
 }
 
 void Glow::pulse() {

@@ -15,32 +15,21 @@ class Ornament : public GameSprite {
   bool covers(Point) const override { return false; }
 };
 
-// Light or shade in the shape of an object, in that object's coordinates. It is drawn once it can
-// be seen, and again only when the object has come to rest in another size or a picture in it
-// arrives.
-class Halo : public Ornament {
+// Pulsing light in the shape of an object, in that object's coordinates. It is drawn once it can be
+// seen, and again only when the object has come to rest in another size or a picture in it arrives.
+class Glow : public Ornament {
  public:
-  Halo(DisplayObject* target, const Shadow& look);
+  Glow(DisplayObject* target, const Util::GlowLook& look);
 
   DisplayObject* target() const { return target_.get(); }
 
- protected:
-  bool inSight() const;
-
  private:
+  bool inSight() const;
   void follow();
+  void pulse();
 
   const Weak<DisplayObject> target_;
   const Shadow look_;
   Rect drawnBounds_, seenBounds_;
   double drawnScale_ = 0;
-};
-
-// A halo that pulses.
-class Glow : public Halo {
- public:
-  Glow(DisplayObject* target, const Util::GlowLook& look);
-
- private:
-  void pulse();
 };
