@@ -60,8 +60,11 @@ TEST(Symbols, AllCanBeDrawn) {
   }
 }
 
-// Editors follow the path of an image, the game only its name.
-TEST(Symbols, ImagesPointToFiles) {
+// Editors follow the path of an image, the game only its name. An attribute that Art.h doesn't
+// explain, such as a misspelt data-width, would be passed over.
+TEST(Symbols, ReferToFilesAndHoldWhatIsRead) {
+  const std::string art = Files::read(Files::project("src/runtime/art/Art.h"));
+  const auto explains = [&](const std::string& text) { return art.find(text) != art.npos; };
   std::set<std::string> names;
   for (const auto& entry : fs::recursive_directory_iterator(Files::project("art"))) {
     if (entry.path().extension() != ".svg") continue;
@@ -71,6 +74,10 @@ TEST(Symbols, ImagesPointToFiles) {
     for (const auto& image : svg.select_nodes("//image")) {
       const char* href = image.node().attribute("href").value();
       EXPECT_TRUE(fs::exists(entry.path().parent_path() / href)) << entry.path() << " " << href;
+    }
+    for (const auto& data : svg.select_nodes("//@*[starts-with(name(), 'data-')]")) {
+      const std::string name = data.attribute().name();
+      EXPECT_TRUE(explains(name + "=") || explains(name + " ")) << entry.path() << " " << name;
     }
   }
 }
