@@ -5,6 +5,7 @@
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/raid/GuildZoneRaidTracker.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
 
 namespace {
@@ -192,6 +193,13 @@ TEST_F(GuildZone, BringsItsTrackerBackAndLetsTheBackKeyThrough) {
         "drag 500 300 100 300", "click zone4", "expect RevampedDialogWindow Still Locked", "key F1",
         "gone RevampedDialogWindow", "key F1", "gone RaidTrackerZemboPopup"});
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
+}
+
+TEST_F(GuildZone, KeepsItsTrackerBelowTheWindowThatAChestWasBoughtIn) {
+  enter();
+  play({"click \"5 / 5\"", "click \"Token Refill\"", "click \"25\"", "click yesBtn",
+        "until continueBtn", "click continueBtn", "gone continueBtn", "expect \"Token Refill\""});
+  EXPECT_FALSE(dynamic_cast<GuildZoneRaidTracker*>(DialogManager::getLastDialog()));
 }
 
 }  // namespace

@@ -135,9 +135,10 @@ void RevampedGuildZonePage::buildTiles(const ServerObject& reply) {
   if (tracker_) tracker_->setTiles(tiles_);
 }
 
-// A battle's start closes it with the other windows.
+// A battle's start closes it with the other windows. A chest over the whole screen only hides the
+// page, and a new tracker would cover the window that the chest was bought in.
 void RevampedGuildZonePage::showTracker() {
-  Util::removeObject(tracker_.get());
+  if (tracker_ && !tracker_->isRemoved()) return;
   const auto tracker = make<GuildZoneRaidTracker>();
   tracker->setTiles(tiles_);
   tracker_ = tracker;
