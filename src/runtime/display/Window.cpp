@@ -131,7 +131,8 @@ void Window::run() {
 }
 
 void Window::refresh() {
-  if (!stage_->takeChanged()) return;
+  const bool exposed = std::exchange(exposed_, false);
+  if (!stage_->takeChanged() && !exposed) return;
   const Background::Hold hold;
   draw();
   SDL_GL_SwapWindow(window_);
@@ -250,8 +251,7 @@ void Window::takeWindowEvent(int kind) {
       fitStage();
       break;
     case SDL_WINDOWEVENT_EXPOSED:
-      draw();
-      SDL_GL_SwapWindow(window_);
+      exposed_ = true;  // drawn with the next frame, once everything fits a new size
       break;
     case SDL_WINDOWEVENT_LEAVE:
       stage_->losePointer();

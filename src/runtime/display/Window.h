@@ -57,6 +57,6 @@ class Window : public Object {
   SDL_Window* window_ = nullptr;
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
-  bool open_ = false, frameDue_ = false, typing_ = true;
+  bool open_ = false, frameDue_ = false, exposed_ = false, typing_ = true;
   std::optional<Point> movedTo_;
 };
