@@ -17,7 +17,7 @@ class ConversationWindow : public ChatPane {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
     // What the player is typing elsewhere must not end up with a stranger.
-    once(event::toStage, this, [this] {
+    child("inputTxt").once(event::toStage, this, [this] {
       if (!stage()->wantsText()) takeKeyboard();
     });
   }
