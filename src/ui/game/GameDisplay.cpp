@@ -43,7 +43,7 @@ class Shade : public Sprite {
 
   void fill(const Rect& area) {
     const double a = backdrop_.alpha;
-    graphics().detail = 0.25;
+    graphics().detail = 0.25;  // a gradient over the whole screen is soft
     if (!backdrop_.gradient)
       graphics().fill(0, a);
     else if (backdrop_.margin == Backdrop::left)

@@ -12,13 +12,12 @@
 
 namespace {
 
-const bool entered = (
-    MenuOpeners::get().preBattle =
-        [](const Record<ZoneNodeRef>& node) {
-          return make<RevampedPreBattleSelectWindow>(RevampedPreBattleSelectWindow::ZONE_NODE_TILE,
-                                                     node);
-        },
-    true);
+const bool entered = [] {
+  MenuOpeners::get().preBattle = [](const Record<ZoneNodeRef>& node) {
+    return make<RevampedPreBattleSelectWindow>(RevampedPreBattleSelectWindow::ZONE_NODE_TILE, node);
+  };
+  return true;
+}();
 
 // Of every battle of the node, or else of the one battle.
 std::vector<Record<PetRef>> enemiesOf(const ZoneNodeRef* node, const BattleRef* battle) {
