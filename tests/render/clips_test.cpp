@@ -32,7 +32,6 @@ TEST_F(Scene, TurnedClipsTurnAlong) {
   EXPECT_EQ(at(65, 67), nothing);
 }
 
-// Each takes a bit of the stencil, which has eight: they are used again.
 TEST_F(Scene, ManyTurnedClipsOneAfterAnotherAndInEachOther) {
   const auto turned = [](double size) {
     const auto diamond = make<Sprite>();

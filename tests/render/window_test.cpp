@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <cstring>
+#include <random>
 
 #include "Scene.h"
 #include "runtime/art/Picture.h"
@@ -55,6 +56,30 @@ TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
   ASSERT_EQ(shot->width(), 640);
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(635, 395), LooksLike(green));
+}
+
+// The screen has a faster way to show what keeps its colours.
+TEST_F(WindowTest, TheScreenAndAPictureShowTheSame) {
+  window->setSize(1000, 900);
+  const auto noise = make<Pixels>(700, 600);  // too large to share a texture
+  std::mt19937 random(1);
+  for (int i = 0; i < 700 * 600; ++i) noise->data()[i] = 0xFF606060 + (random() & 0x3F3F3F);
+  stage->add(picture(1000, 900, blue));
+  const auto root = make<Sprite>();
+  stage->add(root);
+  root->add(make<Bitmap>(noise)).setPosition(10, 20);
+  root->add(make<Bitmap>(noise->cut(0, 0, 90, 80))).setPosition(800, 20);
+  Bitmap& stretched = root->add(make<Bitmap>(noise->cut(0, 0, 90, 80)));
+  stretched.setPosition(800, 200);
+  stretched.setScale(1.7);
+  root->add(picture(300, 100, 0x80800000, {100, 700}));
+  const auto shot = window->screenshot();
+  Painter::shared().beginPicture(1000, 900);
+  stage->paint(Painter::shared());
+  const auto drawn = Painter::shared().endPicture();
+  for (int i = 0; i < 1000 * 900; ++i)
+    ASSERT_THAT(shot->data()[i], LooksLike(drawn->data()[i])) << i % 1000 << ' ' << i / 1000;
+  EXPECT_THAT(shot->at(500, 400), LooksLike(noise->at(490, 380)));
 }
 
 // Pictures and shaders lived in the graphics memory of the first.

@@ -71,6 +71,22 @@ int keyCode(SDL_Keycode key) {
   return 0;
 }
 
+// The driver makes ready what it draws with when that is first used. Later it would hold up the
+// game.
+void prepareDriver(int width, int height) {
+  Painter& painter = Painter::shared();
+  const auto draw = [&] {
+    painter.rectangle({0, 0, 1, 1}, 0xFFFFFF, 1);
+    painter.rectangle({0, 0, 1, 1}, 0x000000, 1);
+  };
+  painter.beginScreen(width, height);
+  draw();
+  painter.endScreen();
+  painter.beginPicture(1, 1);
+  draw();
+  painter.endPicture();
+}
+
 }  // namespace
 
 Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
@@ -86,11 +102,12 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
-  SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+  SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
   create();
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
   SDL_GL_SetSwapInterval(1);
+  prepareDriver(width_, height_);
   arrow_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
   fitStage();

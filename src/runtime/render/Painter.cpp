@@ -1,6 +1,7 @@
 #include "runtime/render/Painter.h"
 
 #include <GLES2/gl2.h>
+#include <GLES2/gl2ext.h>
 #include <array>
 #include <chrono>
 #include <cmath>
@@ -12,32 +13,16 @@
 
 #include "runtime/core/Numbers.h"
 #include "runtime/render/Context.h"
+#include "runtime/render/DrawList.h"
 #include "runtime/render/TextureCache.h"
 
 namespace {
 
-// Whole pixels of the device, from the top left.
-struct Area {
-  int left = 0, top = 0, right = 0, bottom = 0;
+using Area = DrawList::Area;
+using Batch = DrawList::Batch;
+using Tint = DrawList::Tint;
+using Vertex = DrawList::Vertex;
 
-  bool operator==(const Area&) const = default;
-  Area intersection(const Area& other) const {
-    const Area both{std::max(left, other.left), std::max(top, other.top),
-                    std::min(right, other.right), std::min(bottom, other.bottom)};
-    return both.left < both.right && both.top < both.bottom ? both : Area{};
-  }
-};
-
-// Where things show: inside an area, and where the stencil has all of these bits, one for each
-// turned rectangle.
-struct Clip {
-  Area area;
-  std::uint8_t bits = 0;
-  bool operator==(const Clip&) const = default;
-};
-
-// Multipliers and offsets as the shader takes them: 4096 is 1, or 255 for an offset.
-using Tint = std::array<std::int16_t, 8>;
 constexpr double tintUnit = 4096;
 constexpr Tint noTint{4096, 4096, 4096, 4096};
 
@@ -50,11 +35,6 @@ struct State {
   ColorTransform color;
   double alpha = 1;
   Tint tint = noTint;
-};
-
-struct Vertex {
-  float x, y, u, v;
-  Tint tint;
 };
 
 // Where things lie on the device: corners from the top left on, and the box around them.
@@ -76,33 +56,22 @@ struct Quad {
     for (Point& corner : corners) corner = {corner.x + x, corner.y + y};
     left += x, right += x, top += y, bottom += y;
   }
-  Point corners[4];
+  DrawList::Corners corners;
   double left, top, right, bottom;
 };
 
-// A picture that is shown pixel for pixel looks the same with either filter.
-enum class Filter { any, smooth };
-
-// Quads that are drawn with one call.
-struct Batch {
-  const TexturePage* page;  // none while it has only plain rectangles
-  Filter filter;
-  Clip clip;
-  std::uint8_t writes;  // the stencil bit that they fill, or 0 for what is seen
-  std::uint8_t clears;  // stencil bits to empty before
-  std::size_t first, count;
+// Things show inside an area, and inside the first few of the frame's turned clips.
+struct Clip {
+  Area area;
+  std::size_t turned = 0;
 };
 
-// What is drawn between a begin and its end. The commands are collected first: pictures can then
-// go to the graphics memory without waiting for what uses it.
-struct Frame {
+struct Frame : DrawList {
   int width = 1, height = 1;
   bool picture = false;
   std::vector<State> states;
   std::vector<Clip> clips;
-  std::vector<Vertex> vertices;
-  std::vector<Batch> batches;
-  std::uint8_t usedBits = 0, toClear = 0, writes = 0;  // of the stencil
+  std::vector<DrawList::Corners> turnedClips;
 
   void begin(int newWidth, int newHeight, bool isPicture) {
     width = newWidth;
@@ -110,11 +79,12 @@ struct Frame {
     picture = isPicture;
     states.assign(1, {});
     clips.assign(1, {{0, 0, width, height}});
-    vertices.clear();
-    batches.clear();
-    usedBits = toClear = writes = 0;
+    turnedClips.clear();
+    clear();
   }
 };
+
+constexpr int large = 10'000;  // pixels: to fill fewer takes less time than to spare it
 
 constexpr int quadsPerCall = 16384;  // as many as 16-bit indices reach
 
@@ -131,9 +101,11 @@ void main() {
   add = offset / 4096.0;
 })";
 
+// Where the processor itself draws, full precision is much faster.
 constexpr char precision[] = R"(
 #ifdef GL_FRAGMENT_PRECISION_HIGH
 precision highp float;
+precision highp sampler2D;
 #else
 precision mediump float;
 #endif
@@ -142,18 +114,18 @@ varying vec2 at;
 varying vec4 multiply, add;
 )";
 
-// Pictures have blue where OpenGL expects red. Their colours are premultiplied, so an offset counts
-// as much as the picture covers.
-constexpr char colorShader[] = R"(
+// Nearly everything is shown in its own colours.
+constexpr char copyShader[] = R"(
 void main() {
-  vec4 color = texture2D(page, at).bgra;
-  color.rgb = clamp(color.rgb * multiply.rgb + color.a * add.rgb, 0.0, color.a);
-  gl_FragColor = color * multiply.a;
+  gl_FragColor = texture2D(page, at).ORDER;
 })";
 
-constexpr char plainShader[] = R"(
+// Colours are premultiplied, so an offset counts as much as the picture covers.
+constexpr char tintShader[] = R"(
 void main() {
-  gl_FragColor = vec4(clamp(multiply.rgb + add.rgb, 0.0, 1.0), 1.0) * multiply.a;
+  vec4 color = texture2D(page, at).ORDER;
+  color.rgb = clamp(color.rgb * multiply.rgb + color.a * add.rgb, 0.0, color.a);
+  gl_FragColor = color * multiply.a;
 })";
 
 enum Attribute { place, texel, multiplier, offset };
@@ -162,7 +134,9 @@ class Program {
  public:
   explicit Program(const char* fragmentShader) : id_(glCreateProgram()) {
     attach(GL_VERTEX_SHADER, {vertexShader});
-    attach(GL_FRAGMENT_SHADER, {precision, fragmentShader});
+    const bool bgra = TextureCache::shared().format() == GL_BGRA_EXT;
+    attach(GL_FRAGMENT_SHADER,
+           {bgra ? "#define ORDER rgba\n" : "#define ORDER bgra\n", precision, fragmentShader});
     glBindAttribLocation(id_, place, "place");
     glBindAttribLocation(id_, texel, "texel");
     glBindAttribLocation(id_, multiplier, "multiplier");
@@ -204,7 +178,7 @@ struct Device {
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, corners.size() * 2, corners.data(), GL_STATIC_DRAW);
     glGenBuffers(1, &vertices);
   }
-  Program color{colorShader}, plain{plainShader};
+  Program copy{copyShader}, tint{tintShader};
   GLuint vertices, indices;
 };
 
@@ -240,12 +214,14 @@ struct Painter::Impl {
     return {pixel(box.x, frame->width), pixel(box.y, frame->height),
             pixel(box.right(), frame->width), pixel(box.bottom(), frame->height)};
   }
+  bool isLarge(const Quad& quad) const {
+    return (quad.right - quad.left) * (quad.bottom - quad.top) > large;
+  }
   bool seen(const Quad& quad) const { return quad.meets(clip().area) && state().alpha > 0; }
-  std::uint8_t fillStencil(const Quad& quad);
-  Batch& batchFor(const Quad& quad, const TexturePage* page, Filter filter);
-  void addTiles(const Quad& quad, const Pixels& pixels, Filter filter);
-  void add(const Quad& quad, const TexturePage* page, Filter filter, const Rect& texels,
-           bool softEdges);
+  void cover(const Quad& quad, const Rect& part, const Pixels* pixels);
+  Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
+  void addTiles(const Quad& quad, const Pixels& pixels);
+  void add(const Quad& quad, const TexturePage* page, const Rect& texels, bool softEdges);
   // Whether edges run across the pixels and are worth smoothing.
   bool turned() const {
     const Matrix& m = state().matrix;
@@ -263,13 +239,13 @@ Painter& Painter::shared() {
 
 void Painter::Impl::begin(int width, int height, bool picture) {
   const unsigned current = Context::enter();
+  if (frames.size() == 1) {
+    TextureCache::shared().begin(current);
+    uploadsBefore = TextureCache::shared().uploads();
+  }
   if (current != context) {
     device.emplace();
     context = current;
-  }
-  if (frames.size() == 1) {
-    TextureCache::shared().begin(context);
-    uploadsBefore = TextureCache::shared().uploads();
   }
   if (spare.empty()) spare.emplace_back();
   frames.push_back(std::move(spare.back()));
@@ -279,8 +255,9 @@ void Painter::Impl::begin(int width, int height, bool picture) {
 }
 
 void Painter::Impl::end() {
+  frame->leaveOutHidden();
   draw();
-  counters.quads = static_cast<int>(frame->vertices.size() / 4);
+  counters.quads = static_cast<int>(frame->quads());
   counters.batches = static_cast<int>(frame->batches.size());
   counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
   counters.textures = TexturePage::count();
@@ -303,7 +280,11 @@ void Painter::beginPicture(int width, int height) { impl_->begin(width, height, 
 static Ref<Pixels> readPixels(int width, int height) {
   const auto pixels = make<Pixels>(width, height);
   glPixelStorei(GL_PACK_ALIGNMENT, 4);
-  glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
+  GLint format = 0;
+  glGetIntegerv(GL_IMPLEMENTATION_COLOR_READ_FORMAT, &format);
+  const bool ours = format == GL_BGRA_EXT;
+  glReadPixels(0, 0, width, height, ours ? format : GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
+  if (ours) return pixels;
   std::uint32_t* data = pixels->data();
   for (std::size_t i = 0, count = static_cast<std::size_t>(width) * height; i < count; ++i)
     data[i] = (data[i] & 0xFF00FF00) | (data[i] & 0xFF) << 16 | (data[i] >> 16 & 0xFF);
@@ -322,7 +303,7 @@ Ref<Pixels> Painter::screen() const {
 
 Ref<Pixels> Painter::endPicture() {
   const int width = impl_->frame->width, height = impl_->frame->height;
-  GLuint target, texture, stencil;
+  GLuint target, texture;
   glGenFramebuffers(1, &target);
   glBindFramebuffer(GL_FRAMEBUFFER, target);
   glGenTextures(1, &texture);
@@ -330,20 +311,14 @@ Ref<Pixels> Painter::endPicture() {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+  const GLenum format = TextureCache::shared().format();
+  glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, format, GL_UNSIGNED_BYTE, nullptr);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
-  glGenRenderbuffers(1, &stencil);
-  if (impl_->frame->usedBits) {
-    glBindRenderbuffer(GL_RENDERBUFFER, stencil);
-    glRenderbufferStorage(GL_RENDERBUFFER, GL_STENCIL_INDEX8, width, height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_STENCIL_ATTACHMENT, GL_RENDERBUFFER, stencil);
-  }
   impl_->end();
   const auto pixels = readPixels(width, height);
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glDeleteFramebuffers(1, &target);
   glDeleteTextures(1, &texture);
-  glDeleteRenderbuffers(1, &stencil);
   return pixels;
 }
 
@@ -403,31 +378,17 @@ bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), ar
 void Painter::pushClip(const Rect& area) {
   const Matrix& m = matrix();
   Clip clip = impl_->clip();
-  if (m.b == 0 && m.c == 0)
+  if ((m.b == 0 && m.c == 0) || m.scale() == 0) {
     clip.area = clip.area.intersection(impl_->area(m.apply(area)));
-  else
-    clip.bits |= impl_->fillStencil({m, area});
+  } else {
+    auto& clips = impl_->frame->turnedClips;
+    clips.resize(clip.turned++);
+    clips.push_back(Quad(m, area).corners);
+  }
   impl_->frame->clips.push_back(clip);
 }
 
 void Painter::popClip() { impl_->frame->clips.pop_back(); }
-
-// Gives the bit that the quad alone has in the stencil.
-std::uint8_t Painter::Impl::fillStencil(const Quad& quad) {
-  const std::uint8_t inUse = clip().bits;
-  if (const std::uint8_t stale = frame->usedBits & ~inUse; frame->usedBits == 0xFF && stale) {
-    frame->toClear |= stale;
-    frame->usedBits = inUse;
-  }
-  const std::uint8_t unused = ~frame->usedBits;
-  const std::uint8_t bit = unused & -unused;  // 0 inside eight others: such a clip hides nothing
-  if (!bit) return 0;
-  frame->usedBits |= bit;
-  frame->writes = bit;
-  add(quad, nullptr, Filter::any, {}, false);
-  frame->writes = 0;
-  return bit;
-}
 
 void Painter::picture(const Pixels& pixels, const Rect& to) {
   picture(pixels, {0, 0, double(pixels.width()), double(pixels.height())}, to);
@@ -445,14 +406,11 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   const double wide = to.width / part.width, high = to.height / part.height;
   const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
   const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
-  Filter filter = Filter::smooth;
   const auto exact = [](double scale, double length) {
     return std::fabs(scale - 1) * length < 0.01;
   };
-  if (m.b == 0 && m.c == 0 && exact(across, part.width) && exact(down, part.height)) {
-    filter = Filter::any;
+  if (m.b == 0 && m.c == 0 && exact(across, part.width) && exact(down, part.height))
     quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
-  }
 
   // Parts of one picture may be joined again, and their seams must not show.
   const bool whole = part.width == pixels.width() && part.height == pixels.height();
@@ -465,11 +423,12 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
     longest = (longest + 1) / 2 + 1;
     ++level;
   }
+  impl_->cover(quad, part, &pixels);
   if (cache.isHuge(pixels) && whole && level == 0 && m.b == 0 && m.c == 0)
-    return impl_->addTiles(quad, pixels, filter);
+    return impl_->addTiles(quad, pixels);
   const Copy& copy = cache.find(pixels, level);
   const double smaller = 1.0 / (1 << level);
-  impl_->add(quad, copy.page.get(), filter,
+  impl_->add(quad, copy.page.get(),
              {copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
               part.width * smaller, part.height * smaller},
              whole && impl_->turned());
@@ -489,35 +448,53 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   const Matrix& m = matrix();
   const Quad quad = m.b == 0 && m.c == 0 ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
   constexpr double middle = TextureCache::whiteSize / 2;
-  if (impl_->seen(quad))
-    impl_->add(quad, nullptr, Filter::any, {middle, middle, 0, 0}, impl_->turned());
+  if (impl_->seen(quad)) {
+    impl_->cover(quad, {0, 0, 1, 1}, nullptr);
+    impl_->add(quad, nullptr, {middle, middle, 0, 0}, impl_->turned());
+  }
   pop();
 }
 
+// Notes what the quad is about to hide: this part of a picture, or a plain rectangle.
+void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels) {
+  const Point &from = quad.corners[0], &to = quad.corners[2];
+  const bool upright = from.y == quad.corners[1].y && to.x == quad.corners[1].x;
+  if (!upright || !isLarge(quad) || state().alpha < 1 || clip().turned) return;
+  const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
+  const Rect opaque = pixels ? pixels->opaque().intersection(part) : part;
+  const Rect box =
+      Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
+  const Area area =
+      Area{static_cast<int>(std::ceil(box.x)), static_cast<int>(std::ceil(box.y)),
+           static_cast<int>(std::floor(box.right())), static_cast<int>(std::floor(box.bottom()))}
+          .intersection(clip().area);
+  if (area.size() > large) frame->covers.push_back({area, frame->quads()});
+}
+
 // The last batch when the quad can join it, or a new one.
-Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, Filter filter) {
-  const Clip& clip = this->clip();
-  if (!frame->batches.empty() && !frame->toClear) {
+Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool tinted) {
+  const Area& area = clip().area;
+  if (!frame->batches.empty()) {
     Batch& last = frame->batches.back();
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
-    const bool sameClip =
-        clip.bits == last.clip.bits &&
-        (clip.area == last.clip.area || (quad.inside(clip.area) && quad.inside(last.clip.area)));
-    if (samePage && sameClip && frame->writes == last.writes) {
+    const bool sameClip = area == last.clip || (quad.inside(area) && quad.inside(last.clip));
+    // A small one takes less time than a batch of its own.
+    const bool sameColors = last.tinted ? tinted || !isLarge(quad) : !tinted;
+    if (samePage && sameClip && sameColors) {
       if (!last.page) last.page = page;
-      if (last.filter == Filter::any) last.filter = filter;
       return last;
     }
   }
-  return frame->batches.emplace_back(Batch{page, filter, clip, frame->writes,
-                                           std::exchange(frame->toClear, {}),
-                                           frame->vertices.size() / 4, 0});
+  return frame->batches.emplace_back(Batch{page, tinted, area, frame->quads(), 0});
 }
 
-void Painter::Impl::add(const Quad& quad, const TexturePage* page, Filter filter,
-                        const Rect& texels, bool softEdges) {
-  Batch& batch = batchFor(quad, page, filter);
+void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& texels,
+                        bool softEdges) {
+  // A picture does with the shader that can do everything: each takes time to prepare.
+  const bool tinted = frame->picture || softEdges || state().tint != noTint;
+  Batch& batch = batchFor(quad, page, tinted);
+  const std::size_t first = frame->quads();
   const double width = page ? page->width : TextureCache::shared().sharedSize();
   const double height = page ? page->height : width;
   const Tint& tint = state().tint;
@@ -534,29 +511,29 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, Filter filter
   };
   if (!softEdges) {
     for (const Point& at : {Point{0, 0}, {1, 0}, {1, 1}, {0, 1}}) corner(at, tint);
-    ++batch.count;
-    return;
+  } else {
+    // Half a pixel smaller, and a frame of one pixel that fades out.
+    const double x = std::min(0.5, 0.5 / std::hypot(across.x, across.y));
+    const double y = std::min(0.5, 0.5 / std::hypot(down.x, down.y));
+    const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
+    const Point outer[] = {{-x, -y}, {1 + x, -y}, {1 + x, 1 + y}, {-x, 1 + y}};
+    Tint gone = tint;
+    gone[3] = 0;
+    for (const Point& at : inner) corner(at, tint);
+    for (int i = 0; i < 4; ++i) {
+      const int next = (i + 1) % 4;
+      corner(outer[i], gone);
+      corner(outer[next], gone);
+      corner(inner[next], tint);
+      corner(inner[i], tint);
+    }
   }
-  // Half a pixel smaller, and a frame of one pixel that fades out.
-  const double x = std::min(0.5, 0.5 / std::hypot(across.x, across.y));
-  const double y = std::min(0.5, 0.5 / std::hypot(down.x, down.y));
-  const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
-  const Point outer[] = {{-x, -y}, {1 + x, -y}, {1 + x, 1 + y}, {-x, 1 + y}};
-  Tint gone = tint;
-  gone[3] = 0;
-  for (const Point& at : inner) corner(at, tint);
-  for (int i = 0; i < 4; ++i) {
-    const int next = (i + 1) % 4;
-    corner(outer[i], gone);
-    corner(outer[next], gone);
-    corner(inner[next], tint);
-    corner(inner[i], tint);
-  }
-  batch.count += 5;
+  if (clip().turned) frame->cut(first, {frame->turnedClips.data(), clip().turned});
+  batch.count += frame->quads() - first;
 }
 
 // An upright picture, in those of its tiles that can be seen.
-void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels, Filter filter) {
+void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const Matrix place{(to.x - from.x) / pixels.width(),  0,      0,
                      (to.y - from.y) / pixels.height(), from.x, from.y};
@@ -568,7 +545,7 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels, Filter filt
       const Quad tile(place, {double(left), double(top), width, height});
       if (!seen(tile)) continue;
       const Copy& copy = TextureCache::shared().findTile(pixels, left, top);
-      add(tile, copy.page.get(), filter, {1, 1, width, height}, false);
+      add(tile, copy.page.get(), {1, 1, width, height}, false);
     }
   }
 }
@@ -581,9 +558,9 @@ void Painter::Impl::draw() const {
   glDisable(GL_SCISSOR_TEST);
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_CULL_FACE);
-  glStencilMask(0xFF);
+  glDisable(GL_STENCIL_TEST);
   glClearColor(0, 0, 0, frame->picture ? 0 : 1);
-  glClear(GL_COLOR_BUFFER_BIT | (frame->usedBits ? GL_STENCIL_BUFFER_BIT : 0));
+  glClear(GL_COLOR_BUFFER_BIT);
   glEnable(GL_SCISSOR_TEST);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
@@ -596,6 +573,7 @@ void Painter::Impl::draw() const {
     glEnableVertexAttribArray(attribute);
 
   for (const Batch& batch : frame->batches) {
+    if (!batch.count) continue;
     apply(batch);
     for (std::size_t done = 0; done < batch.count; done += quadsPerCall) {
       const std::size_t start = (batch.first + done) * 4 * sizeof(Vertex);
@@ -612,37 +590,15 @@ void Painter::Impl::draw() const {
     }
   }
   glDisable(GL_SCISSOR_TEST);
-  glDisable(GL_STENCIL_TEST);
 }
 
 // Sets how and where the batch is drawn.
 void Painter::Impl::apply(const Batch& batch) const {
-  if (batch.clears) {
-    glDisable(GL_SCISSOR_TEST);
-    glStencilMask(batch.clears);
-    glClear(GL_STENCIL_BUFFER_BIT);
-    glEnable(GL_SCISSOR_TEST);
-  }
-  const Area& area = batch.clip.area;
+  const Area& area = batch.clip;
   glScissor(area.left, frame->picture ? area.top : frame->height - area.bottom,
             area.right - area.left, area.bottom - area.top);
-  if (batch.writes || batch.clip.bits)
-    glEnable(GL_STENCIL_TEST);
-  else
-    glDisable(GL_STENCIL_TEST);
-  glStencilFunc(GL_EQUAL, batch.clip.bits | batch.writes, batch.clip.bits);
-  glStencilMask(batch.writes);
-  glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-  const bool shows = !batch.writes;
-  glColorMask(shows, shows, shows, shows);
-
-  const Program& program = batch.page ? device->color : device->plain;
-  program.use(2.0f / frame->width, (frame->picture ? 2.0f : -2.0f) / frame->height);
-  if (!batch.page) return;
-  glBindTexture(GL_TEXTURE_2D, batch.page->texture);
-  const GLint filter = batch.filter == Filter::smooth ? GL_LINEAR : GL_NEAREST;
-  if (batch.page->filter == filter) return;
-  batch.page->filter = filter;
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+  (batch.tinted ? device->tint : device->copy)
+      .use(2.0f / frame->width, (frame->picture ? 2.0f : -2.0f) / frame->height);
+  glBindTexture(GL_TEXTURE_2D,
+                (batch.page ? *batch.page : TextureCache::shared().sharedPage()).texture);
 }

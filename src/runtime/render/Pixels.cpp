@@ -46,6 +46,44 @@ Ref<Pixels> Pixels::decode(std::span<const std::uint8_t> file) {
   return make<Pixels>(RawPicture::decode(file));
 }
 
+// The largest rectangle of whole blocks.
+static Rect findOpaque(const Pixels& pixels) {
+  constexpr int block = 16;
+  const int columns = pixels.width() / block, rows = pixels.height() / block;
+  const auto isOpaque = [&](int column, int row) {
+    std::uint32_t all = 0xFF000000;
+    for (int y = row * block; y < (row + 1) * block && all == 0xFF000000; ++y) {
+      const std::uint32_t* line = &pixels.data()[std::size_t(y) * pixels.width() + column * block];
+      for (int x = 0; x < block; ++x) all &= line[x];
+    }
+    return all == 0xFF000000;
+  };
+  Rect largest;
+  // How many opaque blocks end here, downwards.
+  std::vector<int> heights(columns);
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column)
+      heights[column] = isOpaque(column, row) ? heights[column] + 1 : 0;
+    for (int from = 0; from < columns; ++from) {
+      int height = heights[from];
+      for (int to = from; to < columns && height > 0; ++to) {
+        height = std::min(height, heights[to]);
+        const int width = to - from + 1;
+        if (width * height * block * block > largest.width * largest.height)
+          largest = {double(from) * block, double(row + 1 - height) * block, double(width) * block,
+                     double(height) * block};
+      }
+    }
+  }
+  // Filtering mixes the pixels at its edge with those outside.
+  return largest.empty() ? largest : largest.grown(-1);
+}
+
+const Rect& Pixels::opaque() const {
+  if (!opaque_) opaque_ = findOpaque(*this);
+  return *opaque_;
+}
+
 Ref<Pixels> Pixels::copy() const { return make<Pixels>(RawPicture{width_, height_, data_}); }
 
 Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {

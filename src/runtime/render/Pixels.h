@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -60,12 +61,16 @@ class Pixels : public Object {
 
   // To be called after changing data(), so that the change is shown.
   void changed() {
+    opaque_.reset();
     ++version_;
     ++changes_;
   }
   unsigned version() const { return version_; }
   // Of all pictures together.
   static unsigned changes() { return changes_; }
+
+  // A large area in which nothing shines through, if there is one.
+  const Rect& opaque() const;
 
   Ref<Pixels> copy() const;
   // The part inside the rectangle; what lies outside the picture is transparent.
@@ -81,5 +86,6 @@ class Pixels : public Object {
   std::vector<std::uint32_t> data_;
   unsigned version_ = 0;
   static inline unsigned changes_ = 0;
+  mutable std::optional<Rect> opaque_;
   mutable std::shared_ptr<struct Texture> texture_;  // its copy in the graphics memory
 };

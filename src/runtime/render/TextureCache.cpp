@@ -1,6 +1,8 @@
 #include "runtime/render/TextureCache.h"
 
+#include <GLES2/gl2ext.h>
 #include <algorithm>
+#include <cstring>
 #include <span>
 #include <utility>
 
@@ -42,7 +44,8 @@ TexturePage::TexturePage(int width, int height, bool hasWhite)
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+  const GLenum format = TextureCache::shared().format();
+  glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, format, GL_UNSIGNED_BYTE, nullptr);
 }
 
 TexturePage::~TexturePage() {
@@ -113,6 +116,9 @@ void TextureCache::begin(unsigned context) {
     pages_.clear();
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
     sharedSize_ = std::min(largest_, 2048);
+    const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
+    const bool bgra = extensions && std::strstr(extensions, "GL_EXT_texture_format_BGRA8888");
+    format_ = bgra ? GL_BGRA_EXT : GL_RGBA;
   }
   broughtLarge_ = false;
   forgetUnused();
@@ -204,7 +210,7 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
   auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
   page->take(whiteSize, whiteSize);
   const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, GL_RGBA, GL_UNSIGNED_BYTE,
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, format_, GL_UNSIGNED_BYTE,
                   white.data());
   return pages_.emplace_back(page);
 }
@@ -245,7 +251,7 @@ void TextureCache::fill(const Copy& copy, std::span<const std::uint32_t> data, i
   ++uploads_;
   bytes_ += copy.bytes();
   if (copy.alone()) {
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, data.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, format_, GL_UNSIGNED_BYTE, data.data());
     return;
   }
   const int right = left + place.width - 2;
@@ -257,6 +263,6 @@ void TextureCache::fill(const Copy& copy, std::span<const std::uint32_t> data, i
     bordered.insert(bordered.end(), row + left, row + right);
     bordered.push_back(row[std::min(right, width - 1)]);
   }
-  glTexSubImage2D(GL_TEXTURE_2D, 0, place.x, place.y, place.width, place.height, GL_RGBA,
+  glTexSubImage2D(GL_TEXTURE_2D, 0, place.x, place.y, place.width, place.height, format_,
                   GL_UNSIGNED_BYTE, bordered.data());
 }

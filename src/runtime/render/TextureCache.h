@@ -31,7 +31,6 @@ class TexturePage {
   const int width, height;
   const bool hasWhite;  // a white place at the top left corner, for plain rectangles
   GLuint texture = 0;
-  mutable GLint filter = GL_LINEAR;
 
  private:
   struct Gap {
@@ -83,7 +82,11 @@ class TextureCache {
   // something else can stand in.
   bool bring(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
+  // One with a white place.
+  const TexturePage& sharedPage() { return pages_.empty() ? *newSharedPage() : *pages_.front(); }
 
+  // Where the device can't take the pictures as they are, their blue stands in place of the red.
+  GLenum format() const { return format_; }
   int largest() const { return largest_; }
   int sharedSize() const { return sharedSize_; }
   int uploads() const { return uploads_; }
@@ -104,6 +107,7 @@ class TextureCache {
   std::shared_ptr<TexturePage> newSharedPage();
 
   unsigned context_ = 0;
+  GLenum format_ = GL_RGBA;
   int largest_ = 2048, sharedSize_ = 2048;
   int uploads_ = 0;
   bool broughtLarge_ = false;                        // in this frame

@@ -1,0 +1,142 @@
+#include "runtime/render/DrawList.h"
+
+namespace {
+
+using Covers = std::span<const DrawList::Cover>;
+using Vertex = DrawList::Vertex;
+
+struct Box {
+  float left, top, right, bottom;
+
+  bool meets(const DrawList::Area& area) const {
+    return left < area.right && top < area.bottom && right > area.left && bottom > area.top;
+  }
+  bool inside(const DrawList::Area& area) const {
+    return left >= area.left && top >= area.top && right <= area.right && bottom <= area.bottom;
+  }
+};
+
+Box boxAround(const Vertex* quad) {
+  const auto [left, right] = std::minmax({quad[0].x, quad[1].x, quad[2].x, quad[3].x});
+  const auto [top, bottom] = std::minmax({quad[0].y, quad[1].y, quad[2].y, quad[3].y});
+  return {left, top, right, bottom};
+}
+
+// What the covers leave of the box.
+void cutOut(std::vector<Box>& pieces, const Covers& covers) {
+  for (const auto& [area, quad] : covers) {
+    for (std::size_t i = pieces.size(); i-- > 0;) {
+      const Box piece = pieces[i];
+      if (!piece.meets(area)) continue;
+      pieces[i] = pieces.back();
+      pieces.pop_back();
+      const float left = area.left, top = area.top, right = area.right, bottom = area.bottom;
+      const float upper = std::max(piece.top, top), lower = std::min(piece.bottom, bottom);
+      if (piece.top < top) pieces.push_back({piece.left, piece.top, piece.right, top});
+      if (piece.bottom > bottom) pieces.push_back({piece.left, bottom, piece.right, piece.bottom});
+      if (piece.left < left) pieces.push_back({piece.left, upper, left, lower});
+      if (piece.right > right) pieces.push_back({right, upper, piece.right, lower});
+    }
+  }
+}
+
+// The quad's vertex at this place. The quad is upright.
+Vertex between(const Vertex* quad, float x, float y) {
+  const Vertex &from = quad[0], &to = quad[2];
+  const double across = (double(x) - from.x) / (double(to.x) - from.x);
+  const double down = (double(y) - from.y) / (double(to.y) - from.y);
+  return {x, y, float(from.u + across * (to.u - from.u)), float(from.v + down * (to.v - from.v)),
+          from.tint};
+}
+
+void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers) {
+  const Box box = boxAround(quad);
+  const auto meets = [&](const auto& cover) { return box.meets(cover.area); };
+  const auto hides = [&](const auto& cover) { return box.inside(cover.area); };
+  if (std::ranges::any_of(covers, hides)) return;
+  const bool upright = quad[0].y == quad[1].y && quad[1].x == quad[2].x;
+  if (!upright || std::ranges::none_of(covers, meets)) {
+    seen.insert(seen.end(), quad, quad + 4);
+    return;
+  }
+  static std::vector<Box> pieces;
+  pieces.assign(1, box);
+  cutOut(pieces, covers);
+  for (const auto& [left, top, right, bottom] : pieces) {
+    for (const auto& [x, y] : {std::pair{left, top}, {right, top}, {right, bottom}, {left, bottom}})
+      seen.push_back(between(quad, x, y));
+  }
+}
+
+// Where the line between two vertices crosses an edge. They lie this far from it, on either side.
+Vertex crossing(const Vertex& from, const Vertex& to, double before, double behind) {
+  const double part = before / (before - behind);
+  const auto between = [=](auto a, auto b) { return static_cast<decltype(a)>(a + part * (b - a)); };
+  Vertex at = from;
+  at.x = between(from.x, to.x);
+  at.y = between(from.y, to.y);
+  at.u = between(from.u, to.u);
+  at.v = between(from.v, to.v);
+  for (std::size_t i = 0; i < at.tint.size(); ++i) at.tint[i] = between(from.tint[i], to.tint[i]);
+  return at;
+}
+
+// Leaves of the shape what lies inside the clip.
+void cutAlong(std::vector<Vertex>& shape, const DrawList::Corners& clip) {
+  // Above 0 on one side of the line from one corner to another.
+  const auto side = [](const Point& from, const Point& to, double x, double y) {
+    return (to.x - from.x) * (y - from.y) - (to.y - from.y) * (x - from.x);
+  };
+  const double turn = side(clip[0], clip[1], clip[2].x, clip[2].y) < 0 ? -1 : 1;
+  for (std::size_t edge = 0; edge < clip.size(); ++edge) {
+    const auto inwards = [&](const Vertex& vertex) {
+      return turn * side(clip[edge], clip[(edge + 1) % clip.size()], vertex.x, vertex.y);
+    };
+    std::vector<Vertex> rest;
+    for (std::size_t i = 0; i < shape.size(); ++i) {
+      const Vertex &from = shape[i], &to = shape[(i + 1) % shape.size()];
+      const double before = inwards(from), behind = inwards(to);
+      if (before >= 0) rest.push_back(from);
+      if ((before < 0) != (behind < 0)) rest.push_back(crossing(from, to, before, behind));
+    }
+    shape.swap(rest);
+  }
+}
+
+}  // namespace
+
+void DrawList::clear() {
+  vertices.clear();
+  batches.clear();
+  covers.clear();
+}
+
+void DrawList::cut(std::size_t first, std::span<const Corners> clips) {
+  const std::vector<Vertex> whole(vertices.begin() + first * 4, vertices.end());
+  vertices.resize(first * 4);
+  for (auto quad = whole.begin(); quad != whole.end(); quad += 4) {
+    std::vector<Vertex> shape(quad, quad + 4);
+    for (const Corners& clip : clips) cutAlong(shape, clip);
+    // A fan of quads; the last may be a triangle.
+    for (std::size_t i = 1; i + 1 < shape.size(); i += 2) {
+      for (const std::size_t corner : {std::size_t{0}, i, i + 1, std::min(i + 2, shape.size() - 1)})
+        vertices.push_back(shape[corner]);
+    }
+  }
+}
+
+void DrawList::leaveOutHidden() {
+  if (covers.empty()) return;
+  seen_.clear();
+  auto later = covers.begin();
+  for (Batch& batch : batches) {
+    const std::size_t first = seen_.size() / 4;
+    for (std::size_t quad = batch.first; quad < batch.first + batch.count; ++quad) {
+      while (later != covers.end() && later->quad <= quad) ++later;
+      addSeen(seen_, &vertices[quad * 4], {later, covers.end()});
+    }
+    batch.first = first;
+    batch.count = seen_.size() / 4 - first;
+  }
+  vertices.swap(seen_);
+}

@@ -1,0 +1,80 @@
+#include <random>
+
+#include "Scene.h"
+
+namespace {
+
+// A card with transparent corners, and something to tell its places by.
+Ref<Pixels> card(int width, int height, std::uint32_t color) {
+  const auto pixels = filled(width, height, color);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const int inwards = std::min(x, width - 1 - x) + std::min(y, height - 1 - y);
+      if (inwards < 30) pixels->at(x, y) = nothing;
+      if (x / 20 % 2 && inwards >= 30) pixels->at(x, y) ^= 0x00404040;
+    }
+  }
+  return pixels;
+}
+
+struct HiddenTest : Scene {
+  Ref<Pixels> showLarge() const {
+    Painter& painter = Painter::shared();
+    painter.beginPicture(500, 400);
+    root->paint(painter);
+    return painter.endPicture();
+  }
+  static int quads() { return Painter::shared().counters().quads; }
+};
+
+TEST_F(HiddenTest, WhatAWindowHidesIsNotDrawn) {
+  root->add(picture(500, 400, blue));
+  for (int i = 0; i < 50; ++i) root->add(picture(10, 10, red, {200.0 + i, 200}));
+  showLarge();
+  EXPECT_EQ(quads(), 51);
+  DisplayObject& window = root->add(make<Bitmap>(card(300, 300, green)));
+  window.setPosition(100, 50);
+  showLarge();
+  EXPECT_EQ(quads(), 5);  // what is left of the background around it, and the window
+  window.setAlpha(0.99);
+  showLarge();
+  EXPECT_EQ(quads(), 52);
+}
+
+// Nothing is left out of what is nearly transparent, and yet it looks the same.
+TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
+  std::mt19937 random(7);
+  const auto upTo = [&](int limit) { return static_cast<int>(random() % limit); };
+  int leftOut = 0;
+  for (int round = 0; round < 40; ++round) {
+    const auto scene = make<Sprite>();
+    for (int i = 0; i < 25; ++i) {
+      const auto holder = make<Sprite>();
+      holder->setPosition(upTo(500), upTo(400));
+      if (upTo(3) == 0) holder->setClip(Rect{-80, -70, 20.0 + upTo(200), 20.0 + upTo(200)});
+      if (upTo(4) == 0) holder->setRotation(upTo(360));
+      if (upTo(4) == 0) holder->setAlpha(0.5);
+      const std::uint32_t color = 0xFF000000 | (random() & 0x3F3F3F) + 0x404040;
+      Bitmap& shown = holder->add(make<Bitmap>(card(60 + upTo(300), 60 + upTo(300), color)));
+      shown.setPosition(-150, -150);
+      shown.setScaleX(upTo(2) ? 1 : (upTo(500) - 250) / 100.0);
+      shown.setScaleY(upTo(2) ? 1 : (upTo(500) - 250) / 100.0);
+      scene->add(holder);
+    }
+    root->removeChildren();
+    root->add(scene);
+    const auto whole = [&] {
+      scene->setAlpha(0.99999);
+      return showLarge();
+    }();
+    const int all = quads();
+    scene->setAlpha(1);
+    const auto seen = showLarge();
+    leftOut += quads() != all;
+    for (int i = 0; i < 500 * 400; ++i)
+      ASSERT_THAT(seen->data()[i], LooksLike(whole->data()[i])) << round << " at " << i;
+  }
+  EXPECT_GT(leftOut, 20);
+}
+
+}  // namespace
