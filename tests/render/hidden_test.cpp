@@ -57,8 +57,8 @@ TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
       const std::uint32_t color = 0xFF000000 | (random() & 0x3F3F3F) + 0x404040;
       Bitmap& shown = holder->add(make<Bitmap>(card(60 + upTo(300), 60 + upTo(300), color)));
       shown.setPosition(-150, -150);
-      shown.setScaleX(upTo(2) ? 1 : (upTo(500) - 250) / 100.0);
-      shown.setScaleY(upTo(2) ? 1 : (upTo(500) - 250) / 100.0);
+      shown.setScaleX(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);  // also 0
+      shown.setScaleY(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);
       scene->add(holder);
     }
     root->removeChildren();

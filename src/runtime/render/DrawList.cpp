@@ -51,6 +51,7 @@ Vertex between(const Vertex* quad, float x, float y) {
 
 void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers) {
   const Box box = boxAround(quad);
+  if (box.left == box.right || box.top == box.bottom) return;
   const auto meets = [&](const auto& cover) { return box.meets(cover.area); };
   const auto hides = [&](const auto& cover) { return box.inside(cover.area); };
   if (std::ranges::any_of(covers, hides)) return;
