@@ -32,6 +32,16 @@ TEST_F(Scene, TurnedClipsTurnAlong) {
   EXPECT_EQ(at(65, 67), nothing);
 }
 
+TEST_F(Scene, AnEmptyTurnedClipHidesEverything) {
+  const auto holder = make<Sprite>();
+  holder->setPosition(50, 50);
+  holder->setRotation(45);
+  holder->setClip(Rect{});
+  holder->add(picture(100, 100, red, {-50, -50}));
+  root->add(holder);
+  EXPECT_EQ(at(50, 50), nothing);
+}
+
 TEST_F(Scene, ManyTurnedClipsOneAfterAnotherAndInEachOther) {
   const auto turned = [](double size) {
     const auto diamond = make<Sprite>();

@@ -25,6 +25,20 @@ struct HiddenTest : Scene {
     return painter.endPicture();
   }
   static int quads() { return Painter::shared().counters().quads; }
+  // Below what is not quite opaque nothing is left out, and it looks the same.
+  void checkPixels(const Ref<Sprite>& scene) {
+    root->removeChildren();
+    root->add(scene);
+    scene->setAlpha(0.99999);
+    const auto whole = showLarge();
+    const int all = quads();
+    scene->setAlpha(1);
+    const auto seen = showLarge();
+    scenesCut += quads() != all;
+    for (int i = 0; i < 500 * 400; ++i)
+      ASSERT_THAT(seen->data()[i], LooksLike(whole->data()[i])) << i % 500 << ' ' << i / 500;
+  }
+  int scenesCut = 0;
 };
 
 TEST_F(HiddenTest, WhatAWindowHidesIsNotDrawn) {
@@ -41,11 +55,9 @@ TEST_F(HiddenTest, WhatAWindowHidesIsNotDrawn) {
   EXPECT_EQ(quads(), 52);
 }
 
-// Nothing is left out of what is nearly transparent, and yet it looks the same.
 TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
   std::mt19937 random(7);
   const auto upTo = [&](int limit) { return static_cast<int>(random() % limit); };
-  int leftOut = 0;
   for (int round = 0; round < 40; ++round) {
     const auto scene = make<Sprite>();
     for (int i = 0; i < 25; ++i) {
@@ -61,20 +73,27 @@ TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
       shown.setScaleY(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);
       scene->add(holder);
     }
-    root->removeChildren();
-    root->add(scene);
-    const auto whole = [&] {
-      scene->setAlpha(0.99999);
-      return showLarge();
-    }();
-    const int all = quads();
-    scene->setAlpha(1);
-    const auto seen = showLarge();
-    leftOut += quads() != all;
-    for (int i = 0; i < 500 * 400; ++i)
-      ASSERT_THAT(seen->data()[i], LooksLike(whole->data()[i])) << round << " at " << i;
+    SCOPED_TRACE(round);
+    checkPixels(scene);
   }
-  EXPECT_GT(leftOut, 20);
+  EXPECT_GT(scenesCut, 20);
+}
+
+// What a turned clip leaves of a picture need not be a rectangle, nor have its texels upright.
+TEST_F(HiddenTest, WindowsCutWhatTurnedClipsLeave) {
+  for (const double turn : {90, 45}) {
+    const auto scene = make<Sprite>(), holder = make<Sprite>(), back = make<Sprite>();
+    holder->setPosition(250, 200);
+    holder->setRotation(turn);
+    holder->setClip(Rect{-150, -150, 300, 300});
+    back->setRotation(turn == 45 ? -45 : 0);
+    back->add(make<Bitmap>(card(200, 220, blue))).setPosition(-100, turn == 45 ? -100 : -200);
+    holder->add(back);
+    scene->add(holder);
+    scene->add(picture(200, 200, green, {120, 240}));
+    SCOPED_TRACE(turn);
+    checkPixels(scene);
+  }
 }
 
 }  // namespace

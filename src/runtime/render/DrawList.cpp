@@ -24,13 +24,14 @@ Box boxAround(const Vertex* quad) {
 
 // What the covers leave of the box.
 void cutOut(std::vector<Box>& pieces, const Covers& covers) {
-  for (const auto& [area, quad] : covers) {
+  for (const auto& cover : covers) {
+    const float left = cover.area.left, top = cover.area.top;
+    const float right = cover.area.right, bottom = cover.area.bottom;
     for (std::size_t i = pieces.size(); i-- > 0;) {
       const Box piece = pieces[i];
-      if (!piece.meets(area)) continue;
+      if (!piece.meets(cover.area)) continue;
       pieces[i] = pieces.back();
       pieces.pop_back();
-      const float left = area.left, top = area.top, right = area.right, bottom = area.bottom;
       const float upper = std::max(piece.top, top), lower = std::min(piece.bottom, bottom);
       if (piece.top < top) pieces.push_back({piece.left, piece.top, piece.right, top});
       if (piece.bottom > bottom) pieces.push_back({piece.left, bottom, piece.right, piece.bottom});
@@ -49,14 +50,20 @@ Vertex between(const Vertex* quad, float x, float y) {
           from.tint};
 }
 
+// Whether it is a rectangle with its texels along its sides. Turned clips leave other shapes, too.
+bool isUpright(const Vertex* quad) {
+  const Vertex &a = quad[0], &b = quad[1], &c = quad[2], &d = quad[3];
+  return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u &&
+         a.tint == c.tint;
+}
+
 void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers) {
   const Box box = boxAround(quad);
   if (box.left == box.right || box.top == box.bottom) return;
   const auto meets = [&](const auto& cover) { return box.meets(cover.area); };
   const auto hides = [&](const auto& cover) { return box.inside(cover.area); };
   if (std::ranges::any_of(covers, hides)) return;
-  const bool upright = quad[0].y == quad[1].y && quad[1].x == quad[2].x;
-  if (!upright || std::ranges::none_of(covers, meets)) {
+  if (!isUpright(quad) || std::ranges::none_of(covers, meets)) {
     seen.insert(seen.end(), quad, quad + 4);
     return;
   }
@@ -88,7 +95,8 @@ void cutAlong(std::vector<Vertex>& shape, const DrawList::Corners& clip) {
   const auto side = [](const Point& from, const Point& to, double x, double y) {
     return (to.x - from.x) * (y - from.y) - (to.y - from.y) * (x - from.x);
   };
-  const double turn = side(clip[0], clip[1], clip[2].x, clip[2].y) < 0 ? -1 : 1;
+  const double turn = side(clip[0], clip[1], clip[2].x, clip[2].y);
+  if (turn == 0) return shape.clear();  // an empty clip
   for (std::size_t edge = 0; edge < clip.size(); ++edge) {
     const auto inwards = [&](const Vertex& vertex) {
       return turn * side(clip[edge], clip[(edge + 1) % clip.size()], vertex.x, vertex.y);

@@ -218,7 +218,7 @@ struct Painter::Impl {
     return (quad.right - quad.left) * (quad.bottom - quad.top) > large;
   }
   bool seen(const Quad& quad) const { return quad.meets(clip().area) && state().alpha > 0; }
-  void cover(const Quad& quad, const Rect& part, const Pixels* pixels);
+  void cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void addTiles(const Quad& quad, const Pixels& pixels);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, bool softEdges);
@@ -280,11 +280,7 @@ void Painter::beginPicture(int width, int height) { impl_->begin(width, height, 
 static Ref<Pixels> readPixels(int width, int height) {
   const auto pixels = make<Pixels>(width, height);
   glPixelStorei(GL_PACK_ALIGNMENT, 4);
-  GLint format = 0;
-  glGetIntegerv(GL_IMPLEMENTATION_COLOR_READ_FORMAT, &format);
-  const bool ours = format == GL_BGRA_EXT;
-  glReadPixels(0, 0, width, height, ours ? format : GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
-  if (ours) return pixels;
+  glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
   std::uint32_t* data = pixels->data();
   for (std::size_t i = 0, count = static_cast<std::size_t>(width) * height; i < count; ++i)
     data[i] = (data[i] & 0xFF00FF00) | (data[i] & 0xFF) << 16 | (data[i] >> 16 & 0xFF);
@@ -311,8 +307,7 @@ Ref<Pixels> Painter::endPicture() {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  const GLenum format = TextureCache::shared().format();
-  glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, format, GL_UNSIGNED_BYTE, nullptr);
+  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
   impl_->end();
   const auto pixels = readPixels(width, height);
@@ -378,7 +373,7 @@ bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), ar
 void Painter::pushClip(const Rect& area) {
   const Matrix& m = matrix();
   Clip clip = impl_->clip();
-  if ((m.b == 0 && m.c == 0) || m.scale() == 0) {
+  if (m.b == 0 && m.c == 0) {
     clip.area = clip.area.intersection(impl_->area(m.apply(area)));
   } else {
     auto& clips = impl_->frame->turnedClips;
@@ -423,7 +418,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
     longest = (longest + 1) / 2 + 1;
     ++level;
   }
-  impl_->cover(quad, part, &pixels);
+  impl_->cover(quad, part, &pixels, level);
   if (cache.isHuge(pixels) && whole && level == 0 && m.b == 0 && m.c == 0)
     return impl_->addTiles(quad, pixels);
   const Copy& copy = cache.find(pixels, level);
@@ -449,25 +444,31 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   const Quad quad = m.b == 0 && m.c == 0 ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
   constexpr double middle = TextureCache::whiteSize / 2;
   if (impl_->seen(quad)) {
-    impl_->cover(quad, {0, 0, 1, 1}, nullptr);
+    impl_->cover(quad, {0, 0, 1, 1}, nullptr, 0);
     impl_->add(quad, nullptr, {middle, middle, 0, 0}, impl_->turned());
   }
   pop();
 }
 
 // Notes what the quad is about to hide: this part of a picture, or a plain rectangle.
-void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels) {
+void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const bool upright = from.y == quad.corners[1].y && to.x == quad.corners[1].x;
-  if (!upright || !isLarge(quad) || state().alpha < 1 || clip().turned) return;
+  const bool below = frame->quads() > 0;
+  if (!below || !upright || !isLarge(quad) || state().alpha < 1 || clip().turned) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
-  const Rect opaque = pixels ? pixels->opaque().intersection(part) : part;
+  // Filtering mixes the texels at its edge with those outside.
+  const Rect opaque = pixels ? pixels->opaque().grown(-(1 << level)).intersection(part) : part;
   const Rect box =
       Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
-  const Area area =
-      Area{static_cast<int>(std::ceil(box.x)), static_cast<int>(std::ceil(box.y)),
-           static_cast<int>(std::floor(box.right())), static_cast<int>(std::floor(box.bottom()))}
-          .intersection(clip().area);
+  const Area& shown = clip().area;
+  const auto whole = [](double at, int from, int to) {
+    return static_cast<int>(std::clamp<double>(at, from, to));
+  };
+  const Area area{whole(std::ceil(box.x), shown.left, shown.right),
+                  whole(std::ceil(box.y), shown.top, shown.bottom),
+                  whole(std::floor(box.right()), shown.left, shown.right),
+                  whole(std::floor(box.bottom()), shown.top, shown.bottom)};
   if (area.size() > large) frame->covers.push_back({area, frame->quads()});
 }
 
@@ -480,7 +481,7 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
     const bool sameClip = area == last.clip || (quad.inside(area) && quad.inside(last.clip));
     // A small one takes less time than a batch of its own.
-    const bool sameColors = last.tinted ? tinted || !isLarge(quad) : !tinted;
+    const bool sameColors = tinted == last.tinted || (last.tinted && !isLarge(quad));
     if (samePage && sameClip && sameColors) {
       if (!last.page) last.page = page;
       return last;

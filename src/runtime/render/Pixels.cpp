@@ -75,8 +75,7 @@ static Rect findOpaque(const Pixels& pixels) {
       }
     }
   }
-  // Filtering mixes the pixels at its edge with those outside.
-  return largest.empty() ? largest : largest.grown(-1);
+  return largest;
 }
 
 const Rect& Pixels::opaque() const {

@@ -82,7 +82,7 @@ class TextureCache {
   // something else can stand in.
   bool bring(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
-  // One with a white place.
+  // One with a white place; makes it when there is none.
   const TexturePage& sharedPage() { return pages_.empty() ? *newSharedPage() : *pages_.front(); }
 
   // Where the device can't take the pictures as they are, their blue stands in place of the red.
