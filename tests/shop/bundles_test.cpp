@@ -1,5 +1,6 @@
 #include "model/bundles/Bundles.h"
 
+#include <climits>
 #include <gmock/gmock.h>
 
 #include "../Load.h"
@@ -114,6 +115,8 @@ TEST_F(Shop, SellsSoManyByVIPLevel) {
   EXPECT_EQ(bundle->calculateBuysRemaining(), 2);
   player_->bundles()->getBundle(1)->num = 9;
   EXPECT_EQ(bundle->calculateBuysRemaining(), 0);
+  player_->bundles()->getBundle(1)->num = INT_MIN;
+  EXPECT_EQ(bundle->calculateBuysRemaining(), 5);
   EXPECT_EQ(BundleBook::lookup(2)->calculateBuysRemaining(), 0);
 }
 

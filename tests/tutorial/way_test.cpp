@@ -170,6 +170,26 @@ TEST(FirstStep, IsReportedAgainAfterARefusal) {
   game.until("RevampedCharacterCustomizeWindow");
 }
 
+// The message that leads on from the name has lost its step.
+TEST(FirstStep, ANameThatLeadsNowhereEndsInANewLogIn) {
+  Driver game;
+  game.login("newcomer", true);
+  game.server().control("garble 52 4");
+  const auto enter = [&](const std::string& name) {
+    game.click("nameTxt");
+    game.type(name);
+    game.key("ENTER");
+    game.wait(2000);
+  };
+  enter("Momo17");
+  ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  enter("Momo18");
+  game.click("\"Reconnect\"");
+  game.server().control("garble 0 0");
+  game.until("OracleLarge");
+  EXPECT_EQ(Character::current()->name(), "Momo17");
+}
+
 TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
   playTo(5);
   game.server().control("silence on");

@@ -121,7 +121,8 @@ BundleRef BundleRef::createFromStarterPack(const StarterPackRef& pack) {
 
 int BundleRef::calculateBuysRemaining() const {
   const BundleData* counter = playersCounter(id);
-  return std::max(0, limitRef.getNum(playersVipLevel()) - (counter ? counter->num : 0));
+  const int used = counter ? std::max(counter->num, 0) : 0;
+  return std::max(0, limitRef.getNum(playersVipLevel()) - used);
 }
 
 int BundleRef::freeBuys() const {

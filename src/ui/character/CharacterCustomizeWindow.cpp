@@ -24,14 +24,19 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 }
 
 void CharacterCustomizeWindow::submit() {
+  // The server should have gone on, and takes no second name. The next log-in goes on.
+  if (taken_) return ServerPlugin::timeOut();
   const std::string name = value("nameTxt");
   Droskans::STAGE()->setFocus(nullptr);
   if (name.empty()) return DialogManager::showError(LangBook::lookupString("error", "enter_name"));
   if (!Filter::allow(name))
     return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));
   if (DialogManager::isLoading()) return;
-  ask(CharacterDALC::doCustomize(name), this, [this] { dispatch(event::select); },
-      {.apply = [](DALCEvent& reply) {
+  const auto onTaken = [this] {
+    taken_ = true;
+    dispatch(event::select);
+  };
+  ask(CharacterDALC::doCustomize(name), this, onTaken, {.apply = [](DALCEvent& reply) {
         player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
       }});
 }

@@ -9,6 +9,8 @@ class CharacterCustomizeWindow : public AccountForm {
 
  private:
   void submit() override;
+
+  bool taken_ = false;
 };
 
 // The player can't close it: it goes when the tutorial moves on.
