@@ -170,11 +170,14 @@ TEST(FirstStep, IsReportedAgainAfterARefusal) {
   game.until("RevampedCharacterCustomizeWindow");
 }
 
-// The message that leads on from the name has lost its step.
-TEST(FirstStep, ANameThatLeadsNowhereEndsInANewLogIn) {
+class SpoiltName : public testing::TestWithParam<const char*> {};
+
+// The message that leads on from the name has lost its step, and with the other seed the answer
+// has lost the name, too.
+TEST_P(SpoiltName, LeadsToANewLogIn) {
   Driver game;
   game.login("newcomer", true);
-  game.server().control("garble 52 4");
+  game.server().control(std::string("garble ") + GetParam());
   const auto enter = [&](const std::string& name) {
     game.click("nameTxt");
     game.type(name);
@@ -183,12 +186,15 @@ TEST(FirstStep, ANameThatLeadsNowhereEndsInANewLogIn) {
   };
   enter("Momo17");
   ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+  if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
   enter("Momo18");
   game.click("\"Reconnect\"");
   game.server().control("garble 0 0");
   game.until("OracleLarge");
   EXPECT_EQ(Character::current()->name(), "Momo17");
 }
+
+INSTANTIATE_TEST_SUITE_P(Seeds, SpoiltName, testing::Values("52 4", "64 4"));
 
 TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
   playTo(5);

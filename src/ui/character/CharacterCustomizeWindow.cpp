@@ -32,11 +32,9 @@ void CharacterCustomizeWindow::submit() {
   if (!Filter::allow(name))
     return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));
   if (DialogManager::isLoading()) return;
-  const auto onTaken = [this] {
-    taken_ = true;
-    dispatch(event::select);
-  };
-  ask(CharacterDALC::doCustomize(name), this, onTaken, {.apply = [](DALCEvent& reply) {
+  ask(CharacterDALC::doCustomize(name), this, [this] { dispatch(event::select); },
+      {.apply = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
+        if (window) window->taken_ = true;
         player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
       }});
 }
