@@ -90,7 +90,7 @@ void Picture::drawSliced(Painter& painter, const Drawing::Raster& raster, Point 
   const auto isExact = [&](double scale) {
     return std::fabs(scale / raster.scale - 1) * longest < 0.01;
   };
-  const bool exact = m.b == 0 && m.c == 0 && isExact(m.a) && isExact(m.d);
+  const bool exact = m.upright() && isExact(m.a) && isExact(m.d);
   const auto columns = cut(slice_->across(stretch.x), raster.area.x, pixels.width(), raster.scale,
                            exact ? m.a : 0, m.tx);
   const auto rows = cut(slice_->down(stretch.y), raster.area.y, pixels.height(), raster.scale,

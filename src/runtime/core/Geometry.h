@@ -41,6 +41,8 @@ struct Rect {
 struct Matrix {
   double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
+  // Neither turned nor slanted.
+  bool upright() const { return b == 0 && c == 0; }
   Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
   // This one first, then the other.
   Matrix then(const Matrix& m) const {
@@ -60,7 +62,7 @@ struct Matrix {
   }
   // The box around a transformed rectangle.
   Rect apply(const Rect& r) const {
-    if (b == 0 && c == 0) {
+    if (upright()) {
       const double left = a * r.x + tx, top = d * r.y + ty;
       const double width = a * r.width, height = d * r.height;
       return {std::min(left, left + width), std::min(top, top + height), std::fabs(width),

@@ -7,13 +7,6 @@ using Vertex = DrawList::Vertex;
 
 struct Box {
   float left, top, right, bottom;
-
-  bool meets(const DrawList::Area& area) const {
-    return left < area.right && top < area.bottom && right > area.left && bottom > area.top;
-  }
-  bool inside(const DrawList::Area& area) const {
-    return left >= area.left && top >= area.top && right <= area.right && bottom <= area.bottom;
-  }
 };
 
 Box boxAround(const Vertex* quad) {
@@ -29,7 +22,7 @@ void cutOut(std::vector<Box>& pieces, const Covers& covers) {
     const float right = cover.area.right, bottom = cover.area.bottom;
     for (std::size_t i = pieces.size(); i-- > 0;) {
       const Box piece = pieces[i];
-      if (!piece.meets(cover.area)) continue;
+      if (!cover.area.meets(piece)) continue;
       pieces[i] = pieces.back();
       pieces.pop_back();
       const float upper = std::max(piece.top, top), lower = std::min(piece.bottom, bottom);
@@ -60,8 +53,8 @@ bool isUpright(const Vertex* quad) {
 void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers) {
   const Box box = boxAround(quad);
   if (box.left == box.right || box.top == box.bottom) return;
-  const auto meets = [&](const auto& cover) { return box.meets(cover.area); };
-  const auto hides = [&](const auto& cover) { return box.inside(cover.area); };
+  const auto meets = [&](const auto& cover) { return cover.area.meets(box); };
+  const auto hides = [&](const auto& cover) { return cover.area.contains(box); };
   if (std::ranges::any_of(covers, hides)) return;
   if (!isUpright(quad) || std::ranges::none_of(covers, meets)) {
     seen.insert(seen.end(), quad, quad + 4);

@@ -19,6 +19,13 @@ struct DrawList {
     int left = 0, top = 0, right = 0, bottom = 0;
 
     bool operator==(const Area&) const = default;
+    // Boxes of any kind have these four sides, too.
+    bool meets(const auto& box) const {
+      return box.left < right && box.top < bottom && box.right > left && box.bottom > top;
+    }
+    bool contains(const auto& box) const {
+      return box.left >= left && box.top >= top && box.right <= right && box.bottom <= bottom;
+    }
     int size() const { return (right - left) * (bottom - top); }
     Area intersection(const Area& other) const {
       const Area both{std::max(left, other.left), std::max(top, other.top),

@@ -46,12 +46,6 @@ struct Quad {
     std::tie(left, right) = std::minmax({a.x, b.x, c.x, d.x});
     std::tie(top, bottom) = std::minmax({a.y, b.y, c.y, d.y});
   }
-  bool inside(const Area& area) const {
-    return left >= area.left && top >= area.top && right <= area.right && bottom <= area.bottom;
-  }
-  bool meets(const Area& area) const {
-    return left < area.right && top < area.bottom && right > area.left && bottom > area.top;
-  }
   void move(double x, double y) {
     for (Point& corner : corners) corner = {corner.x + x, corner.y + y};
     left += x, right += x, top += y, bottom += y;
@@ -217,7 +211,7 @@ struct Painter::Impl {
   bool isLarge(const Quad& quad) const {
     return (quad.right - quad.left) * (quad.bottom - quad.top) > large;
   }
-  bool seen(const Quad& quad) const { return quad.meets(clip().area) && state().alpha > 0; }
+  bool seen(const Quad& quad) const { return clip().area.meets(quad) && state().alpha > 0; }
   void cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void addTiles(const Quad& quad, const Pixels& pixels);
@@ -225,7 +219,7 @@ struct Painter::Impl {
   // Whether edges run across the pixels and are worth smoothing.
   bool turned() const {
     const Matrix& m = state().matrix;
-    return quality == Quality::best && (m.b != 0 || m.c != 0) && (m.a != 0 || m.d != 0);
+    return quality == Quality::best && !m.upright() && (m.a != 0 || m.d != 0);
   }
 };
 
@@ -328,7 +322,7 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   const auto atRest = [&](double scale) {
     return std::fabs(std::fabs(scale) - impl_->stageScale) < 1e-6;
   };
-  if (m.b == 0 && m.c == 0 && atRest(m.a) && atRest(m.d)) {
+  if (m.upright() && atRest(m.a) && atRest(m.d)) {
     m.tx = roundHalfUp(m.tx);
     m.ty = roundHalfUp(m.ty);
   }
@@ -373,12 +367,13 @@ bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), ar
 void Painter::pushClip(const Rect& area) {
   const Matrix& m = matrix();
   Clip clip = impl_->clip();
-  if (m.b == 0 && m.c == 0) {
+  if (m.upright()) {
     clip.area = clip.area.intersection(impl_->area(m.apply(area)));
   } else {
     auto& clips = impl_->frame->turnedClips;
-    clips.resize(clip.turned++);
+    clips.resize(clip.turned);
     clips.push_back(Quad(m, area).corners);
+    ++clip.turned;
   }
   impl_->frame->clips.push_back(clip);
 }
@@ -404,7 +399,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   const auto exact = [](double scale, double length) {
     return std::fabs(scale - 1) * length < 0.01;
   };
-  if (m.b == 0 && m.c == 0 && exact(across, part.width) && exact(down, part.height))
+  if (m.upright() && exact(across, part.width) && exact(down, part.height))
     quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
 
   // Parts of one picture may be joined again, and their seams must not show.
@@ -419,7 +414,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
     ++level;
   }
   impl_->cover(quad, part, &pixels, level);
-  if (cache.isHuge(pixels) && whole && level == 0 && m.b == 0 && m.c == 0)
+  if (cache.isHuge(pixels) && whole && level == 0 && m.upright())
     return impl_->addTiles(quad, pixels);
   const Copy& copy = cache.find(pixels, level);
   const double smaller = 1.0 / (1 << level);
@@ -441,7 +436,7 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   const auto part = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
   push({}, {part(16), part(8), part(0)}, alpha);
   const Matrix& m = matrix();
-  const Quad quad = m.b == 0 && m.c == 0 ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
+  const Quad quad = m.upright() ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
   constexpr double middle = TextureCache::whiteSize / 2;
   if (impl_->seen(quad)) {
     impl_->cover(quad, {0, 0, 1, 1}, nullptr, 0);
@@ -453,8 +448,7 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
 // Notes what the quad is about to hide: this part of a picture, or a plain rectangle.
 void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
-  const bool upright = from.y == quad.corners[1].y && to.x == quad.corners[1].x;
-  const bool below = frame->quads() > 0;
+  const bool below = frame->quads() > 0, upright = state().matrix.upright();
   if (!below || !upright || !isLarge(quad) || state().alpha < 1 || clip().turned) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
   // Filtering mixes the texels at its edge with those outside.
@@ -462,8 +456,8 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixe
   const Rect box =
       Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
   const Area& shown = clip().area;
-  const auto whole = [](double at, int from, int to) {
-    return static_cast<int>(std::clamp<double>(at, from, to));
+  const auto whole = [](double at, int least, int most) {
+    return static_cast<int>(std::clamp<double>(at, least, most));
   };
   const Area area{whole(std::ceil(box.x), shown.left, shown.right),
                   whole(std::ceil(box.y), shown.top, shown.bottom),
@@ -479,7 +473,7 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
     Batch& last = frame->batches.back();
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
-    const bool sameClip = area == last.clip || (quad.inside(area) && quad.inside(last.clip));
+    const bool sameClip = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
     // A small one takes less time than a batch of its own.
     const bool sameColors = tinted == last.tinted || (last.tinted && !isLarge(quad));
     if (samePage && sameClip && sameColors) {
@@ -555,11 +549,9 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
 void Painter::Impl::draw() const {
   if (!frame->picture) glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glViewport(0, 0, frame->width, frame->height);
-  glColorMask(true, true, true, true);
   glDisable(GL_SCISSOR_TEST);
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_CULL_FACE);
-  glDisable(GL_STENCIL_TEST);
   glClearColor(0, 0, 0, frame->picture ? 0 : 1);
   glClear(GL_COLOR_BUFFER_BIT);
   glEnable(GL_SCISSOR_TEST);

@@ -10,7 +10,7 @@ class CharacterCustomizeWindow : public AccountForm {
  private:
   void submit() override;
 
-  bool taken_ = false;
+  bool taken_ = false;  // the server has a name
 };
 
 // The player can't close it: it goes when the tutorial moves on.
