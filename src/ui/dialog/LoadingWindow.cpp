@@ -2,11 +2,14 @@
 
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
+#include "ui/utility/Effects.h"
 
 LoadingWindow::LoadingWindow(bool armTimeout) {
   standAtCenter();
   addBG();
   add(Art::create("LoadingCircle"));
+  constexpr double moment = 0.4;  // most answers take less, and then nothing has flickered
+  Util::fadeIn(this, 0.5, moment);
   if (armTimeout) setTimeout();
 }
 

@@ -3,8 +3,8 @@
 #include "runtime/core/Loop.h"
 #include "ui/game/GameSprite.h"
 
-// Shades the screen and keeps the player's hands off it while the server is at work. A server that
-// stays silent for too long ends the connection.
+// Keeps the player's hands off the screen while the server is at work, and shades it when that
+// takes longer than a moment. A server that stays silent for too long ends the connection.
 class LoadingWindow : public GameSprite {
  public:
   explicit LoadingWindow(bool armTimeout = true);

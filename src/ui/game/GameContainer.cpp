@@ -1,17 +1,37 @@
 #include "ui/game/GameContainer.h"
 
+#include "runtime/core/Loop.h"
 #include "runtime/core/Tween.h"
+#include "runtime/render/Painter.h"
+#include "ui/game/Shade.h"
 
 namespace {
 
-// What has not come in yet takes no click, nor does anything behind it: the second half of a double
-// click must not press a button that the player has never seen.
 class LayerHolder : public Sprite {
+ public:
+  void shade(LayerShades::Front& front) {
+    if (shades_.update(*this, front)) changed();
+  }
+
+ private:
+  // Each window over its shade, and in one piece while it fades.
+  void draw(Painter& painter) const override {
+    for (int i = 0; i < count(); ++i) {
+      shades_.paint(painter, i);
+      at(i)->paint(painter);
+    }
+    shades_.paint(painter, count());
+  }
+
+  // What has not come in yet takes no click, nor does anything behind it: the second half of a
+  // double click must not press a button that the player has never seen.
   DisplayObject* pointerTarget(Point local, bool& solid) override {
     DisplayObject *target = Sprite::pointerTarget(local, solid), *window = target;
     while (window && window->parent() != this) window = window->parent();
     return window && window->alpha() < 1 && Tween::running(window) ? this : target;
   }
+
+  LayerShades shades_;
 };
 
 // Its children take the pointer, and what lies between them lets it through.
@@ -23,6 +43,18 @@ Ref<Sprite> makeHolder() {
 }
 
 }  // namespace
+
+GameContainer::GameContainer() : shadedAt_(Loop::now()) {
+  Loop::turn().on(event::layout, this, &GameContainer::shade);
+}
+
+void GameContainer::shade() {
+  constexpr double perMillisecond = 0.003;
+  const double now = Loop::now();
+  LayerShades::Front front{(now - std::exchange(shadedAt_, now)) * perMillisecond};
+  for (auto layer = layers_.rbegin(); layer != layers_.rend(); ++layer)
+    static_cast<LayerHolder&>(*layer->second).shade(front);
+}
 
 void GameContainer::addToLayer(const Ref<DisplayObject>& object, int layer) {
   getLayer(layer).add(object);

@@ -7,6 +7,8 @@
 // A root with numbered layers: higher numbers lie on top, in whatever order they are made.
 class GameContainer : public GameSprite {
  public:
+  GameContainer();
+
   enum Layer {
     LAYER_PROJECT,
     LAYER_DIALOG,
@@ -33,6 +35,9 @@ class GameContainer : public GameSprite {
   void remove() override;
 
  private:
+  void shade();
+
   Ref<Sprite> inner_;  // holds the layers
   std::map<int, Ref<Sprite>> layers_;
+  double shadedAt_;
 };

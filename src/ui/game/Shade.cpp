@@ -1,0 +1,130 @@
+#include "ui/game/Shade.h"
+
+#include <algorithm>
+
+#include "Droskans.h"
+#include "runtime/core/Loop.h"
+#include "runtime/render/Painter.h"
+
+Shade::Shade() { Loop::turn().on(event::layout, this, &Shade::follow); }
+
+Shade* Shade::of(const DisplayObject* window) {
+  const auto* holder = dynamic_cast<const Sprite*>(window);
+  auto* shade = holder && holder->visible() ? dynamic_cast<Shade*>(holder->at(0)) : nullptr;
+  return shade && shade->strength() > 0 ? shade : nullptr;
+}
+
+void Shade::show(const Backdrop& backdrop) {
+  backdrop_ = backdrop;
+  cover();
+}
+
+void Shade::draw(Painter& painter) const {
+  if (!drawnByLayer) Sprite::draw(painter);
+}
+
+void Shade::darken(Painter& painter, double alpha) const {
+  const Point center = Droskans::CENTER();
+  painter.push({1, 0, 0, 1, center.x, center.y}, {}, alpha / strength());
+  Sprite::draw(painter);
+  painter.pop();
+}
+
+// After a change of the screen's size or of the place of what it lies behind.
+void Shade::follow() {
+  if (parent() && (bounds_ != Droskans::BOUNDS() || place_ != parent()->position())) cover();
+}
+
+void Shade::cover() {
+  constexpr double margin = 40;  // around the visible area, for windows that slide
+  const Point center = Droskans::CENTER();
+  const Rect bounds = bounds_ = Droskans::BOUNDS();
+  place_ = parent()->position();
+  const Rect area{backdrop_.leftCut - center.x - margin, -center.y - margin,
+                  bounds.width + 2 * margin - backdrop_.leftCut, bounds.height + 2 * margin};
+  graphics().clear();
+  fill(area);
+  setPosition(center.x - place_.x, center.y - place_.y);
+  if (!backdrop_.hole) return graphics().rect(area.x, area.y, area.width, area.height);
+  const Rect hole = backdrop_.hole->bounds(this).intersection(area);
+  graphics().rect(area.x, area.y, hole.x - area.x, area.height);
+  graphics().rect(hole.right(), area.y, area.right() - hole.right(), area.height);
+  graphics().rect(hole.x, area.y, hole.width, hole.y - area.y);
+  graphics().rect(hole.x, hole.bottom(), hole.width, area.bottom() - hole.bottom());
+}
+
+void Shade::fill(const Rect& area) {
+  const double a = backdrop_.alpha;
+  graphics().detail = 0.25;  // a gradient over the whole screen is soft
+  if (!backdrop_.gradient)
+    graphics().fill(0, a);
+  else if (backdrop_.margin == Backdrop::left)
+    graphics().linearGradient({{0, a, 0}, {0, 0.4 * a, 0.635}, {0, 0, 1}}, {area.x, 0},
+                              {area.right(), 0});
+  else if (backdrop_.margin == Backdrop::right)
+    graphics().linearGradient({{0, 0, 0}, {0, 0.4 * a, 0.325}, {0, a, 1}}, {area.x, 0},
+                              {area.right(), 0});
+  else
+    graphics().linearGradient({{0, 0, 0}, {0, a, 0.635}, {0, a, 1}}, {0, area.y},
+                              {0, area.bottom()});
+}
+
+void LayerShades::find(const Sprite& layer) {
+  for (Veil& veil : veils_) {
+    veil.open = false;
+    veil.index = std::min(veil.index, layer.count());
+  }
+  for (int i = 0; i < layer.count(); ++i) {
+    Shade* shade = Shade::of(layer.at(i));
+    if (!shade) continue;
+    shade->drawnByLayer = true;
+    auto veil = std::ranges::find(veils_, Ref<Shade>(shade), &Veil::shade);
+    if (veil == veils_.end()) veil = veils_.insert(veil, {shade});
+    veil->index = i;
+    veil->open = true;
+  }
+  // What stood above a window has its index once it is gone.
+  std::ranges::stable_sort(veils_, {},
+                           [](const Veil& veil) { return std::pair(veil.index, veil.open); });
+}
+
+bool LayerShades::update(const Sprite& layer, Front& front) {
+  find(layer);
+  bool changed = false;
+  for (auto veil = veils_.rbegin(); veil != veils_.rend(); ++veil) {
+    const double before = veil->drawn;
+    fade(*veil, layer, front);
+    changed |= veil->drawn != before;
+  }
+  std::erase_if(veils_, [](const Veil& veil) { return !veil.open && veil.dark <= 0; });
+  return changed;
+}
+
+void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
+  double goal = veil.dark;
+  if (veil.open) {
+    const double full = veil.shade->strength(), window = layer.at(veil.index)->alpha();
+    const bool leaves = window < std::exchange(veil.window, window);
+    if (leaves) {
+      goal = std::min(goal, full * window);
+    } else {
+      // It is there, unseen, when those in front of it fade away.
+      veil.dark = std::max(veil.dark, std::min(full, front.dark));
+      goal = window > 0 ? full : veil.dark;
+      front.coming |= veil.dark < full;
+    }
+  } else if (!front.coming) {
+    goal = 0;
+  }
+  veil.dark += std::clamp(goal - veil.dark, -front.change, front.change);
+
+  const double above = veil.open ? front.dark : front.darkest;
+  veil.drawn = veil.dark > above ? 1 - (1 - veil.dark) / (1 - above) : 0;
+  front.darkest = std::max(front.darkest, veil.dark);
+  if (veil.shade->coversAll()) front.dark = std::max(front.dark, veil.dark);
+}
+
+void LayerShades::paint(Painter& painter, int index) const {
+  for (const Veil& veil : veils_)
+    if (veil.index == index && veil.drawn > 0) veil.shade->darken(painter, veil.drawn);
+}
