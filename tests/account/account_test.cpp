@@ -118,6 +118,35 @@ TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
   EXPECT_EQ(Droskans::SAVE_STATE().email(), "veteran@local.test");
 }
 
+TEST_F(Account, TheNextPlayerFindsNothingOfTheLastOne) {
+  game.login("veteran");
+  SaveState& saved = Droskans::SAVE_STATE();
+  saved.setUserName("Robin Fields");
+  saved.setReplyAddress("robin@example.org");
+  saved.setAdminPassword("open");
+  for (const auto set : {&SaveState::setAgeVerified, &SaveState::setChatTosVerified,
+                         &SaveState::setAutoPlay, &SaveState::setFullscreen})
+    (saved.*set)(true);
+  saved.setChallengeDifficulty(2, 3);
+  game.key("F9");
+  game.until("CharacterLoginWindow");
+  EXPECT_EQ(saved.email() + saved.userName() + saved.replyAddress() + saved.lastPlayerName() +
+                saved.lastPlayerID() + saved.password() + saved.adminPassword(),
+            "");
+
+  // Who comes back has agreed and chosen already.
+  game.login("veteran");
+  EXPECT_TRUE(saved.chatTosVerified() && saved.autoPlay());
+  game.key("F9");
+  game.until("CharacterLoginWindow");
+  game.login("staff");
+  EXPECT_FALSE(saved.ageVerified() || saved.chatTosVerified() || saved.autoPlay());
+  EXPECT_EQ(saved.getChallengeDifficulty(2), 1);
+  EXPECT_TRUE(saved.fullscreen());  // the device's
+  play({"click More", "click supportBtn", "expect playerNameTxt Warden"});
+  EXPECT_EQ(text("emailTxt"), "staff@local.test");
+}
+
 TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   game.until("playBtn");
   const auto send = [&](int type) {

@@ -303,6 +303,50 @@ TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
         "gone ConversationWindow", "restart", "login veteran", "gone Chat"});
 }
 
+TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
+  play({"server friends veteran Fennel Pip",
+        "as Fennel enter",
+        "login veteran",
+        R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})",
+        "expect Chat/badge",
+        "gone ConversationWindow",
+        "click guildBtn",
+        "click announcements",
+        "expect RevampedDialogWindow at least 13",
+        "click yesBtn",
+        "click RevampedChatAgreementWindow/noBtn",
+        "gone GuildAnnouncementsPopup",
+        R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "still here"})",
+        "click backBtn",
+        "gone ConversationWindow",
+        "click More",
+        "click friendsBtn",
+        "click FriendListTile\"Fennel\"",
+        "click chatBtn",
+        "click RevampedChatAgreementWindow/noBtn",
+        "gone ConversationWindow",
+        "click FriendOptionsWindow/closeBtn",
+        "click FriendListTile\"Pip\"",
+        "click chatBtn",
+        "click RevampedChatAgreementWindow/yesBtn",
+        "expect contentTxt hello friend",
+        "expect ConversationWindow still here"});
+  EXPECT_THAT(text("ConversationWindow/contentTxt"), HasSubstr("Iris: hello stranger"));
+}
+
+// It may have opened the friends' window itself.
+TEST_F(Talk, WhatAFriendHasWrittenOpensFromTheFriendsWindow) {
+  server("friends veteran Pip");
+  login();
+  play({"click More", "click friendsBtn", R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "one"})",
+        "as Pip leave", "click FriendListTile\"Pip\"", "click chatBtn",
+        "expect RevampedChatWindow/contentTxt one", "click friendsBtn",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "two"})", "click FriendListTile\"Pip\"",
+        "click chatBtn", "expect RevampedChatWindow/contentTxt two", "click inputTxt",
+        "gone Chat/badge"});
+}
+
 TEST_F(Talk, ASlowOrRefusedAnswerLeavesTheFriendsAsTheyAre) {
   play({"server friends veteran Pip", R"(as Fennel ask 6 15 {"cha0": $veteran})",
         R"(as Pip ask 6 10 {"fre0": 0, "fre5": true})"});

@@ -1,9 +1,11 @@
 // The guild's windows while others change the guild, and over a slow line.
 
+#include "Droskans.h"
 #include "localserver/game/Guilds.h"
 #include "model/guild/GuildData.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/Jobs.h"
+#include "model/utility/SaveState.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/join/RevampedGuildCreateWindow.h"
@@ -19,6 +21,8 @@ struct Membership : PlayTest {
   Membership() {
     play({R"(as veteran ask 11 10 {"gui20": [], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})",
           R"(as veteran ask 11 29 {"cha0": $Petra})", "as veteran leave", "login veteran"});
+    Droskans::SAVE_STATE().setAgeVerified(true);
+    Droskans::SAVE_STATE().setChatTosVerified(true);
   }
 
   void open(const Lines& buttons) {
@@ -250,7 +254,8 @@ TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {
   for (const char* button :
        {"guildBtn", "", "hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile",
         "closeBtn", "leaderBtn", "changeBtn", "noBtn", "closeBtn", "closeBtn", "closeBtn",
-        "announcements", "closeBtn", "applications"}) {
+        "announcements", "yesBtn", "RevampedChatAgreementWindow/yesBtn", "closeBtn",
+        "applications"}) {
     *button ? game.click(button) : server("guild staff " + std::string(20, 'W') + " 1");
     game.wait(700);
     EXPECT_THAT(game.flaws(), testing::IsEmpty()) << button;

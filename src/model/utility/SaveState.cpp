@@ -34,6 +34,32 @@ std::vector<bool> toBooleans(const Value& list) {
   return flags;
 }
 
+constexpr const char* PLAYER = "PLAYER";  // whose choices the store holds
+
+constexpr const char* IDENTITY[] = {"USERNAME",    "EMAIL",         "SUPPORT_EMAIL",  "SERVER_ID",
+                                    "LAST_CHARID", "LAST_PLAYERID", "LAST_PLAYERNAME"};
+
+// The other settings are those of the device.
+constexpr const char* CHOICES[] = {"AGE_VERIFIED",
+                                   "CHAT_TOS_VERIFIED",
+                                   "TOO_YOUNG_TO_CHAT",
+                                   "AUTO_PLAY",
+                                   "DISABLED_SLOTS",
+                                   GUILD_ZONE_DIFFICULTIES,
+                                   "CHALLENGE_DIFFICULTIES",
+                                   "PET_SELECT_FILTER",
+                                   "PET_SELECT_SORT",
+                                   "PET_SELECT_ASC",
+                                   "INVENTORY_SELECT_FILTER",
+                                   "EQUIPMENT_SELECT_WINDOW_SORT_PREFERENCES",
+                                   "EQUIPMENT_UPGRADE_WINDOW_SORT_PREFERENCES",
+                                   "GEM_SELECT_WINDOW_SORT_PREFERENCES",
+                                   "BUNDLES",
+                                   "JOBS_OPEN",
+                                   "RATED",
+                                   "CHECK_RATED",
+                                   "CHECK_RATED_7_DAYS"};
+
 }  // namespace
 
 SaveState::SaveState(const std::string& file)
@@ -80,6 +106,21 @@ void SaveState::save(std::string_view key, double value) { store_->set(key, valu
 void SaveState::save(std::string_view key, const std::string& value) { store_->set(key, value); }
 void SaveState::save(std::string_view key, const std::vector<int>& value) {
   store_->set(key, value);
+}
+
+void SaveState::forgetPlayer() {
+  save(PLAYER, load(PLAYER, lastCharID()));
+  for (const char* key : IDENTITY) store_->remove(key);
+  setPassword("");
+  setAdminPassword("");
+}
+
+void SaveState::welcomePlayer(int charID) {
+  const int before = load(PLAYER, lastCharID());
+  save(PLAYER, charID);
+  if (before == charID || before == 0) return;
+  forgetPlayer();
+  for (const char* key : CHOICES) store_->remove(key);
 }
 
 std::string SaveState::loadPassword(const std::string& key) {

@@ -38,6 +38,12 @@ class SaveState {
 
   SETTING(int, logins, setLogins, "LOGINS", 0)
 
+  // For a log-out: who the player was, and what lets one in as them.
+  void forgetPlayer();
+  // For each log-in. What somebody else has answered, chosen or seen on this device is no answer,
+  // choice or sight of this player.
+  void welcomePlayer(int charID);
+
   // Account and log-in
   TEXT_SETTING(uid, setUid, "UID")
   TEXT_SETTING(userName, setUserName, "USERNAME")

@@ -145,15 +145,7 @@ void CharacterCreateWindow::submit() {
   disable();
   // The answer counts although the window may be closed by then.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
-      [email, password](DALCEvent& reply) {
-        if (!enterGame(reply, email, password)) return;
-        SaveState& saved = Droskans::SAVE_STATE();
-        saved.setJobsOpen(false);
-        saved.setAgeVerified(false);
-        saved.setChatTosVerified(false);
-        saved.setTooYoungToChat(false);
-        saved.setDisabledSlots({});
-      },
+      [email, password](DALCEvent& reply) { enterGame(reply, email, password); },
       {.failed = [form = Weak<CharacterCreateWindow>(this)] {
         if (form) form->enable();
       }});

@@ -49,18 +49,28 @@ void askIfTooYoung(const Object* owner) {
   });
 }
 
+// An empty text leaves its gate open.
+bool lacksAge() {
+  return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
+}
+bool lacksTerms() {
+  return !Droskans::SAVE_STATE().chatTosVerified() && !VariableBook::chatTermsOfService().empty();
+}
+
 }  // namespace
 
-// An empty text leaves its gate open.
+bool mayChat() { return !Droskans::SAVE_STATE().tooYoungToChat() && !lacksAge() && !lacksTerms(); }
+
 void checkChat(const Object* owner, const std::function<void()>& passed) {
-  const SaveState& saved = Droskans::SAVE_STATE();
-  if (!saved.ageVerified() && !VariableBook::chatAgeConfirm().empty()) {
+  if (Droskans::SAVE_STATE().tooYoungToChat()) {
+    DialogManager::showError(LangBook::lookupString("chat", "too_young"));
+  } else if (lacksAge()) {
     const auto question = confirm(VariableBook::chatAgeConfirm(), owner, [owner, passed] {
       Droskans::SAVE_STATE().setAgeVerified(true);
       checkChat(owner, passed);
     });
     question->on(DialogEvent::DIALOG_NO, owner, [owner] { askIfTooYoung(owner); });
-  } else if (!saved.chatTosVerified() && !VariableBook::chatTermsOfService().empty()) {
+  } else if (lacksTerms()) {
     const auto terms = make<RevampedChatAgreementWindow>();
     terms->once(RevampedChatAgreementWindow::AGREED, owner, passed);
     DialogManager::showOn(GameContainer::LAYER_CHAT, terms);

@@ -68,6 +68,16 @@ void ChatPushes::open() {
       window_->worldChat().addText(line.markup());
   }
   window_->show();
+  for (const Ref<Conversation>& whispers : std::exchange(waiting_, {}))
+    DialogManager::showConversation(whispers);
+  updateBadge();
+}
+
+void ChatPushes::talkTo(int friendID) {
+  open();
+  // It may have opened the friends' window itself, and be hidden behind it.
+  if (!window_->visible()) DialogManager::closeAbove(window_);
+  window_->talkTo(friendID);
 }
 
 void ChatPushes::offerToTicker(const ChatLine& line) {
@@ -88,7 +98,7 @@ PersistentChatScroller& ChatPushes::ticker() {
 
 void ChatPushes::updateBadge() {
   menu_.chatButton().homePageIcon().makeIndicatorVisible(
-      ChatNotificationManager::hasDirectMessageNotification());
+      ChatNotificationManager::hasDirectMessageNotification() || !waiting_.empty());
 }
 
 void ChatPushes::onGlobalMessage(Message news) {
@@ -118,7 +128,9 @@ void ChatPushes::onPrivateMessage(Message news) {
       news.getInteger(CHAT_PLAYER_CHAR_ID), Util::plainName(news.getString(CHAT_PLAYER_NAME)));
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  DialogManager::showConversation(conversation);
+  if (mayChat()) return void(DialogManager::showConversation(conversation));
+  if (!std::ranges::count(waiting_, conversation)) waiting_.push_back(conversation);
+  updateBadge();
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {

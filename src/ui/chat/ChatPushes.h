@@ -5,6 +5,7 @@
 #include "model/chat/ChatLine.h"
 #include "ui/menu/MenuPushes.h"
 
+class Conversation;
 class PersistentChatScroller;
 class RevampedChatWindow;
 
@@ -16,6 +17,7 @@ class ChatPushes : public MenuPushes {
   ~ChatPushes() override;
 
   RevampedChatWindow* window() const { return window_; }  // none before its first opening
+  void talkTo(int friendID);                              // opens the lines exchanged with a friend
 
  private:
   void open();
@@ -31,4 +33,5 @@ class ChatPushes : public MenuPushes {
   static const bool entered;
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
+  std::vector<Ref<Conversation>> waiting_;       // whispers to somebody who may not read them yet
 };

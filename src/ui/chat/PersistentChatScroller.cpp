@@ -6,6 +6,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
+#include "ui/chat/ChatAgreement.h"
 #include "ui/utility/Layout.h"
 #include "utility/Dates.h"
 #include "utility/ForeignText.h"
@@ -42,9 +43,7 @@ void PersistentChatScroller::updateText(const ChatLine& line, bool withTime) {
 }
 
 bool PersistentChatScroller::isAbleToBeSeen() const {
-  const SaveState& saved = Droskans::SAVE_STATE();
-  return button_ && button_->visible() && saved.persistentChat() && saved.ageVerified() &&
-         saved.chatTosVerified();
+  return button_ && button_->visible() && Droskans::SAVE_STATE().persistentChat() && mayChat();
 }
 
 void PersistentChatScroller::followButton() {

@@ -59,7 +59,11 @@ void RevampedChatWindow::onLink(const LinkEvent& link) {
   const bool staff = player().admin() || player().moderator();
   if (staff || selectedTabIndex() == MESSAGING || !player().getFriendData(charID))
     return RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
-  oneToOneChat_->updateChatPanel(charID);
+  talkTo(charID);
+}
+
+void RevampedChatWindow::talkTo(int friendID) {
+  oneToOneChat_->updateChatPanel(friendID);
   selectTab(MESSAGING);
 }
 

@@ -23,6 +23,7 @@ class RevampedChatWindow : public BasicTabbedWindow {
   WorldChat& worldChat() const { return *worldChat_; }
   OneToOneChat& oneToOneChat() const { return *oneToOneChat_; }
   void onOneToOneMessage(const ChatLine& line, int recipient);
+  void talkTo(int friendID);
 
  private:
   void onTabSelected() override;

@@ -59,6 +59,7 @@ class DialogManager {
   static DisplayObject* getLastParent();
   static bool hasPopup() { return !entries().empty(); }
 
+  static void closeAbove(const DisplayObject* window);  // closes what was opened after it
   // Closes all windows, but for those that `keep` names, which then stay on their own.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
@@ -145,7 +146,6 @@ class DialogManager {
   }
 
   static int messageLayer();
-  static void closeAbove(const DisplayObject* window);
   static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);
 };

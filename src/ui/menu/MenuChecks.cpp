@@ -109,8 +109,7 @@ void MenuScreen::doLogout() {
   DialogManager::clearDialogs();
   ask(CharacterDALC::doLogout(), this,
       [this] {
-        Droskans::SAVE_STATE().setEmail("");
-        Droskans::SAVE_STATE().setPassword("");
+        Droskans::SAVE_STATE().forgetPlayer();
         leave();
       },
       {.failed = [this] {

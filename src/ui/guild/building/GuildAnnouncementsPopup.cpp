@@ -9,7 +9,6 @@
 #include "model/variable/VariableBook.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
-#include "ui/guild/building/GuildBuilding.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/ScrolledText.h"
@@ -91,11 +90,6 @@ class GuildAnnouncementsContent : public GuildWindow {
   ScrolledText& paper_;
   std::string unedited_;
 };
-
-const bool entered = (
-    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS] =
-        [](GuildBuilding&) { return make<GuildAnnouncementsPopup>(); },
-    true);
 
 }  // namespace
 

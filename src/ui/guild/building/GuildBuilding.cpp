@@ -6,9 +6,11 @@
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "ui/chat/ChatAgreement.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/RevampedGuildPage.h"
 #include "ui/guild/building/BattlefieldEntry.h"
+#include "ui/guild/building/GuildAnnouncementsPopup.h"
 #include "ui/guild/building/GuildBuildingUpgradeWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
@@ -30,6 +32,12 @@ bool hasLetters(Guild guild, Member) {
 
 void enterGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
 
+// They are other players' words.
+void readMessages() {
+  checkChat(MenuScreen::current(),
+            [] { DialogManager::showDialog(make<GuildAnnouncementsPopup>()); });
+}
+
 // In the order of their types.
 constexpr struct Kind {
   const char *symbol, *name;
@@ -43,7 +51,7 @@ constexpr struct Kind {
     {.symbol = "GuildTreasury", .name = "Vault", .openToGuests = true, .glows = hasGold},
     {.symbol = "GuildBattlefield", .name = "Battlefield", .enter = approachBattlefield},
     {.symbol = "GuildPortal", .name = "Risk Room", .enter = enterGuildZone},
-    {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews},
+    {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews, .enter = readMessages},
     {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
 };
 
