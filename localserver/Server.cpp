@@ -213,7 +213,9 @@ void Session::handle(const ServerObject& message) {
   });
   if (room == server.rooms.end()) return;
   const Ref<GameRoom> entered = *room;
-  if (operation == Protocol::LEAVE)
+  if (operation == Protocol::ROOM_IN)
+    entered->arrive(*this);
+  else if (operation == Protocol::LEAVE)
     server.change([&] { entered->leave(*this); });
   else
     server.change([&] { entered->play(*this, message.getObject(Protocol::DATA)); });

@@ -103,6 +103,8 @@ class GameRoom : public Object {
   GameRoom();
   void enter(Session& session);
   void leave(Session& session);
+  // The player's game has heard that it is in here.
+  virtual void arrive(Session&) {}
   // Takes what a player sends to the room.
   virtual void play(Session& session, const ServerObject& message) = 0;
 

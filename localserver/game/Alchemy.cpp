@@ -39,12 +39,18 @@ Json newStock(const Server& server, Player& player) {
   return stock;
 }
 
+bool isOfToday(const Player& player) {
+  const Json store = player.state().value("_alchemy", Json());
+  return !store.is_null() && store.at(REFRESH_STORE_EXPIRATION) > Loop::wallClock();
+}
+
 // The player's store of today.
 Json& storeOf(Session& session, const ServerObject& request) {
   if (request.getInteger(REFRESH_STORE_TYPE) != FUSION_SHOP)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  const bool renew = !isOfToday(*session.player);
   Json& store = session.player->state()["_alchemy"];
-  if (store.is_null() || store.at(REFRESH_STORE_EXPIRATION) <= Loop::wallClock())
+  if (renew)
     store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
              {REFRESH_STORE_EXPIRATION, nextMidnight()},
              {REFRESH_STORE_REFRESH_COST, REFRESH_FEE},
@@ -63,6 +69,8 @@ Json getStore(Session& session, const ServerObject& request) {
 }
 
 Json refresh(Session& session, const ServerObject& request) {
+  // Midnight has brought new goods, and the player has not seen them yet.
+  if (!isOfToday(*session.player)) return getStore(session, request);
   Json& store = storeOf(session, request);
   const int fee = store.at(REFRESH_STORE_REFRESH_COST);
   pay(*session.player, {CURRENCY, FUSION_DUST, fee}, ErrorCode::INSUFFICIENT_REFRESH_SHOP);

@@ -27,7 +27,6 @@ constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
 // Each opponent is one of so many that are nearest to its share of the team's power.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIMS[] = {0.7, 0.95, 1.35};
-constexpr int OFFERS = 3;  // re-picks bring new faces until the first offer comes round again
 
 double nowInSeconds() { return Loop::wallClock() / 1000; }
 
@@ -76,8 +75,9 @@ void makeOffer(const EventRun& run, const Player& player) {
   standing[OFFERED_TO] = uids;
   const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
   std::vector<Lineup> chosen;
-  for (int draws = standing.value(EVENT_REPICK, 0) % OFFERS + 1; draws > 0 && !pool.empty();
-       --draws)
+  // A new match brings new faces, until all have been there.
+  const int offers = std::max<int>(pool.size() / std::size(AIMS), 1);
+  for (int draws = standing.value(EVENT_REPICK, 0) % offers; draws >= 0; --draws)
     chosen = draw(pool, power, fights);
   Json& offer = standing[OFFER] = Json::array();
   for (const Lineup& one : chosen)
@@ -137,8 +137,9 @@ Json repick(Session& session, const EventRun& run, const ServerObject&) {
   return reply;
 }
 
-void flee(const EventRun& run, Player& player) {
+Json flee(const EventRun& run, Player& player) {
   if (run.standingOf(player).contains(OFFER)) run.editStanding(player).erase(OFFER);
+  return Json::object();
 }
 
 // The rest begins with the fight, however that ends.
@@ -153,6 +154,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject& request) 
   if (run.standingOf(player).value(OFFERED_TO, Json()) != own.uids)
     throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
 
+  const Json before = run.standingOf(player);
   Json rests = restsOf(run, player);
   const double end = nowInSeconds() + 60 * run.definition().attribute("restMinutes").as_int();
   for (int uid : own.uids) rests.push_back({{PET_UID, uid}, {EVENT_COOLDOWN_TIME, end}});
@@ -164,7 +166,13 @@ Json battle(Session& session, const EventRun& run, const ServerObject& request) 
   const int type = run.kind().battleType;
   const double worth = (own.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
   startDuel(session, run, fightersOf(server, player, own.uids, type), *enemy.owner,
-            fightersOf(server, *enemy.owner, enemy.uids, type), {.win = int(std::lround(worth))});
+            fightersOf(server, *enemy.owner, enemy.uids, type), {.win = int(std::lround(worth))},
+            [before](const EventRun& run, const Player& player) {
+              Json& standing = run.editStanding(player);
+              standing[OFFER] = before.at(OFFER);
+              standing[EVENT_REPICK] = before.value(EVENT_REPICK, 0);
+              standing[EVENT_COOLDOWNS] = before.value(EVENT_COOLDOWNS, Json::array());
+            });
   return Json::object();
 }
 

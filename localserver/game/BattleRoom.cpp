@@ -51,9 +51,20 @@ class Battle : public GameRoom {
     goOn();
   }
 
+  // Nobody has won or lost.
+  void callOff() {
+    if (std::exchange(ended_, true)) return;
+    if (clock_) clock_->stop();
+    for (Player* player : players_)
+      if (player && terms_.refund) terms_.refund(*player);
+  }
+
+  void arrive(Session& session) override { arrived_[sideOf(session)] = true; }
+
   void play(Session& session, const ServerObject& message) override {
     if (ended_) return;
     const int side = sideOf(session);
+    arrived_[side] = true;
     const bool due = !combat_.winner() && combat_.turn() == side;
     switch (message.getInteger(ACTION_TYPE)) {
       case BattleAction::SKILL:
@@ -90,7 +101,11 @@ class Battle : public GameRoom {
   void onLeft(Session& session) override {
     const int side = sideOf(session);
     terms_.sides[side].session = nullptr;
-    if (!ended_) giveUp(side, BattleEnd::LEFT);
+    if (ended_) return;
+    if (arrived_[side] || !terms_.refund)
+      giveUp(side, BattleEnd::LEFT);
+    else
+      callOff();
   }
 
   int sideOf(const Session& session) const { return terms_.sides[1].session == &session; }
@@ -224,6 +239,7 @@ class Battle : public GameRoom {
   BattleTerms terms_;  // a side has its session while that is in the room
   Combat combat_;
   std::array<Player*, 2> players_{};
+  std::array<bool, 2> arrived_{};
   std::array<int, 2> points_{};
   Ref<Timer> clock_;
   BattleEnd::How how_ = BattleEnd::FOUGHT_OUT;
@@ -247,6 +263,13 @@ bool isFighting(const Session& session) {
     const auto* battle = dynamic_cast<const Battle*>(room.get());
     return battle && battle->binds() && std::ranges::count(room->sessions, &session);
   });
+}
+
+void callOffBattles(Server& server) {
+  for (const Ref<GameRoom>& room : std::vector(server.rooms)) {
+    if (auto* battle = dynamic_cast<Battle*>(room.get())) battle->callOff();
+    for (Session* session : std::vector(room->sessions)) room->leave(*session);
+  }
 }
 
 void startBattle(Server& server, BattleTerms terms) {

@@ -55,6 +55,9 @@ struct BattleTerms {
   // startBattle, and where a defeat costs something, book it there too and let a victory make up
   // for it.
   std::function<Json(const BattleEnd& end)> onEnd;
+  // Called in its place when the battle is called off, as the line broke before the player's game
+  // had entered it, or the staff has ended it. Gives back all that it has cost.
+  std::function<void(Player& player)> refund{};
   bool mayRevive = false;  // the first side, once, for diamonds; of several teams all come again
   double turnSeconds = 0;  // after which the computer moves for a player; 0 for no clock
   std::function<int(const Combat::Tally& own)> points{};  // for the types that show them
@@ -66,6 +69,8 @@ struct BattleTerms {
 // off, and for a player who is still fighting (but for a battle of the campaign, which is given
 // up). Under actAs() the computer fights for the player, and the battle ends before this returns.
 void startBattle(Server& server, BattleTerms terms);
+// All that are not over.
+void callOffBattles(Server& server);
 // In a battle that is not of the campaign, and not over.
 bool isFighting(const Session& session);
 

@@ -164,22 +164,24 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   const std::vector<Fighter> team =
       fightersOf(server, player, PetTeam::TYPE_ATTACK, BattleType::TYPE_NODE);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
-  const Json energy = refill(server, player, ENERGY, node.attribute("energy").as_int());
+  const int cost = node.attribute("energy").as_int();
+  const Json energy = refill(server, player, ENERGY, cost);
 
   player.state()[CHARACTER_ZONE_ID] = zone;
   player.state()[CHARACTER_ZONE_DIFFICULTY] = difficulty;
-  BattleTerms terms{.type = BattleType::TYPE_NODE,
-                    .keys = {{ZONE_ID, zone},
-                             {ZONE_DIFFICULTY, difficulty},
-                             {ZONE_NODE_ID, id},
-                             {ZONE_NODE_BATTLE_INDEX, index}},
-                    .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, battle)}},
-                    .onEnd =
-                        [=, &server](const BattleEnd& end) {
-                          return end.won ? rewardVictory(server, end, zone, difficulty, id)
-                                         : Json();
-                        },
-                    .mayRevive = true};
+  BattleTerms terms{
+      .type = BattleType::TYPE_NODE,
+      .keys = {{ZONE_ID, zone},
+               {ZONE_DIFFICULTY, difficulty},
+               {ZONE_NODE_ID, id},
+               {ZONE_NODE_BATTLE_INDEX, index}},
+      .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, battle)}},
+      .onEnd =
+          [=, &server](const BattleEnd& end) {
+            return end.won ? rewardVictory(server, end, zone, difficulty, id) : Json();
+          },
+      .refund = [=, &server](Player& player) { refill(server, player, ENERGY, -cost); },
+      .mayRevive = true};
   if (difficulty == STORY) teachIn(terms, player, zone, id);
   startBattle(server, std::move(terms));
   return energy;

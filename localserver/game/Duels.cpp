@@ -65,8 +65,7 @@ Defeat countDefeat(const EventRun& run, const Player& player, const Player& oppo
   return {entry, std::exchange(standing.at(EVENT_STREAK), 0)};
 }
 
-void turnIntoVictory(const EventRun& run, const Player& player, const Player& opponent,
-                     const Stakes& stakes, const Defeat& defeat) {
+void takeBack(const EventRun& run, const Player& player, const Defeat& defeat) {
   Json& standing = run.editStanding(player);
   Json& history = standing.at(EVENT_HISTORY);
   if (const auto entry = std::find(history.begin(), history.end(), defeat.entry);
@@ -74,8 +73,14 @@ void turnIntoVictory(const EventRun& run, const Player& player, const Player& op
     history.erase(entry);
   addTo(standing, EVENT_POINTS, -defeat.entry.at(EVENT_HISTORY_PLAYER_POINT_CHANGE).get<int>());
   addTo(standing, EVENT_LOSSES, -1);
+  standing[EVENT_STREAK] = defeat.streak;
+}
+
+void countVictory(const EventRun& run, const Player& player, const Player& opponent,
+                  const Stakes& stakes) {
+  Json& standing = run.editStanding(player);
   addTo(standing, EVENT_WINS, 1);
-  standing[EVENT_STREAK] = defeat.streak + 1;
+  addTo(standing, EVENT_STREAK, 1);
   note(run, player, opponent, true, stakes.win, -stakes.enemyLose);
 }
 
@@ -135,16 +140,20 @@ void forfeit(const EventRun& run, const Player& player, const Player& opponent,
 }
 
 void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
-               const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes) {
+               const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
+               std::function<void(const EventRun& run, Player& player)> refund) {
   Server& server = session.server;
   const Defeat defeat = countDefeat(run, *session.player, opponent, stakes);
+  run.setFighting(*session.player, true);
   const auto onEnd = [&server, &opponent, key = run.key(), stakes, defeat](const BattleEnd& end) {
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return end.won ? Json::object() : Json();
+    run->setFighting(end.player, false);
     countProgress(server, end.player, {.kind = Deed::FIGHT_IN_EVENT});
     if (!run->isOver()) countDefense(*run, opponent, end.player, !end.won, stakes);
     if (!end.won) return Json();
-    if (!run->isOver()) turnIntoVictory(*run, end.player, opponent, stakes, defeat);
+    takeBack(*run, end.player, defeat);
+    countVictory(*run, end.player, opponent, stakes);
     countProgress(server, end.player, {.kind = Deed::BEAT_PLAYER});
     const pugi::xml_node event = run->definition();
     Json results = giveSpoils(server, end.player, event.attribute("loot").value(), 1,
@@ -152,11 +161,20 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
     results.update(run->statsOf(end.player));
     return results;
   };
+  const auto onCallOff = [&server, key = run.key(), defeat,
+                          refund = std::move(refund)](Player& player) {
+    const std::optional<EventRun> run = EventRun::stored(server, key);
+    if (!run) return;
+    run->setFighting(player, false);
+    takeBack(*run, player, defeat);
+    refund(*run, player);
+  };
   startBattle(server, {.type = run.kind().battleType,
                        .keys = {{EVENT_ID, run.id()}},
                        .sides = {BattleSide::playedBy(session, {std::move(own)}),
                                  BattleSide::standingFor(opponent, {std::move(enemies)})},
-                       .onEnd = onEnd});
+                       .onEnd = onEnd,
+                       .refund = onCallOff});
 }
 
 }  // namespace localserver

@@ -34,7 +34,9 @@ void forfeit(const EventRun& run, const Player& player, const Player& opponent,
              const Stakes& stakes);
 // Starts the battle, last in an answer. It stands as a defeat until it is won, so no way of leaving
 // it pays. A victory's results hold the spoils of the event's `loot` and `exp`, and the new stats.
+// `refund` gives back what else the battle has cost, should it be called off.
 void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
-               const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes);
+               const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
+               std::function<void(const EventRun& run, Player& player)> refund);
 
 }  // namespace localserver

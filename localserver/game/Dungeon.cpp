@@ -60,6 +60,13 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
                      session, inTeams(server, fightersOf(server, *own.owner, own.uids, type))),
                  BattleSide{enemiesOf(server, challenge)}},
        .onEnd = onEnd,
+       .refund =
+           [&server, key = run.key(), id](const Player& player) {
+             const auto run = EventRun::stored(server, key);
+             if (!run) return;
+             run->editStanding(player)[CHALLENGE] = id;
+             addTo(run->editStanding(player), EVENT_POINTS, -1);
+           },
        .mayRevive = true});
   return Json::object();
 }

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Mail.h"
@@ -23,6 +24,8 @@ namespace {
 constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
 // In a standing: what the player has scored for guilds before the present one, by their ids.
 constexpr const char* LEFT_BEHIND = "_leftBehind";
+constexpr const char* FIGHTING = "_fighting";
+constexpr const char* LATE = "late";  // in a settled run: who still fights
 constexpr double GRACE = HOUR / 6, KEPT = 30 * DAY;
 
 std::vector<EventKind>& kindTable() {
@@ -155,6 +158,8 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
           {"end", end}};
       if (const pugi::xml_node entry = row.child("entry")) record["fee"] = Item(entry).toJson();
     }
+    // It was settled already, before somebody set back the clock.
+    if (!id && run.isOver()) continue;
     run.letResidentsPlay();
     return run;
   }
@@ -208,6 +213,19 @@ Json& EventRun::editStanding(const Player& player) const {
   if (hasEntered(player)) return standings().edit(player.id);
   const Json first = standingOf(player);
   return standings().edit(player.id) = first;
+}
+
+void EventRun::setFighting(const Player& player, bool fighting) const {
+  if (fighting)
+    editStanding(player)[FIGHTING] = true;
+  else
+    editStanding(player).erase(FIGHTING);
+}
+
+// A mark that has outlived its battle, as when the server was killed, counts for nothing.
+bool EventRun::isFighting(const Player& player) const {
+  return standingOf(player).contains(FIGHTING) && player.session &&
+         localserver::isFighting(*player.session);
 }
 
 Json EventRun::statsOf(const Player& player) const {
@@ -298,11 +316,27 @@ void EventRun::settle() const {
   for (Player* player : players)
     if (kind_->flee) kind_->flee(*this, *player);
   server_->accounts.shelf(RUNS).edit(key_)["settled"] = true;
-  if (!kind_->residentWin) return;
+  if (kind_->residentWin) pay(players);
+}
 
+void EventRun::payLate() const {
+  std::vector<Player*> players;
+  for (int id : record().value(LATE, Json::array()))
+    players.push_back(server_->accounts.withId(id));
+  if (!std::ranges::all_of(players, [this](const Player* one) { return isFighting(*one); }))
+    pay(players);
+}
+
+// But for those who still fight.
+void EventRun::pay(const std::vector<Player*>& players) const {
+  Json& late = server_->accounts.shelf(RUNS).edit(key_)[LATE] = Json::array();
   const std::vector<Place> ranked = board(), all = scores();
   const std::string name = definition().attribute("name").value();
   for (const Player* player : players) {
+    if (isFighting(*player)) {
+      late.push_back(player->id);
+      continue;
+    }
     const Json standing = standingOf(*player);
     const int points = standing.at(EVENT_POINTS), last = standing.at(GUILD_ID);
     if (points <= 0) continue;
@@ -322,12 +356,15 @@ void EventRun::settle() const {
 
 void EventRun::settleAll(Server& server) {
   Shelf& runs = server.accounts.shelf(RUNS);
-  std::vector<EventRun> due, old;
+  std::vector<EventRun> due, late, old;
   for (const auto& [key, record] : runs.all()) {
     const bool settled = record.contains("settled");
     if (Loop::wallClock() >= record.at("end").get<double>() + (settled ? KEPT : 0))
       (settled ? old : due).push_back(*stored(server, key));
+    else if (settled)
+      late.push_back(*stored(server, key));
   }
+  for (const EventRun& run : late) run.payLate();
   for (const EventRun& run : due) run.settle();
   for (const EventRun& run : old) {
     for (const Player* player : run.entrants()) run.standings().erase(player->id);

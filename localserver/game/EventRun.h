@@ -31,8 +31,11 @@ struct EventKind {
   Step enter, battle;
   Step teamSaved = nullptr;  // adds to the reply
   Step repick = nullptr, custom = nullptr;
-  // Gives up what was offered. Also called for everybody when the run is settled.
-  void (*flee)(const EventRun& run, Player& player) = nullptr;
+  // Gives up what was offered, and the keys of the reply. Also called for everybody when the run is
+  // settled.
+  Json (*flee)(const EventRun& run, Player& player) = nullptr;
+  // At a log-in, for the run that the player entered last. Gives keys of the record.
+  Json (*comeBack)(const EventRun& run, Player& player) = nullptr;
 };
 
 class EventKinds {
@@ -43,8 +46,8 @@ class EventKinds {
 };
 
 // One run of an event in the schedule, for the length of one request. It can be entered until ten
-// minutes before its written end, as clients show it. Battles that have begun by then count until
-// that end, when it is settled.
+// minutes before its written end, as clients show it, and is settled then. A battle that has begun
+// in time counts however late it ends: who still fights is paid afterwards.
 class EventRun {
  public:
   static constexpr int UNRANKED = -101;
@@ -67,12 +70,14 @@ class EventRun {
   int teamSize() const { return record().at("teamSize"); }
   std::optional<Item> fee() const;
   pugi::xml_node definition() const;
-  bool isOver() const;  // nothing counts any more
+  bool isOver() const;  // nothing can be begun any more
 
   // Points, streak, wins, losses, history and whether the fee is paid, under the keys of the wire;
   // with byGuild also the guild that the player scores for. A kind keeps its own under "_" keys.
   Json standingOf(const Player& player) const;
   Json& editStanding(const Player& player) const;
+  // Whether the player is in a battle that counts here.
+  void setFighting(const Player& player, bool fighting) const;
   bool hasEntered(const Player& player) const;
   std::vector<Player*> entrants() const;
   // What replies tell of it, with rank and multiplier.
@@ -95,7 +100,10 @@ class EventRun {
   std::vector<Place> scores() const;
   int rankOf(const std::vector<Place>& board, int id) const;
   void letResidentsPlay() const;
+  bool isFighting(const Player& player) const;
   void settle() const;
+  void payLate() const;
+  void pay(const std::vector<Player*>& players) const;
 
   Server* server_;
   const EventKind* kind_;

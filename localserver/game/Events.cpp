@@ -29,9 +29,9 @@ EventRun namedRun(Session& session, const ServerObject& request) {
 }
 
 // Who has entered just before the end still gets that battle, not one of the next run.
-std::optional<EventRun> enteredRun(Session& session, const EventKind& kind) {
-  const Json entered = std::as_const(*session.player).state().value(ENTERED, Json::object());
-  const auto run = EventRun::stored(session.server, entered.value(kind.link, ""));
+std::optional<EventRun> enteredRun(Server& server, const Player& player, const EventKind& kind) {
+  const Json entered = player.state().value(ENTERED, Json::object());
+  const auto run = EventRun::stored(server, entered.value(kind.link, ""));
   return run && !run->isOver() ? run : std::nullopt;
 }
 
@@ -86,7 +86,7 @@ Json passOn(Session& session, const ServerObject& request) {
   const EventKind& kind = kindOf(request);
   if (!(kind.*step)) throw Refusal{ErrorCode::INVALID_EVENT};
   // Custom actions also come from those who only look.
-  auto run = enteredRun(session, kind);
+  auto run = enteredRun(session.server, *session.player, kind);
   if (!run && step == &EventKind::custom) run = EventRun::current(session.server, kind);
   if (!run) throw Refusal{kind.closed};
   return (kind.*step)(session, *run, request);
@@ -94,8 +94,8 @@ Json passOn(Session& session, const ServerObject& request) {
 
 Json flee(Session& session, const ServerObject& request) {
   const EventKind& kind = kindOf(request);
-  if (const auto run = enteredRun(session, kind); run && kind.flee)
-    kind.flee(*run, *session.player);
+  if (const auto run = enteredRun(session.server, *session.player, kind); run && kind.flee)
+    return kind.flee(*run, *session.player);
   return Json::object();
 }
 
@@ -110,6 +110,12 @@ Json saveTeam(Session& session, const ServerObject& request) {
                      {{TEAM_ID, team}, {TEAM_PET_UIDS, uids}});
   if (kind.teamSaved) reply.update(passOn<&EventKind::teamSaved>(session, request));
   return reply;
+}
+
+void comeBack(Server& server, Player& player, Json& record) {
+  for (const EventKind& kind : EventKinds::all())
+    if (const auto run = enteredRun(server, player, kind); run && kind.comeBack)
+      record.update(kind.comeBack(*run, player));
 }
 
 void addGauntletStanding(Server& server, const Player& player, Json& profile) {
@@ -140,6 +146,7 @@ const Answers answers{
 };
 const Hooks hooks{{.start = EventRun::settleAll,
                    .eachSecond = EventRun::settleAll,
+                   .record = comeBack,
                    .profile = addGauntletStanding}};
 const Switches switches{{"score", setScore}};
 

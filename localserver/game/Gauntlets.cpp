@@ -22,6 +22,7 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Stakes, win, lose, enemyWin, enemyLose)
 namespace {
 
 constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys of a standing
+constexpr const char* UNPAID = "unpaid";  // in an offer whose ticket has been given back
 constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
 // Opponents are drawn from so many that are nearest to this share of the player's power.
 constexpr std::size_t CANDIDATES = 3;
@@ -65,17 +66,34 @@ const Player& opponentOf(const EventRun& run, const Json& offer) {
   return *run.server().accounts.withId(offer.at("opponent"));
 }
 
-// Who comes back to an opponent, after a lost connection, does not pay again.
+Json refillTickets(const EventRun& run, Player& player, int spent) {
+  return refill(run.server(), player, rulesOf(run).tickets, spent);
+}
+int price(const EventRun& run) { return variable(run.server(), "pvpEventBattleTickets"); }
+
+// Null when there is none that the player has paid for.
+Json paidOffer(const EventRun& run, const Player& player) {
+  const Json offer = run.standingOf(player).value(OFFER, Json());
+  return offer.contains(UNPAID) ? Json() : offer;
+}
+
+// The opponent stays the player's, so this brings nobody a better one. Gives the keys of the
+// tickets.
+Json giveTicketBack(const EventRun& run, Player& player) {
+  if (paidOffer(run, player).is_null()) return Json::object();
+  run.editStanding(player).at(OFFER)[UNPAID] = true;
+  return refillTickets(run, player, -price(run));
+}
+
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
   Player& player = *session.player;
   if (std::ssize(player.state().at(CHARACTER_PETS)) < sizeOf(run))
     throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json& standing = run.editStanding(player);
-  const bool isNew = !standing.contains(OFFER);
-  Json reply = refill(server, player, rulesOf(run).tickets,
-                      isNew ? variable(server, "pvpEventBattleTickets") : 0);
-  if (isNew) standing[OFFER] = findOpponent(run, player);
+  Json reply = refillTickets(run, player, paidOffer(run, player).is_null() ? price(run) : 0);
+  if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
+  standing.at(OFFER).erase(UNPAID);
 
   const Json& offer = standing.at(OFFER);
   const Player& opponent = opponentOf(run, offer);
@@ -114,9 +132,9 @@ std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
   return team;
 }
 
-// Null when there is none.
+// As paidOffer().
 Json takeOffer(const EventRun& run, const Player& player) {
-  const Json offer = run.standingOf(player).value(OFFER, Json());
+  const Json offer = paidOffer(run, player);
   if (!offer.is_null()) run.editStanding(player).erase(OFFER);
   return offer;
 }
@@ -129,13 +147,20 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   const Player& opponent = opponentOf(run, offer);
   startDuel(session, run, teamOf(run, player, own.uids), opponent,
-            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"));
+            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"),
+            [offer](const EventRun& run, Player& player) {
+              run.editStanding(player)[OFFER] = offer;
+              giveTicketBack(run, player);
+            });
   return Json::object();
 }
 
-void flee(const EventRun& run, Player& player) {
+Json flee(const EventRun& run, Player& player) {
+  // There is no other way out.
+  if (!run.server().battlesEnabled) return giveTicketBack(run, player);
   if (const Json offer = takeOffer(run, player); !offer.is_null())
     forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
+  return Json::object();
 }
 
 const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
@@ -147,7 +172,8 @@ const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
                         .residentWin = [](auto&...) { return EVEN_WIN; },
                         .enter = enter,
                         .battle = battle,
-                        .flee = flee},
+                        .flee = flee,
+                        .comeBack = giveTicketBack},
                        {.type = EventRef::EVENT_TYPE_BOSS_PVP,
                         .link = "bosspvp",
                         .book = "BossPvPEventBook.xml",
@@ -158,7 +184,8 @@ const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
                         .residentWin = [](auto&...) { return EVEN_WIN / 2; },
                         .enter = enter,
                         .battle = battle,
-                        .flee = flee}};
+                        .flee = flee,
+                        .comeBack = giveTicketBack}};
 
 }  // namespace
 

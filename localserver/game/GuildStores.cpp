@@ -1,5 +1,5 @@
-// The two stores of the headquarters. A guild's members share their stock: each slot is sold once,
-// and whoever pays for new goods gets them for all. A guest of the story guild has stores alone.
+// The two stores of the headquarters. Each member, and each guest of the story guild, has a stock
+// of their own: the buildings' levels decide what it can hold.
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Headquarters.h"
 #include "localserver/game/Holdings.h"
@@ -13,7 +13,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int FIRST_FEE = 10, DOUBLINGS = 4;  // diamonds for new goods
+constexpr const char* STORES = "_guildStores";  // of a player, by the building's number
+constexpr int FIRST_FEE = 10, DOUBLINGS = 4;    // diamonds for new goods
 
 int slotsAt(const pugi::xml_node& book, int level) {
   return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
@@ -51,23 +52,23 @@ Json newStock(const Visitor& visitor, int store) {
   return stock;
 }
 
-Json& storeOf(const Visitor& visitor, int store) {
+bool isOfToday(const Json& store) {
+  return !store.is_null() && store.at(GUILD_STORE_EXPIRATION_DATE) == nextMidnight();
+}
+
+Json& storedGoods(const Visitor& visitor, int store) {
   if (store != TRAINING && store != TRADING) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  Json& keeper = visitor.guild ? visitor.guild->state() : visitor.player.state();
-  Json& today = keeper["_guildStores"][std::to_string(store)];
-  if (today.is_null() || today.at(GUILD_STORE_EXPIRATION_DATE) != nextMidnight())
+  return visitor.player.state()[STORES][std::to_string(store)];
+}
+
+Json& storeOf(const Visitor& visitor, int store) {
+  Json& today = storedGoods(visitor, store);
+  if (!isOfToday(today))
     today = {{GUILD_BUILDING_TYPE, store},
              {GUILD_STORE_EXPIRATION_DATE, nextMidnight()},
              {GUILD_STORE_REFRESH_COUNT, 0},
              {GUILD_STORE_ITEMS, newStock(visitor, store)}};
   return today;
-}
-
-void tellOthers(const Visitor& visitor, const Json& store) {
-  if (!visitor.guild) return;
-  for (const Player* other : visitor.guild->members())
-    if (other != &visitor.player)
-      push(*other, ServerPlugin::GUILD_DALC, GuildDALC::GET_GUILD_STORE_ITEMS, store);
 }
 
 Json withDiamonds(const Player& player, Json reply) {
@@ -83,6 +84,9 @@ Json getStock(Session& session, const ServerObject& request) {
 Json restock(Session& session, const ServerObject& request) {
   const Visitor visitor = Visitor::require(session);
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
+  // Midnight has brought new goods, and the player has not seen them yet.
+  if (!isOfToday(storedGoods(visitor, building)))
+    return withDiamonds(visitor.player, storeOf(visitor, building));
   Json& store = storeOf(visitor, building);
   const int count = store.at(GUILD_STORE_REFRESH_COUNT);
   if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
@@ -90,7 +94,6 @@ Json restock(Session& session, const ServerObject& request) {
   pay(visitor.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)});
   store[GUILD_STORE_REFRESH_COUNT] = count + 1;
   store[GUILD_STORE_ITEMS] = newStock(visitor, building);
-  tellOthers(visitor, store);
   return withDiamonds(visitor.player, store);
 }
 
@@ -122,8 +125,19 @@ Json buy(Session& session, const ServerObject& request) {
   reply[ITEM_DATA] = give(session.server, visitor.player, item);
   reply[CHARACTER_GOLD] = visitor.player.state().at(CHARACTER_GOLD);
   countProgress(session.server, visitor.player, {.kind = Deed::USE_BUILDING, .building = building});
-  tellOthers(visitor, store);
   return withDiamonds(visitor.player, reply);
+}
+
+// Guilds used to have one stock for all. Each member keeps today's, with a price of their own.
+void divideStores(Server& server) {
+  if (!firstTime(server, "own guild stores")) return;
+  for (const Guild& guild : Guild::all(server)) {
+    Json stores = guild.view().value(STORES, Json::object());
+    if (stores.empty()) continue;
+    for (Json& store : stores) store[GUILD_STORE_REFRESH_COUNT] = 0;
+    for (Player* member : guild.members()) member->state()[STORES] = stores;
+    guild.state().erase(STORES);
+  }
 }
 
 const Answers answers{
@@ -131,6 +145,7 @@ const Answers answers{
     {ServerPlugin::GUILD_DALC, GuildDALC::FORCE_REFRESH_STORE_ITEMS, restock},
     {ServerPlugin::GUILD_DALC, GuildDALC::BUY_GUILD_STORE_ITEM, buy},
 };
+const Hooks hooks{{.start = divideStores}};
 
 }  // namespace
 

@@ -139,6 +139,7 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
   fighter["fighting"] = false;
+  if (damage > 0) fighter["paid"] = false;  // who had left the guild, and came back
   if (!raid->at("over") && timeUntil(raid->at("end")) > 0) {
     raid->at("health") = std::max(raid->at("health").get<int>() - damage, 0);
     if (raid->at("health") == 0) {
@@ -183,16 +184,24 @@ void Raid::abandon() const {
 }
 
 void Raid::pay(const Json& raid, Json& fighter) const {
+  const int points = fighter.at("points"), before = fighter.value("paidFor", 0);
   fighter["paid"] = true;
+  fighter["paidFor"] = points;
   const pugi::xml_node terms = rules(raid.at("tier"));
   const std::string name = terms.attribute("name").value();
   const bool fallen = raid.at("health") == 0;
   Letter letter{.sender = "The Sunken Court",
                 .subject = (fallen ? "Victory: " : "Your share: ") + name,
                 .text = name + (fallen ? " has fallen to your guild!" : " still stands.") +
-                        " Here is the reward for your " + fighter.at("points").dump() + " points."};
-  for (const pugi::xml_node& item : rewardFor(terms, fighter.at("points")).children("item"))
-    letter.items.emplace_back(item);
+                        " Here is the " + (before > 0 ? "rest of the " : "") + "reward for your " +
+                        std::to_string(points) + " points."};
+  for (const pugi::xml_node& element : rewardFor(terms, points).children("item")) {
+    Item item(element);
+    for (const pugi::xml_node& earlier : rewardFor(terms, before).children("item"))
+      if (const Item had(earlier); had.type == item.type && had.id == item.id)
+        item.count -= had.count;
+    if (item.count > 0) letter.items.push_back(item);
+  }
   if (!letter.items.empty()) sendMail(server, *server.accounts.withId(fighter.at("id")), letter);
 }
 

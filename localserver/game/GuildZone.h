@@ -34,7 +34,8 @@ class Site {
 };
 
 // A boss that is summoned for a time. Its health is the whole guild's. Each who has fought is paid
-// once, by mail: when the raid is over or they have left the guild, and their battle has ended.
+// by mail, when the raid is over or they have left the guild, and their battle has ended. Who comes
+// back and fights on gets the rest in the end.
 class Raid : public Site {
  public:
   explicit Raid(const Site& site) : Site(site) {}

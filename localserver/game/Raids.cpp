@@ -128,7 +128,8 @@ Json fight(Session& session, const ServerObject& request) {
   const pugi::xml_node battle = battlesOf(site)[difficulty];
   const bool isWell = site.isWell();
   const int summoning = isWell ? 0 : Raid(site).beginBattle(player);
-  const Json tokens = refill(server, player, TOKENS, battle.attribute("honor").as_int());
+  const int cost = battle.attribute("honor").as_int();
+  const Json tokens = refill(server, player, TOKENS, cost);
 
   const auto onEnd = [=, &server, guildId = site.guild.id(), id = site.id,
                       damage = battle.attribute("raidDamage").as_int(),
@@ -141,6 +142,11 @@ Json fight(Session& session, const ServerObject& request) {
     countProgress(server, end.player, {.kind = isWell ? Deed::WIN_WELL : Deed::WIN_RAID});
     return giveSpoils(server, end.player, loot, 1, experience);
   };
+  const auto refund = [=, &server, guildId = site.guild.id(), id = site.id](Player& player) {
+    refill(server, player, TOKENS, -cost);
+    if (const auto guild = Guild::find(server, guildId); guild && !isWell)
+      Raid({server, *guild, id}).strike(player, summoning, 0);
+  };
   const int type = BattleType::TYPE_GUILD_RAID;
   startBattle(server,
               {.type = type,
@@ -150,7 +156,8 @@ Json fight(Session& session, const ServerObject& request) {
                .sides = {BattleSide::playedBy(
                              session, {fightersOf(server, player, PetTeam::TYPE_ATTACK, type)}),
                          {enemiesOf(server, battle)}},
-               .onEnd = onEnd});
+               .onEnd = onEnd,
+               .refund = refund});
   return tokens;
 }
 

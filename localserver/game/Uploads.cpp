@@ -4,6 +4,7 @@
 
 #include "dalcs/AdminDALC.h"
 #include "dalcs/GameDALC.h"
+#include "localserver/game/Battles.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 
@@ -45,10 +46,7 @@ bool isSound(const std::string& text) {
 
 // Puts the stored uploads in force, and these above them. Every client has to fetch the data anew.
 void putInForce(Server& server, StaticData::Texts onTrial) {
-  // No battle outlives the data that it began with.
-  for (const Ref<GameRoom>& room : std::vector(server.rooms))
-    for (Session* session : std::vector(room->sessions)) room->leave(*session);
-
+  callOffBattles(server);  // none outlives the data that it began with
   server.data.trial = {onTrial, Loop::now() + TRIAL};
   for (const auto& [name, text] : server.accounts.shelf(UPLOADS).all()) onTrial.emplace(name, text);
   server.data.overlay(onTrial);

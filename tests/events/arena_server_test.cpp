@@ -1,6 +1,7 @@
 #include <set>
 
 #include "dalcs/PetDALC.h"
+#include "localserver/game/Battles.h"
 #include "localserver/game/Duels.h"
 #include "localserver/game/Guilds.h"
 #include "model/error/ErrorCode.h"
@@ -73,6 +74,43 @@ TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
     EXPECT_EQ(errorOf(offer(ARENA, WEAK)), ErrorCode::SERVICE_COOLDOWN);
     control("clock +1201");
   }
+}
+
+TEST_F(ArenaServer, AFightThatIsCalledOffCostsNothing) {
+  const std::pair<const char*, std::function<void(int type)>> ways[] = {
+      {"the line breaks in place of the answer",
+       [&](int type) {
+         control("cut 21 4");
+         fight(type);
+         connect();
+       }},
+      {"the staff ends it", [&](int type) {
+         ASSERT_EQ(fight(type), 0);
+         server->change([&] { callOffBattles(*server); });
+       }}};
+  const auto own = [&](int type, int ticketsBack) {
+    Json all = run(type).standingOf(me());
+    std::erase_if(all.get_ref<Json::object_t&>(), [](auto& one) { return one.first[0] == '_'; });
+    all.emplace(EVENT_REPICK, 0);
+    all.emplace(EVENT_COOLDOWNS, Json::array());
+    all["tickets"] = has(CHARACTER_TICKETS) + has(CHARACTER_BOSS_TICKETS) + ticketsBack;
+    return all;
+  };
+  for (const EventKind& kind : EventKinds::all())
+    for (const auto& [name, callOff] : ways) {
+      SCOPED_TRACE(std::string(kind.link) + ": " + name);
+      control("score veteran " + std::to_string(kind.type) + " 1");
+      ask(EventDALC::EVENT_ENTER, kind.type);
+      if (kind.teamSaved) offer(kind.type);
+      const Json before = own(kind.type, std::string_view(kind.link).ends_with("pvp"));
+      callOff(kind.type);
+      EXPECT_EQ(own(kind.type, 0), before);
+      const bool again = kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON || kind.teamSaved;
+      if (!again) ask(EventDALC::EVENT_ENTER, kind.type);
+      EXPECT_EQ(fight(kind.type), 0) << "the same fight can be begun again";
+      control("clock +1801");  // the team has rested, and tickets are full
+      connect();
+    }
 }
 
 TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce) {

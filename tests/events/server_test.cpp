@@ -198,6 +198,25 @@ TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
   EXPECT_THAT(mail(), SizeIs(1));
 }
 
+TEST_F(EventServer, AFightThatOutlastsItsRunStillCounts) {
+  control("clock 2026-12-27 23:59:50");
+  control("score veteran 1 100");
+  const int worth = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
+  ask(EventDALC::EVENT_BATTLE, GAUNTLET);
+  control("clock +700");
+  Loop::step(2000);
+  EXPECT_THAT(mail(), IsEmpty());
+  ASSERT_TRUE(playOut());
+  Loop::step(2000);
+  ASSERT_THAT(mail(), SizeIs(1));
+  EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr(std::to_string(100 + worth)));
+
+  control("clock 2026-12-27 23:59:50");
+  const int tickets = me().state().at(CHARACTER_TICKETS);
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::NO_CURRENT_PVP_EVENT);
+  EXPECT_EQ(me().state().at(CHARACTER_TICKETS), tickets);
+}
+
 TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
   const std::string database =
       testing::TempDir() + "events" + std::to_string(getpid()) + "/accounts.db";

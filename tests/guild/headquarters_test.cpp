@@ -150,28 +150,28 @@ TEST_F(Headquarters, TheTreasuryPaysOnceADayInWhateverGuild) {
   EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0);
 }
 
-TEST_F(Headquarters, OfTwoWhoBuyTheSameOneGetsIt) {
+TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
   enrich("Petra");
   visit("trading");
-  play({"click slot0", "click buyBtn", "server lag 3000"});
   EXPECT_EQ(refusal("Petra", GuildDALC::BUY_GUILD_STORE_ITEM, purchase("Petra", 0)), 0);
-  const int gold = player().gold(), diamonds = player().credits();
-  play({"click yesBtn", "until RevampedDialogWindow was faster", "expect slot0 SOLD"});
-  EXPECT_EQ(player().gold(), gold);
-  EXPECT_EQ(player().credits(), diamonds);
+  EXPECT_EQ(refusal("Petra", GuildDALC::FORCE_REFRESH_STORE_ITEMS,
+                    {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}}),
+            0);
+  play({"gone \"SOLD\"", "click slot0", "click buyBtn", "click yesBtn",
+        "click RevampedDialogWindow/closeBtn", "expect slot0 SOLD",
+        "expect GuildStoreRefreshButtonWrapper 10"});
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, NewGoodsAreNotBoughtInPlaceOfThoseThatWereShown) {
-  enrich("Petra");
+TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   visit("trading");
-  const Json shown = purchase("Petra", 0);
-  play({"click slot0", "click buyBtn"});
-  for (int count = 0; purchase("Petra", 0) == shown; ++count)
-    ASSERT_EQ(refusal("Petra", GuildDALC::FORCE_REFRESH_STORE_ITEMS,
-                      {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, count}}),
-              0);
-  play({"wait 100", "click yesBtn", "expect RevampedDialogWindow new goods", "gone \"SOLD\""});
+  play({"click GuildStoreRefreshButtonWrapper"});
+  server("clock +43260");
+  play({"click yesBtn", "until gone RevampedDialogWindow", "click slot2", "click buyBtn"});
+  server("clock +86400");
+  play({"click yesBtn", "expect RevampedDialogWindow new goods", "gone \"SOLD\""});
+  EXPECT_EQ(player().credits(), 20'000);
+  expectTrueRecord();
 }
 
 TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {

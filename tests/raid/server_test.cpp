@@ -142,7 +142,7 @@ TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
   EXPECT_THAT(letters(*leader), IsEmpty());  // who only summons earns nothing
 }
 
-TEST_F(RaidServer, PaysOnceWhoIsKickedInMidBattle) {
+TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);
   control("guild newcomer none");
@@ -152,7 +152,9 @@ TEST_F(RaidServer, PaysOnceWhoIsKickedInMidBattle) {
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
   control("guild newcomer Skywardens 4");
   control("strike newcomer 1 500");
-  EXPECT_EQ(letters(*recruit).size(), 1u);
+  EXPECT_THAT(letters(*recruit),
+              UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
+                                   HasSubstr("the rest of the reward for your 600 points")));
 }
 
 TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {

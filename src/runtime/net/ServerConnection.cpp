@@ -129,6 +129,10 @@ void ServerConnection::onMessage(const ServerObject& message) {
       const Room room{message.getInteger(ZONE), message.getInteger(ROOM),
                       message.getStrings(USERS)};
       rooms_[{room.zoneId, room.id}] = room;
+      send(ServerObject()
+               .setInteger(OPERATION, ROOM_IN)
+               .setInteger(ZONE, room.zoneId)
+               .setInteger(ROOM, room.id));
       break;
     }
     case LEAVE:

@@ -15,9 +15,11 @@ class PvPPlayerWindow : public BasicWindow {
   void closeWindow() override;
 
  private:
+  void flee();
   void onFled();
 
   const GauntletKind& kind_;
+  bool mayFight_ = true;  // until the staff has switched battles off: then leaving costs nothing
 };
 
 Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind);

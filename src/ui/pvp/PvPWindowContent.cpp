@@ -46,8 +46,8 @@ const bool entered = [] {
       return Ref<EventProcessor>(make<GauntletEventProcessor>());
     };
   // Also of a refusal, and when the window has gone.
-  EventDALC::on(EventDALCEvent::EVENT_ENTER, nullptr,
-                [](DALCEvent& reply) { GauntletKind::readTickets(reply.esob); });
+  for (Name answer : {Name(EventDALCEvent::EVENT_ENTER), Name(EventDALCEvent::EVENT_FLEE)})
+    EventDALC::on(answer, nullptr, [](DALCEvent& reply) { GauntletKind::readTickets(reply.esob); });
   return true;
 }();
 

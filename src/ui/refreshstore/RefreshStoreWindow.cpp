@@ -65,12 +65,15 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::onClick(*refreshBtn_, this, [this] {
-    confirm(LangBook::lookupString("shop", "buy_refresh_title"),
-            LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
-            [this] {
-              restock(RefreshStoreDALC::doPurchaseRefresh(store_.storeType),
-                      [this](int error) { showRefusal(error, store_.refreshCostType); });
-            });
+    confirm(
+        LangBook::lookupString("shop", "buy_refresh_title"),
+        LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
+        [this, day = store_.expiration] {
+          if (day != store_.expiration)  // new goods have come by themselves
+            return DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
+          restock(RefreshStoreDALC::doPurchaseRefresh(store_.storeType),
+                  [this](int error) { showRefusal(error, store_.refreshCostType); });
+        });
   });
 
   countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {

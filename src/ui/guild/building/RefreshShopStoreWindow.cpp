@@ -86,7 +86,7 @@ void RefreshShopStoreWindow::requestStock() {
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE))
-    countdown_->setCountDownTo(message.getNumber(GUILD_STORE_EXPIRATION_DATE));
+    countdown_->setCountDownTo(expirationDate_ = message.getNumber(GUILD_STORE_EXPIRATION_DATE));
   refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
   if (message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
@@ -127,7 +127,11 @@ void RefreshShopStoreWindow::askForRefresh() {
       LangBook::lookupString("shop", "buy_refresh_msg",
                              std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)),
                              CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
-      this, [this, count = refreshCount_] { doForceStoreRefresh(count); });
+      this, [this, count = refreshCount_, day = expirationDate_] {
+        if (day == expirationDate_) return doForceStoreRefresh(count);
+        // New goods have come by themselves.
+        DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
+      });
 }
 
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {

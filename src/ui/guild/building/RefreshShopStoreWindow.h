@@ -30,7 +30,8 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
   const std::string name_;
   GuildBuildingStoreItemData::Stock stock_;
-  int refreshCount_ = 0;  // paid ones, in this period
+  int refreshCount_ = 0;       // paid ones, in this period
+  double expirationDate_ = 0;  // of this period
   RevampedShopPopupPanel* row_;
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;
