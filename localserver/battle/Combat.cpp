@@ -120,7 +120,8 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
-    for (Buff& buff : pet.buffs) buff.fresh = false;  // this turn has the good of it
+    // This turn has the good of what is no protection.
+    for (Buff& buff : pet.buffs) buff.fresh &= buff.rule->protects();
   }
   return true;
 }
@@ -481,7 +482,11 @@ void Combat::setDefending(Pet& pet, bool defending) {
 
 // One that the pet has already begins anew. The passives of several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, const Pet& source) {
-  Buff buff{&rule, buffCount_, rule.passive ? 0 : rule.duration, &pet == &acting(), source.place};
+  // A protection holds for so many rounds, also for a pet that has yet to move in this one.
+  const int side = pet.place.side;
+  const bool due = &pet - field(side).data() >= sides_[side].next;
+  const bool fresh = &pet == &acting() || (due && rule.protects());
+  Buff buff{&rule, buffCount_, rule.passive ? 0 : rule.duration, fresh, source.place};
   const auto had = std::ranges::find(pet.buffs, &rule, &Buff::rule);
   if (had != pet.buffs.end() && !rule.passive) {
     buff.index = had->index;

@@ -83,7 +83,7 @@ class Combat {
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
-    bool fresh;  // from the very turn of its pet, which does not count
+    bool fresh;  // its pet's next turn to end does not count
     Place source;
   };
   struct Pet : Fighter {

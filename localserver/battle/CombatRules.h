@@ -62,6 +62,8 @@ class CombatRules {
     bool stuns = false, sleeps = false, silences = false, hides = false;
     int damageGiven = 0, damageTaken = 0;  // per cent more
     std::vector<Action> atTurnStart{}, atTurnEnd{};
+
+    bool protects() const { return hides || damageTaken < 0; }  // while the others move
   };
 
   struct Skill {

@@ -16,15 +16,17 @@ using namespace EsConstants;
 
 namespace {
 
-Json enter(Session& session, Player* player) {
+Json enter(Session& session, const ServerObject& request, Player* player) {
   if (!player) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+  player->state()["_platform"] = request.getInteger(USER_PLATFORM, -1);
   creditWebPayments(session.server, *player);
   return session.enterGame(*player);
 }
 
 Json logInByEmail(Session& session, const ServerObject& request) {
-  return enter(session, session.server.accounts.find(request.getString(CHARACTER_EMAIL),
-                                                     request.getString(CHARACTER_PASSWORD)));
+  return enter(session, request,
+               session.server.accounts.find(request.getString(CHARACTER_EMAIL),
+                                            request.getString(CHARACTER_PASSWORD)));
 }
 
 // A user of the simulated platforms gets their player at the first visit.
@@ -65,10 +67,11 @@ PlatformLogin readLink(Session& session, const ServerObject& request) {
 Json logInByPlatform(Session& session, const ServerObject& request) {
   const PlatformLogin user = readUser(session, request);
   Server& server = session.server;
-  return enter(session, user.player ? user.player
-                                    : &server.accounts.create(user.name, user.token, [&](int id) {
-                                        return newPlayer(server, id);
-                                      }));
+  return enter(
+      session, request,
+      user.player ? user.player : &server.accounts.create(user.name, user.token, [&](int id) {
+        return newPlayer(server, id);
+      }));
 }
 
 // Two log-ins for one player. If each has one of its own already, the user has to choose.
@@ -110,8 +113,9 @@ Json create(Session& session, const ServerObject& request) {
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   if (email.find('@') == std::string::npos) throw Refusal{ErrorCode::CREATION_ERROR};
   if (server.accounts.exists(email)) throw Refusal{ErrorCode::EMAIL_IN_USE};
-  return enter(session, &server.accounts.create(email, request.getString(CHARACTER_PASSWORD),
-                                                [&](int id) { return newPlayer(server, id); }));
+  return enter(session, request,
+               &server.accounts.create(email, request.getString(CHARACTER_PASSWORD),
+                                       [&](int id) { return newPlayer(server, id); }));
 }
 
 Json logOut(Session& session, const ServerObject&) {

@@ -6,6 +6,7 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Shop.h"
+#include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
@@ -89,6 +90,20 @@ Json checkWeb(Session& session, const ServerObject& request) {
 
 Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 
+// A purchase begins. The local platform has no store: there it costs nothing, and as no client asks
+// for the goods afterwards, the verdict comes unasked.
+Json startPurchase(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
+  if (player.state().at("_platform") != AppInfo::PLATFORM_LOCAL) return Json::object();
+  const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
+  if (offer.price().empty() || !mayBuy(session.server, player, offer))
+    throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+  Json goods = deliver(session.server, player, offer);
+  goods.update(verdict(CREDITED));
+  session.push(ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, goods);
+  return Json::object();
+}
+
 // Videos
 
 pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request) {
@@ -127,7 +142,7 @@ const Answers answers{
     {ServerPlugin::BUNDLE_DALC, BundleDALC::VALIDATE_PURCHASE, checkReceipt},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::PURCHASE_ERROR, acknowledge},  // the store has failed
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, checkWeb},
-    {ServerPlugin::BUNDLE_DALC, BundleDALC::START_IAP, acknowledge},  // a purchase begins
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::START_IAP, startPurchase},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::RESTORE_IAP, checkReceipt},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CLOSE_IAP, acknowledge},  // and is given up
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::GET_VIDEO_OFFER_DATA, getVideoState},

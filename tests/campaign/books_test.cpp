@@ -92,7 +92,7 @@ TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
   EXPECT_FALSE(DailyBook::lookupNextMonth(1));
   setNow("2016-12-31 12:00:00");
   EXPECT_FALSE(DailyBook::lookup(5));
-  EXPECT_EQ(DailyBook::DAILYS().size(), 0);
+  EXPECT_FALSE(DailyBook::lookup(1));
   EXPECT_TRUE(DailyBook::lookupNextMonth(1));
 }
 

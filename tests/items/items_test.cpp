@@ -3,6 +3,7 @@
 #include "../Load.h"
 #include "es/EsConstants.h"
 #include "model/equipment/EquipmentData.h"
+#include "model/item/Amounts.h"
 #include "model/item/ConsumableBook.h"
 #include "model/item/CurrencyBook.h"
 #include "model/item/GrabBagBook.h"
@@ -48,6 +49,24 @@ class Items : public testing::Test {
     return all;
   }
 };
+
+TEST_F(Items, AreCountedAsOneSaysIt) {
+  load<CurrencyBook>("CurrencyBook.xml", R"(<x><currencies><currency id="1" name="Gold"/>
+      <currency id="2" name="Diamonds"/></currencies></x>)");
+  load<ConsumableBook>("ConsumableBook.xml", R"(<x><consumables><consumable id="1" name="Cake"/>
+      <consumable id="2" name="Ruby"/><consumable id="3" name="Key"/>
+      <consumable id="4" name="Box of Claws"/><consumable id="5" name="Boots"/></consumables></x>)");
+  const auto said = [](int type, int id, int qty) {
+    return sayAmount(*ItemBook::lookup(id, type), qty);
+  };
+  for (const auto& [id, qty, text] : std::initializer_list<std::tuple<int, int, const char*>>{
+           {1, 1, "1 Gold"}, {1, 1500, "1,500 Gold"}, {2, 1, "1 Diamond"}, {2, 0, "0 Diamonds"}})
+    EXPECT_EQ(said(ItemRef::ITEM_TYPE_CURRENCY, id, qty), text);
+  const char* several[] = {"3 Cakes", "3 Rubies", "3 Keys", "3 Boxes of Claws", "3 Boots"};
+  for (int id = 1; id <= 5; ++id)
+    EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, id, 3), several[id - 1]);
+  EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, 2, 1), "Ruby");
+}
 
 TEST_F(Items, AreFoundByTypeAndNumber) {
   EXPECT_EQ(ItemBook::lookup(1, ItemRef::ITEM_TYPE_CURRENCY), CurrencyBook::lookup(1));

@@ -75,6 +75,15 @@ TEST_F(Mail, AClaimPaysOnceHoweverItIsCut) {
   }
 }
 
+TEST_F(Mail, AClaimTellsWhatCameAndNotWhatWasPromised) {
+  game.login("veteran");
+  send(Json::parse(R"({"mes14": 1, "mes01": "Prize", "ite4": [
+      {"ite2": 6, "ite1": 3, "ite3": 2}, {"ite2": 14, "ite1": 1, "ite3": 15}]})"));
+  play({"click Mail", "click viewNewBtn", "click \"Claim\"",
+        "expect RevampedItemListWindow 15 Mossback Badges", "gone ItemListTile\"Silver Chest\"",
+        "expect ItemListTile#2"});
+}
+
 TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   const auto claim = [&](const char* who, int id, int action = MailDALC::CLAIM_ITEMS.code) {
     return errorOf(game.as(who).ask(

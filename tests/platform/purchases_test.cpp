@@ -361,11 +361,22 @@ TEST(Purchases, RevenueIsToldInWholeCents) {
 }
 
 TEST(Purchases, WithoutAStoreNothingIsCredited) {
-  for (int platform : {0, 2, 7}) {
+  for (int platform : {2, 7}) {
     Buyer buyer(platform);
-    EXPECT_EQ(buyer.buy(), platform == 0);
-    buyer.game.expect("descTxt", platform == 0 ? "Thank you" : "no store");
+    EXPECT_FALSE(buyer.buy());
+    buyer.game.expect("descTxt", "no store");
     buyer.clearUp();
     buyer.expectEven(0, 0);
   }
+}
+
+TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
+  Buyer buyer(0);
+  const int before = buyer.player().credits();
+  buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");
+  buyer.play("expect descTxt Thank you; click RevampedDialogWindow/closeBtn");
+  buyer.play("until continueBtn; click continueBtn; click RevampedBundlePopup/closeBtn");
+  EXPECT_EQ(buyer.player().credits(), before + 80);
+  buyer.clearUp();
+  buyer.expectEven(0, 10);
 }

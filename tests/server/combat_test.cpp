@@ -57,6 +57,8 @@ constexpr const char* book = R"(<data>
     <skill link="devour"><action type="remove" target="enemyteam" triggerDead="true"/></skill>
     <skill link="lead"><action target="selfteam">
       <buff type="passive"><effect type="damagegivenmult" amount="50"/></buff></action></skill>
+    <skill link="ward" instant="true"><action target="selfteam">
+      <buff duration="2"><effect type="damagetakenmult" amount="-50"/></buff></action></skill>
   </skills></data>)";
 
 enum { HIT = 1, SPELL, DRAIN, HEAL, POISON, STUN, GUARD, RALLY, REST, FIRST, SECOND };
@@ -125,6 +127,20 @@ TEST(CombatDamage, FollowsDefenceElementsAndLuck) {
     match.use(each.skill, ENEMY);
     EXPECT_EQ(1000 - match.health(1), each.damage) << each.what;
     EXPECT_EQ(match.tally(0).damage, each.damage) << each.what;
+  }
+}
+
+TEST(CombatDamage, AProtectionHoldsForItsRoundsWhoeverHasYetToMove) {
+  for (int hurt : {0, 1}) {
+    Match match({{knowing("ward"), pet()}}, {{pet(), pet()}});
+    match.use(FIRST);
+    std::vector<int> hits;
+    for (int before = 1000; hits.size() < 6; before = match.health(0, hurt)) {
+      match.use(REST);
+      match.use(HIT, Combat::Place{0, hurt});
+      hits.push_back(before - match.health(0, hurt));
+    }
+    EXPECT_EQ(hits, (std::vector{50, 50, 50, 50, hurt ? 50 : 100, 100})) << hurt;
   }
 }
 

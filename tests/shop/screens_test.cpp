@@ -195,10 +195,10 @@ TEST_F(ShopScreens, TheRevealKeepsItsPace) {
     double until;  // milliseconds from the start; it opens by itself after 3000
     const char* shown;
   } steps[] = {{2900, "microText\"Click to receive loot!\""},
-               {4900, "namePlate\"x1,200 GOLD\""},
+               {4900, "namePlate\"1,200 GOLD\""},
                {6900, "namePlate\"DIAMONDS\""},
                {8900, "namePlate\"EXPERIENCE\""},
-               {10500, "ReceivedItemPlate\"Experience x1,200\""}};
+               {10500, "ReceivedItemPlate\"1,200 Experience\""}};
   const double start = Loop::now();
   for (const auto& step : steps) {
     game.wait(start + step.until - Loop::now());

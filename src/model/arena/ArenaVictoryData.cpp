@@ -12,6 +12,7 @@ ArenaVictoryData::ArenaVictoryData(std::shared_ptr<const ArenaPlayerInfo> before
 void ArenaVictoryData::updateNextValuesFromEsObject(const ServerObject& result) {
   newRank_ = result.getInteger(EsConstants::EVENT_RANK);
   newPoints_ = result.getInteger(EsConstants::EVENT_POINTS);
+  newGuildPoints_ = result.getInteger(EsConstants::EVENT_GUILD_POINTS, -1);
   newMultiplier_ = result.getNumber(EsConstants::EVENT_MULTIPLIER);
   newWinStreak_ = before_->streak + 1;
   newNextPoints_ = pointRewards_.getNextTierGoal(newPoints_);

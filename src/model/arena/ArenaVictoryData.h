@@ -16,7 +16,8 @@ class ArenaVictoryData {
 
   // Takes over the result of the battle. Before that all new values are 0.
   void updateNextValuesFromEsObject(const ServerObject& result);
-  int getNewRank() const { return newRank_; }
+  int getNewRank() const { return newRank_; }                // in an arena of guilds, the guild's
+  int getNewGuildPoints() const { return newGuildPoints_; }  // -1 in an arena of players
   int getNewWinStreak() const { return newWinStreak_; }
   int getNewPoints() const { return newPoints_; }
   double getNewMultiplier() const { return newMultiplier_; }
@@ -31,5 +32,6 @@ class ArenaVictoryData {
   EventRewards pointRewards_;
   int nextPoints_;
   int newRank_ = 0, newWinStreak_ = 0, newPoints_ = 0, newNextPoints_ = 0;
+  int newGuildPoints_ = -1;
   double newMultiplier_ = 0;
 };

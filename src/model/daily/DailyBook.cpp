@@ -1,13 +1,21 @@
 #include "model/daily/DailyBook.h"
 
+#include <chrono>
+
 #include "plugins/ServerPlugin.h"
+#include "runtime/core/Numbers.h"
 #include "utility/Dates.h"
 
 using namespace XMLReader;
 
 namespace {
 
-int currentMonth() { return Util::localFields(ServerPlugin::getDate()).tm_mon; }
+using namespace std::chrono;
+
+// The server's day, which begins at midnight UTC.
+year_month_day today() {
+  return floor<days>(sys_time<milliseconds>(milliseconds(toInt64(ServerPlugin::getDate()))));
+}
 
 }  // namespace
 
@@ -23,8 +31,13 @@ void DailyBook::init() {
     months_[Util::getMonthValue(text(month, "month"))].build(elements(month, "reward"));
 }
 
-Record<DailyRef> DailyBook::lookupNextMonth(int day) {
-  return months_[Util::getNextMonthValue(currentMonth())].lookup(day);
+int DailyBook::month() { return int(unsigned(today().month())) - 1; }
+
+Record<DailyRef> DailyBook::lookup(int day) {
+  const bool exists = (today().year() / today().month() / day).ok();
+  return exists ? months_[month()].lookup(day) : nullptr;
 }
 
-const IdTable<DailyRef>& DailyBook::DAILYS() { return months_[currentMonth()]; }
+Record<DailyRef> DailyBook::lookupNextMonth(int day) {
+  return months_[Util::getNextMonthValue(month())].lookup(day);
+}

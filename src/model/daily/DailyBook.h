@@ -19,15 +19,15 @@ class DailyRef {
 };
 
 // The rewards for signing in: a track for a player's first week, and then one for each month. Days
-// count from 1. The month is that of the server's clock in the device's time zone, at each call.
+// count from 1. The month is that of the server's day, at each call.
 class DailyBook {
  public:
   static void init();
   static Record<DailyRef> firstWeekLookup(int day) { return week_.lookup(day); }
-  static Record<DailyRef> lookup(int day) { return DAILYS().lookup(day); }
+  static int month();                       // from 0 for January
+  static Record<DailyRef> lookup(int day);  // none for 29 February in most years
   static Record<DailyRef> lookupNextMonth(int day);
   static const IdTable<DailyRef>& WEEK() { return week_; }
-  static const IdTable<DailyRef>& DAILYS();  // this month's; empty when the month has none
 
  private:
   static inline IdTable<DailyRef> week_;

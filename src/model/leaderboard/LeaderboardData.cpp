@@ -12,6 +12,12 @@ LeaderboardData LeaderboardData::ofPlayer(int value, int rank) {
   return {player().id(), player().name(), guild ? guild->initials : "", value, rank};
 }
 
+LeaderboardData LeaderboardData::ofGuild(int value, int rank) {
+  LeaderboardData row = ofPlayer(value, rank);
+  row.name = player().guildData() ? player().guildData()->name : "NO GUILD";
+  return row;
+}
+
 std::vector<LeaderboardData> LeaderboardData::listFromEsObject(const ServerObject& answer) {
   std::vector<LeaderboardData> rows;
   eachObject(answer, LEADERBOARD_LIST, [&](const ServerObject& row) {

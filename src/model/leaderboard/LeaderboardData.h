@@ -13,5 +13,6 @@ struct LeaderboardData {
   int rank = -1;
 
   static LeaderboardData ofPlayer(int value, int rank);
+  static LeaderboardData ofGuild(int value, int rank);  // the player's, on a board of guilds
   static std::vector<LeaderboardData> listFromEsObject(const ServerObject& answer);
 };

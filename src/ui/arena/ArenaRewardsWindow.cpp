@@ -12,10 +12,9 @@
 namespace {
 
 LeaderboardData ownRow(int points, int rank, bool byGuild) {
-  const auto& guild = player().guildData();
-  LeaderboardData row = LeaderboardData::ofPlayer(points, rank);
-  if (!guild) row.guildInitials = "NONE";
-  if (byGuild) row.name = guild ? guild->name : "NO GUILD";
+  LeaderboardData row =
+      byGuild ? LeaderboardData::ofGuild(points, rank) : LeaderboardData::ofPlayer(points, rank);
+  if (!player().guildData()) row.guildInitials = "NONE";
   return row;
 }
 

@@ -30,8 +30,11 @@ ArenaVictoryWindow::ArenaVictoryWindow(const ArenaVictoryData& victory) {
   child<TextField>("qualificationTxt")
       .setText(tier ? "Next Rewards Qualification:" : "Earn more points to increase your ranking");
   if (!tier) {
-    Util::showNew<EventLeaderboardTile>(
-        child("placeholderRank"), LeaderboardData::ofPlayer(points, victory.getNewRank()), true);
+    const int ofGuild = victory.getNewGuildPoints(), rank = victory.getNewRank();
+    Util::showNew<EventLeaderboardTile>(child("placeholderRank"),
+                                        ofGuild < 0 ? LeaderboardData::ofPlayer(points, rank)
+                                                    : LeaderboardData::ofGuild(ofGuild, rank),
+                                        true, false, ofGuild >= 0);
     return;
   }
   showRewards(child("placeholderItems"), tier->items);

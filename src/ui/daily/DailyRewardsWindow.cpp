@@ -128,8 +128,8 @@ class DailyRewardsPanelMonth : public GameSprite {
  public:
   DailyRewardsPanelMonth(int day, bool isToday) {
     Art::fill(*this, "DailyRewardsPanelMonth");
-    for (const Record<DailyRef>& reward : DailyBook::DAILYS())
-      if (hasItems(reward))
+    for (int each = 1; each <= 31; ++each)
+      if (const Record<DailyRef> reward = DailyBook::lookup(each); hasItems(reward))
         addToGrid(child<Sprite>("placeholderCalendar"), make<DailyRewardsMonthTile>(*reward, day),
                   WEEK, {63, 60});
     const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : toInt(day + 1.0));
@@ -165,9 +165,7 @@ class DailyRewardsPanelMonth : public GameSprite {
 BasicWindowOptions options() {
   if (player().dailyOneWeek() == 0)
     return {.backgroundPanelType = BasicWindowConstants::panelBlue, .title = "SIGN IN BONUS"};
-  const double date =
-      std::isnan(player().dailyTime()) ? Util::dateToNumber() : player().dailyTime();
-  return {.title = Util::getMonthName(Util::localFields(date).tm_mon) + " SIGN IN BONUS"};
+  return {.title = Util::getMonthName(DailyBook::month()) + " SIGN IN BONUS"};
 }
 
 }  // namespace

@@ -1,12 +1,13 @@
 #include "ui/item/ItemListWindow.h"
 
+#include "model/character/Reward.h"
+#include "model/item/Amounts.h"
 #include "runtime/art/Art.h"
 #include "ui/item/ItemTile.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
-#include "utility/Format.h"
 
 namespace {
 
@@ -19,8 +20,7 @@ class ItemListTile : public ItemTileBase {
     tintByRarity(child<Sprite>("box").child("rarityBG"), &record);
     Util::showPicture(child("placeholderIcon"),
                       record.thumbnail().empty() ? record.icon() : record.thumbnail());
-    const std::string quantity = item->qty() > 1 ? Util::numberFormat(item->qty()) + " " : "";
-    Util::setCenteredHtml(child<TextField>("nameTxt"), quantity + record.name());
+    Util::setCenteredHtml(child<TextField>("nameTxt"), sayAmount(record, item->qty()));
   }
 };
 
@@ -91,6 +91,11 @@ RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemLis
   const Ref<Sprite> content = Art::create("ItemListWindow");
   Util::showNew<RevampedItemListPanel>(content->child("placeholderList"), std::move(items));
   setContent(content);
+}
+
+Ref<RevampedItemListWindow> RevampedItemListWindow::collected(const std::string& title,
+                                                              const ServerObject& reply) {
+  return make<RevampedItemListWindow>(title, ItemData::condenseItems(itemsOf(reply)));
 }
 
 RevampedItemSelectWindow::RevampedItemSelectWindow(ItemList items, const std::string& title,

@@ -29,6 +29,9 @@ class RevampedItemListPanel : public GameSprite {
 class RevampedItemListWindow : public BasicWindow {
  public:
   RevampedItemListWindow(const std::string& title, ItemList items);
+  // What a reply has given, each kind of item once. What was promised may be another thing: bags
+  // come opened.
+  static Ref<RevampedItemListWindow> collected(const std::string& title, const ServerObject& reply);
 };
 
 // Items as a grid of small tiles, which with `view` open their windows. Packs are left out.

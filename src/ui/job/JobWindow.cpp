@@ -237,11 +237,11 @@ void JobWindow::onCollected(DALCEvent& reply) {
 
 void JobWindow::collectQuestline() {
   const auto collected = [questline = questline_](DALCEvent& reply) {
-    const ItemList given = creditReward(reply.esob);
+    creditReward(reply.esob);
     player().checkAutoAssignPet(reply.esob);
     player().setQuestlinesFromEsObject(reply.esob);
     closeQuestWindow();
-    DialogManager::showDialog(make<RevampedItemListWindow>(questline->name(), given));
+    DialogManager::showDialog(RevampedItemListWindow::collected(questline->name(), reply.esob));
   };
   ask(JobDALC::getQuestlineLoot(questline_->id()), &player(), collected,
       {.failed = [] { closeQuestWindow(); }});

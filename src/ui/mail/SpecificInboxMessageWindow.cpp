@@ -188,15 +188,15 @@ void SpecificInboxMessageWindow::answer(bool accept) {
       &SpecificInboxMessageWindow::onClaimed);
 }
 
-void SpecificInboxMessageWindow::onClaimed() {
+void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {
   message_->rewardsClaimed = true;
   remove();
   const auto view = make<SpecificInboxMessageWindow>(message_);
   DialogManager::showDialog(view);
   MailWindow::refreshOpen(true);
   if (message_->itemsAttached)
-    DialogManager::showDialog(
-        make<RevampedItemListWindow>("Items Collected", *message_->itemsAttached), view);
+    DialogManager::showDialog(RevampedItemListWindow::collected("Items Collected", reply.esob),
+                              view);
 }
 
 // The link names a page, or a job by its number.

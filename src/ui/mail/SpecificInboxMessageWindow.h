@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dalcs/DataAccess.h"
 #include "model/mail/InboxMessageData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
@@ -22,7 +23,7 @@ class SpecificInboxMessageWindow : public BasicWindow {
   void accept() { answer(true); }
   void decline() { answer(false); }
   void answer(bool accept);
-  void onClaimed();
+  void onClaimed(DALCEvent& reply);
   void goNow();
   void readMore();
   void openSupport();

@@ -142,6 +142,7 @@ Purchase::Purchase() : purchase_(make<AndroidPurchase>()) {
   purchase_->on(PurchaseEventInternal::ITEM_DETAILS, this, &Purchase::onDetails);
   purchase_->on(PurchaseEventInternal::INVENTORY_LOADED, this, &Purchase::onInventory);
   purchase_->on(PurchaseEventInternal::PURCHASE_RESULT, this, &Purchase::onStoreResult);
+  BundleDALC::on(BundleDALCEvent::CHECK_WEB, this, &Purchase::onLocalCredit);
   ServerPlugin::engine().on(event::connectionClosed, this, [this] {
     if (const Ref<Order> order = endOrder()) cutOff_ = order->paid;
   });
@@ -295,20 +296,35 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   }
   settle(order->cost.productID, order->cost.price, reply);
 
-  // At once: what the server tells after this reply builds on it.
-  Character& player = *Character::current();
-  PurchaseEvent complete = completion(true, reply);
-  complete.bought = creditPurchase(reply);
-  if (player.bundles()) player.bundles()->updateFromEsob(reply);
-  player.starterPacks()->updateFromEsob(reply);
-
-  const auto goOn = [&player, order, complete] {
-    player.checkVIP(*complete.esob);
-    order->answer(complete);
+  const auto complete = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
+  thanked_ = complete;
+  const auto goOn = [order, complete] {
+    raiseVIP(player(), *complete->esob);  // unless that is done
+    player().checkVIP(*complete->esob);
+    order->answer(*complete);
   };
+  credit(*complete, reply);
   DialogManager::tell(LangBook::lookupString("general", "success"),
-                      LangBook::lookupString("payment", "payment_success_msg"), &player, goOn);
-  raiseVIP(player, reply);
+                      LangBook::lookupString("payment", "payment_success_msg"),
+                      Character::current(), goOn);
+  raiseVIP(player(), reply);
+}
+
+// At once: what the server tells after this reply builds on it.
+void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
+  purchase.esob = reply;
+  purchase.bought = creditPurchase(reply);
+  if (player().bundles()) player().bundles()->updateFromEsob(reply);
+  player().starterPacks()->updateFromEsob(reply);
+}
+
+void Purchase::onLocalCredit(DALCEvent& push) {
+  if (AppInfo::platform() != AppInfo::PLATFORM_LOCAL || !succeeded(push.esob)) return;
+  if (const std::shared_ptr<PurchaseEvent> thanked = thanked_.lock())
+    return credit(*thanked, push.esob);
+  PurchaseEvent unseen(PurchaseEvent::PURCHASE_COMPLETE, true);
+  credit(unseen, push.esob);
+  raiseVIP(player(), push.esob);
 }
 
 // Restoring

@@ -7,6 +7,7 @@
 #include "model/item/ItemData.h"
 #include "model/payment/IPurchase.h"
 
+class DALCEvent;
 struct BundleRef;
 
 // What the purchase controller answers.
@@ -81,6 +82,8 @@ class Purchase : public Dispatcher {
   void giveUp();
   void validate(const PurchaseResult& result);
   void onValidated(const PurchaseResult& result, const ServerObject& reply);
+  void credit(PurchaseEvent& purchase, const ServerObject& reply);
+  void onLocalCredit(DALCEvent& push);
   void onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller);
   void refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller);
   void settle(const std::string& productID, const std::string& price, const ServerObject& reply);
@@ -89,6 +92,9 @@ class Purchase : public Dispatcher {
   Ref<IPurchase> purchase_;
   bool init_ = false;
   Ref<Order> pending_;
+  // A success that the player is reading. The local platform's server tells of the goods unasked,
+  // so that they may come a moment later.
+  std::weak_ptr<PurchaseEvent> thanked_;
   bool cutOff_ = false;  // the last session ended between a payment and the server's verdict
   // Bundles that are paid for on the web and not yet credited. Its stores would take the money
   // again.

@@ -177,7 +177,6 @@ void GuildZoneRaidTracker::lootAll() {
 
 void GuildZoneRaidTracker::onLooted(DALCEvent& reply) {
   for (const Ref<RevampedGuildZoneTile>& tile : tiles_) tile->markLooted();
-  DialogManager::showDialog(
-      make<RevampedItemListWindow>(LangBook::lookupString("guild", "holdpoint_loot_title"),
-                                   ItemData::condenseItems(itemsOf(reply.esob))));
+  DialogManager::showDialog(RevampedItemListWindow::collected(
+      LangBook::lookupString("guild", "holdpoint_loot_title"), reply.esob));
 }

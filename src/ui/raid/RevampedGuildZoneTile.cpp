@@ -313,7 +313,7 @@ void RevampedGuildZoneTile::collectLoot() {
       [this](DALCEvent& reply) {
         markLooted();  // a push on its way may have told of the loot once more
         DialogManager::showDialog(
-            make<RevampedItemListWindow>(zone_->name() + " Loot", itemsOf(reply.esob)));
+            RevampedItemListWindow::collected(zone_->name() + " Loot", reply.esob));
       },
       {.loading = false,
        .apply = [](DALCEvent& reply) { creditLoot(reply.esob); },

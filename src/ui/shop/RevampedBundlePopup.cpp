@@ -1,5 +1,7 @@
 #include "ui/shop/RevampedBundlePopup.h"
 
+#include "model/character/CurrentPlayer.h"
+#include "model/pet/PetUpgrades.h"
 #include "runtime/art/Art.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
@@ -61,7 +63,9 @@ void RevampedBundlePopup::updateContent() {
 }
 
 void RevampedBundlePopup::createTiles() {
-  const std::vector<ItemLoot> entries = shownContents();
+  std::vector<ItemLoot> entries = shownContents();
+  for (ItemLoot& entry : entries)
+    entry.itemData = PetUpgrades::asReceived(player(), entry.itemData);
   items_.setRows(static_cast<int>(entries.size()),
                  [entries](int index) { return make<BundleItemTile>(entries[index]); });
 }

@@ -10,6 +10,7 @@
 #include "model/bundles/Bundles.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
+#include "model/item/Amounts.h"
 #include "model/pet/PetBook.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -33,7 +34,6 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
-#include "utility/Format.h"
 
 namespace {
 
@@ -101,7 +101,7 @@ class ReceivedItemPlate : public GameSprite {
     tintByRarity(child<Sprite>("card").child("rarityBG"), &item);
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
-    Util::setFittedText(text, item.name() + " x" + Util::numberFormat(received.qty()));
+    Util::setFittedText(text, sayAmount(item, received.qty()));
     if (!Prizes::showStars(child("placeholderStars"), item, {.left = true}))
       text.setY(-text.textHeight() / 2);
     inspectOnClick(*this, received.itemRef());
@@ -295,8 +295,7 @@ void RevampedShopItemsRecievedPage::prepareItem() {
 
   Sprite& plate = show.child<Sprite>("namePlate");
   auto& name = plate.child<TextField>("nameTxt");
-  Util::setFittedText(
-      name, "x" + Util::numberFormat(items_[current_]->qty()) + " " + Util::upperCase(item.name()));
+  Util::setFittedText(name, Util::upperCase(sayAmount(item, items_[current_]->qty())));
   const bool stars = Prizes::showStars(plate.child("placeholderStars"), item, {.anyKind = true});
   name.setShift({0, stars ? 0 : -name.y() - name.textHeight() / 2});
 }

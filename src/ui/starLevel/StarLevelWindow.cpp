@@ -155,12 +155,11 @@ void StarLevelWindow::claim() {
 
 void StarLevelWindow::onClaimed(DALCEvent& answer) {
   Util::setGlow(&child("claimBtn"), false);
-  const ItemList rewards = ItemData::condenseItems(itemsOf(answer.esob));
-  if (rewards.empty()) {
+  if (itemsOf(answer.esob).empty()) {
     DialogManager::showErrorCode(ErrorCode::ERROR_IN_CLAIMING_ITEM);
     return;
   }
-  DialogManager::showDialog(make<RevampedItemListWindow>("Star Rewards", rewards));
+  DialogManager::showDialog(RevampedItemListWindow::collected("Star Rewards", answer.esob));
   refreshBottomBar();
   Util::disableButton(&child("claimBtn"));
 }

@@ -4,10 +4,12 @@
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/item/Amounts.h"
 #include "model/item/ItemBook.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetRef.h"
 #include "model/pet/PetTypeBook.h"
+#include "model/pet/PetUpgrades.h"
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/core/Loop.h"
 #include "ui/assets/ImageLoader.h"
@@ -88,9 +90,11 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   const std::string number = std::to_string(slot);
   Sprite& place = child<Sprite>(slot == 0 ? "placeholderMain" : "placeholderItem" + number);
   auto& text = child<TextField>(slot == 0 ? "mainTxt" : "item" + number + "Txt");
-  const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
-  const std::string amount = item.qty > 1 ? Util::numberFormat(item.qty) + " " : "";
-  Util::setFittedText(text, record ? amount + record->name() : item.text);
+  const Record<ItemRef> known = ItemBook::lookup(item.id, item.type);
+  const Ref<ItemData> gift =
+      known ? PetUpgrades::asReceived(player(), make<ItemData>(known, item.qty)) : nullptr;
+  const Record<ItemRef> record = gift ? gift->itemRef() : nullptr;
+  Util::setFittedText(text, record ? sayAmount(*record, gift->qty()) : item.text);
 
   DisplayObject* shown;
   if (const Record<PetDisplayRef> pet = record ? Prizes::petLook(*record) : nullptr) {
@@ -107,7 +111,7 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   if (!record) return;
 
   Prizes::showStars(child("placeholderStars" + number), *record);
-  inspectOnClick(place, record, item.qty, this);
+  inspectOnClick(place, record, gift->qty(), this);
 }
 
 void RevampedStarterPackWindow::buy() {

@@ -192,7 +192,10 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
   text("upgradeDescription").setText(messages);
   showGoods();
 
-  const bool open = pageLevel_ <= std::min(playerReputationLevel(), data_->level());
+  // The hall has room for everybody; other rewards wait for the member's reputation.
+  const bool forAll = data_->type() == GuildBuildingRef::GUILD_BUILDING_HALL;
+  const bool open =
+      pageLevel_ <= data_->level() && (forAll || pageLevel_ <= playerReputationLevel());
   for (const char* part : {"upgradeTitle", "upgradeDescription"})
     text(part).setTextColor(open ? 0xFFFFFF : lockedColor_);
   for (const char* part : {"upgradeLockBackground", "upgradeLockText", "upgradeLock"})

@@ -1,0 +1,28 @@
+#include "model/item/Amounts.h"
+
+#include <algorithm>
+
+#include "model/item/ItemRef.h"
+#include "utility/Format.h"
+
+namespace {
+
+// The names of the catalogues are English. A "Scroll of Dawn" is one of several "Scrolls of Dawn".
+std::string plural(std::string name) {
+  const std::size_t end = std::min(name.find(" of "), name.size());
+  const auto endsIn = [word = name.substr(0, end)](std::initializer_list<const char*> endings) {
+    return std::ranges::any_of(endings, [&](const char* ending) { return word.ends_with(ending); });
+  };
+  if (endsIn({"s", ">"})) return name;
+  if (endsIn({"y"}) && !endsIn({"ay", "ey", "oy", "uy"})) return name.replace(end - 1, 1, "ies");
+  return name.insert(end, endsIn({"ch", "sh", "x", "z"}) ? "es" : "s");
+}
+
+}  // namespace
+
+std::string sayAmount(const ItemRef& item, int qty) {
+  const std::string name = item.name(), number = Util::numberFormat(qty) + " ";
+  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY) return qty > 1 ? number + plural(name) : name;
+  // Currencies have the names of many.
+  return number + (qty == 1 && name.ends_with("s") ? name.substr(0, name.size() - 1) : name);
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+
+class ItemRef;
+
+// An amount of an item as one says it: "Warhoof", "500 Gold", "1 Diamond", "15 Cindercub Badges".
+std::string sayAmount(const ItemRef& item, int qty);
