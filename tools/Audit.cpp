@@ -1,8 +1,7 @@
-#include <cmath>
-
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/pet/PetData.h"
+#include "model/variable/VariableBook.h"
 #include "model/zone/Zones.h"
 #include "tools/Driver.h"
 
@@ -10,20 +9,31 @@ using localserver::Json;
 
 namespace {
 
+// Of what refills by itself: none while the next point is about to come, since the game and the
+// server may not add it in the same moment.
+Json settled(int amount, int most, double clock) {
+  constexpr double aboutToCome = -3000;
+  return amount < most && clock > aboutToCome ? Json() : Json(amount);
+}
+
 // By the names of what is held, such as "/pets/3/level".
 Json holdingsOf(const Character& player) {
-  Json all = {{"gold", player.gold()},
-              {"diamonds", player.credits()},
-              {"battlePoints", player.bps()},
-              {"level", player.level()},
-              {"experience", player.exp()},
-              {"vip", player.vipCurrentExperience()},
-              {"stars", player.zones()->getStarCount()},
-              {"refills",
-               {{"energy", player.energy()},
-                {"tokens", player.tokens()},
-                {"tickets", player.tickets()},
-                {"bossTickets", player.bossTickets()}}}};
+  Json all = {
+      {"gold", player.gold()},
+      {"diamonds", player.credits()},
+      {"battlePoints", player.bps()},
+      {"level", player.level()},
+      {"experience", player.exp()},
+      {"vip", player.vipCurrentExperience()},
+      {"stars", player.zones()->getStarCount()},
+      {"refills",
+       {{"energy",
+         settled(player.energy(), VariableBook::energyMax(), player.energyMilliseconds())},
+        {"tokens", settled(player.tokens(), VariableBook::tokenMax(), player.tokenMilliseconds())},
+        {"tickets",
+         settled(player.tickets(), VariableBook::ticketMax(), player.ticketMilliseconds())},
+        {"bossTickets", settled(player.bossTickets(), VariableBook::bossTicketMax(),
+                                player.bossTicketMilliseconds())}}}};
   for (const auto& item : player.inventory().items())
     if (item->qty() != 0)
       all["items"][item->itemRef()->name() + " " + std::to_string(item->itemID())] = item->qty();
@@ -41,10 +51,9 @@ Json holdingsOf(const Character& player) {
   return all.flatten();
 }
 
-// The point that is about to be refilled comes later over a slow line.
 bool agree(const std::string& name, const Json& shown, const Json& kept) {
-  return name.starts_with("/refills") ? std::abs(shown.get<int>() - kept.get<int>()) <= 1
-                                      : shown == kept;
+  const bool refilling = name.starts_with("/refills") && (shown.is_null() || kept.is_null());
+  return refilling || shown == kept;
 }
 
 }  // namespace

@@ -150,6 +150,14 @@ TEST_F(Player, CatchesUpWithOverdueRefills) {
             "ENERGY_CHANGE ENERGY_MILLISECONDS_CHANGE ENERGY_MILLISECONDS_CHANGE ");
 }
 
+TEST_F(Player, AddsNoPointToWhatWasBoughtFullMeanwhile) {
+  player->setEnergy(9);
+  player->setEnergyMilliseconds(-65'500);
+  player->setEnergy(14);
+  EXPECT_EQ(news([&] { Loop::step(cooldown * 2); }).find("ENERGY_CHANGE"), std::string::npos);
+  EXPECT_EQ(player->energy(), 14);
+}
+
 TEST_F(Player, RefillsBossTicketsLikeTickets) {
   EXPECT_EQ(news([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
   player->setBossTicketMilliseconds(-2000);

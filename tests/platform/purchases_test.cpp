@@ -375,7 +375,9 @@ TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
   const int before = buyer.player().credits();
   buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");
   buyer.play("expect descTxt Thank you; click RevampedDialogWindow/closeBtn");
-  buyer.play("until continueBtn; click continueBtn; click RevampedBundlePopup/closeBtn");
+  buyer.play(
+      "until continueBtn; click continueBtn; click VIPIncreasePopup; click "
+      "RevampedBundlePopup/closeBtn");
   EXPECT_EQ(buyer.player().credits(), before + 80);
   buyer.clearUp();
   buyer.expectEven(0, 10);

@@ -197,8 +197,8 @@ TEST_F(GuildZone, BringsItsTrackerBackAndLetsTheBackKeyThrough) {
 
 TEST_F(GuildZone, KeepsItsTrackerBelowTheWindowThatAChestWasBoughtIn) {
   enter();
-  play({"click \"5 / 5\"", "click \"Token Refill\"", "click \"25\"", "click yesBtn",
-        "until continueBtn", "click continueBtn", "gone continueBtn", "expect \"Token Refill\""});
+  play({"click \"5 / 5\"", "click \"Honor Refill\"", "click \"25\"", "click yesBtn",
+        "until continueBtn", "click continueBtn", "gone continueBtn", "expect \"Honor Refill\""});
   EXPECT_FALSE(dynamic_cast<GuildZoneRaidTracker*>(DialogManager::getLastDialog()));
 }
 

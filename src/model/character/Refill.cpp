@@ -42,6 +42,6 @@ void Refill::tick() {
   seconds_ = std::max(std::min(seconds_ - 1, toInt(-clock_.now() / 1000)), -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
-  addPoint();
+  if (amount_ < kind_.max()) addPoint();  // it may have been bought full meanwhile
   setMilliseconds(clock_.now());
 }

@@ -299,9 +299,9 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   const auto complete = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
   thanked_ = complete;
   const auto goOn = [order, complete] {
-    raiseVIP(player(), *complete->esob);  // unless that is done
-    player().checkVIP(*complete->esob);
     order->answer(*complete);
+    raiseVIP(player(), *complete->esob);  // unless that is done; it waits for the reveal
+    player().checkVIP(*complete->esob);
   };
   credit(*complete, reply);
   DialogManager::tell(LangBook::lookupString("general", "success"),
