@@ -4,6 +4,7 @@
 #include "Droskans.h"
 #include "Preloader.h"
 #include "model/app/AppInfo.h"
+#include "runtime/art/Art.h"
 #include "runtime/device/Credentials.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
@@ -17,6 +18,7 @@ int main(int count, char** arguments) {
     const auto parameters = AppInfo::readArguments(count, arguments);
     const auto stage = make<Stage>(1200, 720);
     const auto window = make<Window>(stage, AppInfo::GAME_NAME());
+    window->setIcon(*Art::create("Preloader")->snapshot(0.25));
     Preloader::show(*stage, [&] { Droskans::init(stage, parameters); });
     Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
     window->run();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <source_location>
 
 #include "model/character/CurrentPlayer.h"
 #include "runtime/display/TextField.h"
@@ -9,9 +10,15 @@
 
 // The whole game at its title screen, with a server of its own.
 struct PlayTest : testing::Test {
-  // As the lines of a tour.
-  void play(const std::vector<std::string>& lines) {
-    for (const std::string& line : lines) Script(game).run(line);
+  // As the lines of a tour. A failure names the line, and where this was called.
+  void play(const std::vector<std::string>& lines,
+            std::source_location from = std::source_location::current()) {
+    for (const std::string& line : lines) try {
+        Script(game).run(line);
+      } catch (const std::exception& error) {
+        throw std::runtime_error(std::string(from.file_name()) + ":" + std::to_string(from.line()) +
+                                 ": " + line + ": " + error.what());
+      }
   }
   // One of the server's switches.
   void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }

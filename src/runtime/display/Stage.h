@@ -50,6 +50,10 @@ class Stage : public Sprite {
   void setActive(bool active);
   bool active() const { return active_; }
 
+  // Set while there is nothing to watch but scenery. A few frames a second are enough for that,
+  // once nobody has touched the game for a while.
+  bool calm = false;
+
   // Whether anything looks different since the last call.
   bool takeChanged();
 

@@ -1,12 +1,15 @@
 #include "runtime/display/Window.h"
 
 #include <SDL.h>
+#include <cstdlib>
 #include <stdexcept>
+#include <string_view>
 
 #include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Desktop.h"
 #include "runtime/render/Context.h"
 #include "runtime/render/Painter.h"
 
@@ -87,6 +90,11 @@ void prepareDriver(int width, int height) {
   painter.endPicture();
 }
 
+bool drawsUnseen() {
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  return driver == "offscreen" || driver == "dummy";
+}
+
 }  // namespace
 
 Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
@@ -98,12 +106,16 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
+  // SDL then goes on without one, and nobody would see the game.
+  if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
+    throw std::runtime_error("There is no screen here to play on. Start the game from a desktop.");
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
   create();
+  if (!hidden) fitDesktop();
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
   SDL_GL_SetSwapInterval(1);
@@ -135,6 +147,25 @@ void Window::create() {
   if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
 
+// On the screen that it is on.
+void Window::center() {
+  const int centered = SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(window_));
+  SDL_SetWindowPosition(window_, centered, centered);
+}
+
+// As large as it was meant, but with its frame within what the desktop leaves free.
+void Window::fitDesktop() {
+  constexpr double frame = 48;
+  const double scale = Desktop::scale(window_);
+  double size = scale;
+  SDL_Rect free;
+  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free) == 0)
+    size = std::min({size, double(free.w) / width_, (free.h - frame * scale) / height_});
+  SDL_SetWindowSize(window_, toInt(width_ * size), toInt(height_ * size));
+  center();
+  Desktop::watchCover(window_);
+}
+
 void Window::run() {
   open_ = true;
   RealTime time;
@@ -143,11 +174,18 @@ void Window::run() {
     time.catchUp();
     updatePointerAndKeyboard();
     // Once, however many frames were due: a slow machine shows fewer of them.
-    if (std::exchange(frameDue_, false)) guarded([this] { refresh(); });
+    if (std::exchange(frameDue_, false) && (++frames_ % 6 == 0 || !dozing()))
+      guarded([this] { refresh(); });
   }
 }
 
+bool Window::dozing() const {
+  constexpr double aMinute = 60'000;
+  return stage_->calm && Loop::now() - touchedAt_ > aMinute;
+}
+
 void Window::refresh() {
+  if (!seen_) return;
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
   const Background::Hold hold;
@@ -192,7 +230,7 @@ void Window::fitStage() {
 void Window::setFullscreen(bool fullscreen) {
   if (hidden_) return;
   SDL_SetWindowFullscreen(window_, fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-  if (!fullscreen) SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+  if (!fullscreen) center();
   fitStage();
 }
 
@@ -231,6 +269,7 @@ Point Window::toStage(int x, int y) const {
 }
 
 void Window::take(const SDL_Event& event) {
+  if (event.type != SDL_SYSWMEVENT) touchedAt_ = Loop::now();
   if (event.type == SDL_MOUSEMOTION) {
     movedTo_ = toStage(event.motion.x, event.motion.y);
     return;
@@ -256,13 +295,25 @@ void Window::take(const SDL_Event& event) {
     case SDL_KEYUP:
       takeKey(event.key);
       break;
+    case SDL_SYSWMEVENT:
+      covered_ = Desktop::covered(event).value_or(covered_);
+      updateSeen();
+      break;
     case SDL_TEXTINPUT:
       if (typing_) stage_->typeText(event.text.text);
       break;
   }
 }
 
+// While nobody sees the game, it draws nothing and lets the screen go to sleep.
+void Window::updateSeen() {
+  const bool away = SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
+  if (std::exchange(seen_, !covered_ && !away) == seen_) return;
+  seen_ ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+}
+
 void Window::takeWindowEvent(int kind) {
+  updateSeen();
   switch (kind) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       fitStage();

@@ -32,7 +32,7 @@ class Window : public Object {
   void setFullscreen(bool fullscreen);
   void setIcon(const Pixels& icon);
 
-  // Draws the stage if it looks different from before.
+  // Draws the stage if it looks different from before and somebody can see it.
   void refresh();
   // What the player sees.
   Ref<Pixels> screenshot();
@@ -49,6 +49,10 @@ class Window : public Object {
   Point toStage(int x, int y) const;
   void updatePointerAndKeyboard();
   void fitStage();
+  void fitDesktop();
+  void center();
+  void updateSeen();
+  bool dozing() const;
 
   Ref<Stage> stage_;
   std::string title_;
@@ -58,5 +62,8 @@ class Window : public Object {
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, frameDue_ = false, exposed_ = false, typing_ = true;
+  bool covered_ = false, seen_ = true;
+  double touchedAt_ = 0;
+  int frames_ = 0;
   std::optional<Point> movedTo_;
 };

@@ -8,6 +8,7 @@
 #include "model/starterPack/StarterPacks.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
+#include "runtime/display/Stage.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/SWFAsset.h"
 #include "ui/basicwindow/BasicWindow.h"
@@ -67,6 +68,8 @@ MenuScreen::MenuScreen() {
     Util::removeObject(std::exchange(battleScreen_, nullptr));  // one that came too early
     loadScreen();
   });
+  on(event::toStage, this, [] { Droskans::STAGE()->calm = true; });
+  on(event::fromStage, this, [] { Droskans::STAGE()->calm = false; });
   AudioManager::playMusic("theme");
 }
 
