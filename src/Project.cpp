@@ -45,10 +45,11 @@
 
 namespace {
 
-// The file lists the client versions that each platform may run.
-bool listsThisVersion(const std::string& file) {
+// The file lists the client versions that each platform may run. None for a broken one.
+std::optional<bool> listsThisVersion(const std::string& file) {
   pugi::xml_document document;
-  if (!document.load_string(file.c_str())) return false;
+  if (!document.load_string(file.c_str()) || !document.document_element().child("version"))
+    return std::nullopt;
   for (const auto& version : document.document_element().children("version")) {
     if (AppInfo::getVersion() != version.attribute("id").value()) continue;
     for (int platform : AppInfo::getPlatformTypes(version.attribute("platforms").value())) {
@@ -58,7 +59,10 @@ bool listsThisVersion(const std::string& file) {
   return false;
 }
 
-bool isLaunchedBuild(const std::string& file) { return lowerCase(file) == AppInfo::swfVersion(); }
+std::optional<bool> isLaunchedBuild(const std::string& file) {
+  if (file.find_first_not_of(" \r\n\t") == file.npos) return std::nullopt;
+  return lowerCase(file) == AppInfo::swfVersion();
+}
 
 // There is no screen behind it yet.
 Ref<RevampedDialogWindow> showLoginError(int code, bool closeApp = false) {
@@ -103,13 +107,14 @@ void Project::doCheckVersion() {
     doConnect();
 }
 
-void Project::checkVersionFile(const std::string& address, bool (*accepts)(const std::string& file),
-                               int error) {
+void Project::checkVersionFile(const std::string& address,
+                               std::optional<bool> (*accepts)(const std::string& file), int error) {
   DialogManager::showLoading();
   WebRequest::get(Util::cacheBreak(address), this, [=, this](const WebReply& reply) {
-    if (reply.ok() && accepts(reply.body)) return doConnect();
+    const std::optional<bool> accepted = reply.ok() ? accepts(reply.body) : std::nullopt;
+    if (accepted == true) return doConnect();
     DialogManager::hideLoading();
-    if (reply.ok())
+    if (accepted)
       showLoginError(error);
     else
       ServerPlugin::disconnect();

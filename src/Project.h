@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -56,8 +57,9 @@ class Project : public GameSprite {
 
   void showTitle();
   void doCheckVersion();
-  void checkVersionFile(const std::string& address, bool (*accepts)(const std::string& file),
-                        int error);
+  // A file that can't be read, for which `accepts` gives none, is no new version.
+  void checkVersionFile(const std::string& address,
+                        std::optional<bool> (*accepts)(const std::string& file), int error);
   void doConnect();
   void doLibraryLogin();
   void onLibraryLogin(LoginResponseEvent& event);

@@ -62,6 +62,23 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
   EXPECT_EQ(lastLine(), "You cannot send messages while chat is disabled!");
 }
 
+TEST_F(Talk, OnlyWhatHasArrivedAtTheSamePlayerIsRefusedAsTheSame) {
+  server("friends veteran Fennel Pip");
+  login();
+  openChat();
+  server("refuse 93 5 1");
+  for (const char* shown : {"Still muted: ", ": hi", "the same message twice!"}) {
+    say("hi");
+    EXPECT_THAT(lastLine(), HasSubstr(shown));
+  }
+  play({"click \"Messaging\""});
+  for (const char* person : {"Fennel", "Pip"}) {
+    play({std::string("click FriendListTile\"") + person + "\"", "wait 500"});
+    say("hi");
+    EXPECT_THAT(lastLine(), EndsWith(": hi")) << person;
+  }
+}
+
 TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
   login();
   openChat();

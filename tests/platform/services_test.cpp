@@ -25,6 +25,20 @@ using namespace testing;
 
 constexpr std::string_view DESIGN = GameAnalyticsCategory::DESIGN;
 
+TEST(VersionCheck, ABrokenFileIsNoNewVersion) {
+  const struct {
+    int platform;
+    const char *path, *content;
+  } cases[] = {{1, "/Version.xml", ""},
+               {1, "/Version.xml", "<html><body>Come back later"},
+               {6, "/swf_version.txt", "\n"}};
+  for (const auto& [platform, path, content] : cases) {
+    Playing start(platform);
+    start.game.server().content().put(path, content);
+    start.play("click playBtn; expect RevampedDialogWindow Reconnect");
+  }
+}
+
 TEST(Analytics, EventsGoOutSignedAndAsOftenAsTheirKindSays) {
   Playing app(7);
   GameAnalytics::instance().trackEvent(DESIGN, "too_early");

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "model/app/AppInfo.h"
+#include "model/character/Character.h"
 #include "model/event/EventRef.h"
 #include "model/item/CurrencyBook.h"
 #include "model/item/ServiceBook.h"
@@ -12,6 +13,11 @@
 
 namespace {
 
+bool ownFriendsAreFull() {
+  const Character* player = Character::current();
+  return player && std::ssize(player->friends()) >= VariableBook::friendsMax();
+}
+
 // The key of the message: the name of the code, but for a few.
 std::string getKey(int code) {
   switch (code) {
@@ -20,6 +26,8 @@ std::string getKey(int code) {
     case ErrorCode::IO_EXCEPTION_IN_TRANSLATION:
     case ErrorCode::TRANSLATION_URL_GET_FAILED:
       return "translation_failed";
+    case ErrorCode::MAX_FRIENDS:  // it does not say whose list is full
+      return ownFriendsAreFull() ? "max_own_friends" : "max_friends";
     case ErrorCode::NO_VALID_RAID_UPGRADE:
       return "no_raid_upgrade";
     case ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS:

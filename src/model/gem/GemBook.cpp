@@ -51,11 +51,3 @@ void GemBook::init() {
   subtypes_.buildByPlace(elements(root, "subtypes", "subtype"));
   build(elements(root, "items", "item"));
 }
-
-bool GemBook::anyGives(int stat) {
-  const auto gives = [stat](const PetBonusStats& stats) { return stats.getStatGain(stat) > 0; };
-  return std::ranges::any_of(records(), [&](const Record<GemRef>& gem) {
-    return gem && (gives(gem->getStatsForEquipType(-1)) ||
-                   std::ranges::any_of(gem->equipTypes(), gives, &GemEquipTypesRef::stats));
-  });
-}

@@ -36,5 +36,4 @@ class GemRef : public ItemRef {
 class GemBook : public Catalogue<GemRef>, public SubtypeBook<GemSubtypeRef> {
  public:
   static void init();
-  static bool anyGives(int stat);  // in any kind of equipment
 };

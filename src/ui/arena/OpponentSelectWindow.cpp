@@ -118,9 +118,10 @@ void OpponentSelectWindow::select(int index) {
 }
 
 void OpponentSelectWindow::confirmRepick() {
-  const std::string question = LangBook::lookupString(
-      "arena", "repick", Util::numberFormat(VariableBook::getArenaRepickCost(arena_->repick)),
-      ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
+  const int cost = VariableBook::getArenaRepickCost(arena_->repick);
+  const std::string question =
+      LangBook::lookupString("arena", cost > 0 ? "repick" : "repick_free", Util::numberFormat(cost),
+                             ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
   DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this, [this] {
     ask(EventDALC::doEventRepick(occurrence_->type()), this,
         [this](DALCEvent& reply) { onRepicked(reply.esob); },

@@ -204,13 +204,13 @@ class BattleHandover : public Object {
   }
 
   void onShouldDisplayPopups() {
-    for (int cap : std::exchange(newCaps_, {}))
-      announce(menu_, [cap] { return make<StarLevelUpPopup>(cap, false); });
+    for (auto caps = std::exchange(newCaps_, {}); !caps.empty(); caps.pop_back())
+      announce(menu_, [cap = caps.back()] { return make<StarLevelUpPopup>(cap, false); });
   }
 
   MenuScreen& menu_;
   int starsAtLastPopup_;
-  std::vector<int> newCaps_;  // of the pets' levels
+  std::vector<int> newCaps_;  // of the pets' levels; the highest is told first
 };
 
 const bool entered =

@@ -66,6 +66,13 @@ int targetOf(const std::string& word) {
 
 }  // namespace
 
+ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
+  for (const auto& sent : {ChatDALCEvent::GLOBAL_MESSAGE, ChatDALCEvent::ONE_TO_ONE_MESSAGE})
+    ChatDALC::on(sent, this, [this](DALCEvent& news) {
+      if (news.error()) forgetLine();
+    });
+}
+
 void ChatBox::send(const std::string& text) {
   if (Util::removeExtraWhiteSpace(text).empty())
     return showError("You cannot send blank messages!");
@@ -172,7 +179,7 @@ void OneToOneChat::onPicked(int charID) {
 void OneToOneChat::updateChatPanel(int charID) {
   const Ref<FriendData> recipient = player().getFriendData(charID);
   if (!recipient) return;
-  charIDToSend_ = charID;
+  if (std::exchange(charIDToSend_, charID) != charID) forgetLine();
   friends_->setCurrentlyChatting(charID);
   clearChat();
   setClosed("");

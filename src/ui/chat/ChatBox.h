@@ -14,7 +14,9 @@ class ChatBox : public ChatPane {
   static constexpr int MAX_LINES = 51;
 
  protected:
-  explicit ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {}
+  explicit ChatBox(std::string_view symbol);
+  // It has not arrived, or the next one goes to somebody else: it may be written again.
+  void forgetLine() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
  private:

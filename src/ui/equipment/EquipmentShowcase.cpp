@@ -82,12 +82,11 @@ namespace {
 
 // "+4% Attack, +20 Health"
 std::string describe(const PetBonusStats& stats) {
-  constexpr const char* names[] = {"", "Attack", "Magic", "Armor", "Resist", "Health", "Luck"};
   std::string text;
   const auto add = [&](double amount, const char* unit, int stat) {
     if (!amount) return;
     text += (text.empty() ? "^" : ", ^") + std::string(amount > 0 ? "+" : "") + decimal(amount) +
-            unit + "^ " + names[stat];
+            unit + "^ " + PetStats::getStatName(stat);
   };
   for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat) {
     add(stats.getStatGain(stat), "", stat);

@@ -1,6 +1,5 @@
 #include "ui/item/StatLines.h"
 
-#include "model/gem/GemBook.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
@@ -32,14 +31,14 @@ void write(TextField& field, const std::string& text) {
 StatLines::StatLines(Kind kind) {
   constexpr double gap = 4;
   for (const Line& each : lines) {
-    if (kind == equipment ? !each.onEquipment : !GemBook::anyGives(each.stat)) continue;
+    if (kind == equipment && !each.onEquipment) continue;
     const int place = count();
     Sprite& line = add(Art::create("StatLine"));
     line.name = each.name;
     line.setPosition(place % 2 * (line.width() + gap), place / 2 * (line.height() + gap));
     Util::showIn(line.child("placeholderIcon"), Art::create(each.icon));
-    line.child<TextField>("nameTxt").setText(Util::upperCase(
-        kind == gem && !each.onEquipment ? each.name : PetStats::getStatName(each.stat)));
+    line.child<TextField>("nameTxt").setText(
+        Util::upperCase(kind == gem ? each.name : PetStats::getStatName(each.stat)));
     lines_[each.stat] = &line;
   }
 }

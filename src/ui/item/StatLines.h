@@ -8,7 +8,7 @@
 // What a piece of equipment or a gem adds to a pet's stats, in two columns.
 class StatLines : public GameSprite {
  public:
-  // Equipment shows four of the stats, a gem all that any gem gives.
+  // Equipment shows four of the stats, a gem all six, under names of their own.
   enum Kind { equipment, gem };
   explicit StatLines(Kind kind);
 

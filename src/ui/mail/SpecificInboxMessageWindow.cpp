@@ -5,7 +5,9 @@
 #include "dalcs/MailDALC.h"
 #include "model/character/PlayerSession.h"
 #include "model/character/Reward.h"
+#include "model/error/ErrorCode.h"
 #include "model/job/JobBook.h"
+#include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/assets/AssetLoader.h"
@@ -180,12 +182,23 @@ void SpecificInboxMessageWindow::showButtons() {
 
 void SpecificInboxMessageWindow::claim() {
   ask(MailDALC::doClaimItems(message_->messageID), this, &SpecificInboxMessageWindow::onClaimed,
-      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); }});
+      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); },
+       .showError = false,
+       .failed = Handler(this, &SpecificInboxMessageWindow::onRefused)});
 }
 
 void SpecificInboxMessageWindow::answer(bool accept) {
   ask(MailDALC::doGuildInvite(message_->messageID, accept), this,
-      &SpecificInboxMessageWindow::onClaimed);
+      &SpecificInboxMessageWindow::onClaimed,
+      {.showError = false, .failed = Handler(this, &SpecificInboxMessageWindow::onRefused)});
+}
+
+// Trying again never helps: the message has run out, or was answered from another device.
+void SpecificInboxMessageWindow::onRefused(DALCEvent& reply) {
+  if (reply.error() != ErrorCode::ERROR_IN_CLAIMING_ITEM)
+    return void(DialogManager::showErrorCode(reply.error()));
+  DialogManager::showError(LangBook::lookupString("error", "message_settled"));
+  MailWindow::refreshOpen(true);
 }
 
 void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {

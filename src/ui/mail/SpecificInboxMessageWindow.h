@@ -24,6 +24,7 @@ class SpecificInboxMessageWindow : public BasicWindow {
   void decline() { answer(false); }
   void answer(bool accept);
   void onClaimed(DALCEvent& reply);
+  void onRefused(DALCEvent& reply);
   void goNow();
   void readMore();
   void openSupport();

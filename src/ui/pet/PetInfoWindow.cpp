@@ -111,7 +111,7 @@ class PetSkillTile : public ClickableGameSprite {
     child<TextField>("descTxt").setHtmlText(description);
     child<Sprite>("levelBox")
         .child<TextField>("levelTxt")
-        .setText(Util::numberFormat(skill->trainingReq()));
+        .setText(Util::numberFormat(skill->trainingReq() + 1));
     on(event::click, this, [this, description] { DialogManager::showMessage(name, description); });
   }
 };

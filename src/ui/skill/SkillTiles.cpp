@@ -78,7 +78,7 @@ SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
   auto& lock = child<Sprite>("skillTileLock");
   lock.setVisible(options.locked);
   lock.child<TextField>("requirementTxt")
-      .setText(options.trainingReq > 0 ? "TRAINING\nLEVEL " + std::to_string(options.trainingReq)
+      .setText(options.trainingReq > 0 ? "TRAINING\nTIER " + std::to_string(options.trainingReq + 1)
                : options.levelReq > 0  ? "LEVEL " + std::to_string(options.levelReq)
                                        : "");
 

@@ -104,20 +104,24 @@ class SupportFAQWindow : public GameSprite {
   // `open` is the place in the list of the question whose answer shows.
   void createTiles(int open) {
     std::vector<Ref<Sprite>> tiles;
+    std::vector<double> gaps;
     for (const pugi::xml_node& topic : file_.document_element().children("topic")) {
       tiles.push_back(Art::create("SupportFAQTopicTile"));
       Util::setFittedText(tiles.back()->child<TextField>("nameTxt"),
                           topic.attribute("name").value());
+      const double heading = tiles.back()->height();
       for (const pugi::xml_node& faq : topic.children("faq")) {
         const int place = static_cast<int>(tiles.size());
         tiles.push_back(make<SupportFAQTile>(faq, place == open));
         tiles.back()->on(event::select, this,
                          [=, this] { createTiles(place == open ? NONE : place); });
       }
+      gaps.resize(tiles.size(), GAP);
+      gaps.back() += heading;  // before the next topic
     }
     list_->refill(
         static_cast<int>(tiles.size()), [tiles](int index) { return tiles[index]; },
-        [&](int index) { return tiles[index]->height() + GAP; });
+        [&](int index) { return tiles[index]->height() + gaps[index]; });
     if (open != NONE) list_->reveal(open);
   }
 

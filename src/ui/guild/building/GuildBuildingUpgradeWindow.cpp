@@ -212,6 +212,8 @@ void GuildBuildingUpgradeContent::showGoods() {
   const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_);
   goods_->setRows(static_cast<int>(goods.size()), [goods](int index) {
     const auto tile = make<ItemThumbnail>(goods[index]->itemRef(), goods[index]->qty());
+    if (goods[index]->qty() > 1)
+      tile->child<TextField>("qtyTxt").setText("x" + Util::numberFormat(goods[index]->qty()));
     inspectOnClick(*tile, goods[index]->itemRef());
     return tile;
   });
