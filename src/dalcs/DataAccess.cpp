@@ -18,11 +18,14 @@ std::vector<DataAccess*>& classes() {
 // for so long is probably lost.
 constexpr double OVERDUE = 5000;
 
+constexpr double NEXT_TRY_SECONDS = 15;
+
 // Every request keeps its place until it is answered, also one that nobody waits for: a later one
 // would get its answer.
 struct OpenRequest {
   Request request;
   int action;
+  ServerObject message;
   Ref<Timer> patience;
   Bond owner{nullptr};
   std::optional<Handler> handler{};  // none without ask()
@@ -101,6 +104,25 @@ void spareLaterOnes(const DataAccess* access, int code, const ServerObject& mess
   }
 }
 
+void await(const Request& request, const Bond& owner, Handler handler, AskOptions options) {
+  const auto open = findRequest(request.number);
+  if (open == openRequests().end()) return;  // the connection ended over it
+  const bool loading = options.loading = options.loading && !options.onlyIfRefused;
+  open->owner = owner;
+  open->handler = std::move(handler);
+  open->options = std::move(options);
+  if (loading) showLoading(true);
+}
+
+void askLater(OpenRequest asked) {
+  asked.options.loading = asked.options.showError = false;
+  Loop::later(NEXT_TRY_SECONDS, nullptr, [asked] {
+    if (!asked.owner.alive()) return;
+    await(asked.request.access->send(asked.action, asked.message, asked.request.answer),
+          asked.owner, *asked.handler, asked.options);
+  });
+}
+
 void deliver(const OpenRequest& asked, DALCEvent& answer) {
   const AskOptions& options = asked.options;
   if (!answer.esob.has(EsConstants::ACTION_ERROR)) {
@@ -109,6 +131,7 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
   } else if (asked.owner.alive()) {
     if (options.showError && askHooks().showErrorCode) askHooks().showErrorCode(answer.error());
     if (options.failed) (*options.failed)(answer);
+    if (options.untilAnswered) askLater(asked);
   }
 }
 
@@ -134,10 +157,11 @@ void giveUp(unsigned number) {
   if (asked.options.loading) {
     endLoading(asked, true);
     ServerPlugin::timeOut();
-  } else if (asked.options.failed && !asked.options.onlyIfRefused && asked.owner.alive()) {
+  } else if (!asked.options.onlyIfRefused && asked.owner.alive()) {
     const ServerObject nothing;
     DALCEvent silence(Name{"ANSWER"}, nothing);
-    (*asked.options.failed)(silence);
+    if (asked.options.failed) (*asked.options.failed)(silence);
+    if (asked.options.untilAnswered) askLater(asked);
   }
 }
 
@@ -172,7 +196,8 @@ Request DataAccess::send(int action, ServerObject request, int answer) {
                         !earlier.options.loading && Loop::now() - earlier.sentAt >= OVERDUE;
   }
   openRequests().push_back(
-      {sent, action, Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
+      {sent, action, request,
+       Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
   transport(request);
   return sent;
 }
@@ -205,13 +230,7 @@ void DataAccess::raise(Name event, const ServerObject& esob) {
 }
 
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
-  const auto open = findRequest(request.number);
-  if (open == openRequests().end()) return;  // the connection ended over it
-  const bool loading = options.loading = options.loading && !options.onlyIfRefused;
-  open->owner = Bond(owner);
-  open->handler = std::move(handler);
-  open->options = std::move(options);
-  if (loading) showLoading(true);
+  await(request, Bond(owner), std::move(handler), std::move(options));
 }
 
 AskHooks& askHooks() {

@@ -183,6 +183,9 @@ struct AskOptions {
   bool showError = true;
   // Runs after a refusal; also, with the error 0, after a silent minute without a loading window.
   std::optional<Handler> failed{};
+  // For what the game has to know, whoever waits for it: after a refusal or a silent minute the
+  // same is asked again, a little later and quietly, until there is an answer.
+  bool untilAnswered = false;
 };
 
 // Waits for the answer to a request. The oldest open request of its class and action takes it,

@@ -15,16 +15,26 @@ class DayCounter : public Dispatcher {
  public:
   void start() {
     day_ = today();
+    asked_ = false;
     ServerPlugin::globalTimer().on(event::timer, this, &DayCounter::onSecond);
     BundleDALC::on(BundleDALCEvent::UPDATE_BUNDLES, this, &DayCounter::onBundles);
+  }
+
+  void refresh() {
+    if (std::exchange(asked_, true)) return;
+    ask(BundleDALC::doUpdateBundles(), this, [this] { asked_ = false; },
+        {.loading = false, .showError = false, .untilAnswered = true});
   }
 
  private:
   static double today() { return Util::utcDay(Util::dateToNumber()); }
 
-  // By the calendar: no second ticks while the machine sleeps.
+  // By the calendar: no second ticks while the machine sleeps. The server's day may begin a little
+  // later than the game's.
   void onSecond() {
-    if (std::exchange(day_, today()) != today()) BundleDALC::doUpdateBundles();
+    if (std::exchange(day_, today()) == today()) return;
+    refresh();
+    for (const double seconds : {5, 60}) Loop::later(seconds, this, [this] { refresh(); });
   }
 
   // An error says nothing about what was bought, and a new list nothing about the store's prices.
@@ -39,6 +49,7 @@ class DayCounter : public Dispatcher {
   }
 
   double day_ = 0;
+  bool asked_ = false;
 };
 
 DayCounter& dayCounter() {
@@ -59,4 +70,5 @@ bool BundleChecker::isFreeBagAvailable() {
 }
 
 void BundleChecker::createInternalTimer() { dayCounter().start(); }
+void BundleChecker::refresh() { dayCounter().refresh(); }
 Dispatcher& BundleChecker::internalDispatcher() { return dayCounter(); }

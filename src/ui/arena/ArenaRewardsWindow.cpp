@@ -28,8 +28,8 @@ ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
       occurrence_(occurrence) {
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence_));
   const int ranked = byGuild ? standing.guildPoints : standing.points;
-  unfetched_ = make<EventRewardsLeaderboardPanel>(ownRow(ranked, standing.rank, byGuild),
-                                                  standing.isPercent, byGuild);
+  leaderboard_ = make<EventRewardsLeaderboardPanel>(ownRow(ranked, standing.rank, byGuild),
+                                                    standing.isPercent, byGuild);
 
   std::vector<TabContent> tabs;
   const auto addTab = [&](const char* label, const Ref<Sprite>& panel) {
@@ -42,13 +42,12 @@ ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
                          dynamic_cast<const ArenaGuildEventRef&>(event).guildPointRewards(),
                          std::max(ranked, 0)));
   addTab("RANK", make<EventRewardsRankPanel>(event, standing.rank, ranked, standing.isPercent));
-  addTab("LEADERBOARD", unfetched_);
+  addTab("LEADERBOARD", leaderboard_);
   setAllTabs(std::move(tabs));
 }
 
 void ArenaRewardsWindow::onTabSelected() {
-  if (&content() == unfetched_.get())
-    std::exchange(unfetched_, nullptr)->doGetLeaderboard(occurrence_);
+  if (&content() == leaderboard_.get()) leaderboard_->doGetLeaderboard(occurrence_);
 }
 
 ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence,
@@ -57,6 +56,10 @@ ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occ
   const auto button =
       Util::standardButton("StandardPurpleButtonLarge", "contributionsBtn", "CONTRIBUTIONS");
   Util::onClick(*button, this, [this] {
+    // The server would tell those of the next run.
+    if (occurrence_->getMillisecondsUntilEnd() <= 0)
+      return DialogManager::showMessage(EventRef::getEventName(occurrence_->type()),
+                                        LangBook::lookupString("event", "ended"));
     ask(EventDALC::doEventCustomAction(EventActionGuildLeaderboard()), this,
         &ArenaGuildRewardsWindow::showContributions);
   });

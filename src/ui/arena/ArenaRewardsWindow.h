@@ -17,11 +17,12 @@ class ArenaRewardsWindow : public BasicTabbedWindow {
   ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing,
                      const char* title, bool byGuild);
 
+  const Record<EventInfoRef> occurrence_;
+
  private:
   void onTabSelected() override;
 
-  const Record<EventInfoRef> occurrence_;
-  Ref<EventRewardsLeaderboardPanel> unfetched_;  // until its tab is first opened
+  Ref<EventRewardsLeaderboardPanel> leaderboard_;
 };
 
 // The same with guilds in the place of players, and with what each member has scored.

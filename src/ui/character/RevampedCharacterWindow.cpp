@@ -53,11 +53,13 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
 
   // Without the earlier names there is no telling the price.
   Util::disableButton(&saveName);
-  ask(CharacterDALC::getPriorNameChanges(player().id()), this, [this, &saveName](DALCEvent& reply) {
-    if (!reply.esob.has(PRIOR_NAMES)) return;
-    earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
-    Util::enableButton(&saveName);
-  });
+  ask(CharacterDALC::getPriorNameChanges(player().id()), this,
+      [this, &saveName](DALCEvent& reply) {
+        if (!reply.esob.has(PRIOR_NAMES)) return;
+        earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
+        Util::enableButton(&saveName);
+      },
+      {.untilAnswered = true});
 }
 
 void RevampedCharacterWindow::askToRename() {

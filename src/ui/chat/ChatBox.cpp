@@ -172,7 +172,7 @@ void OneToOneChat::sendLine(const std::string& text) {
 }
 
 void OneToOneChat::onPicked(int charID) {
-  if (charID != charIDToSend_) return updateChatPanel(charID);
+  if (charID != charIDToSend_ || !complete_) return updateChatPanel(charID);
   RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
 }
 
@@ -185,11 +185,26 @@ void OneToOneChat::updateChatPanel(int charID) {
   setClosed("");
   takeKeyboard();
   const std::string name = recipient->name();
+  showError("The messages are on their way...");
+  complete_ = false;
+  asked_ = true;
   ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
       [=, this](DALCEvent& reply) {
-        if (charID == charIDToSend_) showHistory(reply.esob, name);
-      });
-  ChatNotificationManager::markMessagesRead(charID);
+        if (charID != charIDToSend_) return;
+        showHistory(reply.esob, name);
+        complete_ = true;
+        asked_ = false;
+        if (stage()) ChatNotificationManager::markMessagesRead(charID);
+      },
+      {.loading = false, .untilAnswered = true});
+}
+
+void OneToOneChat::missLine(int charID) {
+  if (charID == charIDToSend_) complete_ = false;
+}
+
+void OneToOneChat::catchUp() {
+  if (charIDToSend_ && !complete_ && !asked_) updateChatPanel(charIDToSend_);
 }
 
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
@@ -213,6 +228,7 @@ void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {
 void OneToOneChat::onFriendChange() {
   if (player().getFriendData(charIDToSend_)) return;
   charIDToSend_ = 0;
+  complete_ = asked_ = false;
   friends_->setCurrentlyChatting(0);
   clearChat();
   setClosed("Select a friend to chat!");

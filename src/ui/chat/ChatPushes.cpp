@@ -144,7 +144,8 @@ void ChatPushes::onOneToOneMessage(Message news) {
   // With the chat switched off it still waits in the history.
   if (recipient == player().id() && (line || !player().getChatData(sender)))
     ChatNotificationManager::messageReceived(sender);
-  if (!line || !window_) return;
+  if (!window_) return;
+  if (!line) return window_->oneToOneChat().missLine(sender);
   window_->onOneToOneMessage(*line, recipient);
   offerToTicker(*line);
 }

@@ -49,6 +49,7 @@ void RevampedChatWindow::onOneToOneMessage(const ChatLine& line, int recipient) 
 }
 
 void RevampedChatWindow::onTabSelected() {
+  if (selectedTabIndex() == MESSAGING) oneToOneChat_->catchUp();
   markRead();
   if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeKeyboard();
 }
@@ -68,7 +69,7 @@ void RevampedChatWindow::talkTo(int friendID) {
 }
 
 void RevampedChatWindow::markRead() {
-  if (parent() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->charIDToSend())
+  if (parent() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->isComplete())
     ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
 }
 

@@ -14,6 +14,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 
@@ -51,7 +52,13 @@ EventPage::EventPage()
   child("arrows").setVisible(false);
   Util::followScreen(this, [this] { layOut(); });
   Timer::every(1000, this, [this] { onTick(); });
-  refreshTiles();
+  trackNext();
+  const auto keepOld = [this] {
+    if (!tiles_.empty()) reading_->settle();  // they run on by the clock
+  };
+  reading_ = &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
+                          {this, &EventPage::onAllStats}, {.loading = false, .failed = keepOld});
+  Util::anchor(reading_, Util::POSITION_CENTER);
   showBackground();
 }
 
@@ -91,9 +98,8 @@ void EventPage::layOut() {
 // is asked of an old card is lost with it.
 void EventPage::refreshTiles() {
   trackNext();  // now, or one that starts before the next tick is missed
-  ask(EventDALC::doAllStats(), this, &EventPage::onAllStats,
-      {.loading = stage() || !MenuScreen::current()->battleScreen(),
-       .failed = [this] { showTiles(); }});
+  reading_->options.loading = stage() || !MenuScreen::current()->battleScreen();
+  reading_->ask();
 }
 
 void EventPage::onAllStats(DALCEvent& reply) {

@@ -7,6 +7,7 @@
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
@@ -98,12 +99,19 @@ EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(LeaderboardData ownRo
     : ownRow_(std::move(ownRow)), percent_(percent), guildBoard_(guildBoard) {}
 
 void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& arena) {
+  if (std::exchange(fetched_, true)) return;
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(arena));
-  ask(LeaderboardDALC::doGetLeaderboard(arena->type(), arena->id(), player().id()), this,
-      [this, minimum = event.minRankPoints()](DALCEvent& reply) {
-        populateWithData(LeaderboardData::listFromEsObject(reply.esob), minimum,
-                         reply.esob.getInteger(EsConstants::EVENT_POINTS));
-      });
+  const auto show = [this, minimum = event.minRankPoints()](DALCEvent& reply) {
+    const int rank = reply.esob.getInteger(EsConstants::EVENT_RANK);
+    ownRow_.value = reply.esob.getInteger(EsConstants::EVENT_POINTS);
+    ownRow_.rank = std::abs(rank);
+    percent_ = rank < 0;
+    populateWithData(LeaderboardData::listFromEsObject(reply.esob), minimum, ownRow_.value);
+  };
+  const auto request = [arena] {
+    return LeaderboardDALC::doGetLeaderboard(arena->type(), arena->id(), player().id());
+  };
+  Reading::of(child("placeholderList"), request, show);
 }
 
 void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows, int minimum,

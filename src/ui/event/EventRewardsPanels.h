@@ -29,18 +29,21 @@ class EventRewardsRankPanel : public EventListPanel {
 };
 
 // Players or guilds below the player's own row, whose rank may be a percentile. It is empty until
-// it is asked or given its rows.
+// it is told to fetch them or given its rows.
 class EventRewardsLeaderboardPanel : public EventListPanel {
  public:
   explicit EventRewardsLeaderboardPanel(LeaderboardData ownRow, bool percent = false,
                                         bool guildBoard = false);
 
+  // Only the first call counts.
   void doGetLeaderboard(const Record<EventInfoRef>& arena);
   // Whoever has fewer points than it takes to be ranked is left out. If that is the player, the way
   // there takes the place of the own row.
   void populateWithData(std::vector<LeaderboardData> rows, int minimum = 0, int ownPoints = 0);
 
  private:
-  const LeaderboardData ownRow_;
-  const bool percent_, guildBoard_;
+  LeaderboardData ownRow_;
+  bool percent_;
+  const bool guildBoard_;
+  bool fetched_ = false;
 };

@@ -158,7 +158,7 @@ void EventTile::askStats(bool loading, std::function<void(const ServerObject&)> 
         showEnter();
         then(reply.esob);
       },
-      {.loading = loading});
+      {.loading = loading, .showError = loading, .untilAnswered = !loading});
 }
 
 void EventTile::showRewards() {
@@ -187,6 +187,7 @@ void EventTile::chooseChallenge() {
 }
 
 void EventTile::onBattleClosed(BattleEvent& event) {
-  if (event.params.eventType == event_->type() && event.params.eventID == event_->id())
-    askStats(false, [this](const ServerObject&) { setNextRewards(standing_.points); });
+  if (event.params.eventType != event_->type() || event.params.eventID != event_->id()) return;
+  child<TextField>("progressTxt").setText("...");  // the battle has changed it
+  askStats(false, [this](const ServerObject&) { setNextRewards(standing_.points); });
 }

@@ -28,17 +28,17 @@ class GuildChat : public ChatPane {
     clearChat();
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
+    showError("The messages are on their way...");
     // Without the loading window: a guild can take the player in at any moment, in a battle too.
     ask(ChatDALC::doLoadGuildLogs(), this,
         [this, id](DALCEvent& reply) {
           if (id == guildID_) showLog(reply.esob);
         },
-        {.loading = false, .showError = false});
+        {.loading = false, .showError = false, .untilAnswered = true});
   }
 
   // It holds the lines that have come while it was on its way.
   void showLog(const ServerObject& reply) {
-    if (!reply.has(EsConstants::GUILD_MSG_OBJ)) return;
     clearChat();
     eachObject(reply, EsConstants::GUILD_MSG_OBJ, [this](const ServerObject& entry) {
       const auto line = ChatLine::fromHistory(entry, EsConstants::GUILD_MSG_TIME);

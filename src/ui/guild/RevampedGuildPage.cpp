@@ -169,10 +169,11 @@ void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {
 }
 
 void RevampedGuildPage::onBuildings(DALCEvent& reply) {
+  buildingsLoaded_ = !reply.error();
+  if (!buildingsLoaded_) return;
   eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
-  buildingsLoaded_ = true;
   finishLoading();
-  gotoBuilding(pendingBuildingID_);
+  open(pendingBuildingID_);
 }
 
 void RevampedGuildPage::finishLoading() {
@@ -181,9 +182,19 @@ void RevampedGuildPage::finishLoading() {
 }
 
 void RevampedGuildPage::gotoBuilding(int type) {
+  if (type != GuildBuildingRef::GUILD_BUILDING_HALL) open(type);
+}
+
+void RevampedGuildPage::enter(GuildBuilding& building) {
+  const bool ask = !buildingsLoaded_;
+  open(building.type());
+  if (ask) load();
+}
+
+void RevampedGuildPage::open(int type) {
   pendingBuildingID_ = type;
-  if (!buildingsLoaded_ || type <= 0) return;
-  pendingBuildingID_ = -1;
+  if (!buildingsLoaded_) return;
+  pendingBuildingID_ = NO_BUILDING;
   if (GuildBuilding* found = building(type)) found->showBuilding();
 }
 

@@ -40,6 +40,8 @@ class RevampedGuildPage : public Page {
   GuildBuilding* building(int type) const;  // none for a type that does not stand here
   // Opens it as soon as the buildings are loaded. The hall is not opened this way.
   void gotoBuilding(int type);
+  // The player's click on a building. While nobody knows how far it is built, that is asked first.
+  void enter(GuildBuilding& building);
 
   bool isStoryMode() const;
   int storyStatus() const { return storyStatus_; }
@@ -48,6 +50,8 @@ class RevampedGuildPage : public Page {
   DisplayObject* blockingWindow() const { return blocking_.get(); }
 
  private:
+  static constexpr int NO_BUILDING = -1;
+
   void created() override { load(); }
   void load();
   void showNameBar(const GuildData* guild);  // may be none
@@ -55,13 +59,14 @@ class RevampedGuildPage : public Page {
   void onBuildings(DALCEvent& reply);
   void onTreasuryInfo(DALCEvent& news);
   void finishLoading();
+  void open(int type);
   void block(const Ref<DisplayObject>& window);
   void onUnblocked();
   void onPageChange();
 
   int storyStatus_ = GuildStoryGuildStatus::NOT_STARTED;
   bool buildingsLoaded_ = false;
-  int pendingBuildingID_ = -1;
+  int pendingBuildingID_ = NO_BUILDING;
   GuildStoryCountdown* storyCountdown_;
   Weak<DisplayObject> blocking_;
 };

@@ -10,7 +10,7 @@ class MailPushes : public MenuPushes {
   explicit MailPushes(MenuScreen& menu) : MenuPushes(menu) {
     take<MailDALC>(MailDALCEvent::NEW_MESSAGE, &MailPushes::onNewMailMessage);
     ask(MailDALC::doGetMessages(), this, &MailPushes::onMessagesReceived,
-        {.loading = false, .showError = false});
+        {.loading = false, .showError = false, .untilAnswered = true});
   }
 
  private:

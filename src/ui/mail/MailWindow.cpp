@@ -11,6 +11,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/ForeignText.h"
@@ -63,14 +64,17 @@ MailWindow::MailWindow()
   list_ = &RowList::in(panel->child("placeholderList"), {.pitch = InboxMessageTile::PITCH});
   list_->scrollBar().setVisible(false);
   setContent(panel);
-  once(event::toStage, this, [this] { refresh(); });
+  const auto show = [this](DALCEvent& reply) {
+    setMail(InboxMessageData::listFromEsObject(reply.esob));
+  };
+  reading_ = &Reading::of(panel->child("placeholderList"), MailDALC::doGetMessages, show);
 }
 
 void MailWindow::refresh(bool keepScrollPosition, AskOptions options) {
-  const auto show = [=, this](DALCEvent& reply) {
-    setMail(InboxMessageData::listFromEsObject(reply.esob), keepScrollPosition);
-  };
-  ask(MailDALC::doGetMessages(), this, show, std::move(options));
+  keepScrollPosition_ = keepScrollPosition;
+  options.failed = [this] { content().child("emptyMC").setVisible(false); };
+  reading_->options = std::move(options);
+  reading_->ask();
 }
 
 void MailWindow::refreshOpen(bool keepScrollPosition, AskOptions options) {
@@ -87,14 +91,14 @@ void MailWindow::showIndicator(bool on) {
     menu->mailBtn().homePageIcon().makeIndicatorVisible(on);
 }
 
-void MailWindow::setMail(InboxMessageData::List messages, bool keepScrollPosition) {
+void MailWindow::setMail(InboxMessageData::List messages) {
   showIndicator(determineVisibilityOfIndicator(messages));
   std::erase_if(messages, [](const auto& message) { return !message->isOffered(); });
   const int count = int(messages.size());
   const auto tile = [messages = std::move(messages)](int i) {
     return make<InboxMessageTile>(messages[i]);
   };
-  keepScrollPosition ? list_->refill(count, tile) : list_->setRows(count, tile);
+  keepScrollPosition_ ? list_->refill(count, tile) : list_->setRows(count, tile);
   content().child("emptyMC").setVisible(count == 0);
   if (count == 0) Util::zoomIn(&content().child("emptyMC"));
 }

@@ -4,6 +4,7 @@
 #include "model/mail/InboxMessageData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
+class Reading;
 class RowList;
 
 // The inbox. It asks the server for the list when it opens and whenever a message has changed.
@@ -20,7 +21,9 @@ class MailWindow : public BasicWindow {
   static void showIndicator(bool on);
 
  private:
-  void setMail(InboxMessageData::List messages, bool keepScrollPosition);
+  void setMail(InboxMessageData::List messages);
 
   RowList* list_;
+  Reading* reading_;
+  bool keepScrollPosition_ = false;
 };

@@ -93,7 +93,7 @@ void MenuScreen::doGetCurrentElementalBoosts() {
       [](DALCEvent& reply) {
         player().setElementalBoosts(ElementalBoostData::listFromEsObject(reply.esob));
       },
-      {.loading = false, .showError = false});
+      {.loading = false, .showError = false, .untilAnswered = true});
 }
 
 void MenuScreen::createNamePopup() {

@@ -9,6 +9,7 @@
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 #include "utility/Dates.h"
 
@@ -39,24 +40,17 @@ class PvPEventHistoryTile : public GameSprite {
   }
 };
 
-// Ends the wait of a symbol that has a loadingIcon and a placeholderList.
-RowList& showList(Sprite& holder, double pitch, std::string_view emptyText) {
-  holder.child("loadingIcon").setVisible(false);
-  RowList& list = RowList::in(holder.child("placeholderList"), {.pitch = pitch});
-  list.setEmptyText(emptyText);
-  return list;
-}
-
 class PvPLeaderboardPanel : public GameSprite {
  public:
   explicit PvPLeaderboardPanel(const Record<EventInfoRef>& occurrence) {
     Art::fill(*this, "PvPLeaderboardPanel");
-    if (!occurrence) {
-      show({});
-      return;
-    }
-    ask(LeaderboardDALC::doGetLeaderboard(occurrence->type(), occurrence->id(), player().id()),
-        this, &PvPLeaderboardPanel::onRows, {.loading = false, .failed = [this] { show({}); }});
+    list_ = &RowList::in(child("placeholderList"), {.pitch = LeaderboardTile::PITCH});
+    list_->setEmptyText("No ranking to show.");
+    if (!occurrence) return;
+    const auto request = [occurrence] {
+      return LeaderboardDALC::doGetLeaderboard(occurrence->type(), occurrence->id(), player().id());
+    };
+    Reading::of(child("placeholderList"), request, {this, &PvPLeaderboardPanel::onRows});
   }
 
  private:
@@ -65,31 +59,32 @@ class PvPLeaderboardPanel : public GameSprite {
     rows.insert(rows.begin(),
                 LeaderboardData::ofPlayer(reply.esob.getInteger(EsConstants::EVENT_POINTS),
                                           reply.esob.getInteger(EsConstants::EVENT_RANK)));
-    show(std::move(rows));
+    const int count = std::ssize(rows);
+    list_->setRows(count, [rows = std::move(rows)](int i) {
+      return make<LeaderboardTile>(rows[i], rows[i].rank < 0 && rows[i].value >= 0);
+    });
   }
 
-  void show(std::vector<LeaderboardData> rows) {
-    const int count = std::ssize(rows);
-    showList(*this, LeaderboardTile::PITCH, "No ranking to show.")
-        .setRows(count, [rows = std::move(rows)](int i) {
-          return make<LeaderboardTile>(rows[i], rows[i].rank < 0 && rows[i].value >= 0);
-        });
-  }
+  RowList* list_;
 };
 
 }  // namespace
 
 PvPEventHistoryContent::PvPEventHistoryContent(const EventInfoRef& occurrence) {
   Art::fill(*this, "PvPEventHistoryContent");
-  const auto show = [this](DALCEvent& reply) {
-    const auto fights = EventHistoryData::listFromEsObject(reply.esob);
-    showList(*this, PvPEventHistoryTile::PITCH,
-             "No fights yet.<br>Those of your defense team will stand here too.")
-        .setRows(std::ssize(fights),
-                 [fights](int i) { return make<PvPEventHistoryTile>(fights[i]); });
-  };
-  ask(EventDALC::doEventHistory(occurrence.type(), occurrence.id()), this, show,
-      {.loading = false, .showError = false, .failed = show});
+  RowList* list = &RowList::in(child("placeholderList"), {.pitch = PvPEventHistoryTile::PITCH});
+  list->setEmptyText("No fights yet.<br>Those of your defense team will stand here too.");
+  Reading::of(
+      child("placeholderList"),
+      [type = occurrence.type(), id = occurrence.id()] {
+        return EventDALC::doEventHistory(type, id);
+      },
+      [list](DALCEvent& reply) {
+        const auto fights = EventHistoryData::listFromEsObject(reply.esob);
+        list->setRows(std::ssize(fights),
+                      [fights](int i) { return make<PvPEventHistoryTile>(fights[i]); });
+      },
+      {.loading = false, .showError = false});
 }
 
 PvPLeaderboardContent::PvPLeaderboardContent(int eventType)
@@ -99,7 +94,8 @@ PvPLeaderboardContent::PvPLeaderboardContent(int eventType)
 }
 
 void PvPLeaderboardContent::setTab(int tab) {
-  if (!panels_[tab]) panels_[tab] = &add(make<PvPLeaderboardPanel>(occurrences_[tab]));
-  for (Sprite* panel : panels_)
-    if (panel) panel->setVisible(panel == panels_[tab]);
+  if (!panels_[tab]) panels_[tab] = make<PvPLeaderboardPanel>(occurrences_[tab]);
+  for (const Ref<Sprite>& panel : panels_)
+    if (panel) panel->detach();
+  add(panels_[tab]);
 }

@@ -19,5 +19,5 @@ class PvPLeaderboardContent : public GameSprite {
 
  private:
   const Record<EventInfoRef> occurrences_[2];  // may be none
-  Sprite* panels_[2] = {};
+  Ref<Sprite> panels_[2];
 };

@@ -92,8 +92,7 @@ void PvPWindowContent::updateEvent() {
   leaderboard_ =
       &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"), kind_.eventType);
   setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT);
-  standing_ = {.rank = 0, .isPercent = true};  // unranked
-  getEventStats();
+  askStats(false, [this](const EventPlayerInfo& standing) { showOnCard(standing); });
   createPetTiles();
 
   const auto next = EventInfoBook::getNextEventInfoRef(kind_.eventType);
@@ -110,21 +109,22 @@ void PvPWindowContent::showTime() {
   child<TextField>("eventTimeTxt").setText(seconds > 0 ? Util::timeFormat(seconds) : "");
 }
 
-void PvPWindowContent::getEventStats() {
+void PvPWindowContent::askStats(bool loading, std::function<void(const EventPlayerInfo&)> then) {
   if (!occurrence_) return;
   ask(EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this,
-      [this, asked = occurrence_](DALCEvent& reply) {
-        const auto standing = EventPlayerInfo::fromEsObject(reply.esob);
-        if (standing && asked == occurrence_) setStats(*standing);
+      [=, this, asked = occurrence_](DALCEvent& reply) {
+        // Without a rank the player has not fought yet.
+        constexpr EventPlayerInfo unranked{.rank = 0, .isPercent = true};
+        if (asked == occurrence_)
+          then(EventPlayerInfo::fromEsObject(reply.esob).value_or(unranked));
       },
-      {.loading = false});
+      {.loading = loading, .showError = loading, .untilAnswered = !loading});
 }
 
-void PvPWindowContent::setStats(const EventPlayerInfo& standing) {
-  standing_ = standing;
+void PvPWindowContent::showOnCard(const EventPlayerInfo& standing) {
   const auto* page = dynamic_cast<EventPage*>(MenuScreen::current()->getPage(Page::PAGE_EVENTS));
   if (EventTile* card = page ? page->getTileByID(kind_.eventType, occurrence_->id()) : nullptr)
-    card->setNextRewards(standing_.points);
+    card->setNextRewards(standing.points);
 }
 
 void PvPWindowContent::setLeaderBoardTab(int tab) {
@@ -176,8 +176,10 @@ void PvPWindowContent::onOpponent(DALCEvent& reply) {
 }
 
 void PvPWindowContent::showRewards() {
-  if (const auto event = EventInfoBook::lookupEvent(occurrence_))
-    DialogManager::showDialog(make<EventRewardsWindow>(event, standing_), this);
+  askStats(true, [this](const EventPlayerInfo& standing) {
+    if (const auto event = EventInfoBook::lookupEvent(occurrence_))
+      DialogManager::showDialog(make<EventRewardsWindow>(event, standing), this);
+  });
 }
 
 void PvPWindowContent::showHistory() {

@@ -18,8 +18,8 @@ class PvPWindowContent : public GameSprite {
  private:
   void updateEvent();
   void showTime();
-  void getEventStats();
-  void setStats(const EventPlayerInfo& standing);
+  void askStats(bool loading, std::function<void(const EventPlayerInfo&)> then);
+  void showOnCard(const EventPlayerInfo& standing);
   void setLeaderBoardTab(int tab);
   void updateTicketInfo();
   void createPetTiles();
@@ -33,7 +33,6 @@ class PvPWindowContent : public GameSprite {
 
   const GauntletKind& kind_;
   Record<EventInfoRef> occurrence_;  // none between two runs
-  EventPlayerInfo standing_;
   PvPLeaderboardContent* leaderboard_ = nullptr;
   double turnDate_ = DateRef::NONE;  // at which a run ends or starts
   Ref<Timer> turn_;

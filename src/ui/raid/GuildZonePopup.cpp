@@ -17,6 +17,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -65,9 +66,8 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
  protected:
   void created() override {
     if (tile_->isActive()) return build();
-    ask(GuildRaidDALC::doGetRaidUpgradeData(raid_->id()), this,
-        &RevampedGuildZoneRaidPopup::onUpgradeData,
-        {.loading = false, .failed = [this] { build(); }});
+    Reading::of(content(), [id = raid_->id()] { return GuildRaidDALC::doGetRaidUpgradeData(id); },
+                {this, &RevampedGuildZoneRaidPopup::onUpgradeData});
   }
 
  private:
@@ -153,7 +153,11 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
 
  protected:
   void created() override {
-    tile_->holdpointData() ? build() : tile_->loadWell(this, [this] { build(); });
+    if (tile_->holdpointData()) return build();
+    const auto takeWell = [tile = tile_](DALCEvent& reply) { tile->reloadRaidData(reply.esob); };
+    Reading::of(
+        content(), [id = tile_->raidRef()->id()] { return GuildRaidDALC::doSummonRaid(id); },
+        [this] { build(); }, {.loading = false, .apply = takeWell});
   }
 
  private:

@@ -172,11 +172,12 @@ void GuildZoneRaidTracker::lootAll() {
   if (!hasLoot())
     return DialogManager::showError(LangBook::lookupString("error", "no_well_collect"));
   ask(GuildRaidDALC::doGetAllHoldpointLoot(), this, &GuildZoneRaidTracker::onLooted,
-      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); }});
+      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); },
+       .failed = [this] { offerLoot(hasLoot()); }});
 }
 
 void GuildZoneRaidTracker::onLooted(DALCEvent& reply) {
-  for (const Ref<RevampedGuildZoneTile>& tile : tiles_) tile->markLooted();
+  for (const Ref<RevampedGuildZoneTile>& tile : tiles_) tile->setLootable(false);
   DialogManager::showDialog(RevampedItemListWindow::collected(
       LangBook::lookupString("guild", "holdpoint_loot_title"), reply.esob));
 }

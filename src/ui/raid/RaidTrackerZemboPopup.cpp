@@ -50,7 +50,7 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
 
   tile.on(event::change, this, &RaidTrackerZemboPopup::update);
   update();
-  if (tile.isWell() && !tile.holdpointData()) tile.loadWell(this, [] {});
+  if (tile.isWell() && !tile.holdpointData()) tile.loadWell();
   if (RevampedGuildZonePage* page = tile.zonePage()) {
     page->openDangerRoom();
     page->reveal(tile);

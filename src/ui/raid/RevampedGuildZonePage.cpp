@@ -9,7 +9,6 @@
 #include "model/lang/LangBook.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Errors.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -19,6 +18,7 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/MapScroll.h"
 #include "ui/utility/Panel.h"
+#include "ui/utility/Reading.h"
 
 using namespace EsConstants;
 
@@ -102,13 +102,7 @@ RevampedGuildZonePage::RevampedGuildZonePage()
   Timer::every(500, this, [this] { keepTracker(); });
   Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
 
-  ask(GuildRaidDALC::doGetUniqueCompletedGuildRaids(), this,
-      [this](DALCEvent& reply) {
-        if (reply.esob.has(GUILD_ZONE_COMPLETED_RAIDS))
-          guarded([&] { completed_ = reply.esob.getIntegers(GUILD_ZONE_COMPLETED_RAIDS); });
-        loadZones();
-      },
-      {.loading = false, .failed = [this] { loadZones(); }});
+  loadCompleted();
 }
 
 RevampedGuildZonePage::~RevampedGuildZonePage() = default;
@@ -120,10 +114,26 @@ void RevampedGuildZonePage::remove() {
   Page::remove();
 }
 
-void RevampedGuildZonePage::loadZones() {
-  ask(GuildRaidDALC::doGetAllGuildZoneData(), this,
-      [this](DALCEvent& reply) { buildTiles(reply.esob); },
-      {.loading = false, .failed = [this] { buildTiles({}); }});
+// What is open depends on the raids that the guild has completed, so they come first.
+void RevampedGuildZonePage::loadCompleted() {
+  const Rect screen = Droskans::DEFAULT_BOUNDS;
+  Sprite& spot = add(make<Sprite>());  // the middle of what the tracker leaves free
+  spot.graphics().fill(0, 0);
+  spot.graphics().rect(0, 0, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
+  spot.mouseEnabled = false;
+  const auto take = [this, &spot](DALCEvent& reply) {
+    if (reply.esob.has(GUILD_ZONE_COMPLETED_RAIDS))
+      completed_ = reply.esob.getIntegers(GUILD_ZONE_COMPLETED_RAIDS);
+    loadZones(spot);
+  };
+  Util::anchor(&Reading::of(spot, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take),
+               Util::POSITION_CENTER);
+}
+
+void RevampedGuildZonePage::loadZones(DisplayObject& spot) {
+  Util::anchor(&Reading::of(spot, GuildRaidDALC::doGetAllGuildZoneData,
+                            [this](DALCEvent& reply) { buildTiles(reply.esob); }),
+               Util::POSITION_CENTER);
 }
 
 void RevampedGuildZonePage::buildTiles(const ServerObject& reply) {

@@ -34,7 +34,8 @@ class RevampedGuildZonePage : public Page {
   Record<RevampedGuildRaidBattleRef> battleRef;
 
  private:
-  void loadZones();
+  void loadCompleted();
+  void loadZones(DisplayObject& spot);
   void buildTiles(const ServerObject& records);
   void checkUnlocks();
   void showTracker();

@@ -181,17 +181,15 @@ void RevampedGuildZoneTile::checkUnlock() {
   Util::flash(this);
 }
 
-void RevampedGuildZoneTile::markLooted() {
+void RevampedGuildZoneTile::setLootable(bool on) {
   if (!records_.well) return;
-  records_.well->canLoot = false;
+  records_.well->canLoot = on;
   populateWithRaidData();
 }
 
-void RevampedGuildZoneTile::loadWell(const Object* owner, const std::function<void()>& done) {
-  ask(GuildRaidDALC::doSummonRaid(zone_->id()), owner, done,
-      {.loading = false,
-       .apply = [self = Ref(this)](DALCEvent& reply) { self->reloadRaidData(reply.esob); },
-       .failed = done});
+void RevampedGuildZoneTile::loadWell() {
+  ask(GuildRaidDALC::doSummonRaid(zone_->id()), this,
+      [this](DALCEvent& reply) { reloadRaidData(reply.esob); }, {.loading = false});
 }
 
 void RevampedGuildZoneTile::populateWithRaidData() {
@@ -308,14 +306,18 @@ GuildZonePopup* RevampedGuildZoneTile::makePopup() {
 }
 
 void RevampedGuildZoneTile::collectLoot() {
-  records_.well->canLoot = false;
+  records_.well->canLoot = false;  // a second click does not ask for it again
   ask(GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
       [this](DALCEvent& reply) {
-        markLooted();  // a push on its way may have told of the loot once more
+        setLootable(false);  // a push on its way may have told of the loot once more
         DialogManager::showDialog(
             RevampedItemListWindow::collected(zone_->name() + " Loot", reply.esob));
       },
       {.loading = false,
        .apply = [](DALCEvent& reply) { creditLoot(reply.esob); },
-       .failed = [] { trackLoot(0, 0); }});
+       .failed =
+           [this] {
+             trackLoot(0, 0);
+             setLootable(true);
+           }});
 }

@@ -54,9 +54,9 @@ class RevampedGuildZoneTile : public GameSprite {
   void reloadRaidData(const ServerObject& object);
   void populateWithRaidData();
   void checkUnlock();
-  void markLooted();
-  // Asks for the well's record. `done` runs after a refusal too.
-  void loadWell(const Object* owner, const std::function<void()>& done);
+  // Whether the player may collect from the well.
+  void setLootable(bool on);
+  void loadWell();  // its record, when there was none yet
   // Opens the zone's popup and gives it; none for a well whose loot is collected instead.
   GuildZonePopup* makePopup();
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Droskans.h"
-#include "dalcs/BundleDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/character/CurrentPlayer.h"
@@ -12,8 +11,8 @@
 #include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
+#include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
@@ -35,7 +34,7 @@
 namespace {
 
 constexpr int NO_REAL_LIMIT = 9000;
-constexpr double PRIZE_FADE = 0.75, RETRY_SECONDS = 60;
+constexpr double PRIZE_FADE = 0.75;
 
 int vipLevel() { return player().vipLevel(); }
 
@@ -185,19 +184,9 @@ void RevampedShopTile::countDownToFreeBag() {
   freeBagCountdown_ = make<CountDownTimer>(&text("specialTxt"), [](double seconds) {
     return "Free in: " + Util::prettyTimeFormat(seconds);
   });
-  freeBagCountdown_->on(event::complete, this, [this] { fetchCounters(); });
+  freeBagCountdown_->on(event::complete, this, BundleChecker::refresh);
   freeBagCountdown_->setCountDownTo(
       std::max(bundle_->nextFreeDate(), ServerPlugin::getDate() + 1000));
-}
-
-// BundleChecker takes the counters over and tells of them; the main screen tells of a refusal.
-void RevampedShopTile::fetchCounters() {
-  const auto retry = [this] {
-    if (freeBagCountdown_)
-      Loop::later(RETRY_SECONDS, freeBagCountdown_, [this] { fetchCounters(); });
-  };
-  ask(BundleDALC::doUpdateBundles(), this, [] {},
-      {.loading = false, .showError = false, .failed = retry});
 }
 
 void RevampedShopTile::stopCountdown() {

@@ -59,7 +59,6 @@ class RevampedShopTile : public GameSprite {
   void showNextTopPrize();
   void showLimit();
   void countDownToFreeBag();
-  void fetchCounters();
   void stopCountdown();
 
   const Record<BundleRef> bundle_;

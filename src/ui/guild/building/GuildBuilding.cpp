@@ -133,7 +133,9 @@ void GuildBuilding::checkBadge() {
 
 void GuildBuilding::onClick() {
   AudioManager::playClick();
-  player().guildData() || kinds[type()].openToGuests ? showBuilding() : onClickNotInGuild();
+  auto* page = getParentClass<RevampedGuildPage>();
+  if (!player().guildData() && !kinds[type()].openToGuests) return onClickNotInGuild();
+  page ? page->enter(*this) : showBuilding();
 }
 
 void GuildBuilding::onClickNotInGuild() {

@@ -15,6 +15,8 @@
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/Slot.h"
 
 using namespace EsConstants;
@@ -58,15 +60,18 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
     return left > 0 ? "RESETS IN: " + Util::timeFormat(left) : "RESETS NOW ";
   });
-  countdown_->setCountDown(0);
-  showWaiting(true);
+  content().child<TextField>("countdownTxt").setText("");
+  offerRefresh(false);
 
   GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [this](DALCEvent& news) {
-    if (!isForThisStore(news.esob)) return;
+    if (news.error() || !isForThisStore(news.esob)) return;
     creditTotals(news.esob);
     takeStock(news.esob);
   });
-  requestStock();
+  reading_ = &Reading::of(
+      content().child("placeholderTiles"),
+      [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); }, [] {},
+      {.loading = false, .failed = [this] { offerRefresh(false); }});
 }
 
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
@@ -75,13 +80,10 @@ bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
   return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
 }
 
-void RefreshShopStoreWindow::showWaiting(bool waiting) {
-  content().child("loading").setVisible(waiting);
-  Util::enableButton(refreshBtn_, !waiting);
-}
-
-void RefreshShopStoreWindow::requestStock() {
-  ask(GuildDALC::doGetGuildStoreItems(building_->type()), this, [] {}, {.loading = false});
+// Nobody pays for new goods without having seen those that are there.
+void RefreshShopStoreWindow::offerRefresh(bool on) {
+  Util::enableButton(refreshBtn_, on);
+  Util::setInput(refreshBtn_, on);
 }
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
@@ -93,7 +95,8 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   Util::setButtonText(
       refreshBtn_->button(),
       "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
-  showWaiting(false);
+  offerRefresh(true);
+  reading_->settle();
   updateGuildStore();
 }
 
@@ -178,5 +181,5 @@ void RefreshShopStoreWindow::onRefused(DALCEvent& reply) {
     DialogManager::showErrorCode(code);
   if (code == ErrorCode::STALE_CLIENT_DATA || code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
       code == ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED)
-    requestStock();
+    reading_->ask();
 }

@@ -6,6 +6,7 @@
 class CountDownTimer;
 class DALCEvent;
 class GuildStoreRefreshButtonWrapper;
+class Reading;
 class RevampedShopPopupPanel;
 
 // The store of the trading post or the training ground: a row of slots that open with the
@@ -19,8 +20,7 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
  private:
   bool isForThisStore(const ServerObject& message) const;
-  void showWaiting(bool waiting);  // for the first goods
-  void requestStock();
+  void offerRefresh(bool on);
   void takeStock(const ServerObject& message);
   void updateGuildStore();
   void onLevelChange() override;
@@ -35,4 +35,5 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   RevampedShopPopupPanel* row_;
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;
+  Reading* reading_;  // of the stock
 };

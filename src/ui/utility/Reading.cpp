@@ -1,0 +1,56 @@
+#include "ui/utility/Reading.h"
+
+#include "runtime/art/Art.h"
+#include "ui/utility/Clicks.h"
+#include "ui/utility/Slot.h"
+
+Reading& Reading::of(DisplayObject& placeholder, Send send, Handler show, AskOptions options) {
+  Sprite& screen = *placeholder.parent();
+  const Ref<Reading> reading =
+      make<Reading>(placeholder, std::move(send), std::move(show), std::move(options));
+  Util::fitInto(*reading, placeholder.bounds(&screen), Fit::shrink);
+  reading->ask();
+  screen.add(reading);
+  return *reading;
+}
+
+Reading::Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions asked)
+    : options(std::move(asked)),
+      placeholder_(&placeholder),
+      send_(std::move(send)),
+      show_(std::move(show)) {
+  Art::fill(*this, "Reading");
+  Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &Reading::ask);
+  on(event::toStage, this, [this] {
+    if (!done_ && !waits_) this->ask();
+  });
+}
+
+void Reading::ask() {
+  const int number = ++latest_;
+  AskOptions asked = options;
+  asked.failed = [this, number](DALCEvent& refusal) {
+    if (number == latest_) setState(false, false);
+    if (options.failed) (*options.failed)(refusal);
+  };
+  const auto take = [this, number](DALCEvent& answer) {
+    show_(answer);
+    setState(true, waits_ && number != latest_);
+  };
+  ::ask(send_(), this, take, std::move(asked));
+  setState(done_, true);
+}
+
+void Reading::settle() {
+  ++latest_;
+  setState(true, false);
+}
+
+void Reading::setState(bool done, bool waits) {
+  done_ = done;
+  waits_ = waits;
+  if (placeholder_) placeholder_->setVisible(done);
+  setVisible(!done);
+  child("loadingIcon").setVisible(waits);
+  child("unread").setVisible(!waits);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "dalcs/DataAccess.h"
+#include "ui/game/GameSprite.h"
+
+// What a screen asks the server for in order to show it. Until that is there, this stands in its
+// place: a loading circle, and after a refusal or a silent minute a button that asks again. So
+// nobody takes what could not be read for nothing.
+class Reading : public GameSprite {
+ public:
+  using Send = std::function<Request()>;
+
+  // Hides the placeholder, with all that it shows, until `show` has taken the answer. Asks at once,
+  // and again when the player comes back to what could not be read.
+  static Reading& of(DisplayObject& placeholder, Send send, Handler show,
+                     AskOptions options = {.loading = false});
+
+  // Asks again. What was read before stays, unless that fails.
+  void ask();
+  // The same has come another way, such as by a push.
+  void settle();
+  bool isDone() const { return done_; }
+
+  AskOptions options;
+
+ private:
+  template <class T, class... A>
+  friend Ref<T> make(A&&... arguments);
+
+  Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
+  void setState(bool done, bool waits);
+
+  const Weak<DisplayObject> placeholder_;
+  const Send send_;
+  const Handler show_;
+  int latest_ = 0;  // of its requests
+  bool done_ = false, waits_ = false;
+};
