@@ -175,6 +175,7 @@ const Mishap mishaps[] = {
      {"click foe0/hitbox"},
      0},
     {"Attack", {FIGHT, TURN, ATTACK, "wait 800"}, {TURN, ATTACK}, 0},
+    {"AutoPlay", {FIGHT, TURN, "wait 2000"}, {"click autoPlayBtn"}, 0},
     {"Results", {FIGHT, "click autoPlayBtn"}, {}, 1}};
 
 INSTANTIATE_TEST_SUITE_P(, BattleMishaps,

@@ -224,8 +224,8 @@ TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
 TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
   game.login("veteran");
   play({"click guildBtn", "wait 100", "server lag 5000", "click trading",
-        "expect RefreshShopStoreWindow/loading", "greyed GuildStoreRefreshButtonWrapper",
-        "until slot0", "gone RefreshShopStoreWindow/loading",
+        "expect RefreshShopStoreWindow/loadingIcon", "greyed GuildStoreRefreshButtonWrapper",
+        "until slot0", "gone RefreshShopStoreWindow/loadingIcon",
         "click GuildStoreRefreshButtonWrapper", "expect RevampedDialogWindow 10 Diamonds"});
 }
 

@@ -32,12 +32,13 @@ TEST_F(GuildZone, IsClosedToWhoHasNoGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
-TEST_F(GuildZone, ShowsItsMapAfterARefusal) {
+TEST_F(GuildZone, AsksForItsMapAgainAfterARefusal) {
   game.login("veteran");
   server("refuse 139 20 12");
   MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
   dismiss("This raid doesn't exist");
-  play({"greyed lootAllBtn", "click zone2", "expect RevampedGuildZoneHoldpointPopup 620/1,000"});
+  play({"greyed lootAllBtn", "gone zone2", "click retryBtn", "click zone2",
+        "expect RevampedGuildZoneHoldpointPopup 620/1,000"});
 }
 
 TEST_F(GuildZone, SpendsNothingWithoutATeam) {

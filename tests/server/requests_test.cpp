@@ -152,6 +152,22 @@ TEST_F(RequestsTest, NoRequestWaitsForEver) {
   EXPECT_THAT(heard, ElementsAre("loading", "loading", "loaded", "closed"));
 }
 
+TEST_F(RequestsTest, WhatHasToBeKnownIsAskedForUntilThereIsAnAnswer) {
+  server->control("silence on");
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+      {.failed = [] { heard.push_back("failed"); }, .untilAnswered = true});
+  SampleDALC::parse(refusal(25));
+  SampleDALC::parse(reply(1));  // a push
+  Loop::step(20'000);
+  SampleDALC::parse(refusal(26));
+  Loop::step(100'000);  // the third one is lost
+  SampleDALC::parse(reply(2));
+  SampleDALC::parse(reply(3));
+  EXPECT_THAT(screen->replies, ElementsAre(2));
+  // The player is told once.
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "25", "failed", "failed", "failed"));
+}
+
 TEST_F(RequestsTest, ALostRequestWithoutLoadingWindowCostsNeitherAnAnswerNorTheSession) {
   server->control("silence on");
   const auto quiet = make<Screen>();

@@ -107,8 +107,8 @@ void BattlePlugin::await(Message request) {
 
 // A player who can neither act nor quit is not left waiting for ever.
 void BattlePlugin::onSilence() {
-  if (std::exchange(turnGivenAway_, false)) screen_->updateButtons(false);
-  if (isIdle() && !battleComplete() && !screen_->canSelectPet() && !screen_->offersRevive())
+  const bool waits = turnGivenAway_ || !screen_->canSelectPet();
+  if (isIdle() && !battleComplete() && waits && !screen_->offersRevive())
     ServerPlugin::disconnect();
 }
 

@@ -14,6 +14,7 @@
 #include "ui/friend/PlayerTile.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 #include "utility/ForeignText.h"
 #include "utility/Format.h"
@@ -49,23 +50,20 @@ class ChatMuteTile : public PlayerTile {
 class RevampedChatMuteWindow : public BasicWindow {
  public:
   RevampedChatMuteWindow() : BasicWindow({.title = "Mute List"}) {
-    list_ = &setPlayerList(*this, "ChatMuteWindow");
-    refresh();
+    RowList* list = &setPlayerList(*this, "ChatMuteWindow");
+    list->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
+    const auto show = [list](DALCEvent& reply) {
+      const auto muted = ChatMuteData::listFromEsObject(reply.esob);
+      list->setRows(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
+    };
+    reading_ = &Reading::of(content().child("placeholderTiles"), ChatDALC::doMuteList, show,
+                            asModerator());
   }
 
-  void refresh() {
-    ask(
-        ChatDALC::doMuteList(), this,
-        [this](DALCEvent& reply) {
-          const auto muted = ChatMuteData::listFromEsObject(reply.esob);
-          list_->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
-          list_->setRows(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
-        },
-        asModerator());
-  }
+  void refresh() { reading_->ask(); }
 
  private:
-  RowList* list_;
+  Reading* reading_;
 };
 
 class ChatIgnoreTile : public PlayerTile {

@@ -21,6 +21,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/Slot.h"
 #include "utility/Dates.h"
 #include "utility/Format.h"
@@ -183,18 +184,19 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
     askForNext();
 }
 
-// The main screen shows it in a window of its own.
+// The main screen shows it in a window of its own, also when this one has been closed meanwhile.
 void DailyRewardsWindow::askForNext() {
-  MenuScreen* menu = MenuScreen::current();
-  const auto answered = [menu, window = Weak(this)](DALCEvent& reply) {
+  if (reading_) return reading_->ask();
+  const auto answered = [window = Weak(this)](DALCEvent& reply) {
     if (window && !window->isRemoved() &&
         reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false)) {
       window->dispatch(START_TWEEN);  // the window that waits behind it comes back
       window->remove();
     }
-    menu->onDailyReward(reply);
+    if (MenuScreen* menu = MenuScreen::current()) menu->onDailyReward(reply);
   };
-  ask(CharacterDALC::doDailyReward(), menu, answered, {.failed = answered});
+  reading_ = &Reading::of(content(), CharacterDALC::doDailyReward, [] {},
+                          {.loading = false, .apply = answered});
 }
 
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {

@@ -3,6 +3,8 @@
 #include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
+class Reading;
+
 // The rewards for signing in: a track in the player's first week, later the month's calendar. What
 // it shows for today has been credited already.
 class DailyRewardsWindow : public BasicWindow {
@@ -16,4 +18,5 @@ class DailyRewardsWindow : public BasicWindow {
   void claim();
 
   const ItemList rewardItems_;
+  Reading* reading_ = nullptr;  // of the reward that has become due
 };

@@ -44,6 +44,7 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   input.setText("");
   update();
   showGiftCount(0);
+  content().child<TextField>("giftCountTxt").setText("...");  // until the server has told
   doGiftCount();
   // No push tells of a gift.
   Timer::every(10000, this, [this] { doGiftCount(); });

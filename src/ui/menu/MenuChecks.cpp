@@ -4,6 +4,7 @@
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
+#include "events/battle/BattleEvent.h"
 #include "model/app/AppInfo.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
@@ -26,6 +27,17 @@ namespace {
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
+// A late answer may come in a battle, and waits for its end.
+void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
+  if (menu.battleScreen())
+    return menu.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, &menu,
+                     [=, &menu] { showDailyReward(menu, items, closed); });
+  const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
+  // A turn later: the window may be going because all windows do.
+  window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
+  DialogManager::showDialog(window);
+}
+
 }  // namespace
 
 void MenuScreen::onTransitionComplete() {
@@ -35,8 +47,11 @@ void MenuScreen::onTransitionComplete() {
 
 void MenuScreen::checkDailyRewards() {
   if (!player().railManager()->tutorialComplete()) return;
+  const auto goOn = [this, first = true]() mutable {
+    if (std::exchange(first, false)) checkPendingPurchases();
+  };
   ask(CharacterDALC::doDailyReward(), this, &MenuScreen::onDailyReward,
-      {.loading = false, .showError = false, .failed = [this] { checkPendingPurchases(); }});
+      {.loading = false, .showError = false, .failed = goOn, .untilAnswered = true});
 }
 
 // What the server has given is the player's, also on a day that the catalogue doesn't know.
@@ -54,11 +69,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
   const auto reward =
       player().dailyOneWeek() == 0 ? DailyBook::firstWeekLookup(day) : DailyBook::lookup(day);
   if (!reward) return checkPendingPurchases();
-  const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
-  // A turn later: the window may be going because all windows do.
-  window->once(event::close, this,
-               [this] { Loop::nextFrame(this, [this] { checkPendingPurchases(); }); });
-  DialogManager::showDialog(window);
+  showDailyReward(*this, items, [this] { checkPendingPurchases(); });
 }
 
 void MenuScreen::checkPendingPurchases() {

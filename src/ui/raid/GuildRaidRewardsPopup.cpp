@@ -11,6 +11,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventReward.h"
 #include "ui/leaderboard/LeaderboardTile.h"
+#include "ui/raid/RevampedGuildZoneTile.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -108,17 +109,21 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
 
 }  // namespace
 
-GuildRaidRewardsPopup::GuildRaidRewardsPopup(
-    const Record<RevampedGuildRaidRef>& raid,
-    const std::optional<RevampedGuildRaidCharData>& contribution)
+GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid,
+                                             RevampedGuildZoneTile& tile)
     : BasicWindow({.title = "Personal Rewards"}) {
   setContent(Art::create("GuildRaidRewardsContent"));
   const auto& guild = player().guildData();
   Util::setFittedText(content().child<TextField>("nameTxt"),
                       "(" + (guild ? guild->initials : "") + ")" + player().name());
-  content()
-      .child<TextField>("pointsTxt")
-      .setText(decimal(contribution ? std::max(contribution->damageContributed, 0) : 0));
+  const auto showPoints = [this, tile = &tile] {
+    const auto& own = tile->raidCharData();
+    content()
+        .child<TextField>("pointsTxt")
+        .setText(decimal(own ? std::max(own->damageContributed, 0) : 0));
+  };
+  tile.on(event::change, this, showPoints);  // the raid may end, and the next one begin
+  showPoints();
   Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
   RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2})
       .setRows(std::ssize(raid->rewards().rewards()), [raid](int index) {

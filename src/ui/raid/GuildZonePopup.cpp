@@ -96,7 +96,7 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
 
     const auto buttons = make<Sprite>();
     addButton(*buttons, "rewardsBtn", "REWARDS",
-              [this] { return make<GuildRaidRewardsPopup>(raid_, tile_->raidCharData()); });
+              [this] { return make<GuildRaidRewardsPopup>(raid_, *tile_); });
     if (hasTiers())
       addButton(*buttons, "upgradesBtn", "UPGRADES",
                 [] { return make<RevampedGuildRaidUpgradeWindow>(); });

@@ -45,7 +45,7 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
                 [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex(), true); });
   Util::onClick(child("summonBtn"), this, [this] { summonRaid(*tile_); });
   Util::onClick(child("rewardsBtn"), this, [this] {
-    DialogManager::showDialog(make<GuildRaidRewardsPopup>(tile_->raidRef(), tile_->raidCharData()));
+    DialogManager::showDialog(make<GuildRaidRewardsPopup>(tile_->raidRef(), *tile_));
   });
 
   tile.on(event::change, this, &RaidTrackerZemboPopup::update);

@@ -13,6 +13,7 @@
 #include "ui/guild/options/GuildSendInviteWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 
@@ -26,11 +27,12 @@ class GuildMembersPanel : public GameSprite {
     list_ = &RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH});
     showCounts();
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
-    ask(GuildDALC::doLoadMembers(), this, [] {});
-    // No push tells of whom the player admits in a window above the hall.
-    GuildDALC::on(GuildDALCEvent::RESPOND_APPLICATION, this, [](DALCEvent& reply) {
-      if (!reply.error()) GuildDALC::doLoadMembers();
-    });
+    reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers, [] {});
+    // No push tells of what the player does in the windows above the hall.
+    for (Name deed : {GuildDALCEvent::RESPOND_APPLICATION, GuildDALCEvent::CHANGE_RANK})
+      GuildDALC::on(deed, this, [this](DALCEvent& reply) {
+        if (!reply.error()) reading_->ask();
+      });
   }
 
  private:
@@ -43,6 +45,7 @@ class GuildMembersPanel : public GameSprite {
 
   void onMembers(DALCEvent& reply) {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
+    if (reading_) reading_->settle();
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     list_->refill(std::ssize(members),
                   [members](int index) { return make<GuildMemberTile>(members[index]); });
@@ -50,6 +53,7 @@ class GuildMembersPanel : public GameSprite {
   }
 
   RowList* list_;
+  Reading* reading_ = nullptr;
 };
 
 class GuildHallWindowContent : public GameSprite {

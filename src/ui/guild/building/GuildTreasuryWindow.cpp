@@ -15,6 +15,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/Slot.h"
 
 using namespace EsConstants;
@@ -103,7 +104,8 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
     Util::onClick(content_->goldBtn(), this, &GuildTreasuryWindow::doCollectTreasuryGold);
     GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this,
                   [this](DALCEvent& news) { news.error() ? close() : showInfo(news.esob); });
-    GuildDALC::doGetTreasuryInfo();
+    Reading::of(*content_, GuildDALC::doGetTreasuryInfo, [] {},
+                {.loading = false, .showError = false});
   }
 
  private:

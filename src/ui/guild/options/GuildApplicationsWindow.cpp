@@ -15,6 +15,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -42,11 +43,8 @@ class GuildApplicationsWindowContent : public GuildWindow {
                          LangBook::lookupString("guild", "decline_all_msg"), this,
                          [this] { declineAll(); });
     });
-    ask(GuildDALC::doLoadGuildApplications(), this, &GuildApplicationsWindowContent::onList,
-        {.loading = false, .failed = [this] {
-           child<TextField>("noApplicationsTxt").setText("The applications can't be shown to you.");
-           showRows();
-         }});
+    Reading::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
+                {this, &GuildApplicationsWindowContent::onList});
   }
 
  private:
@@ -66,7 +64,6 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
   void showRows() {
-    child("loadingIcon").setVisible(false);
     child("emptyPicture").setVisible(applicants_.empty());
     child("noApplicationsTxt").setVisible(applicants_.empty());
     child("declineAllBtn").setVisible(!applicants_.empty());

@@ -7,6 +7,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 
 namespace {
@@ -23,10 +24,10 @@ class GuildRosterWindowContent : public GuildWindow {
     Util::onClick(child("kickBtn"), this, [this] { request(KICK); });
     choose(nullptr);
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildRosterWindowContent::correctRanks);
-    ask(GuildDALC::doLoadMembers(), this, [this](DALCEvent& reply) {
+    list_.setEmptyText("So far it is only you. Invite some friends!", "FriendlyPets");
+    Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers, [this](DALCEvent& reply) {
       members_ = GuildMemberData::listFromEsObject(reply.esob);
       std::erase_if(members_, [](const auto& member) { return member.charID == player().id(); });
-      list_.setEmptyText("So far it is only you. Invite some friends!", "FriendlyPets");
       showRows();
     });
   }
@@ -83,7 +84,6 @@ class GuildRosterWindowContent : public GuildWindow {
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
         {.loading = false, .apply = [change] {
            if (change == KICK && player().guildData()) --player().guildData()->numMembers;
-           GuildDALC::doLoadMembers();  // the hall shows them too
          }});
   }
 

@@ -1,0 +1,77 @@
+#include "tests/PlayTest.h"
+#include "ui/dialog/DialogManager.h"
+
+namespace {
+
+// A page or window that is opened while the server refuses or loses what it asks for.
+struct Screen {
+  const char* name;
+  std::vector<std::string> way;
+  const char *request, *open;  // its class and action; what shows it
+  const char *claim, *truth;   // what the player must not be told, and what there is
+};
+
+void PrintTo(const Screen& screen, std::ostream* out) { *out << screen.name; }
+
+const Screen screens[] = {
+    {"Events", {}, "21 0", "eventsBtn", "\"No event is on right now.\"", "EventTile"},
+    {"Mail", {}, "18 2", "Mail", "\"You have no mail.\"", "InboxMessageTile"},
+    {"Members", {"click guildBtn"}, "11 8", "hall", "GuildMemberTile", "GuildMemberTile"},
+    {"Store", {"click guildBtn"}, "11 21", "trading", "\"EMPTY\"", "slot0/costTxt"},
+    {"Applicants",
+     {"click guildBtn"},
+     "11 7",
+     "applications",
+     "noApplicationsTxt",
+     "GuildApplicantTile"},
+    {"CompletedRaids", {"click guildBtn"}, "20 6", "portal", "\"STATUS: locked\"", "zone1"},
+    {"Raids", {"click guildBtn"}, "20 12", "portal", "\"STATUS: available\"", "zone1"},
+    {"Ranking",
+     {"server score veteran 11 2500", "click eventsBtn",
+      "scroll strip EventTile\"Titan Gauntlet\"/enterBtn"},
+     "7 2",
+     "EventTile\"Titan Gauntlet\"/enterBtn",
+     "\"No ranking to show.\"",
+     "LeaderboardTile"},
+    {"DailyReward",
+     {"skip 86400000", "wait 1000", "click More"},
+     "2 14",
+     "dailyRewardsBtn",
+     "\"CLAIM IN\"",
+     "currentClaimBtn"}};
+
+class Unread : public PlayTest, public testing::WithParamInterface<std::tuple<Screen, bool>> {};
+
+// Whether it was refused or lost, the player learns that it could not be read, and can ask again.
+TEST_P(Unread, IsNotNothing) {
+  const auto& [screen, lost] = GetParam();
+  server(R"(mail veteran {"mes01": "Gift"})");
+  game.login("veteran");
+  play(screen.way);
+  game.wait(1000);
+  const Point way = game.aim(screen.open);
+  server(lost ? "silence on" : std::string("refuse 147 ") + screen.request);
+  game.click(way);
+  game.wait(1500);
+  EXPECT_FALSE(game.has(screen.claim));
+  if (lost) {
+    game.wait(60'000);
+    server("silence off");
+  } else if (game.has("RevampedDialogWindow")) {
+    game.click("RevampedDialogWindow/closeBtn");
+    game.gone("RevampedDialogWindow");
+  }
+  game.expect("unreadTxt");
+  EXPECT_FALSE(game.has(screen.claim));
+  game.click("retryBtn");
+  game.expect(screen.truth);
+  EXPECT_FALSE(game.has("unreadTxt"));
+}
+
+INSTANTIATE_TEST_SUITE_P(, Unread, testing::Combine(testing::ValuesIn(screens), testing::Bool()),
+                         [](const auto& info) {
+                           return (std::get<1>(info.param) ? "Lost" : "Refused") +
+                                  std::string(std::get<0>(info.param).name);
+                         });
+
+}  // namespace
