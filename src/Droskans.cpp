@@ -32,6 +32,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
+#include "ui/game/GameNotification.h"
 #include "ui/game/Page.h"
 #include "ui/game/SoftKeyboard.h"
 #include "ui/landing/LandingScreen.h"
@@ -42,6 +43,7 @@
 #include "ui/utility/FPSCounter.h"
 #include "ui/utility/Memory.h"
 #include "utility/ForeignJson.h"
+#include "utility/ForeignText.h"
 #include "utility/KeyCodes.h"
 
 namespace {
@@ -266,6 +268,18 @@ void Droskans::startSession(bool showTitle) {
   CONTAINER()->addToLayer(project, GameContainer::LAYER_PROJECT);
 }
 
+void Droskans::backToTitle() {
+  KeepAlive keep;
+  PROJECT()->remove();
+  setDisconnected(true);  // that the connection closes is no news
+  ServerPlugin::disconnect();
+  forgetRequests();
+  DialogManager::clearDialogs();
+  setDisconnected(false);
+  startSession(true);
+  if (AppInfo::isMobile()) GameCenter::signIn(false);  // the title screen waits for its answer
+}
+
 void Droskans::endRelog() {
   if (PROJECT()) PROJECT()->relog = false;
 }
@@ -322,10 +336,10 @@ void Droskans::onKeyUp(int code) {
 }
 
 // Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
-// tutorial can't be left.
+// tutorial can't be left once the player has a name.
 void Droskans::onBack() {
   if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
-      player && !player->railManager()->tutorialComplete())
+      player && !player->name().empty() && !player->railManager()->tutorialComplete())
     return;
   if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getFrontDialog())) {
     if (window->canDoBack) {
@@ -383,7 +397,16 @@ void Droskans::takeScreenshot() {
   do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
   while (std::filesystem::exists(file));
   const auto bytes = picture->encodePng();
-  Files::write(file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  try {
+    Files::write(file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  } catch (const std::exception&) {
+    return DialogManager::showError(
+        LangBook::lookupString("droskans", "screenshot_error", Util::escapeHTML(folder.string())));
+  }
+  const std::string text =
+      LangBook::lookupString("droskans", "screenshot", Util::escapeHTML(file.string()));
+  GameNotification* ticker = PROJECT() ? PROJECT()->notification() : nullptr;
+  ticker ? ticker->tell(text) : DialogManager::showSuccess(text);
 }
 
 void Droskans::toggleFPS() {

@@ -47,6 +47,8 @@ class Droskans {
   static void exitGame();
   // Ends the application, and the stage raises `close`. A web page around it is reloaded instead.
   static void close();
+  // Ends the session, so that the player can choose another account.
+  static void backToTitle();
   static void doConnectionClosed(
       const std::string& message = "You have been disconnected from the server.");
 
@@ -54,7 +56,8 @@ class Droskans {
   // "low", "medium" or "best", in any letter case
   static void setGraphics(const std::string& quality);
   static Ref<Pixels> getScreenshot();
-  // Saves a picture of the screen as the next free Screenshot….png in the user's pictures.
+  // Saves a picture of the screen as the next free Screenshot….png in the user's pictures, and says
+  // where it lies.
   static void takeScreenshot();
   static void toggleFPS();
   // Shows a text at the upper left, until the next one.

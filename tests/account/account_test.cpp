@@ -8,6 +8,7 @@
 #include "model/pet/PetData.h"
 #include "model/utility/SaveState.h"
 #include "runtime/display/Stage.h"
+#include "runtime/net/WebRequest.h"
 #include "tests/PlayTest.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
 #include "ui/dialog/DialogManager.h"
@@ -196,11 +197,26 @@ TEST_F(Account, EachSettingIsKeptAtOnce) {
 
 TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
   play({"restart platform=1", "login veteran", "click More", "expect notificationsBtn",
-        "click gamesBtn\"LOGOUT\"", "until gone MoreInGameWindow", "wait 3000", "until MenuScreen",
-        "click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
+        "click gamesBtn\"LOGOUT\"", "click yesBtn", "until gone MoreInGameWindow", "wait 3000",
+        "until MenuScreen", "click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
   dismiss("nothing has been linked");
   play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "wait 3000",
         "until MenuScreen", "click More", "expect gamesBtn LOGOUT", "check"});
+}
+
+TEST_F(Account, WithoutABrowserThePlayerIsToldWhereThePageIs) {
+  play({"login veteran", "click More"});
+  const std::string path = std::getenv("PATH");
+  const auto browser = std::exchange(standInBrowser, nullptr);
+  setenv("PATH", "/nowhere", 1);
+  for (const char* button : {"forumsBtn", "termsBtn"}) {
+    game.click(button);
+    game.wait(600);
+    EXPECT_THAT(game.flaws(), testing::IsEmpty());
+    dismiss("No web browser");
+  }
+  setenv("PATH", path.c_str(), 1);
+  standInBrowser = browser;
 }
 
 TEST_F(Account, TwoAccountsOfOnePhoneAreChosenFromInTheMenu) {

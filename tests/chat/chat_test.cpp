@@ -38,8 +38,7 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
       {"/dance", "Unknown command"},
       {"/W", "Correct format: '/W name message'"},
       {"/tell 9", "Correct format: '/tell name message'"},
-      {"/w Pip hello", "Correct format: '/w name message'"},
-      {"/m -9 hello", "Correct format: '/m name message'"},
+      {"/w Pip", "Correct format: '/w name message'"},
   };
   for (const auto& [typed, shown] : rows) {
     say(typed);
@@ -93,6 +92,23 @@ TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
         "gone RevampedChatPlayerOptionsWindow"});
   say("after a profile");
   EXPECT_THAT(lastLine(), EndsWith(": after a profile"));
+}
+
+TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
+  play({"server friends veteran Pip", "server guild Hazel Skywardens 3", "as Pip enter",
+        "as Hazel enter"});
+  login();
+  openChat();
+  play({R"(as Iris ask 5 1 {"chat0": "Hi all!"})"});
+  for (const std::string name : {"pip", "Hazel", "[ABC]IRIS"}) {
+    say("/w " + name + " psst");
+    game.expect("ConversationWindow/contentTxt", "psst");
+    play({"click RevampedConversationWindow/closeBtn", "gone ConversationWindow"});
+  }
+  play({R"(as Pip heard 5 2 {"chat0": "psst"})", R"(as Hazel heard 5 2 {"chat0": "psst"})",
+        R"(as Iris heard 5 2 {"chat0": "psst"})"});
+  say("/w Tansy psst");
+  game.expect("contentTxt", "Nobody called Tansy is known here.");
 }
 
 TEST_F(Talk, AModeratorIsToldWhyASuperiorCannotBeMuted) {

@@ -174,6 +174,7 @@ TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
   dismiss("permissions");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvin")");
+  game.expect("chosenTxt", "Corvin");  // to try again
 
   play({"server lag 0", "as Pip ask 11 6 {\"gui0\": 1}"});
   open({"applications"});
@@ -243,6 +244,14 @@ TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
   play({"restart", "login veteran"});
   EXPECT_EQ(stones(), 0);
   EXPECT_FALSE(player().guildData());
+}
+
+TEST_F(PlayTest, AGuildCanBeSoughtAgainInTheOtherView) {
+  play({"server set staff _storyGuildEnds 0", "login staff", "click guildBtn", "click advancedBtn",
+        "click placeholderRecruiting/RevampedDropdown", "click \"APPLICATION\"", "click searchBtn",
+        R"(expect RevampedGuildJoinTile"NightOwls")", "click basicBtn", "click searchTxt",
+        "type moss", "click searchBtn", R"(expect RevampedGuildJoinTile"MossyPaws")",
+        "click advancedBtn", "click searchBtn", R"(expect RevampedGuildJoinTile"NightOwls")"});
 }
 
 TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {

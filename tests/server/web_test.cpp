@@ -199,11 +199,24 @@ TEST(OpenAddress, HandsWebAddressesOverAsTheyAre) {
   const std::string path = getenv("PATH");
   setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
   const std::string url = "https://example.org/$(touch%20x);`id`?a='b'&c=\"d\"";
-  EXPECT_TRUE(openAddress(url));
+  int failures = 0;
+  const auto failed = [&] { ++failures; };
+  openAddress(url, failed);
   EXPECT_TRUE(until([&] { return fs::exists(folder / "opened"); }));
   EXPECT_EQ(read(folder / "opened"), url);
   for (const char* other : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", ""})
-    EXPECT_FALSE(openAddress(other)) << other;
+    openAddress(other, failed);
+  EXPECT_EQ(failures, 0);
+
+  write(folder / "xdg-open", "#!/bin/sh\nexit 3\n");  // there is no browser
+  openAddress(url, failed);
+  EXPECT_TRUE(until([&] {
+    Loop::step(250);
+    return failures == 1;
+  }));
+  setenv("PATH", "/nowhere", 1);
+  openAddress(url, failed);
+  EXPECT_EQ(failures, 2);
   setenv("PATH", path.c_str(), 1);
 }
 

@@ -156,6 +156,8 @@ TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
   EXPECT_TRUE(game.has("VIPIncreasePopup"));
+  EXPECT_TRUE(news->doBack());
+  EXPECT_FALSE(game.has("VIPIncreasePopup"));
 }
 
 TEST_F(ShopScreens, AFreeBagThatCannotBeFetchedSaysSoOnceAndStaysUsedUp) {

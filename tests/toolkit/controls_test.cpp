@@ -172,6 +172,8 @@ TEST_F(Controls, SlidersFollowThePointer) {
   EXPECT_EQ(slider.currentValue(), 100);
   click(Point{150, 100});  // on the track
   EXPECT_EQ(slider.currentValue(), 25);
+  click(middle(slider.child("nameTxt")));
+  EXPECT_EQ(slider.currentValue(), 25);
   EXPECT_EQ(heard, "ccc");
 
   Slider& flipped = put(make<Slider>(0, 1, "", 7, true), 100, 200);

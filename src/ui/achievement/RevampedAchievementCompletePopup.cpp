@@ -28,7 +28,6 @@ RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const Achieve
     click.stop();
     SocialUtil::postToFacebookFeedRequest(SocialBook::lookupByEvent("achievementcomplete"), id);
   });
-  listenForBack([this] { remove(); });
 
   fadeIn(autoClose);
 }

@@ -41,7 +41,11 @@ void CharacterCustomizeWindow::submit() {
 
 RevampedCharacterCustomizeWindow::RevampedCharacterCustomizeWindow()
     : BasicWindow({.title = "Name", .canClickOutsideToClose = false, .tweenOut = false}) {
-  closeBtn().setVisible(false);
+  closeBtn().setVisible(!AppInfo::isWeb());
   setContent(make<CharacterCustomizeWindow>());
   addLoginBackground(*this);
+}
+
+void RevampedCharacterCustomizeWindow::closeWindow() {
+  if (!AppInfo::isWeb()) Droskans::backToTitle();
 }

@@ -13,11 +13,12 @@ class CharacterCustomizeWindow : public AccountForm {
   bool taken_ = false;  // the server has a name
 };
 
-// The player can't close it: it goes when the tutorial moves on.
+// It goes when the tutorial moves on. Where the title screen offers other accounts, closing it
+// leads back there; elsewhere it can't be closed.
 class RevampedCharacterCustomizeWindow : public BasicWindow {
  public:
   RevampedCharacterCustomizeWindow();
 
  private:
-  void closeWindow() override {}
+  void closeWindow() override;
 };

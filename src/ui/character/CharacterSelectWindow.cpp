@@ -11,6 +11,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
+#include "utility/ForeignText.h"
 
 bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string& linkID,
                                   const std::string& linkToken, const Object* owner,
@@ -58,9 +59,12 @@ void CharacterSelectWindow::addTile(const CharData& account, const char* place) 
 }
 
 void CharacterSelectWindow::confirm(const CharData& account) {
+  const CharData& other = &account == &user_ ? link_ : user_;
   DialogManager::ask(LangBook::lookupString("character", "select_acccount_title"),
-                     LangBook::lookupString("character", "select_acccount_msg",
-                                            AppInfo::getPlatformName(account.platform)),
+                     LangBook::lookupString(
+                         "character", "select_acccount_msg", Util::escapeHTML(account.name),
+                         AppInfo::getPlatformName(account.platform), Util::escapeHTML(other.name),
+                         AppInfo::getPlatformName(other.platform)),
                      this, [this, &account] { select(account); });
 }
 

@@ -4,16 +4,19 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
+#include "dalcs/GuildDALC.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatLine.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/friend/FriendData.h"
+#include "model/guild/GuildData.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
 #include "ui/chat/ChatLists.h"
 #include "ui/chat/ChatOpeners.h"
+#include "ui/chat/ChatPushes.h"
 #include "ui/chat/RevampedChatPlayerOptionsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
@@ -59,11 +62,6 @@ std::string help() {
 
 }  // namespace ChatCommands
 
-// The id of the character whom a whisper is for; 0 for a word that is no whole number.
-int targetOf(const std::string& word) {
-  return word.find_first_not_of("0123456789") == word.npos ? toInt(word) : 0;
-}
-
 }  // namespace
 
 ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
@@ -106,14 +104,32 @@ void ChatBox::runCommand(std::string_view text) {
     case ChatCommands::HELP:
       return showError(ChatCommands::help());
     case ChatCommands::WHISPER:
-      if (message.empty() || targetOf(target) <= 0)
-        return showError("Correct format: '/" + command + " name message'");
-      return void(ChatDALC::doPrivateMessage(message, targetOf(target)));
+      if (message.empty()) return showError("Correct format: '/" + command + " name message'");
+      return whisper(target, message);
     case ChatCommands::CLEAR:
       return clearChat();
     default:
       return showError("Unknown command");
   }
+}
+
+void ChatBox::whisper(std::string name, const std::string& message) {
+  name.erase(0, name.find(']') + 1);  // the guild's initials, as the log shows them
+  int known = MenuPushes::of<ChatPushes>()->findByName(name);
+  if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);  // an id
+  if (known) return void(ChatDALC::doPrivateMessage(message, known));
+  const auto findAmong = [=, this](const std::vector<GuildMemberData>& members) {
+    const auto found = std::ranges::find_if(
+        members, [&](const auto& member) { return sameIgnoringCase(member.name, name); });
+    if (found == members.end())
+      showError("Nobody called " + Util::escapeHTML(name) + " is known here.");
+    else
+      ChatDALC::doPrivateMessage(message, found->charID);
+  };
+  if (!player().guildData()) return findAmong({});
+  ask(GuildDALC::doLoadMembers(), this,
+      [=](DALCEvent& reply) { findAmong(GuildMemberData::listFromEsObject(reply.esob)); },
+      {.loading = false});
 }
 
 WorldChat::WorldChat() : ChatBox("WorldChat") {

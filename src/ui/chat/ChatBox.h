@@ -23,6 +23,7 @@ class ChatBox : public ChatPane {
   void send(const std::string& text) final;
   void countMessage();
   void runCommand(std::string_view text);
+  void whisper(std::string name, const std::string& message);
 
   std::string previousMessage_;
   int messageCount_ = 0;  // lines that the timer has not freed yet

@@ -8,6 +8,7 @@
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/utility/SaveState.h"
+#include "runtime/core/Text.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatBox.h"
 #include "ui/chat/ChatOpeners.h"
@@ -80,6 +81,13 @@ void ChatPushes::talkTo(int friendID) {
   window_->talkTo(friendID);
 }
 
+int ChatPushes::findByName(const std::string& name) const {
+  for (const Ref<FriendData>& each : player().friends())
+    if (sameIgnoringCase(each->name(), name)) return each->charID();
+  const auto writer = writers_.find(lowerCase(name));
+  return writer == writers_.end() ? 0 : writer->second;
+}
+
 void ChatPushes::offerToTicker(const ChatLine& line) {
   if (!window_ || !window_->parent()) ticker().updateText(line, bool(window_));
 }
@@ -108,6 +116,7 @@ void ChatPushes::onGlobalMessage(Message news) {
   }
   const std::optional<ChatLine> line = wanted(news);
   if (!line) return;
+  writers_[lowerCase(Util::plainName(news.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {
     window_->worldChat().addText(line->markup());
   } else {
@@ -126,6 +135,7 @@ void ChatPushes::onPrivateMessage(Message news) {
   line->name = Util::plainName(news.getString(CHARACTER_NAME));  // without the guild's initials
   const Ref<Conversation> conversation = conversationWith(
       news.getInteger(CHAT_PLAYER_CHAR_ID), Util::plainName(news.getString(CHAT_PLAYER_NAME)));
+  writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
   if (mayChat()) return void(DialogManager::showConversation(conversation));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 
 #include "model/chat/ChatLine.h"
 #include "ui/menu/MenuPushes.h"
@@ -18,6 +19,9 @@ class ChatPushes : public MenuPushes {
 
   RevampedChatWindow* window() const { return window_; }  // none before its first opening
   void talkTo(int friendID);                              // opens the lines exchanged with a friend
+  // The character id of the friend of that name, or of somebody who has written since the log-in; 0
+  // for nobody.
+  int findByName(const std::string& name) const;
 
  private:
   void open();
@@ -33,5 +37,6 @@ class ChatPushes : public MenuPushes {
   static const bool entered;
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
+  std::map<std::string, int> writers_;           // by their names in lower case
   std::vector<Ref<Conversation>> waiting_;       // whispers to somebody who may not read them yet
 };

@@ -14,6 +14,7 @@ Celebration::Celebration(std::string_view symbol) {
   standAtCenter();
   addBG({.alpha = 0.6});
   on(event::click, this, [this] { remove(); });
+  listenForBack([this] { remove(); });
 }
 
 void Celebration::fadeIn(bool autoClose) {

@@ -2,7 +2,8 @@
 
 #include "ui/game/GameSprite.h"
 
-// Good news in the middle of the shaded screen. A click anywhere takes it away.
+// Good news in the middle of the shaded screen. A click anywhere takes it away, and so does
+// the back key.
 class Celebration : public GameSprite {
  protected:
   explicit Celebration(std::string_view symbol);

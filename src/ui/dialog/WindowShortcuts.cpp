@@ -6,11 +6,11 @@
 #include "model/item/TimedModifierBook.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
-#include "runtime/net/WebRequest.h"
 #include "ui/basicwindow/BasicTabbedWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
+#include "ui/dialog/WebPage.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
 #include "utility/Format.h"
@@ -178,6 +178,6 @@ void DialogManager::doUseTimedModifier(const TimedModifierRef& boost) {
 }
 
 void DialogManager::showPlatform() {
-  if (AppInfo::platform() == AppInfo::PLATFORM_ANDROID) openAddress(AppInfo::ANDROID_APP_URL());
-  if (AppInfo::platform() == AppInfo::PLATFORM_IOS) openAddress(AppInfo::IOS_APP_URL());
+  if (AppInfo::platform() == AppInfo::PLATFORM_ANDROID) showWebPage(AppInfo::ANDROID_APP_URL());
+  if (AppInfo::platform() == AppInfo::PLATFORM_IOS) showWebPage(AppInfo::IOS_APP_URL());
 }

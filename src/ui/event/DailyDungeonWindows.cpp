@@ -46,7 +46,12 @@ class DailyDungeonChallengeTile : public GameSprite {
     showMaster(*this, challenge);
     StateButton& button = child<StateButton>("challengeBtn");
     Util::setButtonText(button, nameOf(challenge));
-    Util::onClick(button, this, std::move(choose));
+    // Who drags the list has chosen nothing.
+    button.on(event::press, this, [this](const MouseEvent& press) { pressed_ = press.stage; });
+    Util::onClick(button, this, [this, choose = std::move(choose)](const MouseEvent& click) {
+      const double way = std::hypot(click.stage.x - pressed_.x, click.stage.y - pressed_.y);
+      if (way <= mostMove * Droskans::STAGE_SCALE()) choose();
+    });
     const bool open = player().zones()->getStarCount() >= challenge.minStars();
     child("chosen").setVisible(open && chosen);
     child("lock").setVisible(!open);
@@ -57,6 +62,10 @@ class DailyDungeonChallengeTile : public GameSprite {
     Util::disableButton(&button);
     Util::adjustColor(&child("placeholderMaster"), 0.5);
   }
+
+ private:
+  static constexpr double mostMove = 5;
+  Point pressed_;
 };
 
 class DailyDungeonRewardsTile : public GameSprite {

@@ -94,7 +94,10 @@ GameNotification::~GameNotification() = default;
 void GameNotification::addToQueue(int, const std::string& name, int type, const std::string& data) {
   if (Droskans::SAVE_STATE().reducedNotifications()) return;
   const std::string text = textOf(type, shown(name), data);
-  if (text.empty()) return;
+  if (!text.empty()) tell(text);
+}
+
+void GameNotification::tell(const std::string& text) {
   setVisible(true);
   restY_.reset();
   keepClear();

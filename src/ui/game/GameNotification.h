@@ -31,6 +31,8 @@ class GameNotification : public GameSprite {
 
   // Only the data of a global message, which is the server's own text, may hold markup.
   void addToQueue(int charID, const std::string& name, int type, const std::string& data = {});
+  // What the player has done, as markup: that is told however few broadcasts they want.
+  void tell(const std::string& text);
 
  private:
   void showNotification(const std::string& text);

@@ -4,8 +4,8 @@
 #include "model/app/AppInfo.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
-#include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/WebPage.h"
 #include "ui/utility/Clicks.h"
 
 namespace {
@@ -38,5 +38,5 @@ void RevampedGameRatingWindow::rateGame(int stars) {
   if (stars >= contentStars)
     DialogManager::showPlatform();
   else
-    openAddress(AppInfo::SUPPORT_URL());
+    showWebPage(AppInfo::SUPPORT_URL());
 }

@@ -46,7 +46,6 @@ JobCompletePopup::JobCompletePopup(const JobData& job, const std::optional<ItemL
   };
   QuestParts::showRewards(child("placeholderReward"), given.value_or(job_->getRewards()),
                           {.centered = true, .onClick = look});
-  listenForBack([this] { remove(); });
   Util::fadeIn(this, 1);
 }
 

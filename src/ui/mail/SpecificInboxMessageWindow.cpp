@@ -9,11 +9,11 @@
 #include "model/job/JobBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
-#include "runtime/net/WebRequest.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/DisplayAsset.h"
 #include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/WebPage.h"
 #include "ui/item/Inspect.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/mail/MailTexts.h"
@@ -225,7 +225,7 @@ void SpecificInboxMessageWindow::goNow() {
   if (const Record<JobRef> job = JobBook::lookup(id)) job->gotoObjective();
 }
 
-void SpecificInboxMessageWindow::readMore() { openAddress(message_->readMoreUrl); }
+void SpecificInboxMessageWindow::readMore() { showWebPage(message_->readMoreUrl); }
 
 void SpecificInboxMessageWindow::openSupport() {
   remove();

@@ -5,11 +5,11 @@
 #include "model/gamecenter/GameCenter.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
-#include "runtime/net/WebRequest.h"
 #include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/RevampedCharacterWindow.h"
 #include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/WebPage.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/more/RestoreTransactions.h"
@@ -63,8 +63,8 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
        [this] { DialogManager::showDialog(MenuOpeners::get().friends(), this); }},
       {"dailyRewardsBtn", true, opens<DailyRewardsWindow>(this, false)},
       {"notificationsBtn", AppInfo::isMobile(), opens<NotificationsWindow>(this)},
-      {"forumsBtn", true, [] { openAddress(AppInfo::FORUM_URL()); }},
-      {"termsBtn", true, [] { openAddress(AppInfo::TOS_URL()); }},
+      {"forumsBtn", true, [] { showWebPage(AppInfo::FORUM_URL()); }},
+      {"termsBtn", true, [] { showWebPage(AppInfo::TOS_URL()); }},
       {"restoreBtn", true, opens<RestoreTransactions>(this)},
       {"gamesBtn", GameCenter::isSupported(), [this] { useGamesService(); }},
       {"alchemyBtn", true, [this] { RefreshStoreWindow::open(this); }},
@@ -97,8 +97,12 @@ void MoreInGameWindow::useGamesService() {
     return DialogManager::showError(LangBook::lookupString("error", "not_supported"));
   if (GameCenter::isLoggedIn()) {
     if (!onAndroid()) return link();
-    GameCenter::signOut();
-    return relog();
+    DialogManager::ask(LangBook::lookupString("general", "google_play"),
+                       LangBook::lookupString("google", "signout"), this, [] {
+                         GameCenter::signOut();
+                         relog();
+                       });
+    return;
   }
   signInToGames(this, [this](bool success) {
     success ? link() : DialogManager::showError(LangBook::lookupString("error", "signin_link"));

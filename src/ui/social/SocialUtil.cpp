@@ -11,6 +11,7 @@
 #include "runtime/device/Device.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/WebPage.h"
 #include "ui/social/FacebookLogin.h"
 #include "utility/ForeignJson.h"
 
@@ -158,5 +159,5 @@ void SocialUtil::showLikePage() {
   if (library())
     library()->showPage(AppInfo::FB_APP_PAGE_ID());
   else
-    openAddress(AppInfo::FB_FAN_PAGE_URL());
+    showWebPage(AppInfo::FB_FAN_PAGE_URL());
 }

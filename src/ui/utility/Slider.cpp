@@ -46,9 +46,13 @@ void Slider::setPlace(double place) {
   dispatch(event::change);
 }
 
-// Beside the knob, the track brings it to the pointer.
+// Beside the knob, the track brings it to the pointer. The name and the value are only to read.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
+  const auto onText = [&](const TextField& field) {
+    return !field.text().empty() && field.hit(event.stage);
+  };
+  if (!onKnob && (onText(child<TextField>("nameTxt")) || onText(*valueTxt_))) return;
   grip_ = onKnob ? pointer(event) - place_ * length_ : 0;
   if (!onKnob) onMove(event);
   Droskans::STAGE()->on(event::move, this, &Slider::onMove);

@@ -80,7 +80,8 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     list_->setEmptyText(emptyText);
   }
 
-  void forgetSearch() { previousText_.clear(); }
+  // The list will show another view's guilds.
+  void forgetSearch() { isChanged_ = true; }
 
  protected:
   RevampedGuildJoinBaseContent(const char* symbol, const char* ownTab) {

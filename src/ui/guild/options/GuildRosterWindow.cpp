@@ -46,6 +46,7 @@ class GuildRosterWindowContent : public GuildWindow {
   }
 
   void showRows() {
+    const int chosen = chosen_ ? chosen_->memberData().charID : 0;
     choose(nullptr);
     list_.refill(std::ssize(members_), [this](int index) {
       const auto tile = make<GuildMemberTile>(members_[index], false);
@@ -54,6 +55,7 @@ class GuildRosterWindowContent : public GuildWindow {
       Util::onClick(*tile, this, [this, tile = tile.get()] { choose(tile); });
       return tile;
     });
+    choose(rowOf(chosen));
   }
 
   void choose(GuildMemberTile* tile) {
@@ -82,9 +84,20 @@ class GuildRosterWindowContent : public GuildWindow {
     const int id = chosen_->memberData().charID;
     choose(nullptr);  // a double click on a slow line would count twice
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
-        {.loading = false, .apply = [change] {
-           if (change == KICK && player().guildData()) --player().guildData()->numMembers;
-         }});
+        {.loading = false,
+         .apply =
+             [change] {
+               if (change == KICK && player().guildData()) --player().guildData()->numMembers;
+             },
+         .failed =
+             [=, this] {
+               if (!chosen_) choose(rowOf(id));
+             }});
+  }
+
+  GuildMemberTile* rowOf(int id) const {
+    const auto member = std::ranges::find(members_, id, &GuildMemberData::charID);
+    return dynamic_cast<GuildMemberTile*>(list_.row(member - members_.begin()));
   }
 
   void show(int id, Change change) {
