@@ -1,7 +1,9 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <map>
 #include <pugixml.hpp>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -45,6 +47,98 @@ TEST(Symbols, HoldWhatTheirClassesAskFor) {
         EXPECT_TRUE(dynamic_cast<StateButton*>(child)) << word;
       else
         EXPECT_EQ(kind, "") << word;
+    }
+  }
+}
+
+namespace {
+
+// The children of a drawing at every depth, by their names.
+void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& children) {
+  for (int i = 0; i < sprite.count(); ++i) {
+    DisplayObject* child = sprite.at(i);
+    children.emplace(child->name, child);
+    if (const auto* inner = dynamic_cast<Sprite*>(child)) collect(*inner, children);
+  }
+}
+
+// A header with its source.
+struct Source {
+  std::string text;
+  std::set<std::string> neighbours;  // those that it includes or that include it, and itself
+  std::set<std::string> symbols;     // that it names, as texts or by its own name
+};
+
+std::map<std::string, Source> readSources() {
+  const fs::path root = Files::project("src");
+  std::map<std::string, Source> sources;
+  for (const auto& entry : fs::recursive_directory_iterator(root / "ui"))
+    if (entry.is_regular_file())
+      sources[fs::relative(entry.path(), root).replace_extension()].text +=
+          Files::read(entry.path());
+  const auto eachMatch = [](const std::string& text, const char* pattern, const auto& take) {
+    const std::regex regex(pattern);
+    for (std::sregex_iterator at(text.begin(), text.end(), regex), end; at != end; ++at)
+      take((*at)[1].str());
+  };
+  const auto all = Art::symbols();
+  const std::set<std::string> symbols(all.begin(), all.end());
+  for (auto& [name, source] : sources) {
+    source.neighbours.insert(name);
+    source.symbols.insert(fs::path(name).filename());
+    eachMatch(source.text, R"re("(\w+)")re",
+              [&](const auto& text) { source.symbols.insert(text); });
+    std::erase_if(source.symbols, [&](const auto& symbol) { return !symbols.contains(symbol); });
+    eachMatch(source.text, R"re(#include "(ui/[\w/]+)\.h")re", [&](const auto& other) {
+      source.neighbours.insert(other);
+      sources[other].neighbours.insert(name);
+    });
+  }
+  return sources;
+}
+
+}  // namespace
+
+// Each child("…") of the code, and each "placeholder…" or "…Txt" that it hands on, stands in a
+// drawing that its file or a neighbour names.
+TEST(Symbols, HoldWhatTheCodeAsksFor) {
+  // Named by the code itself, or within drawings whose names come from tables.
+  const std::set<std::string> elsewhere = {
+      "ui/dialog/DialogPopup plate",
+      "ui/dialog/DialogPopup holder",
+      "ui/dialog/DialogPopup placeholderImage",
+      "ui/equipment/EquipmentUpgradeWindow placeholderThumbnail",
+      "ui/home/HomePage sign",
+      "ui/more/MoreInGameWindow button",
+      "ui/page/PageButton hitbox",
+      "ui/pet/PetPortrait lockIcon",
+      "ui/pet/profile/PetWindow tab",
+      "ui/tutorial/HomeSteps sign",
+      "ui/tutorial/HomeSteps item",
+  };
+  const std::regex asked(
+      R"re(child(?:<(\w+)>)?\(\s*"(\w+)"\s*\)|"(placeholder\w+|[a-z]\w*(?:Txt|MC))")re");
+  const auto sources = readSources();
+  std::map<std::string, Ref<Sprite>> drawings;
+  for (const auto& [name, source] : sources) {
+    std::multimap<std::string, DisplayObject*> children;
+    for (const std::string& neighbour : source.neighbours)
+      for (const std::string& symbol : sources.at(neighbour).symbols) {
+        Ref<Sprite>& drawing = drawings[symbol];
+        if (!drawing) drawing = Art::create(symbol);
+        collect(*drawing, children);
+      }
+    for (std::sregex_iterator at(source.text.begin(), source.text.end(), asked), end; at != end;
+         ++at) {
+      const std::string kind = (*at)[1], child = (*at)[2].matched ? (*at)[2] : (*at)[3];
+      const auto [first, last] = children.equal_range(child);
+      const bool found = std::any_of(first, last, [&](const auto& entry) {
+        if (kind == "TextField") return dynamic_cast<TextField*>(entry.second) != nullptr;
+        if (kind == "StateButton") return dynamic_cast<StateButton*>(entry.second) != nullptr;
+        return true;
+      });
+      EXPECT_TRUE(found || elsewhere.contains(name + " " + child))
+          << name << " asks for the " << (kind.empty() ? "child" : kind) << " " << child;
     }
   }
 }
