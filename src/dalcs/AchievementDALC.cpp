@@ -9,9 +9,9 @@ const bool forgets = PlayerSession::onEnd([] { pending.clear(); });
 
 }  // namespace
 
-void AchievementDALC::keepEarly(const ServerObject& message) {
-  if (access.has(UPDATE_ACHIEVEMENT)) return;
-  pending.push_back(message);
+void AchievementDALC::keepEarly(int action, const ServerObject& message) {
+  if (action == UPDATE_ACHIEVEMENT.code && !access.has(UPDATE_ACHIEVEMENT))
+    pending.push_back(message);
 }
 
 void AchievementDALC::checkPending() {

@@ -3,13 +3,13 @@
 #include "dalcs/DataAccess.h"
 
 class AchievementDALC : public DALC<AchievementDALC> {
-  static void keepEarly(const ServerObject& message);
+  static void keepEarly(int action, const ServerObject& message);
 
  public:
   // The player's achievements listen to their updates for as long as they exist.
   static constexpr DALCAction GET_REWARD{1, "GET_REWARD"},
-      UPDATE_ACHIEVEMENT{2, "UPDATE_ACHIEVEMENT", keepEarly};
-  static inline DataAccess access{ServerPlugin::ACHIEVEMENT_DALC, {GET_REWARD, UPDATE_ACHIEVEMENT}};
+      UPDATE_ACHIEVEMENT{2, "UPDATE_ACHIEVEMENT"};
+  static inline DataAccess access{ServerPlugin::ACHIEVEMENT_DALC, keepEarly};
 
   // Raises the updates that came before anybody listened.
   static void checkPending();

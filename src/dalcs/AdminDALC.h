@@ -16,10 +16,7 @@ class AdminDALC : public DALC<AdminDALC> {
       REQUEST_EVENT_REWARDS_PRINT_OUT{11, "REQUEST_EVENT_REWARDS_PRINT_OUT"},
       CREATE_MAIL_TEMPLATE{12, "CREATE_MAIL_TEMPLATE"},
       SEND_MAIL_FROM_TEMPLATE{13, "SEND_MAIL_FROM_TEMPLATE"};
-  static inline DataAccess access{
-      ServerPlugin::ADMIN_DALC,
-      {LOGIN, UPLOAD_XML, CLEAR_XMLS, DISABLE_BATTLES, SEND_MAIL, INSERT_DUMMYS_FOR_EVENT,
-       REQUEST_EVENT_REWARDS_PRINT_OUT, CREATE_MAIL_TEMPLATE, SEND_MAIL_FROM_TEMPLATE}};
+  static inline DataAccess access{ServerPlugin::ADMIN_DALC};
 
   static constexpr Sender<std::string_view> login{LOGIN, EsConstants::ADMIN_PASSWORD};
   using Documents = std::vector<std::pair<std::string, pugi::xml_node>>;  // by file name

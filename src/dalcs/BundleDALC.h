@@ -9,9 +9,7 @@ class BundleDALC : public DALC<BundleDALC> {
       VALIDATE_PURCHASE{3, "VALIDATE_PURCHASE"}, PURCHASE_ERROR{4}, BUY_ITEM{5, "BUY_ITEM"},
       CHECK_WEB{6, "CHECK_WEB"}, START_IAP{7}, RESTORE_IAP{8, "RESTORE_IAP"}, CLOSE_IAP{9},
       BUY_STEAM{10, "STEAM_BUY"};
-  static inline DataAccess access{
-      ServerPlugin::BUNDLE_DALC,
-      {UPDATE_BUNDLES, CAN_BUY, VALIDATE_PURCHASE, BUY_ITEM, CHECK_WEB, RESTORE_IAP, BUY_STEAM}};
+  static inline DataAccess access{ServerPlugin::BUNDLE_DALC};
 
   static constexpr Sender<> doUpdateBundles{UPDATE_BUNDLES};
   static constexpr Sender<int> doCanBuy{CAN_BUY, EsConstants::BUNDLE_ID};

@@ -24,32 +24,7 @@ class CharacterDALC : public DALC<CharacterDALC> {
       SEND_ERROR_REPORT{34, "SEND_CLIENT_ERROR"},
       GRIND_MAX_FUSION_SHARDS{37, "GRIND_MAX_FUSION_SHARDS"}, VORN_CHAT_ID{39, "VORNCHAT_REFERRAL"},
       GET_ELEMENTAL_BOOSTS{40, "GET_ELEMENTAL_BOOSTS"};
-  static inline DataAccess access{ServerPlugin::CHARACTER_DALC,
-                                  {LOGIN_PLATFORM,
-                                   LOGIN_EMAIL,
-                                   CREATE,
-                                   LOGOUT,
-                                   CUSTOMIZE,
-                                   RESET_ZONE,
-                                   CHANGE_PLAYER_ID,
-                                   UPDATE_CURRENCY,
-                                   DAILY_REWARD,
-                                   LINK_PLATFORM,
-                                   SELECT_PLATFORM,
-                                   GET_PUBLIC_PROFILE,
-                                   USE_TIMED_MODIFIER,
-                                   CHECK_PAYMENT,
-                                   GET_PROFILE_TEAM,
-                                   SET_TEAM_PETS,
-                                   CLAIM_STAR_REWARDS,
-                                   UPDATE_TUTORIAL_STATUS,
-                                   TUTORIAL_GET_RAVADAZO,
-                                   NEW_STARTERPACK,
-                                   PRIOR_NAME,
-                                   SEND_ERROR_REPORT,
-                                   GRIND_MAX_FUSION_SHARDS,
-                                   VORN_CHAT_ID,
-                                   GET_ELEMENTAL_BOOSTS}};
+  static inline DataAccess access{ServerPlugin::CHARACTER_DALC};
 
   // On phones with the device's advertising id and whether the player opted out of it.
   static Request doLoginPlatform(std::string_view advertisingID = "", bool optout = false);

@@ -12,10 +12,7 @@ class ChatDALC : public DALC<ChatDALC> {
       ANOTHER_CHARACTER{10, "ANOTHER_CHARACTER"}, ONE_TO_ONE_MESSAGE{11, "ONE_TO_ONE_MESSAGE"},
       LOAD_ONE_TO_ONE_MESSAGES{12, "LOAD_ONE_TO_ONE_MESSAGES"}, TRANSLATE{13, "TRANSLATE"},
       REMOVE_FRIEND_FROM_MISSED_MESSAGES{14};
-  static inline DataAccess access{ServerPlugin::CHAT_DALC,
-                                  {GLOBAL_MESSAGE, PRIVATE_MESSAGE, GUILD_MESSAGE, LOAD_GUILDLOGS,
-                                   IGNORE, UNIGNORE, MUTE, UNMUTE, MUTE_LIST, ANOTHER_CHARACTER,
-                                   ONE_TO_ONE_MESSAGE, LOAD_ONE_TO_ONE_MESSAGES, TRANSLATE}};
+  static inline DataAccess access{ServerPlugin::CHAT_DALC};
 
   static constexpr Sender<std::string_view> doGlobalMessage{GLOBAL_MESSAGE,
                                                             EsConstants::CHAT_MESSAGE};

@@ -175,8 +175,8 @@ int DALCEvent::error() const {
   }
 }
 
-DataAccess::DataAccess(int id, std::initializer_list<DALCAction> actions)
-    : id_(id), actions_(actions) {
+DataAccess::DataAccess(int id, void (*first)(int action, const ServerObject& message))
+    : id_(id), first_(first) {
   classes().push_back(this);
 }
 
@@ -187,16 +187,18 @@ DataAccess* DataAccess::find(int id) {
   return nullptr;
 }
 
-Request DataAccess::send(int action, ServerObject request, int answer) {
-  request.setInteger(EsConstants::ACTION_TYPE, action).setInteger(EsConstants::DALC_ID, id_);
+Request DataAccess::send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
+  learn(action);
+  learn(answer);
+  request.setInteger(EsConstants::ACTION_TYPE, action.code).setInteger(EsConstants::DALC_ID, id_);
   static unsigned count = 0;
-  const Request sent{this, answer, ++count};
+  const Request sent{this, answer.code, ++count};
   for (OpenRequest& earlier : openRequests()) {
-    earlier.givesWay |= earlier.request.access == this && earlier.request.answer == answer &&
+    earlier.givesWay |= earlier.request.access == this && earlier.request.answer == answer.code &&
                         !earlier.options.loading && Loop::now() - earlier.sentAt >= OVERDUE;
   }
   openRequests().push_back(
-      {sent, action, request,
+      {sent, action.code, request,
        Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
   transport(request);
   return sent;
@@ -205,7 +207,6 @@ Request DataAccess::send(int action, ServerObject request, int answer) {
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
-  const auto action = std::ranges::find(actions_, code, &DALCAction::code);
   // Before the listeners run: what they ask for is not answered by this message.
   std::optional<OpenRequest> asked;
   guarded([&] {
@@ -214,12 +215,10 @@ void DataAccess::parse(const ServerObject& message) {
     if (asked && !asked->options.loading) spareLaterOnes(this, code, message);
   });
   DALCEvent event(Name{"ANSWER"}, message);
-  if (action != actions_.end()) {
-    if (action->first) guarded([&] { action->first(message); });
-    if (action->event) {
-      event.type = *action->event;
-      dispatch(event);
-    }
+  if (first_) guarded([&] { first_(code, message); });
+  if (const auto raised = events_.find(code); raised != events_.end()) {
+    event.type = raised->second;
+    dispatch(event);
   }
   if (asked) deliverOrFail(*asked, event);
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 #include <initializer_list>
+#include <map>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -33,23 +34,35 @@ struct Request {
 };
 
 // One action of a data-access class: its code, and what a message with that code raises, if
-// anything. Listeners name the action itself. `first` runs before the event.
+// anything. Listeners name the action itself.
 struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
-  constexpr DALCAction(int code, Name event, void (*first)(const ServerObject&) = nullptr)
-      : code(code), event(event), first(first) {}
+  constexpr DALCAction(int code, Name event) : code(code), event(event) {}
 
   constexpr operator Name() const { return event.value(); }
 
   int code;
   std::optional<Name> event;
-  void (*first)(const ServerObject&) = nullptr;
 };
 
-// One feature's way to the server: its id and its table from action code to event.
+// One feature's way to the server. It knows the events of the actions that were sent or listened
+// to.
 class DataAccess : public Dispatcher {
  public:
-  DataAccess(int id, std::initializer_list<DALCAction> actions);
+  // `first` sees each message before all listeners, also when there are none.
+  explicit DataAccess(int id, void (*first)(int action, const ServerObject& message) = nullptr);
+
+  template <class... A>
+  void on(const DALCAction& action, A&&... listener) {
+    learn(action);
+    Dispatcher::on(action, std::forward<A>(listener)...);
+  }
+  template <class... A>
+  void once(const DALCAction& action, A&&... listener) {
+    learn(action);
+    Dispatcher::once(action, std::forward<A>(listener)...);
+  }
+  using Dispatcher::on, Dispatcher::once;
 
   // The class with this id, or none.
   static DataAccess* find(int id);
@@ -58,13 +71,18 @@ class DataAccess : public Dispatcher {
   static inline void (*transport)(const ServerObject& request) = ServerPlugin::send;
 
   // Adds the action code and the class's id.
-  Request send(int action, ServerObject request, int answer);
+  Request send(const DALCAction& action, ServerObject request, const DALCAction& answer);
   void parse(const ServerObject& message);
   void raise(Name event, const ServerObject& esob);
 
  private:
+  void learn(const DALCAction& action) {
+    if (action.event) events_.insert_or_assign(action.code, *action.event);
+  }
+
   const int id_;
-  std::vector<DALCAction> actions_;
+  void (*const first_)(int action, const ServerObject& message);
+  std::map<int, Name> events_;  // by the codes of their actions
 };
 
 // The static face of a data-access class. One is declared like this:
@@ -72,7 +90,7 @@ class DataAccess : public Dispatcher {
 //   class PetDALC : public DALC<PetDALC> {
 //    public:
 //     static constexpr DALCAction SAVE_SKIN{6, "SAVE_SKIN"}, TRAIN{14, "TRAIN"};
-//     static inline DataAccess access{ServerPlugin::PET_DALC, {SAVE_SKIN, TRAIN}};
+//     static inline DataAccess access{ServerPlugin::PET_DALC};
 //
 //     static constexpr Sender<PetData> doTraining{TRAIN, EsConstants::PET_UID};
 //     static constexpr Sender<PetData, int> doSaveSkin{SAVE_SKIN, EsConstants::PET_UID,
@@ -87,13 +105,13 @@ class DataAccess : public Dispatcher {
 template <class T>
 class DALC {
  public:
-  // As the functions of Dispatcher.
+  // As the functions of Dispatcher, for an action or for an event that no server sends.
   template <class... A>
-  static void on(Name event, A&&... listener) {
+  static void on(const auto& event, A&&... listener) {
     T::access.on(event, std::forward<A>(listener)...);
   }
   template <class... A>
-  static void once(Name event, A&&... listener) {
+  static void once(const auto& event, A&&... listener) {
     T::access.once(event, std::forward<A>(listener)...);
   }
   template <class... A>
@@ -112,7 +130,7 @@ class DALC {
   }
   // For the few requests that are answered under another action code.
   static Request send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
-    return T::access.send(action.code, std::move(request), answer.code);
+    return T::access.send(action, std::move(request), answer);
   }
 
   // A request that only carries its arguments: the action, then the key of each argument.

@@ -12,10 +12,7 @@ class GvGDALC : public DALC<GvGDALC> {
       EVENT_BRACKET{4, "EVENT_BRACKET"}, EVENT_LOOT{5, "EVENT_LOOT"},
       EVENT_GUILD_RANK{6, "EVENT_GUILD_RANK"}, EVENT_GUILD_POINTS{7, "EVENT_GUILD_POINTS"},
       EVENT_PLAYER_RANK{8, "EVENT_PLAYER_RANK"}, EVENT_LOOT_CHECK{9, "EVENT_LOOT_CHECK"};
-  static inline DataAccess access{
-      ServerPlugin::GVG_DALC,
-      {EVENT_ENTER, EVENT_FLEE, EVENT_REPICK, EVENT_BATTLE, EVENT_BRACKET, EVENT_LOOT,
-       EVENT_GUILD_RANK, EVENT_GUILD_POINTS, EVENT_PLAYER_RANK, EVENT_LOOT_CHECK}};
+  static inline DataAccess access{ServerPlugin::GVG_DALC};
 
   static constexpr Sender<> doEventEnter{EVENT_ENTER};
   static constexpr Sender<> doEventFlee{EVENT_FLEE};
@@ -36,9 +33,7 @@ class PvEDALC : public DALC<PvEDALC> {
   static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_STATS{1, "EVENT_STATS"},
       EVENT_LOOT_CHECK{2, "EVENT_LOOT_CHECK"}, EVENT_LOOT_ITEMS{3, "EVENT_LOOT_ITEMS"},
       EVENT_HIGHEST{4, "EVENT_HIGHEST"};
-  static inline DataAccess access{
-      ServerPlugin::PVE_DALC,
-      {EVENT_ENTER, EVENT_STATS, EVENT_LOOT_CHECK, EVENT_LOOT_ITEMS, EVENT_HIGHEST}};
+  static inline DataAccess access{ServerPlugin::PVE_DALC};
 
   static constexpr Sender<std::vector<int>> doEventEnter{EVENT_ENTER, EsConstants::CHARACTER_PETS};
   static constexpr Sender<int> doEventStats{EVENT_STATS, EsConstants::PVE_EVENT_ID};
@@ -54,9 +49,7 @@ class FvFDALC : public DALC<FvFDALC> {
   static constexpr DALCAction EVENT_DATA{0, "EVENT_DATA"}, EVENT_ASSIGN{1, "EVENT_ASSIGN"},
       EVENT_LOOT_CHECK{2, "EVENT_LOOT_CHECK"}, EVENT_LOOT_ITEMS{3, "EVENT_LOOT_ITEMS"},
       EVENT_ENTER{4, "EVENT_ENTER"};
-  static inline DataAccess access{
-      ServerPlugin::FVF_DALC,
-      {EVENT_DATA, EVENT_ASSIGN, EVENT_LOOT_CHECK, EVENT_LOOT_ITEMS, EVENT_ENTER}};
+  static inline DataAccess access{ServerPlugin::FVF_DALC};
 
   static constexpr Sender<> doEventData{EVENT_DATA};
   static constexpr Sender<int> doEventAssign{EVENT_ASSIGN, EsConstants::FVF_EVENT_ID};
@@ -74,9 +67,7 @@ class GvEDALC : public DALC<GvEDALC> {
       EVENT_LOOT{2, "EVENT_LOOT"}, EVENT_GUILD_RANK{3, "EVENT_GUILD_RANK"},
       EVENT_GUILD_POINTS{4, "EVENT_GUILD_POINTS"}, EVENT_PLAYER_RANK{5, "EVENT_PLAYER_RANK"},
       EVENT_LOOT_CHECK{6, "EVENT_LOOT_CHECK"};
-  static inline DataAccess access{ServerPlugin::GVE_DALC,
-                                  {EVENT_ENTER, EVENT_BRACKET, EVENT_LOOT, EVENT_GUILD_RANK,
-                                   EVENT_GUILD_POINTS, EVENT_PLAYER_RANK, EVENT_LOOT_CHECK}};
+  static inline DataAccess access{ServerPlugin::GVE_DALC};
 
   static constexpr Sender<std::vector<int>, int> doEventEnter{
       EVENT_ENTER, EsConstants::CHARACTER_PETS, EsConstants::GVE_EVENT_DIFFICULTY_ID};

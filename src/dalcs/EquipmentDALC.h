@@ -10,7 +10,7 @@ class EquipmentDALC : public DALC<EquipmentDALC> {
  public:
   static constexpr DALCAction SET_GEM_SLOT{1, "SET_GEM_SLOT"},
       UPGRADE_QUALITY{2, "UPGRADE_QUALITY"};
-  static inline DataAccess access{ServerPlugin::EQUIPMENT_DALC, {SET_GEM_SLOT, UPGRADE_QUALITY}};
+  static inline DataAccess access{ServerPlugin::EQUIPMENT_DALC};
 
   // Without a gem the slot is emptied.
   static constexpr Sender<int, EquipmentData, const GemRef*> doSetGemSlot{

@@ -14,11 +14,7 @@ class FriendDALC : public DALC<FriendDALC> {
       CHECK_FRIENDS_ACHIEVEMENT{13, "CHECK_FRIEND_ACHIEVEMENTS"},
       FRIENDS_ONLINE{14, "FRIENDS_ONLINE"}, SEND_CHARID_REQUEST{15},
       LOAD_GIFT_COUNT{16, "LOAD_GIFT_COUNT"}, FRIEND_DATES{17, "FRIEND_DATES"};
-  static inline DataAccess access{
-      ServerPlugin::FRIEND_DALC,
-      {SEND_REQUEST, RECEIVE_REQUEST, ACCEPT_REQUEST, DENY_REQUEST, FRIEND_ADDED, FRIEND_LOGIN,
-       FRIEND_LOGOUT, REMOVE_FRIEND, FRIEND_REMOVED, SEND_GIFT, CLAIM_GIFT, LOAD_GIFTS,
-       CHECK_FRIENDS_ACHIEVEMENT, FRIENDS_ONLINE, LOAD_GIFT_COUNT, FRIEND_DATES}};
+  static inline DataAccess access{ServerPlugin::FRIEND_DALC};
 
   static constexpr Sender<std::string_view> doSendRequest{SEND_REQUEST,
                                                           EsConstants::CHARACTER_PLAYER_ID};

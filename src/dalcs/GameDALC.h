@@ -12,9 +12,7 @@ class GameDALC : public DALC<GameDALC> {
       NOTIFICATION{2, "NOTIFICATION"}, XML_UPDATE{3, "XML_UPDATE"}, IDLE{4}, DISCONNECT{5},
       RAID_BATTLE{6, "RAID_BATTLE"}, ORPHAN_REQUEST{7},
       SILENT_NOTIFICATION{8, "SILENT_NOTIFICATION"};
-  static inline DataAccess access{
-      ServerPlugin::GAME_DALC,
-      {ENTER_BATTLE, NODE_BATTLE, NOTIFICATION, XML_UPDATE, RAID_BATTLE, SILENT_NOTIFICATION}};
+  static inline DataAccess access{ServerPlugin::GAME_DALC};
 
   static Request doNodeBattle(const ZoneNodeRef& node);
   static constexpr Sender<> doIdle{IDLE};

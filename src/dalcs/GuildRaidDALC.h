@@ -22,13 +22,7 @@ class GuildRaidDALC : public DALC<GuildRaidDALC> {
       RAID_UPGRADE_SUMMON{17, "GUILD_RAID_UPGRADE_SUMMON"};
   // Raised here when a raid battle is over.
   static constexpr Name GUILD_RAID_BATTLE_COMPLETE{"GUILD_RAID_BATTLE_COMPLETE"};
-  static inline DataAccess access{
-      ServerPlugin::GUILDRAID_DALC,
-      {RAID_SUMMON, RAID_CONTRIBUTE, GET_RAID_DATA, GET_RAID_CHAR_DATA,
-       GET_UNIQUE_COMPLETED_GUILD_RAIDS, GET_HOLDPOINT_DATA, GET_CHAR_HOLDPOINT_DATA,
-       GET_HOLDPOINT_LOOT_DATA, GIVE_HOLDPOINT_LOOT, GET_CAN_LOOT_HOLDPOINT,
-       GET_ALL_GUILD_ZONE_DATA, GET_RAID_LEADERBOARD, GET_ALL_HOLDPOINT_LOOT, GET_RAID_UPGRADE_DATA,
-       RAID_UPGRADE_CONTRIBUTE, RAID_UPGRADE_SUMMON}};
+  static inline DataAccess access{ServerPlugin::GUILDRAID_DALC};
 
   static constexpr Sender<int> doSummonRaid{RAID_SUMMON, EsConstants::GUILD_ZONE_RAID_ID};
   static constexpr Sender<int> doGetRaidData{GET_RAID_DATA, EsConstants::GUILD_ZONE_RAID_ID};

@@ -10,13 +10,12 @@ class JobDALC : public DALC<JobDALC> {
 
  public:
   static constexpr DALCAction UPDATE_PROGRESS{1, "UPDATE_PROGRESS"}, GET_LOOT{2, "GET_LOOT"},
-      LOAD_START_JOBS{3, "LOAD_START_JOBS"},
-      NEXT_JOB{4, "NEXT_JOB", [](const ServerObject&) { nextJobRequested_ = false; }},
+      LOAD_START_JOBS{3, "LOAD_START_JOBS"}, NEXT_JOB{4, "NEXT_JOB"},
       DAILY_JOB_RESET{5, "DAILY_JOB_RESET"}, SEEN_JOB{6}, COMPLETE_JOB{7},
       GET_QUESTLINE_LOOT{8, "GET_QUESTLINE_LOOT"}, JOB_SLIDEOUT{9, "JOB_SLIDEOUT"};
-  static inline DataAccess access{ServerPlugin::JOB_DALC,
-                                  {UPDATE_PROGRESS, GET_LOOT, LOAD_START_JOBS, NEXT_JOB,
-                                   DAILY_JOB_RESET, GET_QUESTLINE_LOOT, JOB_SLIDEOUT}};
+  static inline DataAccess access{ServerPlugin::JOB_DALC, [](int action, const ServerObject&) {
+                                    if (action == NEXT_JOB.code) nextJobRequested_ = false;
+                                  }};
 
   static constexpr Sender<int> getLoot{GET_LOOT, EsConstants::JOB_ID};
   // Asks once until the server names the next job.

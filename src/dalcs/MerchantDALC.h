@@ -9,7 +9,7 @@ class MerchantDALC : public DALC<MerchantDALC> {
  public:
   static constexpr DALCAction CRAFT{1, "CRAFT"}, BUY_SERVICE{2, "BUY_SERVICE"},
       PURCHASE_ITEM{4, "PURCHASE_ITEM"};
-  static inline DataAccess access{ServerPlugin::MERCHANT_DALC, {CRAFT, BUY_SERVICE, PURCHASE_ITEM}};
+  static inline DataAccess access{ServerPlugin::MERCHANT_DALC};
 
   static constexpr Sender<int> doCraft{CRAFT, EsConstants::CRAFT_ID};
   static Request doBuyService(int service, int currency, int qty = 1, std::string_view data = "") {

@@ -20,9 +20,7 @@ class PetDALC : public DALC<PetDALC> {
       USE_CONSUMABLE{4, "USE_CONSUMABLE"}, SAVE_SKILL_SLOTS{5}, SAVE_SKIN{6, "SAVE_SKIN"},
       USE_EXP{7, "USE_EXP"}, EXCHANGE_PETS{8, "EXCHANGE_PETS"}, UPGRADE_RANK{9, "UPGRADE_RANK"},
       SET_EQUIPMENT_SLOT{11}, SUMMON{12, "SUMMON"}, SHARD_FUSE{13, "FUSION"}, TRAIN{14, "TRAIN"};
-  static inline DataAccess access{ServerPlugin::PET_DALC,
-                                  {PET_NAME, SAVE_TEAM, USE_CONSUMABLE, SAVE_SKIN, USE_EXP,
-                                   EXCHANGE_PETS, UPGRADE_RANK, SUMMON, SHARD_FUSE, TRAIN}};
+  static inline DataAccess access{ServerPlugin::PET_DALC};
 
   static constexpr Sender<PetData, std::string_view> doPetName{PET_NAME, EsConstants::PET_UID,
                                                                EsConstants::PET_NAME};

@@ -6,7 +6,7 @@
 class PvPDALC : public DALC<PvPDALC> {
  public:
   static constexpr DALCAction QUEUE_ENTER{0, "QUEUE_ENTER"}, QUEUE_LEAVE{1, "QUEUE_LEAVE"};
-  static inline DataAccess access{ServerPlugin::PVP_DALC, {QUEUE_ENTER, QUEUE_LEAVE}};
+  static inline DataAccess access{ServerPlugin::PVP_DALC};
 
   static constexpr Sender<> doQueueEnter{QUEUE_ENTER};
   static constexpr Sender<> doQueueLeave{QUEUE_LEAVE};

@@ -271,50 +271,26 @@ TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
 
 TEST(Replies, RaiseTheirEvents) {
   const struct {
-    int id, action;
-    const char* event;
+    DataAccess& access;
+    const DALCAction& action;
+    int id, code;
   } cases[] = {
-      {1, 0, "ENTER_BATTLE"},
-      {2, 34, "SEND_CLIENT_ERROR"},
-      {2, 39, "VORNCHAT_REFERRAL"},
-      {3, 4, "PURCHASE_ITEM"},
-      {4, 8, "SEND_MAIL"},
-      {5, 13, "TRANSLATE"},
-      {6, 10, "SENT_GIFTS"},
-      {6, 13, "CHECK_FRIEND_ACHIEVEMENTS"},
-      {7, 2, "GET_LEADERBOARD"},
-      {8, 13, "FUSION"},
-      {8, 14, "TRAIN"},
-      {9, 4, "NEXT_JOB"},
-      {10, 0, "QUEUE_ENTER"},
-      {11, 4, "LOAD_GUILDLIST"},
-      {11, 8, "LOAD_MEMBERLIST"},
-      {11, 32, "GUILD_DO_BOOST_SUMMON"},
-      {12, 9, "EVENT_LOOT_CHECK"},
-      {13, 1, "GET_REWARD"},
-      {14, 4, "EVENT_HIGHEST"},
-      {15, 0, "EVENT_DATA"},
-      {16, 1, "EVENT_BRACKET"},
-      {17, 2, "UPGRADE_QUALITY"},
-      {18, 6, "CLAIM_ITEMS"},
-      {19, 10, "STEAM_BUY"},
-      {20, 0, "GUILD_RAID_SUMMON"},
-      {20, 11, "GUILD_CAN_LOOT_HOLDPOINT"},
-      {21, 8, "EVENT_CUSTOM_ACTION"},
-      {23, 1, "GET_XMLS"},
-      {24, 2, "DO_REFRESH_STORE_PURCHASE"},
-      {25, 1, "GET_VIDEO_OFFER_DATA"},
-      {27, 12, "DO_BATTLE"},
+      {GameDALC::access, GameDALC::ENTER_BATTLE, 1, 0},
+      {CharacterDALC::access, CharacterDALC::SEND_ERROR_REPORT, 2, 34},
+      {FriendDALC::access, FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, 6, 13},
+      {PetDALC::access, PetDALC::SHARD_FUSE, 8, 13},
+      {JobDALC::access, JobDALC::NEXT_JOB, 9, 4},
+      {GuildDALC::access, GuildDALC::LOAD_GUILDLIST, 11, 3},
+      {EventDALC::access, EventDALC::EVENT_CUSTOM_ACTION, 21, 8},
   };
-  for (const auto& [id, action, event] : cases) {
-    const ServerObject reply = message(action).setInteger(EsConstants::ACTION_ERROR, 8);
-    DataAccess* access = DataAccess::find(id);
-    ASSERT_TRUE(access) << id;
+  for (const auto& [access, action, id, code] : cases) {
+    const ServerObject reply = message(code).setInteger(EsConstants::ACTION_ERROR, 8);
+    ASSERT_EQ(DataAccess::find(id), &access) << id;
     int heard = 0;
     const Ref<Dispatcher> owner = make<Dispatcher>();
-    access->on(Name::of(event), owner, [&](DALCEvent& raised) { heard += &raised.esob == &reply; });
-    access->parse(reply);
-    EXPECT_EQ(heard, 1) << id << ' ' << event;
+    access.on(action, owner, [&](DALCEvent& raised) { heard += &raised.esob == &reply; });
+    access.parse(reply);
+    EXPECT_EQ(heard, 1) << id << ' ' << code;
   }
 }
 

@@ -14,7 +14,7 @@ namespace {
 class SampleDALC : public DALC<SampleDALC> {
  public:
   static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};
-  static inline DataAccess access{26, {GET, UNHEARD}};
+  static inline DataAccess access{26};
   static constexpr Sender<> get{GET}, unheard{UNHEARD};
   static Request answeredAsGet() { return send(UNHEARD, {}, GET); }
 };

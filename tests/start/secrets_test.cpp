@@ -48,7 +48,7 @@ TEST(Secrets, AreNeverPrinted) {
 
     // Requests that the server can't make sense of, or that nothing answers.
     BundleDALC::doValidatePurchase(1, "purchase-data", "purchase-data");
-    CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM.code,
+    CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM,
                                ServerObject().setString(EsConstants::USER_TOKEN, "user-token"), 0);
     CharacterDALC::access.send(
         99, ServerObject().setString(EsConstants::CHARACTER_PASSWORD, secrets.back()), 0);
