@@ -35,7 +35,7 @@ class MenuPushes : public Object {
   explicit MenuPushes(MenuScreen& menu);
 
   template <class Access, class T>
-  void take(Name event, void (T::*handler)(Message), bool takesErrors = false) {
+  void take(const DALCAction& event, void (T::*handler)(Message), bool takesErrors = false) {
     Access::on(event, this, [=, this](DALCEvent& news) {
       if (takesErrors || !news.error()) (static_cast<T*>(this)->*handler)(news.esob);
     });

@@ -46,7 +46,7 @@ const bool entered = [] {
       return Ref<EventProcessor>(make<GauntletEventProcessor>());
     };
   // Also of a refusal, and when the window has gone.
-  for (Name answer : {Name(EventDALCEvent::EVENT_ENTER), Name(EventDALCEvent::EVENT_FLEE)})
+  for (const DALCAction& answer : {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE})
     EventDALC::on(answer, nullptr, [](DALCEvent& reply) { GauntletKind::readTickets(reply.esob); });
   return true;
 }();

@@ -29,7 +29,8 @@ class GuildMembersPanel : public GameSprite {
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
     reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers, [] {});
     // No push tells of what the player does in the windows above the hall.
-    for (Name deed : {GuildDALCEvent::RESPOND_APPLICATION, GuildDALCEvent::CHANGE_RANK})
+    for (const DALCAction& deed :
+         {GuildDALCEvent::RESPOND_APPLICATION, GuildDALCEvent::CHANGE_RANK})
       GuildDALC::on(deed, this, [this](DALCEvent& reply) {
         if (!reply.error()) reading_->ask();
       });
