@@ -20,9 +20,14 @@ std::string plural(std::string name) {
 
 }  // namespace
 
+std::string sayAmount(const std::string& name, int qty) {
+  return qty > 1 ? Util::numberFormat(qty) + " " + plural(name) : name;
+}
+
 std::string sayAmount(const ItemRef& item, int qty) {
-  const std::string name = item.name(), number = Util::numberFormat(qty) + " ";
-  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY) return qty > 1 ? number + plural(name) : name;
+  const std::string name = item.name();
+  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY) return sayAmount(name, qty);
   // Currencies have the names of many.
-  return number + (qty == 1 && name.ends_with("s") ? name.substr(0, name.size() - 1) : name);
+  const bool one = qty == 1 && name.ends_with("s");
+  return Util::numberFormat(qty) + " " + (one ? name.substr(0, name.size() - 1) : name);
 }

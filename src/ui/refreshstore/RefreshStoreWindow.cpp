@@ -4,6 +4,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/character/PlayerSession.h"
 #include "model/error/ErrorCode.h"
+#include "model/item/Amounts.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
@@ -98,7 +99,8 @@ void RefreshStoreWindow::update() {
     tile->name = "offer" + std::to_string(tiles.size());
     tile->removeEventListeners();
     Util::onClick(*tile, this, [this, item] {
-      confirm("Buy Item", "Are you sure you want to purchase " + item.itemRef->name() + "?",
+      confirm("Buy Item",
+              "Are you sure you want to purchase " + sayAmount(*item.itemRef, item.qty) + "?",
               [this, item] { buy(item); });
     });
     tiles.push_back(tile);

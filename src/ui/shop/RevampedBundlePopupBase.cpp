@@ -6,6 +6,7 @@
 #include "model/bundles/Bundles.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
+#include "model/item/Amounts.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
@@ -78,11 +79,11 @@ void RevampedBundlePopupBase::buyItem(int qty) {
   const double total = static_cast<double>(cost.qty) * bundle_->paidBuys(qty);
   if (total <= 0 || cost.currencyRef->id() == CurrencyRef::CURRENCY_GOLD)
     return buyForCurrency(qty);
-  DialogManager::ask(
-      LangBook::lookupString("general", "confirm"),
-      LangBook::lookupString("shop", "purchase_confirm_msg", Util::parseString(bundle_->name),
-                             Util::numberFormat(total), cost.currencyRef->name()),
-      this, [this, qty] { buyForCurrency(qty); });
+  DialogManager::ask(LangBook::lookupString("general", "confirm"),
+                     LangBook::lookupString("shop", "purchase_confirm_msg",
+                                            Util::parseString(sayAmount(bundle_->name, qty)),
+                                            Util::numberFormat(total), cost.currencyRef->name()),
+                     this, [this, qty] { buyForCurrency(qty); });
 }
 
 void RevampedBundlePopupBase::buyForMoney() {

@@ -2,6 +2,7 @@
 
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
+#include "model/item/Amounts.h"
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
@@ -30,12 +31,13 @@ class GuildStoreBundlePopup : public RevampedBundlePopup {
 
  private:
   void onClick() override {
-    DialogManager::ask(LangBook::lookupString("general", "confirm"),
-                       LangBook::lookupString("guild", "store_bundle_purchase",
-                                              Util::parseString(offer_.item->itemRef()->name()),
-                                              Util::numberFormat(offer_.cost->qty()),
-                                              offer_.cost->itemRef()->name()),
-                       store_, [store = store_, offer = offer_] { store->doBuyItem(offer); });
+    DialogManager::ask(
+        LangBook::lookupString("general", "confirm"),
+        LangBook::lookupString(
+            "guild", "store_bundle_purchase",
+            Util::parseString(sayAmount(*offer_.item->itemRef(), offer_.item->qty())),
+            Util::numberFormat(offer_.cost->qty()), offer_.cost->itemRef()->name()),
+        store_, [store = store_, offer = offer_] { store->doBuyItem(offer); });
     remove();
   }
 
