@@ -320,6 +320,24 @@ TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
         "gone Chat/badge"});
 }
 
+TEST_F(Talk, AFriendsLineIsReadOnceItWasShown) {
+  const auto pipSays = [this](const std::string& line) {
+    play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": ")" + line + R"("})", "wait 600"});
+  };
+  server("friends veteran Pip");
+  login();
+  pipSays("Meet me at noon!");
+  openChat();
+  play({"click \"Messaging\"", "server refuse 147 5 12", "click FriendListTile",
+        "click RevampedDialogWindow/closeBtn", "expect unreadIcon", "wait 15000",
+        "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
+
+  play({"click \"World\"", "click \"Enabled\"", "click \"Messaging\""});
+  pipSays("Help!");
+  play({"expect unreadIcon", "click \"World\"", "click \"Enabled\"", "click \"Messaging\"",
+        "expect OneToOneChat/contentTxt Help!", "gone unreadIcon"});
+}
+
 TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
   server("friends veteran Pip");
   login();

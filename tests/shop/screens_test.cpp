@@ -272,6 +272,19 @@ TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
   EXPECT_EQ(player().gold(), gold + 25000);
 }
 
+TEST_F(ShopScreens, TheFreeBagComesBackThoughTheFirstAnswerOfTheDayDoesNotTellIt) {
+  for (const char* mishap : {"server refuse 151 19 1", "server clock 2026-12-10 23:59:08"}) {
+    SCOPED_TRACE(mishap);
+    play({"server clock 2026-12-10 23:59:00", "restart", "server set veteran bun00 []",
+          "login veteran", "click shopBtn", "click summonsBtn", "click bundle1", "click oneSummon",
+          "until continueBtn", "wait 1500", "click continueBtn",
+          "click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:", mishap,
+          "wait 120000"});
+    DialogManager::clearDialogs();
+    play({"expect bundle1/specialTxt FREE BAG"});
+  }
+}
+
 TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {
   play({"login veteran", "click RevampedStarterPackBanner", "expect RevampedStarterPackWindow",
         "skip 172790000", "until gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner",
@@ -281,13 +294,27 @@ TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {
 TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoOnceAndTriesLater) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();
-  play({"click offer0", "click yesBtn", "click RevampedItemLootWindow/closeBtn",
-        "expect offer0 SOLD OUT", "server refuse 161 24 2", "click GuildStoreRefreshButtonWrapper",
-        "click yesBtn", "click RevampedDialogWindow\"enough Fusion Dust\"/closeBtn",
-        "server refuse 1 24 1", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
-        "server refuse 1 24 1", "wait 100000", "gone RevampedDialogWindow",
-        "expect offer0 SOLD OUT", "wait 25000", "gone offer0\"SOLD OUT\"",
-        "expect countdownTxt Resets in:", "check"});
+  play({"click offer0",
+        "click yesBtn",
+        "click RevampedItemLootWindow/closeBtn",
+        "expect offer0 SOLD OUT",
+        "server refuse 161 24 2",
+        "click GuildStoreRefreshButtonWrapper",
+        "click yesBtn",
+        "click RevampedDialogWindow\"enough Fusion Dust\"/closeBtn",
+        "server refuse 1 24 1",
+        "until RevampedDialogWindow",
+        "click RevampedDialogWindow/closeBtn",
+        "expect unreadTxt",
+        "greyed GuildStoreRefreshButtonWrapper",
+        "server refuse 1 24 1",
+        "wait 16000",
+        "gone RevampedDialogWindow",
+        "expect unreadTxt",
+        "wait 16000",
+        "gone offer0\"SOLD OUT\"",
+        "expect countdownTxt Resets in:",
+        "check"});
 }
 
 TEST_F(ShopScreens, ASingleRewardIsClaimedOrUsed) {

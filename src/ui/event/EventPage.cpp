@@ -53,11 +53,9 @@ EventPage::EventPage()
   Util::followScreen(this, [this] { layOut(); });
   Timer::every(1000, this, [this] { onTick(); });
   trackNext();
-  const auto keepOld = [this] {
-    if (!tiles_.empty()) reading_->settle();  // they run on by the clock
-  };
-  reading_ = &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
-                          {this, &EventPage::onAllStats}, {.loading = false, .failed = keepOld});
+  reading_ =
+      &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
+                   {this, &EventPage::onAllStats}, {.loading = false, .untilAnswered = true});
   Util::anchor(reading_, Util::POSITION_CENTER);
   showBackground();
 }

@@ -72,7 +72,9 @@ MailWindow::MailWindow()
 
 void MailWindow::refresh(bool keepScrollPosition, AskOptions options) {
   keepScrollPosition_ = keepScrollPosition;
-  options.failed = [this] { content().child("emptyMC").setVisible(false); };
+  options.failed = [this] {
+    if (!reading_->isDone()) content().child("emptyMC").setVisible(false);
+  };
   reading_->options = std::move(options);
   reading_->ask();
 }

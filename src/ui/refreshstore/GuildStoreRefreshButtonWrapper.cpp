@@ -2,9 +2,16 @@
 
 #include "model/item/CurrencyBook.h"
 #include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
 GuildStoreRefreshButtonWrapper::GuildStoreRefreshButtonWrapper(int currencyID) {
   Art::fill(*this, "GuildStoreRefreshButtonWrapper");
   Util::showPicture(child("placeholderIcon"), CurrencyRef::getCurrencyIcon(currencyID));
+}
+
+void GuildStoreRefreshButtonWrapper::offer(bool on) {
+  Util::enableButton(this, on);
+  Util::setInput(this, on);  // the button in it, too
 }

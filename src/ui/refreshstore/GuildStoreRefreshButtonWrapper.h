@@ -10,4 +10,6 @@ class GuildStoreRefreshButtonWrapper : public GameSprite {
   explicit GuildStoreRefreshButtonWrapper(int currencyID);
 
   StateButton& button() const { return child<StateButton>("button"); }
+  // Nobody pays for new goods without having seen those that are there.
+  void offer(bool on);
 };

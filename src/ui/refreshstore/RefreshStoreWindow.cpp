@@ -8,7 +8,6 @@
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/ItemLootWindow.h"
 #include "ui/refreshstore/GuildStoreRefreshButtonWrapper.h"
@@ -17,6 +16,8 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
+#include "ui/utility/Layout.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -24,13 +25,15 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr double RETRY_SECONDS = 60;
-
 // Every reply tells what the player has left of the currency that refreshes are paid in.
 void takeBalance(const ServerObject& reply, int currencyID) {
   player().setItemQty(CurrencyBook::lookup(currencyID),
                       reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
 }
+
+const auto payRefresh = [](DALCEvent& reply) {
+  takeBalance(reply.esob, reply.esob.getInteger(REFRESH_STORE_REFRESH_COST_TYPE));
+};
 
 void showRefusal(int code, int currencyID) {
   if (code == ErrorCode::INSUFFICIENT_REFRESH_SHOP)
@@ -72,15 +75,14 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
         [this, day = store_.expiration] {
           if (day != store_.expiration)  // new goods have come by themselves
             return DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
-          restock(RefreshStoreDALC::doPurchaseRefresh(store_.storeType),
-                  [this](int error) { showRefusal(error, store_.refreshCostType); });
+          buyRefresh();
         });
   });
 
   countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
     return "Resets in: " + Util::prettyTimeFormat(left);
   });
-  countdown_->on(event::complete, this, [this] { fetchExpired(false); });
+  countdown_->on(event::complete, this, [this] { fetchExpired(); });
   startCountdown();
   RefreshStoreWindow::update();
 }
@@ -140,25 +142,27 @@ void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
        }});
 }
 
-void RefreshStoreWindow::restock(const Request& request, std::function<void(int)> failed) {
-  const auto pay = [](DALCEvent& reply) {
-    takeBalance(reply.esob, reply.esob.getInteger(REFRESH_STORE_REFRESH_COST_TYPE));
-  };
-  const auto show = [this](DALCEvent& reply) {
-    store_ = RefreshStoreData::fromEsObject(reply.esob);
-    startCountdown();
-    update();
-  };
-  ask(request, this, show,
-      {.apply = pay, .showError = false, .failed = [failed = std::move(failed)](DALCEvent& reply) {
-         failed(reply.error());
+void RefreshStoreWindow::buyRefresh() {
+  ask(RefreshStoreDALC::doPurchaseRefresh(store_.storeType), this, &RefreshStoreWindow::takeStock,
+      {.apply = payRefresh, .showError = false, .failed = [this](DALCEvent& reply) {
+         showRefusal(reply.error(), store_.refreshCostType);
        }});
 }
 
-// A server that refuses is asked again now and then, and the player is told only once.
-void RefreshStoreWindow::fetchExpired(bool quietly) {
-  restock(RefreshStoreDALC::doGetRefreshStore(store_.storeType), [this, quietly](int error) {
-    if (!quietly) showRefusal(error, store_.refreshCostType);
-    Loop::later(RETRY_SECONDS, this, [this] { fetchExpired(true); });
-  });
+void RefreshStoreWindow::fetchExpired() {
+  Util::removeObject(reading_);
+  refreshBtn_->offer(false);
+  const auto request = [type = store_.storeType] {
+    return RefreshStoreDALC::doGetRefreshStore(type);
+  };
+  reading_ = &Reading::of(content().child("placeholderTiles"), request,
+                          {this, &RefreshStoreWindow::takeStock},
+                          {.loading = false, .apply = payRefresh, .untilAnswered = true});
+}
+
+void RefreshStoreWindow::takeStock(DALCEvent& reply) {
+  store_ = RefreshStoreData::fromEsObject(reply.esob);
+  refreshBtn_->offer(true);
+  startCountdown();
+  update();
 }

@@ -6,8 +6,8 @@
 class CountDownTimer;
 class DALCEvent;
 class GuildStoreRefreshButtonWrapper;
+class Reading;
 class RevampedShopPopupPanel;
-struct Request;
 
 // A store whose few offers are replaced when their time is over, or for a fee.
 class RefreshStoreWindow : public BasicWindow {
@@ -24,8 +24,9 @@ class RefreshStoreWindow : public BasicWindow {
   void startCountdown();
   void confirm(const std::string& title, const std::string& question, std::function<void()> yes);
   void buy(const RefreshStoreItemData& item);
-  void restock(const Request& request, std::function<void(int error)> failed);
-  void fetchExpired(bool quietly);
+  void buyRefresh();
+  void fetchExpired();
+  void takeStock(DALCEvent& reply);
 
   const std::string name_;
   RefreshStoreData store_;
@@ -33,4 +34,5 @@ class RefreshStoreWindow : public BasicWindow {
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<Sprite> balance_;
   Ref<CountDownTimer> countdown_;
+  Reading* reading_ = nullptr;  // of the goods that come by themselves
 };

@@ -29,8 +29,8 @@ Reading::Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions
 void Reading::ask() {
   const int number = ++latest_;
   AskOptions asked = options;
-  asked.failed = [this, number](DALCEvent& refusal) {
-    if (number == latest_) setState(false, false);
+  asked.failed = [this, number, keep = asked.untilAnswered](DALCEvent& refusal) {
+    if (number == latest_) setState(done_ && keep, false);
     if (options.failed) (*options.failed)(refusal);
   };
   const auto take = [this, number](DALCEvent& answer) {

@@ -15,7 +15,7 @@ class Reading : public GameSprite {
   static Reading& of(DisplayObject& placeholder, Send send, Handler show,
                      AskOptions options = {.loading = false});
 
-  // Asks again. What was read before stays, unless that fails.
+  // Asks again. What was read before stays until that fails; with `untilAnswered` also then.
   void ask();
   // The same has come another way, such as by a push.
   void settle();

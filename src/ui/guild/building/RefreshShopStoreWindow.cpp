@@ -15,7 +15,6 @@
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/Reading.h"
 #include "ui/utility/Slot.h"
 
@@ -61,7 +60,7 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     return left > 0 ? "RESETS IN: " + Util::timeFormat(left) : "RESETS NOW ";
   });
   content().child<TextField>("countdownTxt").setText("");
-  offerRefresh(false);
+  refreshBtn_->offer(false);
 
   GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [this](DALCEvent& news) {
     if (news.error() || !isForThisStore(news.esob)) return;
@@ -71,19 +70,13 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   reading_ = &Reading::of(
       content().child("placeholderTiles"),
       [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); }, [] {},
-      {.loading = false, .failed = [this] { offerRefresh(false); }});
+      {.loading = false, .failed = [this] { refreshBtn_->offer(false); }});
 }
 
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
   return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
-}
-
-// Nobody pays for new goods without having seen those that are there.
-void RefreshShopStoreWindow::offerRefresh(bool on) {
-  Util::enableButton(refreshBtn_, on);
-  Util::setInput(refreshBtn_, on);
 }
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
@@ -95,7 +88,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   Util::setButtonText(
       refreshBtn_->button(),
       "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
-  offerRefresh(true);
+  refreshBtn_->offer(true);
   reading_->settle();
   updateGuildStore();
 }

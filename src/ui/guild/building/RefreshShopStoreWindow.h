@@ -20,7 +20,6 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
  private:
   bool isForThisStore(const ServerObject& message) const;
-  void offerRefresh(bool on);
   void takeStock(const ServerObject& message);
   void updateGuildStore();
   void onLevelChange() override;
