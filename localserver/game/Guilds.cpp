@@ -195,7 +195,7 @@ std::vector<int> Guild::applicants() const { return view().at(APPLICANTS); }
 void Guild::addApplicant(Player& player) const {
   state().at(APPLICANTS).push_back(player.id);
   player.state()[APPLIED_TO].push_back(id_);
-  if (applicants().size() == 1) tellRecruiters();
+  tellRecruiters();
 }
 
 void Guild::dropApplicant(Player& player) const {

@@ -111,6 +111,30 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   game.expect("contentTxt", "Nobody called Tansy is known here.");
 }
 
+TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
+  login();
+  openChat();
+  const auto whisper = [this](const char* name) {
+    play({std::string("as ") + name +
+              R"( ask 5 2 {"cha0": $veteran, "chat0": "What is your number?"})",
+          "wait 2000"});
+  };
+  game.type("Half a ");
+  whisper("Iris");
+  play({"gone ConversationWindow", "type sentence", "key ENTER", "expect ConversationWindow"});
+  EXPECT_THAT(text("WorldChat/contentTxt"), EndsWith(": Half a sentence"));
+
+  game.type("555-");
+  whisper("Odo");
+  play({R"(gone RevampedConversationWindow"ODO")", "type 0199", "key ENTER",
+        R"(as Iris heard 5 2 {"chat0": "555-0199"})",
+        R"(click RevampedConversationWindow"ODO"/closeBtn)", "type begun",
+        R"(click RevampedConversationWindow"IRIS"/closeBtn)", "wait 600", "type to all",
+        "expect WorldChat/inputTxt to all", "key ENTER"});
+  whisper("Iris");
+  EXPECT_EQ(text("RevampedConversationWindow/inputTxt"), "begun");
+}
+
 TEST_F(Talk, AModeratorIsToldWhyASuperiorCannotBeMuted) {
   server("set veteran cha52 true");
   login();

@@ -192,7 +192,7 @@ TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {
                 .at(GUILD_BUILDING_RESOURCES),
             3500);
   play({"click contributeBtn", "until RevampedDialogWindow was faster",
-        "gone GuildBuildingUpgradeWindow"});
+        "expect GuildBuildingUpgradeWindow/buildingIconLevelText LVL 8"});
   EXPECT_EQ(owned("veteran", STONES), 4970);
   expectTrueRecord();
 }

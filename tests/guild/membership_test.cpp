@@ -1,5 +1,7 @@
 // The guild's windows while others change the guild, and over a slow line.
 
+#include <set>
+
 #include "Droskans.h"
 #include "localserver/game/Guilds.h"
 #include "model/guild/GuildData.h"
@@ -71,6 +73,7 @@ TEST_F(Membership, WhoIsKickedComesHomeFromAnyWindow) {
   game.check();
 }
 
+// What it takes the right from closes with a word, and all else stays where it is.
 TEST_F(Membership, ANewRankShowsInAnyWindow) {
   for (const Lines& buttons : windows)
     for (bool crowned : {false, true}) {
@@ -80,17 +83,18 @@ TEST_F(Membership, ANewRankShowsInAnyWindow) {
       game.wait(600);
       EXPECT_EQ(playerGuildRank(), crowned ? Rank::RANK_LEADER : Rank::RANK_SOLDIER);
       EXPECT_FALSE(DialogManager::isLoading());
-      EXPECT_FALSE(game.has("GuildHallWindow"));
-      if (std::ranges::count(buttons, "optionsBtn")) {
+      EXPECT_EQ(game.has("GuildHallWindow"),
+                buttons[0] == "hall" && buttons.back() != "upgradeBtn");
+      const std::set<std::string> needRight{"inviteBtn", "permissionsBtn", "declineAllBtn",
+                                            "recruitmentBtn", "applications"};
+      const bool lost = !crowned && needRight.contains(buttons.back());
+      EXPECT_EQ(game.has(R"(RevampedDialogWindow"permissions")"), lost);
+      if (lost) dismiss("permissions");
+      if (buttons.back() == "optionsBtn" || (lost && buttons.size() == 3)) {
         EXPECT_EQ(game.find("leaderBtn").mouseEnabled, crowned);
         EXPECT_EQ(game.find("permissionsBtn").mouseEnabled, crowned);
       }
       if (buttons[0] == "announcements") EXPECT_EQ(game.find("submitBtn").mouseEnabled, crowned);
-      for (int i = 0; i < 2 && DialogManager::hasPopup(); ++i) {
-        game.click("closeBtn");
-        game.wait(600);
-      }
-      EXPECT_FALSE(DialogManager::hasPopup());
       server("guild Petra Skywardens 1");
       server("guild veteran Skywardens 2");
       game.wait(100);
@@ -98,13 +102,24 @@ TEST_F(Membership, ANewRankShowsInAnyWindow) {
   game.check();
 }
 
-TEST_F(Membership, OptionsThatStandWithoutTheHallFollowTheRankToo) {
-  open({"hall", "optionsBtn"});
+TEST_F(Membership, WhatOthersDoTakesNothingOutOfThePlayersHands) {
+  open({"hall", "optionsBtn", "rosterBtn", R"(GuildMemberTile"Corvin")"});
+  petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   petra(R"(16 {"gui42": 1, "gui30": "News"})");
-  play({"gone GuildHallWindow", "click permissionsBtn", "expect GuildPermissionsWindow"});
-  demote();
-  play({"gone GuildPermissionsWindow", "greyed permissionsBtn", "click closeBtn", "wait 600"});
-  EXPECT_FALSE(DialogManager::hasPopup());
+  play({"wait 600", "expect chosenTxt Corvin"});
+
+  open({"announcements"});
+  play({"fill announcementTxt Lamps on at eight", "as Fennel ask 11 6 {\"gui0\": 1}"});
+  petra(R"(16 {"gui42": 1, "gui30": "Raid at nine!"})");
+  play({"click submitBtn", "expect RevampedDialogWindow Raid at nine!", "click noBtn"});
+  EXPECT_EQ(player().guildData()->announcements, "Raid at nine!");
+  play({"click submitBtn", "wait 600"});
+  EXPECT_EQ(player().guildData()->announcements, "Lamps on at eight");
+
+  open({"applications"});
+  game.click("declineAllBtn");
+  play({"as Pip ask 11 6 {\"gui0\": 1}", "click yesBtn", R"(gone GuildApplicantTile"Clover")",
+        "wait 600", R"(expect GuildApplicantTile"Pip")"});
 }
 
 TEST_F(Membership, ADoubleClickAnswersOneApplicant) {
@@ -226,7 +241,7 @@ TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {
   demote();
   play({"click submitBtn", "wait 2500", "server lag 0", "wait 2500"});
   dismiss("permissions");
-  game.expect("counterTxt", "(200/200)");
+  game.expect("counterTxt", "(199/200)");
   game.click("GuildAnnouncementsPopup/closeBtn");
   game.click("hall");
 }

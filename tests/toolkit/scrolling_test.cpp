@@ -188,6 +188,30 @@ TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
   EXPECT_THAT(clicked, ElementsAre(5, 2));
 }
 
+TEST_F(Lists, AClickMeansTheEntryThatThePlayerAimedAt) {
+  const auto rows = list({.pitch = 40}, 0);
+  const auto show = [&](std::vector<int> ids) {
+    rows->renew(ids, [this, ids](int index) {
+      const auto tile = rectangle({0, 0, 90, 36});
+      tile->on(event::click, tile, [this, id = ids[index]] { clicked.push_back(id); });
+      return tile;
+    });
+    wait(40);
+  };
+  show({1, 2, 3, 4, 5, 6, 7, 8, 9});
+  const Point aim{150, 50};
+  move(aim);  // at the second
+  show({11, 12, 1, 2, 3, 4, 5, 6, 7, 8, 9});
+  click(aim);
+  EXPECT_THAT(clicked, ElementsAre(2));
+  show({11, 12, 1, 3, 4, 5, 6, 7, 8, 9});
+  click(aim);  // it is gone, and nobody has seen yet what stands there now
+  EXPECT_THAT(clicked, ElementsAre(2));
+  wait(500);
+  click(aim);
+  EXPECT_THAT(clicked, ElementsAre(2, 3));
+}
+
 TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {
   const auto panel = make<Panel>();
   container->addToLayer(panel, GameContainer::LAYER_DIALOG);

@@ -68,6 +68,27 @@ TEST_F(Stack, TheLastWindowTakesTheFocusAlong) {
   EXPECT_FALSE(stage->focus());
 }
 
+TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
+  const auto window = open();
+  const auto field = make<TextField>();
+  field->setEditable(true);
+  window->add(field);
+  stage->setFocus(field);
+  stage->typeText("Half a ");
+  Ref<BasicWindow> news;
+  DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  wait(5000);
+  EXPECT_FALSE(news);
+  stage->typeText("line");
+  EXPECT_EQ(field->text(), "Half a line");
+  field->setText("");
+  wait(1100);
+  ASSERT_TRUE(news);
+  EXPECT_FALSE(stage->focus());
+  news->close();
+  EXPECT_EQ(stage->focus(), field);
+}
+
 TEST_F(Stack, ClearingCanSpareSomeWindows) {
   const auto page = make<Sprite>();
   container->addToLayer(page, 0);
@@ -78,8 +99,7 @@ TEST_F(Stack, ClearingCanSpareSomeWindows) {
   EXPECT_FALSE(first->stage());
   EXPECT_TRUE(page->visible());
   EXPECT_TRUE(kept->stage());
-  EXPECT_FALSE(DialogManager::hasPopup());
-  EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
+  EXPECT_EQ(DialogManager::getDialogByClass<BasicWindow>(), kept);
   EXPECT_TRUE(DialogManager::isLoading());
   DialogManager::hideLoading();
   EXPECT_TRUE(container->getLayer(GameContainer::LAYER_LOADING).empty());

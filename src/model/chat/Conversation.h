@@ -15,6 +15,7 @@ class Conversation : public Dispatcher {
 
   int charID() const { return charID_; }
   const std::string& name() const { return name_; }
+  std::string draft;                                               // typed, and not sent yet
   const std::deque<std::string>& lines() const { return lines_; }  // marked up
   void addText(const std::string& line);
 

@@ -166,6 +166,7 @@ bool Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
 
 bool Stage::pressKey(int code, bool ctrl, bool shift) {
   KeepAlive keep;
+  typedAt_ = Loop::now();
   if (!sendKey(event::keyDown, code, ctrl, shift)) return false;
   if (code == tabKey)
     focusNextField(shift);
@@ -181,6 +182,7 @@ void Stage::releaseKey(int code, bool ctrl, bool shift) {
 
 void Stage::typeText(const std::string& text) {
   KeepAlive keep;
+  typedAt_ = Loop::now();
   if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->type(text);
 }
 
@@ -210,6 +212,12 @@ void Stage::tellKeyboard() {
 bool Stage::wantsText() const {
   const auto* field = dynamic_cast<TextField*>(focus_.get());
   return field && field->editable();
+}
+
+bool Stage::typing() const {
+  constexpr double pause = 1000;  // from one line to the next
+  return wantsText() &&
+         (static_cast<TextField&>(*focus_.get()).length() > 0 || Loop::now() - typedAt_ < pause);
 }
 
 void Stage::focusNextField(bool backwards) {

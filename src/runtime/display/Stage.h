@@ -44,6 +44,8 @@ class Stage : public Sprite {
   DisplayObject* focus() const { return focus_.get(); }
   // Whether a field wants text to be typed, for the soft keyboard.
   bool wantsText() const;
+  // Whether a line is being typed: its field holds something, or a key was pressed a moment ago.
+  bool typing() const;
 
   void setQuality(Quality quality);
 
@@ -86,4 +88,5 @@ class Stage : public Sprite {
   Point clickedAt_;
   bool pressIgnored_ = false;
   Weak<DisplayObject> focus_;
+  double typedAt_ = -1e9;
 };

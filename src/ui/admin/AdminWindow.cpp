@@ -4,6 +4,7 @@
 #include "dalcs/AdminDALC.h"
 #include "dalcs/PvPDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "ui/admin/AdminEventTestWindow.h"
@@ -11,6 +12,7 @@
 #include "ui/admin/MailAdminWindow.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
 
@@ -52,7 +54,10 @@ class AdminWindow : public BasicWindow {
     AdminDALC::globalMessage(text);
   }
 
+  // A live battle would begin over the end of the one that is on.
   void enterQueue() {
+    if (MenuScreen::current()->battleScreen())
+      return DialogManager::showError(LangBook::lookupString("error", "job_in_battle"));
     ask(PvPDALC::doQueueEnter(), this, [] {}, {.apply = [] { player().setInQueue(true); }});
   }
 };

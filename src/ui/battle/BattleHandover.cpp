@@ -93,7 +93,7 @@ class BattleHandover : public Object {
     clearBattleScreen();
     menu_.setBattleScreen(battle);
     trackParticipation(*battle);
-    DialogManager::clearDialogs(false);
+    DialogManager::clearDialogs(false, DialogManager::isConversation);
     DialogManager::hideLoading(true);
 
     battle->once(event::complete, this, &BattleHandover::onBattleScreenCompleted);
@@ -139,6 +139,10 @@ class BattleHandover : public Object {
   }
 
   void onBattleCompleteTransitionToggle() {
+    // What was opened in the battle, and perhaps lies below the victory, ends with it.
+    DialogManager::clearDialogs(false, [](DisplayObject* window) {
+      return Droskans::CONTAINER()->layerOf(window) != GameContainer::LAYER_DIALOG;
+    });
     raise(BattleEvent::BATTLE_TOGGLE_OFF);
     Droskans::PROJECT()->show();
     Page* events = menu_.getPage(Page::PAGE_EVENTS);

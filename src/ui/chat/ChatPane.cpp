@@ -64,16 +64,19 @@ void ChatPane::setClosed(const std::string& notice) {
   child("isles").setVisible(open);
   cover.child<TextField>("noticeTxt").setText(notice);
   input_.setEditable(open);
-  if (!open) input_.setText("");
   Util::adjustColor(&child("inputTextBorder"), open ? 0 : 0.5);
+  setTyped(open ? input_.text() : "");
+}
+
+void ChatPane::setTyped(const std::string& text) {
+  input_.setText(text);
   updateInput();
 }
 
 void ChatPane::submit() {
   const std::string typed = input_.text();
   if (typed.empty()) return;
-  input_.setText("");
-  updateInput();
+  setTyped("");
   log_.scrollToEnd();  // where the answer will stand
   send(Util::stripHTML(typed));
 }

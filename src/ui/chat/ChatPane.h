@@ -28,6 +28,7 @@ class ChatPane : public GameSprite {
 
   // Darkens the pane, closes its input and says why; an empty notice opens it again.
   void setClosed(const std::string& notice);
+  void setTyped(const std::string& text);
   ScrolledText& log() const { return log_; }
   TextField& input() const { return input_; }
 

@@ -138,9 +138,15 @@ void ChatPushes::onPrivateMessage(Message news) {
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  if (mayChat()) return void(DialogManager::showConversation(conversation));
-  if (!std::ranges::count(waiting_, conversation)) waiting_.push_back(conversation);
-  updateBadge();
+  if (!mayChat()) {
+    if (!std::ranges::count(waiting_, conversation)) waiting_.push_back(conversation);
+    updateBadge();
+  } else if (line->isOwn()) {
+    DialogManager::showConversation(conversation);
+  } else if (!DialogManager::openConversation(conversation->charID())) {
+    DialogManager::whenUndisturbed(
+        this, [conversation] { DialogManager::showConversation(conversation); });
+  }
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {

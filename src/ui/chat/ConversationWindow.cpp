@@ -16,14 +16,15 @@ class ConversationWindow : public ChatPane {
       : ChatPane("ConversationWindow", Conversation::MAX_LINES), conversation_(conversation) {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
-    // What the player is typing elsewhere must not end up with a stranger.
-    child("inputTxt").once(event::toStage, this, [this] {
-      if (!stage()->wantsText()) takeKeyboard();
-    });
+    child("inputTxt").once(event::toStage, this, &ConversationWindow::takeKeyboard);
+    // Whatever closes the window, the line that was begun stays.
+    setTyped(conversation->draft);
+    input().on(event::change, this, [this] { conversation_->draft = input().text(); });
   }
 
  private:
   void send(const std::string& text) override {
+    conversation_->draft.clear();
     ChatDALC::doPrivateMessage(text, conversation_->charID());
   }
 

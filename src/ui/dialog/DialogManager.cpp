@@ -23,6 +23,11 @@ Watcher& watcher() {
   return *watcher;
 }
 
+bool holds(const DisplayObject* window, const DisplayObject* field) {
+  const auto* sprite = dynamic_cast<const Sprite*>(window);
+  return sprite && sprite->contains(field);
+}
+
 void stopWatching(DisplayObject* window) {
   window->off(event::removed, &watcher());
   window->off(BasicWindow::START_TWEEN, &watcher());
@@ -45,12 +50,13 @@ DialogManager::Entry* DialogManager::find(const DisplayObject* window) {
 void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent, bool force,
                                int layer) {
   if (!window || (Droskans::DISCONNECTED() && !force)) return;
+  Stage& stage = *Droskans::STAGE();
+  const Weak<DisplayObject> keyboard = stage.focus();
+  // Who types on while the server answers means the same field, and snow only falls over it.
+  if (window->mouseEnabled && !dynamic_cast<LoadingWindow*>(window.get())) stage.setFocus(nullptr);
   Droskans::CONTAINER()->addToLayer(window, layer < 0 ? GameContainer::LAYER_DIALOG : layer);
-  entries().push_back({window, parent});
+  entries().push_back({window, parent, keyboard});
   if (parent) parent->setVisible(false);
-  // A phone's keyboard would cover it, and the screen has slid up for a field below it.
-  if (AppInfo::isMobile() && !dynamic_cast<LoadingWindow*>(window.get()))
-    Droskans::STAGE()->setFocus(nullptr);
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
   window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });
@@ -62,6 +68,26 @@ void DialogManager::showAbove(const Ref<DisplayObject>& window, const DisplayObj
          window);
 }
 
+bool DialogManager::isPlayerBusy() {
+  const Stage& stage = *Droskans::STAGE();
+  return stage.typing() || stage.pointerPressed();
+}
+
+void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> open) {
+  if (!isPlayerBusy()) return open();
+  Loop::nextFrame(owner, [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
+}
+
+// Not on a phone, whose keyboard would cover what has come back into view.
+void DialogManager::returnKeyboard(const Entry& closing) {
+  Stage& stage = *Droskans::STAGE();
+  DisplayObject* field = closing.keyboard.get();
+  if (!field || AppInfo::isMobile() || (stage.focus() && !holds(closing.window, stage.focus())))
+    return;
+  const DisplayObject* front = frontWithout(closing.window);
+  if (!front || holds(front, field)) stage.setFocus(field);
+}
+
 void DialogManager::onClosing(DisplayObject* window) {
   window->off(BasicWindow::START_TWEEN, &watcher());
   Entry* entry = find(window);
@@ -69,18 +95,22 @@ void DialogManager::onClosing(DisplayObject* window) {
   entry->closing = true;
   DisplayObject* parent = entry->parent.get();
   const Entry* above = find(parent);
-  if (!parent || (above && above->closing)) return;  // both close at once
-  parent->setVisible(true);
-  if (dynamic_cast<BasicWindow*>(parent))
-    Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
+  if (parent && !(above && above->closing)) {  // else both close at once
+    parent->setVisible(true);
+    if (dynamic_cast<BasicWindow*>(parent))
+      Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
+  }
+  returnKeyboard(*entry);
 }
 
 void DialogManager::onRemoved(DisplayObject* window) {
   const Ref<DisplayObject> keep = window;
   stopWatching(window);
-  std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
   // A text field of the closed window must not go on hearing keys.
-  if (entries().empty() && Droskans::STAGE()) Droskans::STAGE()->setFocus(nullptr);
+  Stage& stage = *Droskans::STAGE();
+  if (holds(window, stage.focus())) stage.setFocus(nullptr);
+  if (const Entry* entry = find(window); entry && !entry->closing) returnKeyboard(*entry);
+  std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
   // The one that is in front now may want the keys back.
   if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);
 }
@@ -89,12 +119,14 @@ DisplayObject* DialogManager::getLastDialog() {
   return entries().empty() ? nullptr : entries().back().window.get();
 }
 
-DisplayObject* DialogManager::getFrontDialog() {
+DisplayObject* DialogManager::getFrontDialog() { return frontWithout(nullptr); }
+
+DisplayObject* DialogManager::frontWithout(const DisplayObject* window) {
   DisplayObject* front = nullptr;
   int highest = -1;
   for (const Entry& entry : entries()) {
     const int layer = Droskans::CONTAINER()->layerOf(entry.window);
-    if (layer < highest || !entry.window->visible()) continue;
+    if (layer < highest || entry.window == window || !entry.window->visible()) continue;
     highest = layer;
     front = entry.window;
   }
@@ -105,14 +137,31 @@ DisplayObject* DialogManager::getLastParent() {
   return entries().empty() ? nullptr : entries().back().parent.get();
 }
 
+void DialogManager::closeWithKin(DisplayObject* window) {
+  const KeepAlive alive;
+  std::vector<DisplayObject*> kin{window};
+  const auto add = [&](DisplayObject* other) {
+    if (find(other) && !std::ranges::count(kin, other)) kin.push_back(other);
+  };
+  for (std::size_t i = 0; i < kin.size(); ++i)
+    for (const Entry& entry : entries()) {
+      if (entry.window == kin[i]) add(entry.parent.get());
+      if (entry.parent == kin[i]) add(entry.window);
+    }
+  for (DisplayObject* each : kin) Util::removeObject(each);
+}
+
 void DialogManager::clearDialogs(bool includeLoading,
                                  const std::function<bool(DisplayObject*)>& keep) {
   KeepAlive alive;
   const auto closing = std::exchange(entries(), {});
   for (const Entry& entry : closing) {
+    if (keep && keep(entry.window)) {
+      entries().push_back(entry);
+      continue;
+    }
     stopWatching(entry.window);
-    const bool loading = dynamic_cast<LoadingWindow*>(entry.window.get()) != nullptr;
-    if ((loading && !includeLoading) || (keep && keep(entry.window))) continue;
+    if (!includeLoading && dynamic_cast<LoadingWindow*>(entry.window.get())) continue;
     Util::removeObject(entry.window);
     if (entry.parent) entry.parent->setVisible(true);
   }
@@ -183,6 +232,9 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
                                              const Object* owner, std::function<void()> yes) {
   const auto question = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, text);
   question->on(DialogEvent::DIALOG_YES, owner, std::move(yes));
+  if (auto* screen = dynamic_cast<const DisplayObject*>(owner))
+    const_cast<DisplayObject*>(screen)->on(event::close, question,
+                                           [question = question.get()] { question->remove(); });
   showOn(messageLayer(), question);
   return question;
 }

@@ -34,13 +34,17 @@ struct ShowItemOptions {
 class DialogManager {
  public:
   // Shows a window on a layer of the root container (the windows' own when none is given). The
-  // parent is hidden until the window begins to close. While the client is disconnected only forced
-  // windows are shown.
+  // parent is hidden until the window begins to close, and a field that has the keyboard does
+  // without it as long. While the client is disconnected only forced windows are shown.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
                          bool force = false, int layer = -1);
   static void showOn(int layer, const Ref<DisplayObject>& window) {
     showDialog(window, nullptr, false, layer);
   }
+  // Opens what comes unasked. It waits while the player types a line or holds something with the
+  // pointer: what they do is meant for what they see.
+  static void whenUndisturbed(const Object* owner, std::function<void()> open);
+  static bool isPlayerBusy();
   // For what opens from a control whose own window may stand on any layer.
   static void showAbove(const Ref<DisplayObject>& window, const DisplayObject* control);
 
@@ -60,7 +64,10 @@ class DialogManager {
   static bool hasPopup() { return !entries().empty(); }
 
   static void closeAbove(const DisplayObject* window);  // closes what was opened after it
-  // Closes all windows, but for those that `keep` names, which then stay on their own.
+  // Closes a window with those it was opened from, and those that were opened from it.
+  static void closeWithKin(DisplayObject* window);
+  // Closes all windows, but for those that `keep` names. It is for what the player does: news
+  // closes only what has lost its sense.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
 
@@ -74,8 +81,7 @@ class DialogManager {
   // A message after which something happens, unless its owner is gone by then.
   static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
                                         const Object* owner, std::function<void()> closed);
-  // A yes/no question. What Yes does ends with its owner; whoever cares for a No listens to the
-  // dialog.
+  // A yes/no question. It ends with its owner; whoever cares for a No listens to the dialog.
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
                                        const Object* owner, std::function<void()> yes);
   // The dialog of a server error, with what helps there: the shop, the store page, a reload. None
@@ -111,6 +117,8 @@ class DialogManager {
   static void showPublicProfileByPlayerID(const std::string& playerID);
   // Gives the window: there is one for each conversation.
   static Ref<DisplayObject> showConversation(const Ref<Conversation>& conversation);
+  static Ref<DisplayObject> openConversation(int charID);  // none while it is not open
+  static bool isConversation(const DisplayObject* window);
 
   // Switches an open shop to the tab and closes what lies above it, or opens a new one.
   static void openShopPage(int tab);
@@ -132,6 +140,7 @@ class DialogManager {
   struct Entry {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
+    Weak<DisplayObject> keyboard;  // the field that had it before
     bool closing = false;
   };
   static std::vector<Entry>& entries();
@@ -146,6 +155,8 @@ class DialogManager {
   }
 
   static int messageLayer();
+  static DisplayObject* frontWithout(const DisplayObject* window);
+  static void returnKeyboard(const Entry& closing);
   static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);
 };

@@ -35,6 +35,9 @@ Ref<EquipmentData> sample(const Record<ItemRef>& item) {
   return make<EquipmentData>(piece, 0, piece->maxQuality());
 }
 
+constexpr const char* conversationPrefix = "Conversation ";
+std::string conversationName(int charID) { return conversationPrefix + std::to_string(charID); }
+
 void showProfile(const Request& request) {
   ask(request, nullptr, [](DALCEvent& answer) {
     open({}, DialogManager::openers().publicProfile, CharProfileData::fromEsObject(answer.esob));
@@ -102,14 +105,21 @@ void DialogManager::showPublicProfileByPlayerID(const std::string& playerID) {
   showProfile(CharacterDALC::doGetPublicProfileFromPlayerID(playerID));
 }
 
+bool DialogManager::isConversation(const DisplayObject* window) {
+  return window->name.starts_with(conversationPrefix);
+}
+
+Ref<DisplayObject> DialogManager::openConversation(int charID) {
+  for (const Entry& entry : entries())
+    if (entry.window->name == conversationName(charID) && !entry.closing) return entry.window;
+  return nullptr;
+}
+
 Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conversation) {
-  const std::string name = "Conversation " + std::to_string(conversation->charID());
-  for (const Entry& entry : entries()) {
-    if (entry.window->name == name && !entry.closing) return entry.window;
-  }
+  if (const Ref<DisplayObject> open = openConversation(conversation->charID())) return open;
   if (!openers().conversation) return nullptr;
   const Ref<DisplayObject> window = openers().conversation(conversation);
-  window->name = name;
+  window->name = conversationName(conversation->charID());
   showOn(GameContainer::LAYER_CONVERSATION, window);
   return window;
 }

@@ -15,11 +15,13 @@ Ref<DisplayObject> endingWith(const Record<EventInfoRef>& occurrence,
         DialogManager::isLoading())
       return;
     EventDALC::doEventFlee(type);
-    DialogManager::clearDialogs();
-    const bool dungeon = type == EventRef::EVENT_TYPE_DAILY_DUNGEON;
-    DialogManager::showMessage(
-        EventRef::getEventName(type),
-        LangBook::lookupString("event", dungeon ? "dungeon_ended" : "ended"));
+    DialogManager::closeWithKin(window);
+    DialogManager::whenUndisturbed(nullptr, [type] {
+      const bool dungeon = type == EventRef::EVENT_TYPE_DAILY_DUNGEON;
+      DialogManager::showMessage(
+          EventRef::getEventName(type),
+          LangBook::lookupString("event", dungeon ? "dungeon_ended" : "ended"));
+    });
   });
   return window;
 }

@@ -31,6 +31,7 @@ FriendRequestWindow::FriendRequestWindow()
 
 void FriendRequestWindow::updateTiles() {
   const std::vector<RequestData> requests = player().requests();
-  list_.setRows(requests.size(),
-                [requests](int i) { return make<FriendRequestTile>(requests[i]); });
+  std::vector<int> ids;
+  for (const RequestData& request : requests) ids.push_back(request.charID);
+  list_.renew(std::move(ids), [requests](int i) { return make<FriendRequestTile>(requests[i]); });
 }

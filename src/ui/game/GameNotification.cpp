@@ -1,6 +1,7 @@
 #include "ui/game/GameNotification.h"
 
 #include "Droskans.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/ItemBook.h"
 #include "model/item/ItemRef.h"
 #include "model/utility/Queue.h"
@@ -91,8 +92,11 @@ GameNotification::GameNotification() : queue_(make<Queue>()) {
 
 GameNotification::~GameNotification() = default;
 
-void GameNotification::addToQueue(int, const std::string& name, int type, const std::string& data) {
-  if (Droskans::SAVE_STATE().reducedNotifications()) return;
+void GameNotification::addToQueue(int charID, const std::string& name, int type,
+                                  const std::string& data) {
+  // Who wants to hear less of others still has to know what happens to themselves.
+  const bool own = Character::current() && charID == player().id();
+  if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
   const std::string text = textOf(type, shown(name), data);
   if (!text.empty()) tell(text);
 }

@@ -33,7 +33,7 @@ GuildPushes::GuildPushes(MenuScreen& menu) : MenuPushes(menu) {
 
 void GuildPushes::leaveGuildPages() {
   if (menu_.pageID() == Page::PAGE_GUILD || menu_.pageID() == Page::PAGE_GUILD_ZONE)
-    menu_.setPage(Page::PAGE_HOME);
+    menu_.giveUpPage();
 }
 
 void GuildPushes::onGuildChange(Message news) {

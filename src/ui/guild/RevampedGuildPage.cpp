@@ -59,10 +59,7 @@ void goHome() { MenuScreen::current()->setPage(Page::PAGE_HOME); }
 GuildStoryCountdown::GuildStoryCountdown() {
   Art::fill(*this, "GuildStoryCountdown");
   countdown_ = make<CountDownTimer>(&child<TextField>("expiresText"));
-  countdown_->on(event::complete, this, [this] {
-    closeJoinWindow();
-    dispatch(event::complete);
-  });
+  countdown_->on(event::complete, this, [this] { dispatch(event::complete); });
   Util::onClick(joinGuildBtn(), this, [this] {
     const Ref<GameSprite> window = RevampedGuildPage::joinWindow()();
     joinWindow_ = window;
@@ -82,13 +79,9 @@ void GuildStoryCountdown::stop() {
   setVisible(false);
 }
 
-void GuildStoryCountdown::closeJoinWindow() {
-  Util::removeObject(std::exchange(joinWindow_, {}).get());
-}
-
 void GuildStoryCountdown::remove() {
   stop();
-  closeJoinWindow();
+  Util::removeObject(joinWindow());
   GameSprite::remove();
 }
 
@@ -115,7 +108,7 @@ RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
   });
 
   player().on(CharacterEvent::GUILD_CHANGE, this,
-              [this] { player().guildData() ? load() : goHome(); });
+              [this] { player().guildData() ? load() : MenuScreen::current()->giveUpPage(); });
   GuildDALC::on(GuildDALCEvent::GET_ALL_BUILDINGS, this, &RevampedGuildPage::onBuildings);
   GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this, &RevampedGuildPage::onTreasuryInfo);
   MenuScreen::current()->on(MenuScreen::PAGE_CHANGE, this, &RevampedGuildPage::onPageChange);
@@ -176,8 +169,12 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   open(pendingBuildingID_);
 }
 
+// A player who is looking for a guild already, or founding one, goes on.
 void RevampedGuildPage::finishLoading() {
-  if (!player().guildData() && !isStoryMode() && !blocking_) block(joinWindow()());
+  if (!player().guildData() && !isStoryMode() && !blocking_) {
+    const Ref<DisplayObject> open = storyCountdown_->joinWindow();
+    block(open ? open : joinWindow()());
+  }
   if (loadGuildRail) loadGuildRail(*this);
 }
 
@@ -214,7 +211,7 @@ void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
     blocking_ = {};
     Loop::nextFrame(this, [this] { onUnblocked(); });
   });
-  DialogManager::showDialog(window);
+  if (!window->parent()) DialogManager::showDialog(window);
 }
 
 void RevampedGuildPage::onUnblocked() {

@@ -95,7 +95,9 @@ void JobPushes::onJobComplete(Message news) {
     if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record))
       justCompletedJobs.push_back({job.id, given});
     else
-      DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
+      DialogManager::whenUndisturbed(this, [=] {
+        DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
+      });
   }
 }
 

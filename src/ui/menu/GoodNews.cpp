@@ -17,12 +17,17 @@ bool holdNewsWhile(bool (*busy)()) {
   return true;
 }
 
-void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews) {
-  const bool busy = menu.battleScreen() || DialogManager::getDialogByClass<Celebration>() ||
+void whenFree(MenuScreen& menu, const std::function<void()>& call) {
+  const bool busy = menu.battleScreen() || DialogManager::isPlayerBusy() ||
+                    DialogManager::getDialogByClass<Celebration>() ||
                     DialogManager::getDialogByClass<DialogPopup>() ||
                     std::ranges::any_of(holds(), [](auto holds) { return holds(); });
   if (busy)
-    Loop::nextFrame(&menu, [&menu, makeNews] { announce(menu, makeNews); });
+    Loop::nextFrame(&menu, [&menu, call] { whenFree(menu, call); });
   else
-    DialogManager::showOn(GameContainer::LAYER_OVERLAY, makeNews());
+    call();
+}
+
+void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews) {
+  whenFree(menu, [makeNews] { DialogManager::showOn(GameContainer::LAYER_OVERLAY, makeNews()); });
 }

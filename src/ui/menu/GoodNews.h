@@ -6,8 +6,11 @@
 
 class MenuScreen;
 
-// Shows good news over the main screen when its turn has come: not over a battle, a reveal or a
-// conversation, and not in a pile with other good news.
+// Calls when the player has eyes for it: not in a battle, a reveal or a conversation, and not while
+// they type.
+void whenFree(MenuScreen& menu, const std::function<void()>& call);
+// Shows good news over the main screen when its turn has come, and not in a pile with other good
+// news.
 void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews);
 // Enters, at file scope, what else of a family good news has to wait for.
 bool holdNewsWhile(bool (*busy)());

@@ -15,6 +15,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/menu/DifficultySelect.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuHud.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Layout.h"
@@ -108,13 +109,18 @@ void MenuScreen::wipeIn() {
   });
 }
 
-void MenuScreen::setPage(int id) {
+void MenuScreen::setPage(int id) { turnTo(id, true); }
+
+void MenuScreen::giveUpPage() { turnTo(Page::PAGE_HOME, false); }
+
+void MenuScreen::turnTo(int id, bool closeWindows) {
   KeepAlive keep;
   if (id == pageID_) return;
   const PageRow& row = rowOf(id);
   if (const auto& gates = MenuOpeners::get().gates; gates.contains(id) && !gates.at(id)()) return;
 
-  DialogManager::clearDialogs();
+  if (closeWindows) DialogManager::clearDialogs();
+  Util::removeObject(seasonalOverlay_.get());
   leavePage();
   pageID_ = id;
   dispatch(PAGE_CHANGE);
@@ -170,13 +176,14 @@ void MenuScreen::putUp(const Ref<Page>& page) {
   insert(page, 0);
 }
 
-// It counts as a window, so that the next page ends it, but lets clicks and the back key through.
+// It lets clicks and the back key through.
 void MenuScreen::showSeasonalOverlay() {
   if (VariableBook::season() != Seasonal::SEASON_WINTER) return;
   const Ref<SWFAsset> snow = AssetLoader::getSWFAsset(Seasonal::OVERLAY_SNOW);
   snow->canDoBack = false;
   snow->standAtCenter();
   Util::setInput(snow, false);
+  seasonalOverlay_ = snow;
   DialogManager::showDialog(snow);
 }
 
@@ -242,7 +249,7 @@ void MenuScreen::showZoneWindow(const Ref<GameSprite>& window) {
 void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 
 void MenuScreen::checkStarterPack() {
-  if (player().starterPacks()->getNewPack()) hud_->offerStarterPack();
+  if (player().starterPacks()->getNewPack()) whenFree(*this, [this] { hud_->offerStarterPack(); });
 }
 
 void MenuScreen::updateStarterPack() {

@@ -37,6 +37,9 @@ class MenuScreen : public GameSprite {
 
   // Pages
   void setPage(int id = NO_PAGE);
+  // Goes home from a page that has lost its sense, through no deed of the player's: the windows
+  // stay, but for those that end with it by themselves.
+  void giveUpPage();
   int pageID() const { return pageID_; }
   Page* getPage(int id) const;  // none for one that is not built
   Page* currentPage() const { return getPage(pageID_); }
@@ -86,6 +89,7 @@ class MenuScreen : public GameSprite {
   void created() override;
   void hide();
   void show();
+  void turnTo(int id, bool closeWindows);
   void leavePage();
   void putUp(const Ref<Page>& page);
   void showSeasonalOverlay();
@@ -103,5 +107,6 @@ class MenuScreen : public GameSprite {
   Ref<DisplayObject> snapshot_;  // stands in for the screen behind a windowed page
   Ref<MenuHud> hud_;
   Weak<GameSprite> zoneWindow_;
+  Weak<DisplayObject> seasonalOverlay_;
   Ref<GameSprite> battleScreen_;
 };

@@ -10,6 +10,7 @@
 #include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventReward.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
 #include "ui/utility/Clicks.h"
@@ -112,6 +113,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
 GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid,
                                              RevampedGuildZoneTile& tile)
     : BasicWindow({.title = "Personal Rewards"}) {
+  endWithGuild(*this);
   setContent(Art::create("GuildRaidRewardsContent"));
   const auto& guild = player().guildData();
   Util::setFittedText(content().child<TextField>("nameTxt"),

@@ -11,6 +11,7 @@
 #include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/raid/GuildRaidRewardsPopup.h"
 #include "ui/raid/RaidActions.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
@@ -221,6 +222,7 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
                    .bottomContents = make<Sprite>(),
                    .showResources = true}),
       tile_(&tile) {
+  endWithGuild(*this);
   minWidth = contentBox.width;
   minHeight = contentBox.height;
   setContent(make<Sprite>());

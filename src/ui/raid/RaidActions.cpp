@@ -11,6 +11,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/dropdown/RevampedDropdown.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/raid/RevampedGuildZonePage.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
 
@@ -86,6 +87,7 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
                               window->remove();
                               fight(popup, raid, difficulty, showLoading);
                             });
+  endWithGuild(*window);
   DialogManager::showDialog(window, &popup);
   return true;
 }

@@ -6,6 +6,7 @@
 #include "ui/assets/Asset.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/raid/GuildRaidRewardsPopup.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/GuildZoneRaidTracker.h"
@@ -21,6 +22,7 @@
 RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile_(&tile) {
   Art::fill(*this, "RaidTrackerZemboPopup");
   canDoBack = false;
+  endWithGuild(*this);
   Util::followScreen(this, [this] {
     const Rect screen = Droskans::BOUNDS();
     setPosition((screen.width - GuildZoneRaidTracker::WIDTH) / 2, screen.height);

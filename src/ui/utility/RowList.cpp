@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "runtime/art/Art.h"
+#include "runtime/display/Stage.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
@@ -13,7 +14,7 @@
 namespace {
 
 constexpr double hair = 1e-6;
-constexpr double doubleClickTime = 0.4;  // seconds
+constexpr double reactionTime = 0.4;  // seconds; also between the halves of a double click
 
 // The middle of a tile's box. One that was drawn around its origin counts from there, so that
 // something that sticks out of it does not put it out of line with the others.
@@ -72,10 +73,7 @@ void RowList::setRows(std::vector<Ref<DisplayObject>> rows) {
 void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   const KeepAlive keep;  // a tile may be the one that asks for it
   // The next row moves up under the pointer, and must not take the second half of a double click.
-  if (count == this->count() - 1 && layout_.columns == 1 && !layout_.horizontal) {
-    Util::setInput(&panel_->contents(), false);
-    Loop::later(doubleClickTime, this, [this] { Util::setInput(&panel_->contents(), true); });
-  }
+  if (count == this->count() - 1 && layout_.columns == 1 && !layout_.horizontal) ignoreClicks();
   panel_->clear();
   create_ = std::move(create);
   first_ = last_ = 0;
@@ -88,6 +86,35 @@ void RowList::refill(int count, Create create, const OwnRow& ownRow) {
 void RowList::refill(std::vector<Ref<DisplayObject>> rows) {
   const int count = static_cast<int>(rows.size());
   refill(count, [rows = std::move(rows)](int index) { return rows[index]; });
+}
+
+void RowList::renew(std::vector<int> ids, Create create) {
+  if (stage() && stage()->pointerPressed() && underPointer() >= 0)  // a click is on its way
+    return Loop::nextFrame(this, [=, this] { renew(ids, create); });
+  const int aimedAt = idAt(underPointer());
+  const double before = scrolled();
+  int anchor = underPointer();
+  if (!std::ranges::count(ids, idAt(anchor)))
+    for (anchor = before > hair ? first_ : count(); anchor < count(); ++anchor)
+      if (std::ranges::count(ids, idAt(anchor))) break;
+  const int now = std::ranges::find(ids, idAt(anchor)) - ids.begin();
+  const double shift = anchor < count() ? now / layout_.columns - anchor / layout_.columns : 0;
+  ids_ = std::move(ids);
+  refill(static_cast<int>(ids_.size()), std::move(create));
+  jumpTo(before + shift * layout_.pitch);
+  if (idAt(underPointer()) != aimedAt) ignoreClicks();
+}
+
+void RowList::ignoreClicks() {
+  Util::setInput(&panel_->contents(), false);
+  Loop::later(reactionTime, this, [this] { Util::setInput(&panel_->contents(), true); });
+}
+
+int RowList::underPointer() const {
+  if (stage() && panel_->hit(stage()->pointer()))
+    for (int i = first_; i < last_; ++i)
+      if (row(i) && row(i)->hit(stage()->pointer())) return i;
+  return -1;
 }
 
 void RowList::layOut(int count, const OwnRow& ownRow) {

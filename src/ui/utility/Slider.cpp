@@ -21,13 +21,24 @@ Slider::Slider(double low, double high, const std::string& name, double start, b
   setValueText();
   mouseChildren = false;
   handCursor = true;
-  const double percent = high > low ? (std::clamp(start, low, high) - low) / (high - low) : 0;
-  setPlace(flip ? 1 - percent : percent);
+  setPlace(placeOf(start));
   on(event::press, this, &Slider::onPress);
 }
 
 double Slider::currentValue() const {
   return roundHalfUp((low_ + (high_ - low_) * percent()) * 100) / 100;
+}
+
+double Slider::placeOf(double value) const {
+  const double percent = high_ > low_ ? std::clamp((value - low_) / (high_ - low_), 0.0, 1.0) : 0;
+  return flip_ ? 1 - percent : percent;
+}
+
+void Slider::setHigh(double high) {
+  const double value = low_ + (high_ - low_) * percent(), before = place_;
+  high_ = high;
+  setPlace(placeOf(value));
+  grip_ += (before - place_) * length_;
 }
 
 void Slider::setValueText(const std::string& text) { valueTxt_->setText(text); }

@@ -13,6 +13,8 @@ class Slider : public Sprite {
          bool flip = false, const std::string& axis = "x");
 
   double currentValue() const;  // to hundredths
+  // The value stays as far as it can, also while the player holds the knob.
+  void setHigh(double high);
   // Where the knob stands between the low value's end and the high one's.
   double percent() const { return flip_ ? 1 - place_ : place_; }
   // The text at the knob: the user writes the value there in its own way.
@@ -24,6 +26,7 @@ class Slider : public Sprite {
 
  private:
   double pointer(const MouseEvent& event) const;
+  double placeOf(double value) const;
   void setPlace(double place);
   void onPress(const MouseEvent& event);
   void onMove(const MouseEvent& event);

@@ -5,6 +5,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/guild/building/GuildBuilding.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
@@ -38,6 +39,7 @@ void approachBattlefield() {
 
 BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next)
     : BasicWindow({.title = "BATTLEFIELD"}) {
+  endWithGuild(*this);
   setContent(Art::create("BattlefieldNoCurrentWindow"));
   Util::showIn(content().child("placeholderBuilding"),
                make<GuildBuildingIcon>(GuildBuildingRef::GUILD_BUILDING_BATTLEFIELD));

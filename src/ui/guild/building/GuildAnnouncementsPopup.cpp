@@ -12,6 +12,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/ScrolledText.h"
+#include "utility/ForeignText.h"
 
 namespace {
 
@@ -56,11 +57,17 @@ class GuildAnnouncementsContent : public GuildWindow {
   static bool mayEdit() { return playerMay(GuildRankData::PERMISSION_EDIT_MESSAGE); }
   bool edited() const { return field_.text() != unedited_; }
 
-  // What the player is writing stays, for as long as they may post it.
-  void onGuildChange() override { edited() && mayEdit() ? update() : showSaved(); }
+  // What the player is writing stays, also when they may not post it any more.
+  void onGuildChange() override {
+    if (!edited()) return showSaved();
+    const bool lost = field_.editable() && !mayEdit();
+    update();
+    if (lost) DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS);
+  }
 
   void showSaved() {
-    paper_.setText(Filter::filter(player().guildData()->announcements));
+    saved_ = player().guildData()->announcements;
+    paper_.setText(Filter::filter(saved_));
     unedited_ = field_.text();
     update();
     GuildDALC::doSetAnnouncementLastSeen();
@@ -70,6 +77,15 @@ class GuildAnnouncementsContent : public GuildWindow {
     if (!edited()) return;
     if (field_.length() > VariableBook::maxGuildAnnouncement())
       return void(DialogManager::showErrorCode(ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG));
+    const std::string latest = player().guildData()->announcements;
+    if (std::exchange(saved_, latest) == latest) return post();
+    DialogManager::ask(LangBook::lookupString("title", "announcements"),
+                       "Somebody else has just announced:<br>" +
+                           Util::escapeHTML(Filter::filter(latest)) + "<br>Replace it with yours?",
+                       this, [this] { post(); });
+  }
+
+  void post() {
     ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
         [this] {
           showSaved();
@@ -78,17 +94,19 @@ class GuildAnnouncementsContent : public GuildWindow {
         {.apply = [](DALCEvent& reply) { storeAnnouncement(reply); },
          .showError = false,
          .failed =
-             [](DALCEvent& refusal) {
+             [this](DALCEvent& refusal) {
                // A rank can be lost at any moment, and that is no reason to end the game.
                const int code = refusal.error();
-               DialogManager::showErrorCode(
-                   code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);
+               const bool ranked = code == ErrorCode::GUILD_PERMISSIONS;
+               if (ranked && !field_.editable()) return;  // the news of it was faster
+               DialogManager::showErrorCode(code, !ranked && code != ErrorCode::NOT_IN_A_GUILD);
+               if (ranked) field_.setEditable(false);
              }});
   }
 
   TextField& field_;
   ScrolledText& paper_;
-  std::string unedited_;
+  std::string saved_, unedited_;  // as the player has last seen it
 };
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildProgressBars.h"
+#include "ui/guild/GuildWindow.h"
 #include "ui/guild/building/GuildBuilding.h"
 #include "ui/item/Inspect.h"
 #include "ui/item/ItemTile.h"
@@ -62,7 +63,6 @@ void showRefusal(DALCEvent& reply) {
     DialogManager::showErrorCode(code, code != ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
     return;
   }
-  DialogManager::clearDialogs(false);
   if (stale)
     DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
   else
@@ -80,6 +80,7 @@ class GuildBuildingUpgradeContent : public GameSprite {
 
   void updatePage();
   void updateStoneSlider();
+  void resetStoneSlider();
   void chooseAmount(double amount);
   void donate();
   void onBuildingChange();
@@ -91,6 +92,7 @@ class GuildBuildingUpgradeContent : public GameSprite {
   int previousLevel_, pageLevel_ = 1;
   double amount_ = 0;
   RowList* goods_;
+  Slider* slider_ = nullptr;
   Color lockedColor_;
 };
 
@@ -140,9 +142,14 @@ void GuildBuildingUpgradeContent::updateStoneSlider() {
     child(part).setVisible(obstacle.empty());
   text("sliderHighNum").setText(Util::numberFormat(limit));
 
-  const auto slider = make<Slider>(0, std::max(limit, 0.0));
-  slider->on(event::change, this,
-             [this, slider = slider.get()] { chooseAmount(slider->currentValue()); });
+  if (!slider_) resetStoneSlider();
+  slider_->setHigh(std::max(limit, 0.0));  // others give, too, and the player's choice stays
+}
+
+void GuildBuildingUpgradeContent::resetStoneSlider() {
+  const auto slider = make<Slider>(0, std::max(0, player().getItemQty(stones())));
+  slider->on(event::change, this, [this] { chooseAmount(slider_->currentValue()); });
+  slider_ = slider;
   Util::showIn(child("placeholderStoneSlider"), slider);
   chooseAmount(0);
 }
@@ -158,7 +165,11 @@ void GuildBuildingUpgradeContent::donate() {
     return DialogManager::showMessage(
         LangBook::lookupString("general", "donate"),
         LangBook::lookupString("guild", "contribute", "0", stones()->name()));
-  ask(GuildDALC::doUpgradeGuildBuilding(data_->type(), data_->level(), toInt(amount_)), this, [] {},
+  const auto done = [this] {
+    resetStoneSlider();
+    updateStoneSlider();
+  };
+  ask(GuildDALC::doUpgradeGuildBuilding(data_->type(), data_->level(), toInt(amount_)), this, done,
       {.apply = [](DALCEvent& reply) { applyDonation(reply); },
        .showError = false,
        .failed = [](DALCEvent& reply) { showRefusal(reply); }});
@@ -229,6 +240,7 @@ GuildBuildingUpgradeWindow::GuildBuildingUpgradeWindow(const GuildBuilding& buil
                    .title = "Upgrade " + building.buildingName(),
                    .showResources = true}) {
   constexpr double belowResources = 25;
+  endWithGuild(*this);
   setContent(make<GuildBuildingUpgradeContent>(building));
   setY(y() + belowResources);
 }

@@ -25,7 +25,7 @@ class GuildMembersPanel : public GameSprite {
   GuildMembersPanel() {
     Art::fill(*this, "GuildMembersPanel");
     list_ = &RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH});
-    showCounts();
+    update();
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
     reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers, [] {});
     // No push tells of what the player does in the windows above the hall.
@@ -36,21 +36,23 @@ class GuildMembersPanel : public GameSprite {
       });
   }
 
- private:
-  void showCounts() {
+  void update() override {
     const GuildData& guild = *player().guildData();
     child<TextField>("membersTxt")
         .setText("MEMBERS: " + std::to_string(guild.numMembers) + " / " +
                  std::to_string(guild.maxMembers));
   }
 
+ private:
   void onMembers(DALCEvent& reply) {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
     if (reading_) reading_->settle();
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
-    list_->refill(std::ssize(members),
-                  [members](int index) { return make<GuildMemberTile>(members[index]); });
-    showCounts();
+    std::vector<int> ids;
+    for (const GuildMemberData& member : members) ids.push_back(member.charID);
+    list_->renew(std::move(ids),
+                 [members](int index) { return make<GuildMemberTile>(members[index]); });
+    update();
   }
 
   RowList* list_;
@@ -64,28 +66,39 @@ class GuildHallWindowContent : public GameSprite {
     Util::writeName(child<TextField>("guildNameText"),
                     guild.name + " (" + std::to_string(guild.guildID) + ")");
     Util::showIn(child("placeholderCrest"), make<GuildCrest>(guild.guildID, guild.initials));
-    Util::showNew<GuildMembersPanel>(child("placeholderMembers"));
-    child<GuildReputationProgressBar>("reputationProgressBar")
-        .setGuildPlayerData(player().guildPlayerData());
+    members_ = &Util::showNew<GuildMembersPanel>(child("placeholderMembers"));
     Util::onClick(child("optionsBtn"), this,
                   [] { DialogManager::showDialog(make<GuildOptionsWindow>()); });
     Util::onClick(child("inviteBtn"), this,
                   [] { DialogManager::showDialog(make<GuildSendInviteWindow>()); });
-    Util::enableButton(&child("inviteBtn"), playerMay(GuildRankData::PERMISSION_INVITATIONS));
+    update();
   }
+
+  void update() override {
+    child<GuildReputationProgressBar>("reputationProgressBar")
+        .setGuildPlayerData(player().guildPlayerData());
+    Util::enableButton(&child("inviteBtn"), playerMay(GuildRankData::PERMISSION_INVITATIONS));
+    members_->update();
+  }
+
+ private:
+  GuildMembersPanel* members_;
 };
 
 class GuildHallWindow : public GuildBuildingWindow {
  public:
   explicit GuildHallWindow(GuildBuilding& hall)
       : GuildBuildingWindow(LangBook::lookupString("title", "guild_hall"), hall) {
-    setContent(make<GuildHallWindowContent>(*player().guildData()));
+    setContent(content_);
   }
 
  private:
   void handleGuildChangeEvent() override {
-    if (mouseEnabled) GuildOptionsWindow::renewWindows();  // unless it is sliding out
+    content_->update();
+    GuildDALC::doLoadMembers();
   }
+
+  const Ref<GuildHallWindowContent> content_ = make<GuildHallWindowContent>(*player().guildData());
 };
 
 const bool entered = (

@@ -41,20 +41,35 @@ class GuildApplicationsWindowContent : public GuildWindow {
     Util::onClick(child("declineAllBtn"), this, [this] {
       DialogManager::ask(LangBook::lookupString("guild", "decline_all_title"),
                          LangBook::lookupString("guild", "decline_all_msg"), this,
-                         [this] { declineAll(); });
+                         [this, shown = ids()] { declineAll(shown); });
     });
     Reading::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
                 {this, &GuildApplicationsWindowContent::onList});
   }
 
  private:
-  void onGuildChange() override { showRoom(); }
+  bool isAllowed() const override { return playerMay(GuildRankData::PERMISSION_INVITATIONS); }
+
+  // Somebody may have applied, or been answered by another.
+  void onGuildChange() override {
+    showRoom();
+    ask(GuildDALC::doLoadGuildApplications(), this, &GuildApplicationsWindowContent::onList,
+        {.loading = false, .showError = false});
+  }
 
   void onList(DALCEvent& reply) {
+    applicants_.clear();
     eachObject(reply.esob, EsConstants::GUILD_APPLICATIONSOBJ, [this](const ServerObject& entry) {
-      applicants_.push_back(GuildApplicantData::fromEsObject(entry));
+      const auto applicant = GuildApplicantData::fromEsObject(entry);
+      if (!answered_.contains(applicant.charID)) applicants_.push_back(applicant);
     });
     showRows();
+  }
+
+  std::vector<int> ids() const {
+    std::vector<int> ids;
+    for (const GuildApplicantData& applicant : applicants_) ids.push_back(applicant.charID);
+    return ids;
   }
 
   void showRoom() {
@@ -69,7 +84,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
     child("declineAllBtn").setVisible(!applicants_.empty());
     Util::fadeIn(&child("declineAllBtn"), 0.5);
     showRoom();
-    list_.refill(std::ssize(applicants_), [this](int index) {
+    list_.renew(ids(), [this](int index) {
       const auto tile = make<GuildApplicantTile>(applicants_[index]);
       const int id = applicants_[index].charID;
       Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, true); });
@@ -99,10 +114,9 @@ class GuildApplicationsWindowContent : public GuildWindow {
                             {"targetCharID", id}});
   }
 
-  void declineAll() {
-    disable();
-    ask(GuildDALC::doDeclineAllApplications(), this, [this] { window().close(); },
-        {.loading = false, .failed = [this] { enable(); }});
+  // Only those whom the player has seen: others may have applied since.
+  void declineAll(const std::vector<int>& shown) {
+    for (int id : shown) respond(id, false);
   }
 
   RowList& list_;

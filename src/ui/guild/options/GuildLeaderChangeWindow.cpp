@@ -29,6 +29,8 @@ class GuildLeaderChangeContent : public GuildWindow {
   }
 
  private:
+  bool isAllowed() const override { return playerGuildRank() == GuildRankData::RANK_LEADER; }
+
   void onMembers(DALCEvent& reply) {
     std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     if (members.size() == 1) {

@@ -35,30 +35,33 @@ void forgetGuild() {
 class GuildOptionsWindowContent : public GuildWindow {
  public:
   GuildOptionsWindowContent() : GuildWindow("GuildOptionsWindowContent") {
-    using Rank = GuildRankData;
-    offer<GuildApplicationsWindow>("applicationsBtn", playerMay(Rank::PERMISSION_INVITATIONS));
-    offer<GuildPermissionsWindow>("permissionsBtn", playerMay(Rank::PERMISSION_PERMISSIONS));
-    offer<RevampedGuildRecruitmentWindow>("recruitmentBtn",
-                                          playerMay(Rank::PERMISSION_OPENRECRUITMENT));
-    offer<GuildLeaderChangeWindow>("leaderBtn", playerGuildRank() == Rank::RANK_LEADER);
-    offer<GuildRosterWindow>("rosterBtn", true);
+    offer<GuildApplicationsWindow>("applicationsBtn");
+    offer<GuildPermissionsWindow>("permissionsBtn");
+    offer<RevampedGuildRecruitmentWindow>("recruitmentBtn");
+    offer<GuildLeaderChangeWindow>("leaderBtn");
+    offer<GuildRosterWindow>("rosterBtn");
     Util::onClick(child("leaveBtn"), this, [this] {
       const bool last = player().guildData()->numMembers == 1;
       DialogManager::ask(LangBook::lookupString("guild", "leave_title"),
                          LangBook::lookupString("guild", last ? "leave_last_msg" : "leave_msg"),
                          this, [this] { leave(); });
     });
+    update();
+  }
+
+  void update() override {
+    using Rank = GuildRankData;
+    Util::enableButton(&child("applicationsBtn"), playerMay(Rank::PERMISSION_INVITATIONS));
+    Util::enableButton(&child("permissionsBtn"), playerMay(Rank::PERMISSION_PERMISSIONS));
+    Util::enableButton(&child("recruitmentBtn"), playerMay(Rank::PERMISSION_OPENRECRUITMENT));
+    Util::enableButton(&child("leaderBtn"), playerGuildRank() == Rank::RANK_LEADER);
   }
 
  private:
-  // After the first change the options stand without the hall.
-  void onGuildChange() override {
-    if (window().mouseEnabled) GuildOptionsWindow::renewWindows();
-  }
+  void onGuildChange() override { update(); }
 
   template <class Window>
-  void offer(const char* button, bool allowed) {
-    Util::enableButton(&child(button), allowed);
+  void offer(const char* button) {
     Util::onClick(child(button), this,
                   [this] { DialogManager::showDialog(make<Window>(), &window()); });
   }
@@ -74,11 +77,4 @@ class GuildOptionsWindowContent : public GuildWindow {
 GuildOptionsWindow::GuildOptionsWindow()
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Options"}) {
   setContent(make<GuildOptionsWindowContent>());
-}
-
-void GuildOptionsWindow::renewWindows() {
-  const auto* options = DialogManager::getDialogByClass<GuildOptionsWindow>();
-  const bool wereOpen = options && options->mouseEnabled;  // and not sliding out
-  DialogManager::clearDialogs();
-  if (wereOpen) DialogManager::showDialog(make<GuildOptionsWindow>());
 }

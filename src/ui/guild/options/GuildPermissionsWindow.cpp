@@ -46,6 +46,8 @@ class GuildPermissionsWindowContent : public GuildWindow {
   }
 
  private:
+  bool isAllowed() const override { return playerMay(Rank::PERMISSION_PERMISSIONS); }
+
   void createCheckboxes() {
     for (const auto& permission : permissions) {
       CheckBox* box = boxes_[permission.id] =

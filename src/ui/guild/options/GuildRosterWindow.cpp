@@ -33,6 +33,10 @@ class GuildRosterWindowContent : public GuildWindow {
   }
 
  private:
+  void onGuildChange() override {
+    updateBtns(chosen_ ? chosen_->memberData().rank : Rank::RANK_NONE);
+  }
+
   enum Change { PROMOTE = 1, DEMOTE, KICK };
 
   // Of two officers who promote the same member at once, the second gives a further rank.
@@ -45,22 +49,27 @@ class GuildRosterWindowContent : public GuildWindow {
     if (wrong) showRows();
   }
 
+  // Whoever is chosen stays so.
   void showRows() {
-    const int chosen = chosen_ ? chosen_->memberData().charID : 0;
+    const int chosen = std::exchange(chosenID_, 0);
     choose(nullptr);
-    list_.refill(std::ssize(members_), [this](int index) {
+    chosenID_ = chosen;
+    std::vector<int> ids;
+    for (const GuildMemberData& member : members_) ids.push_back(member.charID);
+    list_.renew(std::move(ids), [this](int index) {
       const auto tile = make<GuildMemberTile>(members_[index], false);
+      if (members_[index].charID == chosenID_) choose(tile);
       tile->mouseChildren = false;
       tile->handCursor = true;
       Util::onClick(*tile, this, [this, tile = tile.get()] { choose(tile); });
       return tile;
     });
-    choose(rowOf(chosen));
   }
 
   void choose(GuildMemberTile* tile) {
     if (chosen_) chosen_->setSelected(false);
     chosen_ = tile;
+    chosenID_ = tile ? tile->memberData().charID : 0;
     if (tile) tile->setSelected(true);
     const GuildMemberData member = tile ? tile->memberData() : GuildMemberData();
     child("nobody").setVisible(!tile);
@@ -115,6 +124,7 @@ class GuildRosterWindowContent : public GuildWindow {
   RowList& list_;
   std::vector<GuildMemberData> members_;  // without the player
   Weak<GuildMemberTile> chosen_;
+  int chosenID_ = 0;
 };
 
 }  // namespace

@@ -50,6 +50,8 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
   }
 
  private:
+  bool isAllowed() const override { return playerMay(GuildRankData::PERMISSION_OPENRECRUITMENT); }
+
   void save() {
     if (!std::exchange(changed_, false)) return;
     const bool open = open_->checked();
