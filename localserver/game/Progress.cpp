@@ -119,6 +119,16 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
   }
 }
 
+// What is done before its quest opens will count there, so that nobody has to do it again.
+void countAhead(const Server& server, Player& player, const std::vector<Deed>& deeds) {
+  for (const pugi::xml_node& job : server.data.root("JobBook.xml").child("jobs").children("job")) {
+    if (!isAhead(server, player, job)) continue;
+    const int before = doneAhead(player, job);
+    const int progress = advanced(before, job, jobGoals, deeds);
+    if (progress != before) player.state()[DONE_AHEAD][job.attribute("id").value()] = progress;
+  }
+}
+
 int countKindsOfPets(const Player& player) {
   std::set<int> kinds;
   for (const Json& pet : player.state().at(CHARACTER_PETS)) kinds.insert(pet.at(PET_ID).get<int>());
@@ -197,6 +207,7 @@ void settleProgress(const Server& server, Player& player) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);
     player.state().erase(DEEDS);
     advanceAchievements(server, player, deeds);
+    countAhead(server, player, deeds);
     advanceJobs(server, player, deeds);
   }
 }

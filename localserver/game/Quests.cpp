@@ -37,7 +37,7 @@ bool isFinished(const Server& server, const Json& active) {
 
 void begin(const Server& server, Player& player, int id) {
   const pugi::xml_node job = findJob(server, id);
-  const int progress = standingOf(server, player, job).value_or(0);
+  const int progress = standingOf(server, player, job).value_or(doneAhead(player, job));
   player.state()
       .at(CHARACTER_JOBS_ACTIVE)
       .push_back({{JOB_ID, id},
@@ -177,6 +177,16 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     done += isDaily(server, active.at(JOB_ID)) && isFinished(server, active);
   return done;
+}
+
+bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job) {
+  const int id = idOf(job);
+  return !isDaily(server, id) && !job.attribute("anew").as_bool() && !isCollected(player, id) &&
+         !findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
+}
+
+int doneAhead(const Player& player, const pugi::xml_node& job) {
+  return player.state().value(DONE_AHEAD, Json::object()).value(job.attribute("id").value(), 0);
 }
 
 void payJob(const Server& server, Player& player, int id, JobNotice notice) {

@@ -101,6 +101,28 @@ TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
   EXPECT_EQ(player().state().at(CHARACTER_CREDITS), 57);
 }
 
+TEST_F(Quests, CountWhatWasDoneBeforeTheyOpened) {
+  server->data.put("JobBook.xml", R"(<x><jobs>
+    <job id="1" objective="level" target="pet" count="1"/>
+    <job id="2" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="1" jobsReq="1"/>
+    <job id="3" objective="defeat" target="node" difficulty="1" count="5" jobsReq="1"/>
+    <job id="4" objective="fusion" target="pet" count="1" jobsReq="1"/>
+    <job id="5" objective="equip" target="pet" count="1" jobsReq="1" anew="true"/>
+    <job id="6" objective="fight" target="pvp" count="1" jobsReq="2"/></jobs></x>)");
+  server->change([&] { player().state()[CHARACTER_JOBS_ACTIVE] = Json::array(); });
+  did({.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
+  did({.kind = Deed::WIN_NODE, .count = 3, .zone = 1, .node = 2, .difficulty = 1});
+  did({.kind = Deed::FUSE_PET, .count = 2, .pet = 1});
+  did({.kind = Deed::EQUIP_PET, .pet = 1});
+  did({.kind = Deed::FIGHT_IN_EVENT});
+  server->change([&] { handOutJobs(*server, player()); });
+  did({.kind = Deed::LEVEL_PET, .pet = 1});
+  ASSERT_EQ(collect(1), 0);
+  EXPECT_THAT(jobs(), UnorderedElementsAre("2:1", "3:3", "4:1", "5:0"));
+  ASSERT_EQ(collect(2), 0);
+  EXPECT_THAT(jobs(), UnorderedElementsAre("3:3", "4:1", "5:0", "6:1"));
+}
+
 TEST_F(Quests, CountWhatTheRequestsDo) {
   server->data.put("JobBook.xml", R"(<x><jobs>
     <job id="1" objective="fusion" count="9"/><job id="2" objective="train" count="9"/>
