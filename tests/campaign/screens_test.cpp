@@ -123,6 +123,22 @@ TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
   }
 }
 
+TEST_F(WorldMap, ANewIsleOpensBeforeThePlayersEyes) {
+  server("copy veteran newcomer rail1");
+  server("set newcomer cha12/0/pet1 60");
+  server(
+      "set newcomer cha13 [{\"zon0\":1,\"zon1\":0,\"zon3\":[0,1,1,1,1,1,1,1,1,1],"
+      "\"zon4\":0,\"zon6\":0,\"zon7\":[0,3,3,3,3,3,3,3,3,3]}]");
+  game.login("newcomer");
+  play({"click storyBtn", "click zone1/hitbox"});
+  server("fight newcomer 1 0 10");
+  play({"repeat DialogPopup autoPlayBtn", "click autoPlayBtn", "until RevampedVictoryWindow",
+        "repeat nextBtn DialogPopup", "wait 5000", "expect zone2/lockedBanner"});
+  while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
+  play({"expect zone2/lockedBanner", "until gone zone2/lockedBanner",
+        "expect RevampedZoneWindow Ember"});
+}
+
 TEST_F(WorldMap, ABattleIsPaidForOnce) {
   openMap();
   game.click("zone1/hitbox");

@@ -17,15 +17,18 @@ bool holdNewsWhile(bool (*busy)()) {
   return true;
 }
 
+bool isFree(const MenuScreen& menu) {
+  return !menu.battleScreen() && !DialogManager::isPlayerBusy() &&
+         !DialogManager::getDialogByClass<Celebration>() &&
+         !DialogManager::getDialogByClass<DialogPopup>() &&
+         std::ranges::none_of(holds(), [](auto holds) { return holds(); });
+}
+
 void whenFree(MenuScreen& menu, const std::function<void()>& call) {
-  const bool busy = menu.battleScreen() || DialogManager::isPlayerBusy() ||
-                    DialogManager::getDialogByClass<Celebration>() ||
-                    DialogManager::getDialogByClass<DialogPopup>() ||
-                    std::ranges::any_of(holds(), [](auto holds) { return holds(); });
-  if (busy)
-    Loop::nextFrame(&menu, [&menu, call] { whenFree(menu, call); });
-  else
+  if (isFree(menu))
     call();
+  else
+    Loop::nextFrame(&menu, [&menu, call] { whenFree(menu, call); });
 }
 
 void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews) {

@@ -6,8 +6,10 @@
 
 class MenuScreen;
 
-// Calls when the player has eyes for it: not in a battle, a reveal or a conversation, and not while
+// Whether the player has eyes for it: not in a battle, a reveal or a conversation, and not while
 // they type.
+bool isFree(const MenuScreen& menu);
+// Calls as soon as that is so.
 void whenFree(MenuScreen& menu, const std::function<void()>& call);
 // Shows good news over the main screen when its turn has come, and not in a pile with other good
 // news.

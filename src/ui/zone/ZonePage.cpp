@@ -16,6 +16,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/menu/DifficultySelect.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Effects.h"
@@ -36,6 +37,11 @@ const bool entered = [] {
 }();
 
 MenuScreen& menu() { return *MenuScreen::current(); }
+
+const bool holdsNews = holdNewsWhile([] {
+  const Page* map = menu().getPage(Page::PAGE_QUEST);
+  return map && dynamic_cast<const ZonePage&>(*map).isOpening();
+});
 
 Point worldSize() {
   const ZoneWorldRef& world = *ZoneBook::worldRef();
@@ -136,7 +142,8 @@ ZoneTile* ZonePage::getTile(int zoneID) const {
 }
 
 void ZonePage::update() {
-  for (const Ref<ZoneTile>& tile : tiles_) tile->update();
+  for (const Ref<ZoneTile>& tile : tiles_)
+    if (tile != newlyOpen_) tile->update();
 }
 
 // The map changes while the flash covers it.
@@ -156,17 +163,26 @@ int ZonePage::countCompletedZones() const {
 
 void ZonePage::onBattleClosed() {
   const int completed = countCompletedZones();
-  const Ref<ZoneTile> opened = completed > zoneCount_ ? valueAt(tiles_, completed) : nullptr;
-  zoneCount_ = completed;
-  for (const Ref<ZoneTile>& tile : tiles_)
-    if (tile != opened) tile->update();
-  if (opened) {
-    scrollToZone(*opened, panel_->width() / 2, 2);
-    opened->playUnlockTransition();
-    BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()});
-    Droskans::PROJECT()->dispatch(news);
+  if (completed > std::exchange(zoneCount_, completed)) {
+    newlyOpen_ = valueAt(tiles_, completed);
+    if (newlyOpen_) openZone();
   }
+  update();
   applyBackButtonRule();
+}
+
+// As soon as the player sees the map.
+void ZonePage::openZone() {
+  if (menu().pageID() != PAGE_QUEST || !isFree(menu()))
+    return Loop::nextFrame(this, [this] { openZone(); });
+  constexpr double lasts = 4;  // seconds
+  opening_ = true;
+  Loop::later(lasts, this, [this] { opening_ = false; });
+  const Ref<ZoneTile> opened = std::exchange(newlyOpen_, nullptr);
+  scrollToZone(*opened, panel_->width() / 2, 2);
+  opened->playUnlockTransition();
+  BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()});
+  Droskans::PROJECT()->dispatch(news);
 }
 
 void ZonePage::onShown() {

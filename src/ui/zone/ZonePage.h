@@ -21,7 +21,8 @@ class ZonePage : public Page {
   ZoneTile* getTile(int zoneID) const;  // none until the map has loaded
   // The zone of the last battle or, where that is locked in the selected difficulty, an open one.
   void showOpenZone();
-  void showBesideWindow(int zoneID);  // which would cover it
+  void showBesideWindow(int zoneID);           // which would cover it
+  bool isOpening() const { return opening_; }  // a zone, so that the player should see the map
 
  private:
   void onShown();
@@ -30,6 +31,7 @@ class ZonePage : public Page {
   void scrollToZone(const ZoneTile& tile, double place, double seconds = 0);
   void onDifficultyChange();
   void onBattleClosed();
+  void openZone();
   int countCompletedZones() const;
   bool applyBackButtonRule();
 
@@ -38,5 +40,7 @@ class ZonePage : public Page {
   Ref<GameContainer> container_;
   Ref<MapScroll> scroll_;
   std::vector<Ref<ZoneTile>> tiles_;
-  int zoneCount_ = 0;  // completed when the last battle began
+  int zoneCount_ = 0;        // completed when the last battle began
+  Ref<ZoneTile> newlyOpen_;  // until the player has seen its clouds part
+  bool opening_ = false;
 };
