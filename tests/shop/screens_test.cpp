@@ -140,6 +140,22 @@ TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
+TEST_F(ShopScreens, APriceThatHasJustChangedIsNotPaid) {
+  play({"server clock 2026-12-10 20:00:00", "login veteran"});
+  DialogManager::purchaseSummons();
+  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn"});
+  const int gold = player().gold();
+  const auto press = [&](int later) {
+    game.wait(later);
+    game.find("oneSummon").dispatch(event::click);
+    game.wait(1000);
+  };
+  press(300);
+  EXPECT_EQ(player().gold(), gold);
+  press(0);
+  EXPECT_LT(player().gold(), gold);
+}
+
 TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   game.login("veteran");
   const auto tile = tileOf("none", 0, 0);

@@ -2,11 +2,13 @@
 
 #include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
+#include "ui/utility/PriceChange.h"
 
 namespace Util {
 
 void onClick(DisplayObject& button, const Object* owner, Handler handler) {
-  button.on(event::click, owner, [handler = std::move(handler)](Event& click) {
+  button.on(event::click, owner, [&button, handler = std::move(handler)](Event& click) {
+    if (hasUnreadPrice(button)) return;
     AudioManager::playClick();
     handler(click);
   });
