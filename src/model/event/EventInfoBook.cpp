@@ -46,7 +46,7 @@ double readStart(const pugi::xml_node& event) { return Util::parseDate(text(even
 DateRef datesOfDungeon(int dayOfWeek) {
   const int wait = (dayOfWeek - weekday(today()) + 7) % 7;
   const double start = (today() + wait) * DAY;
-  return DateRef(start, start + DAY - 10'000);
+  return DateRef(start, start + DAY);
 }
 
 DateRef readDates(int type, const pugi::xml_node& event) {
