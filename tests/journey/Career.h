@@ -1,0 +1,248 @@
+#pragma once
+
+#include <cmath>
+#include <set>
+#include <span>
+
+#include "es/BattleAction.h"
+#include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/Holdings.h"
+#include "localserver/game/PetValues.h"
+#include "localserver/game/Progress.h"
+#include "localserver/game/Quests.h"
+#include "localserver/game/Record.h"
+#include "plugins/ServerPlugin.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+
+struct Request {
+  int dalc, action;
+};
+constexpr Request ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin::PET_DALC, 2},
+    FEED{ServerPlugin::PET_DALC, 7}, EQUIP{ServerPlugin::PET_DALC, 11},
+    SUMMON{ServerPlugin::PET_DALC, 12}, FUSE{ServerPlugin::PET_DALC, 13},
+    TRAIN{ServerPlugin::PET_DALC, 14}, COLLECT_JOB{ServerPlugin::JOB_DALC, 2},
+    COLLECT_QUESTLINE{ServerPlugin::JOB_DALC, 8}, SIGN_IN{ServerPlugin::CHARACTER_DALC, 14},
+    CLAIM_STARS{ServerPlugin::CHARACTER_DALC, 24}, FIRST_SUMMON{ServerPlugin::CHARACTER_DALC, 31},
+    BUY{ServerPlugin::BUNDLE_DALC, 5};
+constexpr int GOLDEN_CHEST = 4, SUMMON_QUEST = 4, STORY = 0;
+
+struct Stop {
+  int zone, difficulty;
+  pugi::xml_node node;
+
+  int id() const { return node.attribute("id").as_int(); }
+  pugi::xml_node battle() const { return node.child("battles").child("battle"); }
+};
+
+// The whole campaign, played at the server without the screens by somebody who pays no money, lets
+// the battles play themselves, opens chests with all gems and takes the most promising pets along.
+// Gems in sockets, ranks, upgrades, resets and good moves are left for those who want it easier.
+class Career : public WithServer {
+ protected:
+  Career() {
+    control("clock 2037-03-02 09:00:00");
+    client->enter("newcomer@local.test");
+    control("copy veteran newcomer rail1");
+  }
+
+  Session& session() { return *server->sessions.at(0); }
+  Player& player() { return *session().player; }
+  Json& state() { return player().state(); }
+  pugi::xml_node definitionOf(const Json& pet) {
+    return findRecord(*server, "PetBook.xml", "pets", pet.at(PET_ID));
+  }
+
+  // Says whether it was granted.
+  bool ask(Request request, const Json& keys = Json::object()) {
+    Json before = state();
+    try {
+      Answers::find(request.dalc, request.action)->answer(session(), toServerObject(keys));
+    } catch (const Refusal&) {
+      state() = std::move(before);
+      return false;
+    }
+    settleProgress(*server, player());
+    return true;
+  }
+
+  // In the order in which the battles are meant to be fought.
+  std::vector<Stop> road() {
+    static constexpr std::pair<int, const char*> legs[] = {
+        {1, "story"}, {2, "story"},  {1, "hard"},   {3, "story"}, {2, "hard"},
+        {3, "hard"},  {1, "heroic"}, {2, "heroic"}, {3, "heroic"}};
+    std::vector<Stop> stops;
+    for (const auto& [zone, type] : legs)
+      for (const pugi::xml_node& node :
+           server->data
+               .root(findRecord(*server, "ZoneBook.xml", "zones", zone).attribute("xml").value())
+               .child("zone")
+               .find_child_by_attribute("type", type)
+               .child("nodes"))
+        stops.push_back({zone, type == legs[0].second ? 0 : type == legs[2].second ? 1 : 2, node});
+    return stops;
+  }
+
+  // At home
+
+  void collect() {
+    handOutJobs(*server, player());
+    for (const Json& job : Json(state().at(CHARACTER_JOBS_ACTIVE)))
+      if (job.at(JOB_PROGRESS) >= findJob(*server, job.at(JOB_ID)).attribute("count").as_int())
+        ask(COLLECT_JOB, {{JOB_ID, job.at(JOB_ID)}});
+    for (const Json& line : Json(state().at(QUESTLINE_QUESTLINES)))
+      if (line.at(QUESTLINE_ISLOOTED) == false) ask(COLLECT_QUESTLINE, line);
+    if (findEntry(state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, SUMMON_QUEST)) ask(FIRST_SUMMON);
+    ask(CLAIM_STARS);
+    while (ask(BUY, {{BUNDLE_ID, GOLDEN_CHEST}, {ITEM_QTY, 1}})) continue;
+    for (const Json& item : Json(state().at(CHARACTER_INVENTORY_ITEMS)))
+      if (item.at(ITEM_TYPE) == SHARD &&
+          !findEntry(state().at(CHARACTER_PETS), PET_ID, item.at(ITEM_ID)))
+        ask(SUMMON, {{PET_ID, item.at(ITEM_ID)}});
+  }
+
+  // Its power with this much more experience, and fused as far as its badges go.
+  int promiseOf(Json pet, int experience) {
+    const pugi::xml_node definition = definitionOf(pet), fusions = definition.child("fusions");
+    int fusion = pet.at(PET_FUSION), badges = countOf(player(), SHARD, pet.at(PET_ID));
+    while (withId(fusions, fusion + 1) &&
+           (badges -= gradeOf(*server, definition, fusion + 1).attribute("shards").as_int()) >= 0)
+      ++fusion;
+    const int roughLevel = std::cbrt((pet.at(PET_EXP).get<int>() + experience) / 1.3);
+    pet[PET_LEVEL] = std::min(roughLevel, withId(fusions, fusion).attribute("maxLevel").as_int());
+    return powerOf(statsOf(*server, pet, nullptr));
+  }
+
+  // How gladly this player takes the pet along there: by what it can become.
+  virtual double worthOf(const Json& pet, const Stop& stop) {
+    const int soon = state().at(CHARACTER_EXP).get<int>() + stop.node.attribute("exp").as_int() / 2;
+    return promiseOf(pet, soon);
+  }
+
+  std::vector<int> chooseTeam(const Stop& stop) {
+    std::multimap<double, Json, std::greater<>> ranking;
+    for (const Json& pet : state().at(CHARACTER_PETS)) ranking.emplace(worthOf(pet, stop), pet);
+
+    std::vector<int> uids;
+    std::vector<Fighter> team;
+    for (const auto& [promise, pet] : ranking) {
+      if (std::ssize(uids) == variable(*server, "petTeamSize")) break;
+      team.push_back({pet, {}, definitionOf(pet).attribute("type").value(), {}});
+      if (mayFight(*server, team, stop.battle()))
+        uids.push_back(pet.at(PET_UID));
+      else
+        team.pop_back();
+    }
+    ask(SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
+    return uids;
+  }
+
+  Json& pet(int uid) { return *findEntry(state().at(CHARACTER_PETS), PET_UID, uid); }
+
+  // Only empty slots are filled.
+  void equip(int uid) {
+    const auto fitting =
+        splitAtCommas(definitionOf(pet(uid)).attribute("equipmentSubtypes").value());
+    for (const Json& piece : Json(state().at(CHARACTER_EQUIPMENT))) {
+      const pugi::xml_node kind =
+          findRecord(*server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
+      const std::size_t slot =
+          std::ranges::find(slotNames, std::string_view(kind.attribute("type").value())) -
+          slotNames;
+      const Json& worn = pet(uid).at(PET_EQUIPMENT_UIDS);
+      if (std::ranges::count(fitting, kind.attribute("subtype").value()) &&
+          (slot >= worn.size() || worn[slot] == 0))
+        ask(EQUIP,
+            {{PET_UID, uid}, {EQUIPMENT_SLOT, slot}, {EQUIPMENT_UID, piece.at(EQUIPMENT_UID)}});
+    }
+  }
+
+  // Says whether the pet could take any.
+  bool teach(int uid, int experience) {
+    const Json before = state().at(CHARACTER_EXP);
+    ask(FEED, {{CHARACTER_PETS, {{{PET_UID, uid}, {PET_EXP, experience}}}}});
+    return state().at(CHARACTER_EXP) != before;
+  }
+
+  // The bank goes in portions, each to the pet that is furthest behind and can take it.
+  void feed(std::vector<int> team) {
+    const int portion = std::max(state().at(CHARACTER_EXP).get<int>() / 4, 100);
+    while (!team.empty() && state().at(CHARACTER_EXP) >= portion) {
+      const auto hungriest =
+          std::ranges::min_element(team, {}, [&](int uid) { return pet(uid).at(PET_EXP); });
+      if (!teach(*hungriest, portion)) team.erase(hungriest);
+    }
+  }
+
+  void prepareFor(const Stop& stop) {
+    collect();
+    const std::vector<int> team = chooseTeam(stop);
+    for (int uid : team) {
+      ask(FUSE, {{PET_UID, uid}});
+      ask(TRAIN, {{PET_UID, uid}});
+      equip(uid);
+    }
+    feed(team);
+  }
+
+  // On the road
+
+  // Until the energy is back.
+  void rest() {
+    ++rests;
+    control("clock +" + std::to_string(8 * 3600));
+    ask(SIGN_IN);
+  }
+
+  // As the victory window does.
+  void share(int experience) {
+    auto team = state().at(CHARACTER_TEAMS).at(0).at(TEAM_PET_UIDS).get<std::vector<int>>();
+    std::erase(team, 0);
+    for (int uid : team) teach(uid, experience / std::ssize(team));
+  }
+
+  // Gives the player's moves of a victory, or 0.
+  int fight(const Stop& stop) {
+    const int cost = stop.node.attribute("energy").as_int();
+    if (refill(*server, player(), ENERGY).at(CHARACTER_ENERGY) < cost) rest();
+    const Json before = state().at(CHARACTER_BPS);
+    if (!ask(ENTER_NODE,
+             {{ZONE_ID, stop.zone}, {ZONE_DIFFICULTY, stop.difficulty}, {ZONE_NODE_ID, stop.id()}}))
+      return 0;
+    const auto won = [&] { return state().at(CHARACTER_BPS) != before; };
+    const Ref<GameRoom> room = server->rooms.at(0);
+    int moves = 0;
+    for (; !won() && moves < 200; ++moves)
+      room->play(session(), ServerObject().setInteger(ACTION_TYPE, BattleAction::AUTO_PLAY));
+    room->leave(session());
+    if (won()) share(stop.node.attribute("exp").as_int());
+    settleProgress(*server, player());
+    Loop::step(0);
+    client->messages.clear();
+    return won() ? moves : 0;
+  }
+
+  // Daily tasks have no story, and what leads to other players is no part of the campaign.
+  bool isQuest(const Json& active) {
+    const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
+    const std::string target = job.attribute("target").value();
+    return job.child("lore") && target != "pvp" && !target.ends_with("guild");
+  }
+
+  // Goes back where a quest asks for a battle anew.
+  void catchUpOnQuests(std::span<const Stop> passed) {
+    for (const Json& active : Json(state().at(CHARACTER_JOBS_ACTIVE))) {
+      const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
+      const auto place = std::ranges::find_if(passed, [&](const Stop& stop) {
+        return stop.zone == job.attribute("zoneID").as_int() &&
+               stop.id() == job.attribute("nodeID").as_int();
+      });
+      if (place != passed.end() && active.at(JOB_PROGRESS) == 0 && isQuest(active)) fight(*place);
+    }
+  }
+
+  Ref<Client> client = make<Client>(*server);
+  int rests = 0;
+};
