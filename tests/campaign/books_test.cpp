@@ -80,6 +80,7 @@ TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
     <week><reward day="1"/><reward day="7"><items><item type="currency" id="1" qty="70"/></items>
       </reward></week>
     <month month="June"><reward day="1"/></month>
+    <month month="February"><reward day="28"/><reward day="29"/></month>
     <month month="jun"><reward day="30"><items><item type="currency" id="1"/></items></reward></month>
     <month month="Smarch"><reward day="5"/></month>
     <month month="Jan-01"><reward day="1"/></month></x>)");
@@ -94,6 +95,12 @@ TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
   EXPECT_FALSE(DailyBook::lookup(5));
   EXPECT_FALSE(DailyBook::lookup(1));
   EXPECT_TRUE(DailyBook::lookupNextMonth(1));
+
+  setNow("2015-02-28 23:30:00");
+  EXPECT_TRUE(DailyBook::lookup(28));
+  EXPECT_FALSE(DailyBook::lookup(29));
+  setNow("2016-02-28 23:30:00");
+  EXPECT_TRUE(DailyBook::lookup(29));
 }
 
 TEST(Goals, ShowTheirAmountInTheDescription) {

@@ -1,7 +1,9 @@
 #include "dalcs/EventDALC.h"
-#include "model/arena/ArenaPlayerInfo.h"
+#include "es/EsConstants.h"
+#include "model/arena/ArenaVictoryData.h"
 #include "model/pet/PetData.h"
 #include "tests/PlayTest.h"
+#include "ui/arena/ArenaVictoryWindow.h"
 #include "ui/arena/OpponentSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -46,6 +48,23 @@ TEST_F(ArenaScreens, ACardRatesItsOpponentAndTellsThePoints) {
         make<OpponentSelectTeamPanel>(own, ArenaOpponentInfo{1, "Pip", {}, power}, 1.5);
     EXPECT_EQ(card->child<TextField>("difficultyTxt").text(), difficulty) << power;
     EXPECT_EQ(card->child<TextField>("pointsTxt").text(), std::string("POINTS: ") + points);
+  }
+}
+
+TEST_F(ArenaScreens, AnArenaOfGuildsTellsTheGuildsPlaceBesideTheGuild) {
+  play({"login veteran"});
+  for (const bool ofGuilds : {true, false}) {
+    ServerObject result = ServerObject()
+                              .setInteger(EsConstants::EVENT_RANK, 3)
+                              .setInteger(EsConstants::EVENT_POINTS, 500)
+                              .setNumber(EsConstants::EVENT_MULTIPLIER, 1);
+    if (ofGuilds) result.setInteger(EsConstants::EVENT_GUILD_POINTS, 9000);
+    ArenaVictoryData victory(std::make_shared<ArenaPlayerInfo>(), nullptr);
+    victory.updateNextValuesFromEsObject(result);
+    DialogManager::showDialog(make<ArenaVictoryWindow>(victory));
+    play({ofGuilds ? "expect EventLeaderboardTile Skywardens" : "expect EventLeaderboardTile Rowan",
+          ofGuilds ? "expect pointsTxt 9,000" : "expect pointsTxt 500",
+          "click ArenaVictoryWindow/nextBtn"});
   }
 }
 

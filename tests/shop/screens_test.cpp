@@ -302,9 +302,9 @@ TEST_F(ShopScreens, TheFreeBagComesBackThoughTheFirstAnswerOfTheDayDoesNotTellIt
 }
 
 TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {
-  play({"login veteran", "click RevampedStarterPackBanner", "expect RevampedStarterPackWindow",
-        "skip 172790000", "until gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner",
-        "check"});
+  play({"login veteran", "click RevampedStarterPackBanner",
+        "expect RevampedStarterPackWindow 40 Fernfox Badges", "skip 172790000",
+        "until gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner", "check"});
 }
 
 TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoOnceAndTriesLater) {
