@@ -74,4 +74,34 @@ INSTANTIATE_TEST_SUITE_P(, Unread, testing::Combine(testing::ValuesIn(screens), 
                                   std::string(std::get<0>(info.param).name);
                          });
 
+TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
+  server(R"(mail veteran {"mes01": "Gift"})");
+  play({"login veteran",
+        "click Mail",
+        "click viewNewBtn",
+        "wait 1000",
+        "server refuse 147 18 2",
+        "click redButton",
+        "click RevampedDialogWindow/closeBtn",
+        "expect unreadTxt",
+        "gone InboxMessageTile",
+        "click retryBtn",
+        "expect MailWindow You have no mail.",
+        "click MailWindow/closeBtn",
+        "click guildBtn",
+        "click hall",
+        "click optionsBtn",
+        "click rosterBtn",
+        "click GuildRosterWindow/GuildMemberTile#3",
+        "server refuse 147 11 8",
+        "click kickBtn",
+        "click RevampedDialogWindow/closeBtn",
+        "click GuildRosterWindow/closeBtn",
+        "click GuildOptionsWindow/closeBtn",
+        "expect GuildHallWindow/unreadTxt",
+        "gone GuildHallWindow/GuildMemberTile",
+        "click retryBtn",
+        "expect GuildHallWindow/GuildMemberTile"});
+}
+
 }  // namespace

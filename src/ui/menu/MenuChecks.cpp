@@ -4,7 +4,6 @@
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
-#include "events/battle/BattleEvent.h"
 #include "model/app/AppInfo.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
@@ -13,6 +12,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
 #include "ui/home/RevampedGameRatingWindow.h"
 #include "ui/menu/MenuOpeners.h"
@@ -27,11 +27,10 @@ namespace {
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
-// A late answer may come in a battle, and waits for its end.
+// A late answer may come in a battle, and waits for its end and the story's.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
-  if (menu.battleScreen())
-    return menu.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, &menu,
-                     [=, &menu] { showDailyReward(menu, items, closed); });
+  if (menu.battleScreen() || DialogManager::getDialogByClass<DialogPopup>())
+    return Loop::nextFrame(&menu, [=, &menu] { showDailyReward(menu, items, closed); });
   const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
   // A turn later: the window may be going because all windows do.
   window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
