@@ -70,7 +70,8 @@ class Newcomer : public testing::Test {
       for (const char* way :
            {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn", "achievementNameText",
             "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
-            "RevampedDialogWindow/closeBtn", "BattlePetSelectWindow/hitbox", "ability0"})
+            "RevampedDialogWindow/closeBtn", "RevampedDialogWindow/yesBtn", "LandingScreen/playBtn",
+            "BattlePetSelectWindow/hitbox", "ability0"})
         if (press(way)) return;
       if (DialogManager::hasPopup() && press("closeBtn")) return;  // opened by a stray click
       if (step() == ALL_STEPS - 1) press("zone1/hitbox");          // the map has its own arrow
