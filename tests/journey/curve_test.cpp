@@ -1,0 +1,255 @@
+// How hard the campaign is: the chances in each battle of a player whose team has grown on the way.
+
+#include <fstream>
+#include <iomanip>
+
+#include "model/battle/BattleType.h"
+#include "model/pet/PetTeam.h"
+#include "tests/journey/Career.h"
+
+namespace {
+
+using Place = Combat::Place;
+using Rules = CombatRules;
+
+// Moves as a good player does, who looks at the field and knows what the skills do: takes what
+// saves the team most health, and so strikes first at the enemies that are dangerous and nearly
+// beaten.
+class GoodPlayer {
+ public:
+  GoodPlayer(const Rules& rules, const Waves& own, const Waves& enemies) : rules_(rules) {
+    for (int side : {0, 1})
+      for (const std::vector<Fighter>& wave : side ? enemies : own)
+        std::ranges::copy(wave, std::back_inserter(teams_[side]));
+  }
+
+  void move(Combat& combat) {
+    const Place self{0, look(combat)};
+    std::multimap<double, std::pair<int, std::optional<Place>>, std::greater<>> options;
+    for (const auto& [id, link] : at(self).skills) {
+      const Rules::Skill& skill = rules_.skill(link);
+      if (skill.choice == Rules::NOBODY)
+        options.emplace(worth(skill, self, {}), std::pair(id, std::nullopt));
+      else
+        for (const Place target : standing(skill.choice == Rules::ENEMY_TEAM))
+          options.emplace(worth(skill, self, target), std::pair(id, target));
+    }
+    for (const auto& [worth, option] : options)
+      if (combat.useSkill(option.first, option.second)) return;
+    combat.autoMove();
+  }
+
+ private:
+  static constexpr double TURNS_TO_COME = 4;
+
+  // Gives the pet that is to move.
+  int look(const Combat& combat) {
+    for (int side : {0, 1}) {
+      health_[side].assign(teams_[side].size(), 0);
+      const Json field = combat.describe(side);
+      for (const Json& pet : field.at(BATTLE_PETS))
+        health_[side].at(pet.at(BATTLE_PET_INDEX)) = pet.at(BATTLE_PET_CURRENT_HEALTH);
+    }
+    return combat.describe(0).at(BATTLE_CURRENT_PET_INDEX);
+  }
+
+  const Fighter& at(Place place) const { return teams_[place.side].at(place.index); }
+  std::vector<Place> standing(int side) const {
+    std::vector<Place> places;
+    for (int i = 0; i < std::ssize(health_[side]); ++i)
+      if (health_[side][i] > 0) places.push_back({side, i});
+    return places;
+  }
+
+  double blow(const Fighter& actor, const Fighter& target, double amount) const {
+    return std::max(amount - target.stats[ARMOR] / 4.0, amount / 3) *
+           (1 + rules_.advantage(rules_.element(actor.element), rules_.element(target.element)));
+  }
+  // What the pet does to the other side in a turn.
+  double threat(Place place) const {
+    const std::vector<Place> others = standing(1 - place.side);
+    double sum = 0;
+    for (const Place other : others) sum += blow(at(place), at(other), at(place).stats[ATTACK]);
+    return sum / std::max<double>(others.size(), 1);
+  }
+
+  std::vector<Place> targets(Rules::Target kind, Place self, std::optional<Place> chosen) const {
+    if (kind == Rules::SELF) return {self};
+    if (kind == Rules::CHOSEN && chosen) return {*chosen};
+    if (kind == Rules::OWN_TEAM) return standing(0);
+    if (kind == Rules::ENEMY_TEAM || kind == Rules::CHOSEN_TEAM) return standing(1);
+    return {};
+  }
+
+  double worth(const Rules::Skill& skill, Place self, std::optional<Place> chosen) const {
+    double sum = skill.instant ? 1e6 : 0;  // it costs no turn
+    for (const Rules::Action& action : skill.actions)
+      for (const Place target : targets(action.target, self, chosen)) {
+        sum += worth(action, at(self), target);
+        for (const Rules::Buff& buff : action.buffs) sum += worth(buff, target);
+      }
+    return sum;
+  }
+
+  double worth(const Rules::Action& action, const Fighter& actor, Place target) const {
+    const double health = health_[target.side][target.index], full = at(target).stats[HEALTH];
+    const double amount =
+        actor.stats[action.stat] * action.multiplier + (action.least + action.most) / 2.0;
+    if (action.kind == Rules::Action::SHIELD) return amount / 2;
+    if (action.kind == Rules::Action::PERCENT)
+      return std::min(full - health, full * amount / 100) / 2;
+    if (amount < 0)
+      return std::min(blow(actor, at(target), -amount) / health, 1.0) * threat(target) *
+             TURNS_TO_COME;
+    return std::min(full - health, amount) * (health < full / 2 ? 1 : 0.5);
+  }
+
+  double worth(const Rules::Buff& buff, Place target) const {
+    double share = (target.side ? -buff.damageGiven : buff.damageGiven) / 100.0;
+    if (buff.stuns || buff.sleeps) share = 1;
+    double sum = share * threat(target);
+    if (target.side == 0)
+      for (const Place enemy : standing(1))
+        sum -= threat(enemy) * buff.damageTaken / 100 / standing(0).size();
+    return sum * buff.duration;
+  }
+
+  const Rules& rules_;
+  std::array<std::vector<Fighter>, 2> teams_;
+  std::array<std::vector<int>, 2> health_;
+};
+
+struct Chances {
+  double victory = 0, threeStars = 0;  // per cent
+};
+
+// CHANCES=FILE makes these tests fight each battle 30 times and write their table there.
+class Curve : public Career {
+ protected:
+  Chances chancesIn(const Stop& stop) {
+    const Waves own{fightersOf(*server, player(), PetTeam::TYPE_ATTACK, BattleType::TYPE_NODE)},
+        enemies = enemiesOf(*server, stop.battle());
+    const int battles = table_ ? 30 : 5;
+    Chances chances;
+    for (int seed = 1; seed <= battles; ++seed) {
+      Combat combat(rules_, own, enemies, seed * 7919);
+      GoodPlayer good(rules_, own, enemies);
+      while (!combat.winner()) {
+        if (playsWell && combat.turn() == 0 && combat.hasChoice())
+          good.move(combat);
+        else
+          combat.autoMove();
+        combat.takeActions();
+      }
+      if (combat.winner() != 0) continue;
+      chances.victory += 100.0 / battles;
+      if (combat.tally(0).fainted == 0) chances.threeStars += 100.0 / battles;
+    }
+    return chances;
+  }
+
+  // Who plays well takes the pets along whose element is right there.
+  double worthOf(const Json& pet, const Stop& stop) override {
+    if (!playsWell) return Career::worthOf(pet, stop);
+    const int lacks = patience_ * bestExperience() - pet.at(PET_EXP).get<int>();
+    const int bank = state().at(CHARACTER_EXP);
+    return promiseOf(pet, std::max(lacks, bank / 4)) * elementFactor(pet, stop);
+  }
+  double elementFactor(const Json& pet, const Stop& stop) {
+    const int element = rules_.element(definitionOf(pet).attribute("type").value());
+    double sum = 0, count = 0;
+    for (const std::vector<Fighter>& wave : enemiesOf(*server, stop.battle()))
+      for (const Fighter& enemy : wave) {
+        const int other = rules_.element(enemy.element);
+        sum += std::sqrt((1 + rules_.advantage(element, other)) /
+                         (1 + rules_.advantage(other, element)));
+        ++count;
+      }
+    return sum / count;
+  }
+  int bestExperience() {
+    int best = 0;
+    for (const Json& pet : state().at(CHARACTER_PETS)) best = std::max<int>(best, pet.at(PET_EXP));
+    return best;
+  }
+
+  // Those who would be right there, but are behind, get a fight on familiar ground first.
+  void getReadyFor(const Stop& stop, const Stop& familiar) {
+    if (playsWell && stop.zone + stop.difficulty > 1) {
+      patience_ = 0.7;
+      prepareFor(stop);
+      patience_ = 0;
+      const auto lags = [this](int uid) {
+        return uid && pet(uid).at(PET_EXP) < bestExperience() / 2;
+      };
+      if (std::ranges::any_of(
+              state().at(CHARACTER_TEAMS).at(0).at(TEAM_PET_UIDS).get<std::vector<int>>(), lags))
+        fight(familiar);
+    }
+    prepareFor(stop);
+  }
+
+  // The chances in all battles, by zone and difficulty.
+  std::map<std::pair<int, int>, std::vector<Chances>> travel() {
+    std::map<std::pair<int, int>, std::vector<Chances>> curve;
+    const std::vector<Stop> stops = road();
+    Stop familiar = stops.front();
+    for (const Stop& stop : stops) {
+      getReadyFor(stop, familiar);
+      const Chances& chances = curve[{stop.zone, stop.difficulty}].emplace_back(chancesIn(stop));
+      if (table_)
+        std::ofstream(table_, std::ios::app)
+            << (playsWell ? "| good moves | " : "| auto-play | ") << stop.zone << " | "
+            << stop.difficulty << " | " << stop.id() << " | " << stop.node.attribute("name").value()
+            << " | " << std::lround(chances.victory) << " | " << std::lround(chances.threeStars)
+            << " |\n";
+      bool atOnce = true;
+      for (int defeats = 0; !fight(stop) && defeats < 30; prepareFor(stop), ++defeats) {
+        atOnce = false;
+        if (!fight(familiar)) chooseTeam(familiar);
+        fight(familiar);
+      }
+      if (atOnce && !stop.battle().attribute("health") && !stop.battle().child("restrictions"))
+        familiar = stop;
+    }
+    return curve;
+  }
+
+  static double average(const std::vector<Chances>& all, double Chances::*chance) {
+    double sum = 0;
+    for (const Chances& each : all) sum += each.*chance;
+    return sum / all.size();
+  }
+
+  bool playsWell = false;
+
+ private:
+  const Rules rules_ = combatRules(*server);
+  const char* table_ = getenv("CHANCES");
+  double patience_ = 0;  // the share of the best pet's experience that others may come to have
+};
+
+TEST_F(Curve, AutoPlayWinsTheStoryButSoonNotItsStars) {
+  const auto curve = travel();
+  for (const auto& [place, chances] : curve) {
+    SCOPED_TRACE(testing::Message() << "zone " << place.first << ", difficulty " << place.second);
+    EXPECT_GE(average(chances, &Chances::victory), place.second == STORY ? 85 : 50);
+  }
+  EXPECT_GE(average(curve.at({1, STORY}), &Chances::threeStars), 45);
+  const std::vector<Chances>& second = curve.at({2, STORY});
+  EXPECT_LE(average({second.begin() + 5, second.end()}, &Chances::threeStars), 35);
+}
+
+TEST_F(Curve, WhoPlaysWellMeetsNoWallAndNoEmptyFight) {
+  playsWell = true;
+  for (const auto& [place, chances] : travel()) {
+    SCOPED_TRACE(testing::Message() << "zone " << place.first << ", difficulty " << place.second);
+    EXPECT_GE(average(chances, &Chances::victory), 90);
+    for (const Chances& each : chances) EXPECT_GE(each.victory, 40);
+    if (place == std::pair(1, STORY)) continue;
+    EXPECT_GE(average(chances, &Chances::threeStars), 10);
+    EXPECT_LE(average(chances, &Chances::threeStars), 80);
+  }
+}
+
+}  // namespace
