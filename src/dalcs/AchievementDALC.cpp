@@ -10,7 +10,7 @@ const bool forgets = PlayerSession::onEnd([] { pending.clear(); });
 }  // namespace
 
 void AchievementDALC::keepEarly(int action, const ServerObject& message) {
-  if (action == UPDATE_ACHIEVEMENT.code && !access.has(UPDATE_ACHIEVEMENT))
+  if (action == UPDATE_ACHIEVEMENT.code && !access.has(Name(UPDATE_ACHIEVEMENT)))
     pending.push_back(message);
 }
 

@@ -39,7 +39,8 @@ struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
   constexpr DALCAction(int code, Name event) : code(code), event(event) {}
 
-  constexpr operator Name() const { return event.value(); }
+  // By the name alone, nobody would know which messages raise it.
+  constexpr explicit operator Name() const { return event.value(); }
 
   int code;
   std::optional<Name> event;
@@ -55,12 +56,12 @@ class DataAccess : public Dispatcher {
   template <class... A>
   void on(const DALCAction& action, A&&... listener) {
     learn(action);
-    Dispatcher::on(action, std::forward<A>(listener)...);
+    Dispatcher::on(Name(action), std::forward<A>(listener)...);
   }
   template <class... A>
   void once(const DALCAction& action, A&&... listener) {
     learn(action);
-    Dispatcher::once(action, std::forward<A>(listener)...);
+    Dispatcher::once(Name(action), std::forward<A>(listener)...);
   }
   using Dispatcher::on, Dispatcher::once;
 
@@ -115,12 +116,14 @@ class DALC {
     T::access.once(event, std::forward<A>(listener)...);
   }
   template <class... A>
-  static void off(Name event, A&&... listener) {
-    T::access.off(event, std::forward<A>(listener)...);
+  static void off(const auto& event, A&&... listener) {
+    T::access.off(Name(event), std::forward<A>(listener)...);
   }
 
   // Raises a local event that no server sent.
-  static void raise(Name event, const ServerObject& esob = {}) { T::access.raise(event, esob); }
+  static void raise(const auto& event, const ServerObject& esob = {}) {
+    T::access.raise(Name(event), esob);
+  }
   // Takes a message as if the server had sent it.
   static void parse(const ServerObject& message) { T::access.parse(message); }
 
