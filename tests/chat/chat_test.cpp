@@ -1,3 +1,4 @@
+#include "Project.h"
 #include "dalcs/ChatDALC.h"
 #include "model/chat/ChatLine.h"
 #include "model/friend/FriendData.h"
@@ -6,6 +7,7 @@
 #include "tests/chat/Talk.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/friend/FriendOptionsWindow.h"
+#include "ui/game/GameNotification.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "utility/Dates.h"
@@ -222,7 +224,8 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     const Json person = {{"fre0", id}, {"fre1", sent}, {"cha35", sent}, {"fre2", 1},
                          {"gui0", 1},  {"gui3", sent}, {"fre3", true}};
     push("6 5", person);
-    EXPECT_EQ(text("GameNotification/messageTxt"), seen + " has accepted your friend request");
+    EXPECT_EQ(Droskans::PROJECT()->notification()->child<TextField>("messageTxt").text(),
+              seen + " has accepted your friend request");
     push("6 2", person);
     play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat"});
     EXPECT_EQ(text(), "Your chat with " + seen);
@@ -232,7 +235,10 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     play({"click removeBtn", "wait 500"});
     EXPECT_THAT(text("descTxt"), HasSubstr(seen));
     for (int windows = 2; windows > 0; --windows) checkAndClose();
-    play({"click \"World\"", "skip 20000", "skip 20000"});
+    play({"click \"World\""});
+    closeChat();
+    play({"until GameNotification", "until gone GameNotification"});  // they have waited for room
+    openChat();
     push("6 9", {{"cha0", id}});
     player().removeRequestData(id);
   }
@@ -291,7 +297,7 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   EXPECT_NEAR(game.find("PersistentChatScroller").width(), 640, 12);
 
   Droskans::SAVE_STATE().setPersistentChat(false);
-  game.wait(70);
+  game.wait(150);
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
@@ -301,8 +307,7 @@ TEST_F(Talk, ABroadcastKeepsOffTheTabsAndTitles) {
   push("1 2", {{"not0", 10}, {"not1", "The Sky Fair opens tonight!"}});
   const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
   game.wait(1000);
-  EXPECT_GT(boxOf("GameNotification/strip").y, boxOf("optionsBtn").bottom());
-  EXPECT_LE(boxOf("GameNotification/messageTxt").bottom(), 480);
+  EXPECT_FALSE(game.has("GameNotification")) << "there is no room around this window";
   play({"click optionsBtn", "wait 1000"});
   EXPECT_LT(boxOf("GameNotification/strip").bottom(),
             boxOf("RevampedChatOptionsWindow/titleTxt").y);

@@ -14,6 +14,7 @@
 #include "model/utility/SaveState.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/menu/Hub.h"
+#include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -50,7 +51,11 @@ const Push pushes[] = {
     {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",
      [] { return bool(player().getConversation(9)); }},
     {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
-     [] { return Droskans::PROJECT()->notification()->visible(); }},
+     [] {
+       // It may wait for room.
+       const auto& notices = *Droskans::PROJECT()->notification();
+       return notices.child<TextField>("messageTxt").text() == "Fern has logged in";
+     }},
     {"1 8", R"({"not0": 4})", nullptr},
     {"6 2", R"({"fre0": 8, "fre1": "Moss"})", [] { return player().requests().size() == 1; }},
     {"6 5", R"({"fre0": 9, "fre1": "Fern", "cha35": "F", "fre2": 3, "gui0": 0, "fre3": false})",
@@ -216,6 +221,48 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   Droskans::SAVE_STATE().setReducedNotifications(true);
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
   EXPECT_FALSE(notices.visible());
+}
+
+TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
+  const std::vector<const char*> ways[] = {
+      {},
+      {"click shopBtn"},
+      {"click backBtn", "click eventsBtn"},
+      {"click backBtn", "click guildBtn"},
+      {"click backBtn", "click More"},
+      {"click MoreInGameWindow/closeBtn", "click Heroes"},
+  };
+  const std::string visitors[] = {"GameNotification", "QuestCompleteSlideOut"};
+  const auto expectNothingCovered = [&](const std::string& visitor) {
+    const auto& guest = dynamic_cast<const Sprite&>(game.find(visitor));
+    if (guest.alpha() < 1) return;
+    const Rect box = Sight::shownBox(guest).grown(-16 * Droskans::STAGE_SCALE());
+    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
+      const auto* field = dynamic_cast<TextField*>(&object);
+      if ((!field || field->text().empty()) && !dynamic_cast<StateButton*>(&object)) return;
+      const bool apart = guest.contains(&object) || !Sight::shownBox(object).intersects(box);
+      EXPECT_TRUE(apart || !Sight::reach(object)) << visitor << " covers " << Sight::pathOf(object);
+    });
+  };
+  game.login("veteran");
+  int seen = 0;
+  for (const auto& way : ways) {
+    play({way.begin(), way.end()});
+    for (const Point size : {Point{1024, 768}, {800, 480}}) {
+      game.setSize(int(size.x), int(size.y));
+      push(R"(1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
+      push(R"(9 9 {"job0": 1})");
+      for (int moment = 0; moment < 10; ++moment) {
+        game.wait(300);
+        for (const std::string& visitor : visitors) {
+          if (!game.has(visitor)) continue;
+          ++seen;
+          expectNothingCovered(visitor);
+        }
+      }
+    }
+  }
+  EXPECT_GT(seen, 40);
 }
 
 TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {

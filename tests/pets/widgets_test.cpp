@@ -42,7 +42,7 @@ TEST_F(Widgets, StarsTellGradeAndFusion) {
     EXPECT_EQ(marks(stars.get()), each.marks);
   }
   const auto stars = make<RarityStars>(*PetBook::lookup(FERNFOX), true, true, 4);
-  EXPECT_EQ(stars->stars()[4]->position(), (Point{16, 23}));
+  EXPECT_EQ(stars->stars()[4]->position(), (Point{32, 23}));
   EXPECT_NEAR(stars->bounds().center().x, 0, 1);
   EXPECT_NEAR(stars->bounds().center().y, 0, 1);
 

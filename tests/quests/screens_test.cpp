@@ -333,5 +333,8 @@ TEST_F(Quests, ALongBroadcastCanBeReadWhole) {
   play({"wait 1000", "check"});
   const TextField& message = field("GameNotification/messageTxt");
   EXPECT_GE(message.format().size, 15);
-  EXPECT_LE(message.textWidth(), 800);
+  EXPECT_LT(message.clip()->right(), 800);
+  game.wait(16'000);
+  EXPECT_TRUE(message.visible());
+  EXPECT_NEAR(message.clip()->right(), message.textWidth(), 1);
 }

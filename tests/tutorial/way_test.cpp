@@ -1,8 +1,10 @@
 #include <random>
 #include <set>
 
+#include "Droskans.h"
 #include "model/pet/PetTeam.h"
 #include "runtime/display/Stage.h"
+#include "runtime/render/Pixels.h"
 #include "tests/tutorial/Newcomer.h"
 
 using namespace EsConstants;
@@ -159,6 +161,19 @@ TEST_F(Newcomer, SeesTheWayOnFromTheTeamLesson) {
   game.click("RevampedPreBattleSelectWindow/closeBtn");
   game.gone("RevampedPreBattleSelectWindow");
   game.expect("OracleHolder/target");
+}
+
+TEST_F(Newcomer, CanReadTheNumberThatTheLessonOnWavesIsAbout) {
+  playTo(12);
+  playUntil("OracleLarge\"waves\"");
+  game.wait(1000);
+  const Rect box = Sight::shownBox(game.find("waveNumberTxt"));
+  const Ref<Pixels> picture = Droskans::getScreenshot();
+  int letters = 0;
+  for (int y = int(box.y); y < box.bottom(); ++y)
+    for (int x = int(box.x); x < box.right(); ++x)
+      letters += (picture->at(x, y) & 0xFFFFFF) == 0xFFFFFF;
+  EXPECT_GT(letters, 50);
 }
 
 // Nothing is on the screen before the first step is confirmed.

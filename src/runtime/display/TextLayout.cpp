@@ -78,6 +78,8 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
       return static_cast<guint16>((format.color >> shift & 255) * 257);
     };
     add(pango_attr_foreground_new(channel(16), channel(8), channel(0)));
+    // A word that is broken may be one to copy.
+    add(pango_attr_insert_hyphens_new(FALSE));
     if (format.underline) add(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
     at = run.end;
   }

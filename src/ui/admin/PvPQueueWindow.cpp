@@ -4,6 +4,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/Visitor.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Clicks.h"
 #include "utility/Format.h"
@@ -11,7 +12,7 @@
 namespace {
 
 // Shows for how long the player has waited for a live battle. A click offers to stop.
-class PvPQueueWindow : public GameSprite {
+class PvPQueueWindow : public Visitor {
  public:
   PvPQueueWindow() {
     Art::fill(*this, "PvPQueueWindow");
@@ -19,9 +20,17 @@ class PvPQueueWindow : public GameSprite {
     Util::onClick(*this, this, &PvPQueueWindow::askToLeave);
     Timer::every(1000, this, [this] { tick(); });
     tick();
+    setVisible(false);
+    once(event::toStage, this, [this] { seekRoom(); });
   }
 
  private:
+  std::optional<Rect> settle(const FreeRoom& room) override {
+    const auto place = room.findForSign(width(), height());
+    if (place) setPosition(place->center());
+    return place;
+  }
+
   void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
 
   void askToLeave() {

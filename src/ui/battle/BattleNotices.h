@@ -3,7 +3,7 @@
 #include <deque>
 #include <string>
 
-#include "ui/game/GameSprite.h"
+#include "ui/game/Visitor.h"
 
 class ScrolledText;
 
@@ -38,9 +38,10 @@ class PlayerWaves : public Sprite {
 };
 
 // The banner that announces a wave, or the player's turn.
-class BattleNotification : public GameSprite {
+class BattleNotification : public GameSprite, public KeepsRoom {
  public:
   BattleNotification();
+  Rect keptRoom() const override { return wholeOf(*this); }
 
   void show(const std::string& text, double fadeSeconds = 1.25);
   void hide();

@@ -121,6 +121,7 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
 
   barSmall_ = &add(make<BattlePetStatusBar>(*this));
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
+  Util::bringToTop(buffRow_);
   Util::bringToTop(&child("targetArrow"));
   bubble_ = &add(make<SpeechBubble>("", 0, 0, isMine()));
   updateStatusBar();
@@ -403,6 +404,13 @@ void BattlePet::leave() {
   disable();
   animate(this, 0.5, {.alpha = 0});
   Loop::later(0.5, this, [this] { setVisible(false); });
+}
+
+Rect BattlePet::keptRoom() const {
+  if (!visible() || !barLarge_) return {};
+  const Rect own = hitbox_->bounds(this).united(barLarge_->bounds(this));
+  return {start_.x + own.x * scaleX(), start_.y + own.y * scaleY(), own.width * scaleX(),
+          own.height * scaleY()};
 }
 
 // Leaps

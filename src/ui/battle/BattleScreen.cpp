@@ -54,6 +54,13 @@ void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
                        Util::intToNumberString(wave));
 }
 
+// The place of the abilities, also in the other side's turns.
+class AbilityBar : public Sprite, public KeepsRoom {
+  Rect keptRoom() const override {
+    return wholeOf(*this).united(wholeOf(parent()->child("containerBottomCenter")));
+  }
+};
+
 }  // namespace
 
 Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
@@ -85,7 +92,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   Art::fill(*this, "BattleScreen");
   insert(container_ = make<GameContainer>(), 0);
   tileSpacing_ = child("placeholderAbilities").width();
-  Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<Sprite>(), false);
+  Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<AbilityBar>(), false);
   abilities_->name = "abilityContainer";
   banner_ = &add(make<BattleNotification>());
   Util::usePlaceHolder(&child("placeholderBattleLog"), log_ = make<BattleLog>(), false);
@@ -209,9 +216,12 @@ void BattleScreen::showWaves() {
 
 void BattleScreen::showClock() {
   if (!kind().has(BattleKind::CLOCK) || VariableBook::liveTurnSeconds() <= 0) return;
-  auto& clock = add(make<BattleTurnClock>());
-  clock.setX(Droskans::DEFAULT_CENTER.x);
-  Util::anchor(&clock, Util::POSITION_TOP_CENTER);
+  const auto clock = make<BattleTurnClock>();
+  const DisplayObject& plate = child("containerUpperRight");
+  const Rect box = wholeOf(plate);
+  clock->setPosition(box.x, box.bottom());
+  insert(clock, indexOf(&plate));
+  Util::anchor(clock, Util::POSITION_TOP_RIGHT);
 }
 
 void BattleScreen::updateWaveText() {

@@ -11,6 +11,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/Stage.h"
 #include "ui/assets/ImageLoader.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
@@ -35,11 +36,12 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
 }  // namespace
 
 void addLoginBackground(BasicWindow& window) {
-  const Rect bounds = Droskans::DEFAULT_BOUNDS;
-  const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
-                                         bounds.width, bounds.height);
+  const auto picture =
+      make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg", -1, -1,
+                        ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.usePlaceholder = false});
   window.insert(picture, 0);
-  Util::coverScreen(picture);
+  whenLoaded(picture->imageAsset(), picture,
+             [picture = picture.get()] { Util::coverScreen(picture); });
 }
 
 AccountForm::AccountForm(const char* symbol, const char* button,

@@ -99,7 +99,7 @@ PersistentChatScroller& ChatPushes::ticker() {
   DisplayObject& button = battle ? battle->child("chatBtn") : menu_.chatButton();
   Sprite& screen = *button.parent();
   if (Ticker* known = Util::getChildByClass<Ticker>(&screen)) return *known;
-  const auto made = make<Ticker>(button, battle ? Ticker::above : Ticker::beside);
+  const auto made = make<Ticker>(button);
   screen.insert(made, screen.indexOf(&button));
   return *made;
 }

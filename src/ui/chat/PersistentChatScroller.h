@@ -1,28 +1,27 @@
 #pragma once
 
-#include "runtime/core/Loop.h"
-#include "ui/game/GameSprite.h"
-
-struct ChatLine;
+#include "model/chat/ChatLine.h"
+#include "ui/game/Visitor.h"
 
 // The chat's ticker: a strip that shows the latest line for a moment while the chat window is
-// closed. It stands in the same container as the chat's button, and is seen only with it.
-class PersistentChatScroller : public GameSprite {
+// closed. It stands in the same container as the chat's button, beside it if there is room, and is
+// seen only with it.
+class PersistentChatScroller : public Visitor {
  public:
-  enum Place { beside, above };
-  PersistentChatScroller(DisplayObject& button, Place place);
+  explicit PersistentChatScroller(DisplayObject& button);
 
-  // Lines never wait: one that comes within a second of the last is dropped.
+  // One that comes within a second of the last is dropped.
   void updateText(const ChatLine& line, bool withTime);
 
  private:
+  std::optional<Rect> settle(const FreeRoom& room) override;
+  void enter() override { setAlpha(1); }
+  void stay(double milliseconds) override;
   bool isAbleToBeSeen() const;
-  void followButton();
-  void write(ChatLine line, bool withTime);
-  void clear();
+  void write(double from, double widest);
 
   const Weak<DisplayObject> button_;
-  const Place place_;
-  double dateLastUpdated_ = 0;
-  Ref<Timer> timer_;
+  ChatLine line_;
+  bool withTime_ = false;
+  double dateLastUpdated_ = 0, timeLeft_ = 0;  // milliseconds
 };

@@ -38,11 +38,12 @@ void DroskTile::update() {
   showPet(owned, owned || canSummon);
   showProgress(owned, canSummon);
 
-  constexpr Color lightGrey = 0xDDDDDD;
+  // Inside the card: the list has no room around it.
+  constexpr Color paleBlue = 0xBFD8FF;
   if (canSummon)
-    Util::addGlow(&child("bg"), {.blur = 8, .strength = 8});
+    Util::addGlow(&child("bg"), {.blur = 12, .strength = 3, .inner = true});
   else if (PetUpgrades::mayImprove(player(), *petRef_))
-    Util::addGlow(&child("bg"), {.blur = 8, .strength = 8, .color = lightGrey});
+    Util::addGlow(&child("bg"), {.blur = 10, .strength = 2, .color = paleBlue, .inner = true});
   else
     Util::removeGlow(&child("bg"));
 }

@@ -4,18 +4,11 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/item/ItemBook.h"
 #include "model/item/ItemRef.h"
-#include "model/utility/Queue.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
-#include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
-#include "ui/basicwindow/BasicTabbedWindow.h"
-#include "ui/dialog/DialogManager.h"
-#include "ui/dialog/LoadingWindow.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "utility/ForeignText.h"
@@ -23,12 +16,10 @@
 
 namespace {
 
-constexpr double ANIMATION_DELAY = 0.03;  // seconds for each character
-constexpr double ANIMATION_SPEED = 0.9, readingTime = 9.5;
-constexpr double OFFSET_Y = -15;
-constexpr double stripMargin = 200, stripPadding = 10;
-constexpr double edgeGap = 3;   // between the text and the edge of the screen
-constexpr double titleGap = 6;  // from a window's upper edge to its title
+// A notice shows for so many milliseconds, and for so many more for each character.
+constexpr double READING_TIME = 10'400, TIME_FOR_CHARACTER = 30;
+constexpr double margin = 24, padding = 3;  // of the strip around the text
+constexpr double fading = 16;               // at the strip's ends, where it hides nothing
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -80,17 +71,11 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
 
 }  // namespace
 
-GameNotification::GameNotification() : queue_(make<Queue>()) {
+GameNotification::GameNotification() {
   Art::fill(*this, "GameNotification");
   Util::setInput(this, false);
-  setPosition(Droskans::DEFAULT_CENTER.x, OFFSET_Y);
-  Util::anchor(this, Util::POSITION_TOP_CENTER);
-  setAlpha(0);
   setVisible(false);
-  queue_->on(event::complete, this, &GameNotification::hide);
 }
-
-GameNotification::~GameNotification() = default;
 
 void GameNotification::addToQueue(int charID, const std::string& name, int type,
                                   const std::string& data) {
@@ -102,50 +87,53 @@ void GameNotification::addToQueue(int charID, const std::string& name, int type,
 }
 
 void GameNotification::tell(const std::string& text) {
-  setVisible(true);
-  restY_.reset();
-  keepClear();
-  if (!watch_) watch_ = Timer::every(250, this, [this] { keepClear(); });
-  queue_->insert({[this, text] { showNotification(text); },
-                  text.size() * ANIMATION_DELAY + ANIMATION_SPEED + readingTime},
-                 true);
+  notices_.push_back(text);
+  if (notices_.size() == 1) showNext();
 }
 
-void GameNotification::showNotification(const std::string& text) {
+void GameNotification::showNext() {
   TextField& field = child<TextField>("messageTxt");
-  field.setWordWrap(true);
-  field.setHtmlText(text);
-  field.setHeight(field.textHeight());
-  Util::fadeIn(&field, 0.5);
-  animate(&child("strip"), 0.5,
-          {.y = field.y() + field.height() / 2,
-           .width = field.textWidth() + stripMargin,
-           .height = field.height() + stripPadding});
+  field.setHtmlText(notices_.front());
+  field.setSize(field.textWidth(), field.textHeight());
+  timeLeft_ = notices_.front().size() * TIME_FOR_CHARACTER + READING_TIME;
+  seekRoom();
 }
 
-// Its usual place below the top bar is where windows have their titles, so it makes way to the
-// upper edge of the screen. Where that has a window's tabs or title, it goes to the lower one.
-void GameNotification::keepClear() {
-  const DisplayObject* front = DialogManager::getFrontDialog();
-  if (restY_ && dynamic_cast<const LoadingWindow*>(front)) return;
-  const Rect screen = Droskans::BOUNDS();
+void GameNotification::stay(double milliseconds) {
+  timeLeft_ -= milliseconds;
+  if (timeLeft_ > 0) return;
+  notices_.pop_front();
+  notices_.empty() ? rest() : showNext();
+}
+
+std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
   const TextField& field = child<TextField>("messageTxt");
-  double y = screen.y;
-  if (const auto* window = dynamic_cast<const BasicWindow*>(front)) {
-    const double title = window->y() - window->background().height() / 2 + titleGap;
-    const bool above = !dynamic_cast<const BasicTabbedWindow*>(front) &&
-                       title >= screen.y + edgeGap + field.height() + stripPadding / 2;
-    y = above ? screen.y + edgeGap - field.y()
-              : screen.bottom() - edgeGap - field.height() - field.y();
+  for (bool anywhere : {false, true}) {
+    for (double widest : {700, 420, 250}) {
+      shownWidth_ = std::min(widest, field.width());
+      const auto place =
+          room.findForSign(shownWidth_ + 2 * margin, field.height() + 2 * padding, anywhere);
+      if (!place) continue;
+      setPosition(place->center());
+      return place;
+    }
   }
-  if (std::exchange(restY_, y) == y) return;
-  Tween::stop(this);
-  animate(this, 0.5, {.y = y, .alpha = 1});
+  return {};
 }
 
-void GameNotification::hide() {
-  if (watch_) std::exchange(watch_, nullptr)->stop();
-  Tween::stop(this);
-  animate(this, 0.5, {.y = restY_.value_or(0) + OFFSET_Y, .alpha = 0},
-          {.done = [this] { setVisible(false); }});
+// A text that is longer than its strip runs through it.
+void GameNotification::enter() {
+  TextField& field = child<TextField>("messageTxt");
+  child("strip").setSize(shownWidth_ + 2 * (margin + fading), field.height() + 2 * padding);
+  const auto showFrom = [&field, width = shownWidth_](double x) {
+    field.setClip(Rect{x, 0, width, field.height()});
+    field.setPosition(-x - width / 2, -field.height() / 2);
+  };
+  showFrom(0);
+  Tween::stop(&field);
+  const double still = 2, seconds = timeLeft_ / 1000 - 2 * still;
+  if (field.width() > shownWidth_ && seconds > 0)
+    Tween::value(&field, 0, field.width() - shownWidth_, seconds, showFrom,
+                 {.delay = still, .ease = ease::linear});
+  Util::fadeIn(this, 0.5);
 }

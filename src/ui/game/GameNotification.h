@@ -1,14 +1,12 @@
 #pragma once
 
-#include <optional>
+#include <deque>
+#include <string>
 
-#include "ui/game/GameSprite.h"
+#include "ui/game/Visitor.h"
 
-class Queue;
-class Timer;
-
-// The ticker at the top of the screen: short notices, one after another.
-class GameNotification : public GameSprite {
+// The ticker: short notices, one after another, at the top of the screen if there is room.
+class GameNotification : public Visitor {
  public:
   enum {
     TYPE_FRIEND_LOGIN = 1,
@@ -27,7 +25,6 @@ class GameNotification : public GameSprite {
   };
 
   GameNotification();
-  ~GameNotification() override;
 
   // Only the data of a global message, which is the server's own text, may hold markup.
   void addToQueue(int charID, const std::string& name, int type, const std::string& data = {});
@@ -35,11 +32,12 @@ class GameNotification : public GameSprite {
   void tell(const std::string& text);
 
  private:
-  void showNotification(const std::string& text);
-  void keepClear();
-  void hide();
+  std::optional<Rect> settle(const FreeRoom& room) override;
+  void enter() override;
+  void stay(double milliseconds) override;
+  void showNext();
 
-  Ref<Queue> queue_;
-  Ref<Timer> watch_;  // while it shows
-  std::optional<double> restY_;
+  std::deque<std::string> notices_;  // the first one shows, or waits for room
+  double timeLeft_ = 0;              // milliseconds
+  double shownWidth_ = 0;            // of its text
 };

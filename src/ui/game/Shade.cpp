@@ -23,6 +23,11 @@ void Shade::draw(Painter& painter) const {
   if (!drawnByLayer) Sprite::draw(painter);
 }
 
+DisplayObject* Shade::pointerTarget(Point local, bool& solid) {
+  if (leavesTopClear() && local.y + Droskans::CENTER().y < CLEAR_TOP) return nullptr;
+  return Sprite::pointerTarget(local, solid);
+}
+
 void Shade::darken(Painter& painter, double alpha) const {
   const Point center = Droskans::CENTER();
   painter.push({1, 0, 0, 1, center.x, center.y}, {}, alpha / strength());

@@ -18,6 +18,9 @@ class Shade : public Sprite {
 
   void show(const Backdrop& backdrop);
   double strength() const { return backdrop_.alpha; }
+  // Above this height the resources may stay clear, and in reach.
+  static constexpr double CLEAR_TOP = 60;
+  bool leavesTopClear() const { return backdrop_.gradient && backdrop_.margin == Backdrop::bottom; }
   // Else a part of the screen stays clear.
   bool coversAll() const { return !backdrop_.gradient && !backdrop_.leftCut && !backdrop_.hole; }
 
@@ -27,6 +30,7 @@ class Shade : public Sprite {
 
  protected:
   void draw(Painter& painter) const override;
+  DisplayObject* pointerTarget(Point local, bool& solid) override;
 
  private:
   void follow();

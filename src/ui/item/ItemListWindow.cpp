@@ -68,13 +68,15 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
   constexpr double ITEM_TILE_HEIGHT = 60, ITEM_TILE_VERTICAL_BUFFER = 5;
   constexpr double pitch = ITEM_TILE_HEIGHT + ITEM_TILE_VERTICAL_BUFFER;
   std::erase(items, nullptr);
-  const double height = std::min(maxHeight, items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER);
+  const double whole = items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER;
+  const double height = std::min(maxHeight, whole);
   Sprite& ground = add(Art::create("PanelInteriorPlain"));
   ground.setSize(PANEL_WIDTH, height);
   ground.setPosition(PANEL_WIDTH / 2, height / 2);
   RowList& list = add(make<RowList>(
       PANEL_WIDTH, height,
-      RowList::Layout{.pitch = pitch, .scrollBar = false, .padding = ITEM_TILE_VERTICAL_BUFFER}));
+      RowList::Layout{
+          .pitch = pitch, .scrollBar = whole > maxHeight, .padding = ITEM_TILE_VERTICAL_BUFFER}));
   list.setRows(int(items.size()), [this, items](int index) {
     const auto row = make<ItemListTile>(items[index]);
     row->setCustomParent([this] { return findParent_ ? findParent_() : nullptr; });

@@ -1,7 +1,6 @@
 #include "ui/job/JobNotices.h"
 
-#include <algorithm>
-
+#include "Droskans.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/JobBook.h"
@@ -19,19 +18,6 @@
 #include "ui/utility/Slot.h"
 
 using QuestParts::write;
-
-namespace {
-
-// One battle may finish several jobs: each banner takes the first free line.
-int takeLine(GameSprite* banner) {
-  static auto& lines = *new std::vector<Weak<GameSprite>>;
-  auto line = std::ranges::find_if(lines, [](const auto& at) { return !at || at->isRemoved(); });
-  if (line == lines.end()) line = lines.emplace(line);
-  *line = banner;
-  return int(line - lines.begin());
-}
-
-}  // namespace
 
 JobCompletePopup::JobCompletePopup(const JobData& job, const std::optional<ItemList>& given)
     : Celebration("JobCompletePopup"), job_(job.jobRef()) {
@@ -57,28 +43,40 @@ void JobCompletePopup::remove() {
 }
 
 QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
-  constexpr double top = 110, gap = 4;
-  constexpr int lines = 5;  // as many as fit the screen
   Art::fill(*this, "QuestCompleteSlideOut");
   const Record<JobRef> record = job.jobRef();
   write(*this, "nameText", record->name());
   write(*this, "descText", record->desc());
   mouseChildren = false;
-  setPosition(-width(), top + takeLine(this) % lines * (height() + gap));
-  Util::anchor(this, Util::POSITION_TOP_LEFT);
-  animate(this, 0.5, {.x = x() + width()}, {.delay = 0.5});
-  Loop::later(2, this, [this] { slideOut(); });
+  setVisible(false);
+  Loop::later(0.5, this, [this] { seekRoom(); });
   on(event::click, this, [this, record] {
     if (record->completeDialog()) DialogPopup::play(record->completeDialog());
     slideOut();
   });
 }
 
-void QuestCompleteSlideOut::slideOut() {
-  if (!std::exchange(mouseEnabled, false)) return;
-  Tween::stop(this);
-  animate(this, 1, {.x = x() - width()}, {.ease = ease::backIn, .done = [this] { remove(); }});
+std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
+  constexpr double top = 70;
+  const Rect screen = Droskans::BOUNDS();
+  auto place = room.find({screen.x, screen.y + top, width(), height()}, screen.bottom(), false);
+  for (bool anywhere : {false, true})
+    if (!place) place = room.findForSign(width(), height(), anywhere);
+  if (place) setPosition(place->x, place->y);
+  return place;
 }
+
+void QuestCompleteSlideOut::enter() {
+  timeLeft_ = 1500;
+  Util::tweenIn(this, {.dx = -width()});
+}
+
+void QuestCompleteSlideOut::stay(double milliseconds) {
+  timeLeft_ -= milliseconds;
+  if (timeLeft_ <= 0) slideOut();
+}
+
+void QuestCompleteSlideOut::slideOut() { Util::tweenOut(this, {.dx = -width()}); }
 
 RevampedJobCompleteWindow::RevampedJobCompleteWindow(const ItemList& given)
     : BasicWindow({.title = "Job Complete"}) {

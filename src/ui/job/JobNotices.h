@@ -5,6 +5,7 @@
 #include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/Celebration.h"
+#include "ui/game/Visitor.h"
 
 class JobRef;
 struct JobData;
@@ -20,13 +21,18 @@ class JobCompletePopup : public Celebration {
   const Record<JobRef> job_;
 };
 
-// A banner that looks in from the left edge for a moment: a job is finished.
-class QuestCompleteSlideOut : public GameSprite {
+// A banner that looks in from the left edge for a moment, once there is room: a job is finished.
+class QuestCompleteSlideOut : public Visitor {
  public:
   explicit QuestCompleteSlideOut(const JobData& job);
 
  private:
+  std::optional<Rect> settle(const FreeRoom& room) override;
+  void enter() override;
+  void stay(double milliseconds) override;
   void slideOut();
+
+  double timeLeft_ = 0;  // milliseconds
 };
 
 // What the player has just collected in the quests tab.

@@ -168,14 +168,11 @@ void MenuHud::updateModifierTiles() {
 }
 
 void MenuHud::updateQueueWindow() {
-  constexpr double above = -Util::TWEEN_POSITION_OFFSET;
-  if (queueWindow_) Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = above});
+  if (queueWindow_)
+    Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = -Util::TWEEN_POSITION_OFFSET});
   if (!player().inQueue()) return;
   const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
   queueWindow_ = window;
-  window->setPosition(child("placeholderQueue").position());
-  Util::anchor(window, Util::POSITION_TOP_CENTER);
   Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
-  Util::tweenIn(window, {.dy = above});
   once(event::close, window.get(), [window = window.get()] { window->remove(); });
 }

@@ -225,6 +225,7 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
   endWithGuild(*this);
   minWidth = contentBox.width;
   minHeight = contentBox.height;
+  setY(y() + 13);  // clear of the top bar's countdown
   setContent(make<Sprite>());
 }
 

@@ -21,6 +21,7 @@ RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int st
     return;
   const int grade = item.rarityID();
   const int shown = grade + (pet ? std::max(pet->getFusionCount(), 1) : 1);
+  if (shown > starsPerRow) starsPerRow = std::min(starsPerRow, shown / 2 + 1);
 
   Sprite& rows = add(make<Sprite>());
   Point at;
@@ -36,6 +37,8 @@ RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int st
       shifted = !shifted;
       inRow = shifted;
       at = {shifted ? OFFSET_X / 2 : 0, at.y + OFFSET_Y};
+      const int free = starsPerRow - shifted - (shown - i - 1);  // in a last row, which is centred
+      if (free > 0 && i + 1 < shown) at.x += free * OFFSET_X / 2;
     }
   }
   if (pet && shown <= starsPerRow) {

@@ -16,7 +16,7 @@ class RarityStar : public GameSprite {
 
 // The stars of the grade of a pet, a piece of equipment or a gem; other items have none. A pet has
 // one more for each step of fusion, filled up to the given one. Every second row is shifted and
-// holds a star less, and a short row is as wide as a full one.
+// holds a star less; the last one is centred. A single short row is as wide as a full one.
 class RarityStars : public GameSprite {
  public:
   static constexpr double SCALE_VALUE = 40;  // the height that a row is drawn for

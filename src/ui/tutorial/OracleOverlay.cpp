@@ -45,6 +45,14 @@ class Lifted : public GameSprite {
  public:
   Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {}
 
+  // Where it is drawn on the stage: what comes later lies on top.
+  std::vector<int> order() const {
+    std::vector<int> path;
+    for (const DisplayObject* at = object_.get(); at && at->parent(); at = at->parent())
+      path.insert(path.begin(), at->parent()->indexOf(at));
+    return path;
+  }
+
   void follow() {
     setVisible(isShown(object_.get()));
     if (!visible()) return;
@@ -81,6 +89,7 @@ class OracleHolder : public GameSprite {
   void addCover();
   Lifted& lift(DisplayObject& object);
   Lifted& offer(DisplayObject& object);
+  void stackLifted();
   void addPrompt();
   void follow();
   bool isInTheWay();
@@ -110,11 +119,13 @@ OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
   addCover();
   for (DisplayObject* other : lesson_.alsoOffered) offer(*other);
   for (DisplayObject* other : lesson_.spokenOf) Util::setInput(&lift(*other), false);
+  std::vector<Lifted*> targets;
   for (DisplayObject* target : lesson_.targets) {
-    Lifted& lifted = offer(*target);
-    lifted.name = "target";
-    arrows_.emplace_back(&lifted, &add(make<HelperArrow>()));
+    targets.push_back(&offer(*target));
+    targets.back()->name = "target";
   }
+  stackLifted();
+  for (Lifted* target : targets) arrows_.emplace_back(target, &add(make<HelperArrow>()));
   if (oracle_) add(oracle_);
   if (lesson_.saysAnywhere) addPrompt();
   canDoBack = false;
@@ -141,6 +152,13 @@ Lifted& OracleHolder::offer(DisplayObject& object) {
   Util::makeClickable(lifted);
   lifted.add(Util::makeGlow(&object));
   return lifted;
+}
+
+// As on the stage, where one may lie on another: a number on its plate.
+void OracleHolder::stackLifted() {
+  std::vector<Lifted*> all = lifted_;
+  std::ranges::stable_sort(all, {}, &Lifted::order);
+  for (Lifted* lifted : all) Util::bringToTop(lifted);
 }
 
 void OracleHolder::addPrompt() {
@@ -177,13 +195,13 @@ void OracleHolder::follow() {
   Loop::later(DOUBLE_CLICK, this, [this] { seen_ = true; });
 }
 
-// A window that waits for an answer shades the whole screen, so it is found in any corner.
+// A window that waits for an answer shades the screen, but for the top of it at times.
 bool OracleHolder::isInTheWay() {
   if (!isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty())
     return true;
   probing_ = true;
-  const DisplayObject* front = windowOf(&stage()->objectAt({1, 1}));
+  const DisplayObject* front = windowOf(&stage()->objectAt({1, stage()->bounds().bottom() - 1}));
   probing_ = false;
   return front && front != windowOf(subject_.get());
 }

@@ -22,7 +22,9 @@ class PetEquipmentTile : public ClickableGameSprite {
     Art::fill(*this, "PetEquipmentTile");
     name = EquipmentRef::getTypeName(slot);
     child<TextField>("slotTxt").setText(name);
-    child<Clip>("emptyMark").goStop(EquipmentRef::getTypeName(slot));
+    auto& mark = child<Clip>("emptyMark");
+    mark.goStop(EquipmentRef::getTypeName(slot));
+    mark.child("plus").setVisible(window.ownsPet());
     mouseChildren = false;
     mouseEnabled = window.ownsPet();
     on(event::click, this, &PetEquipmentTile::openChooser);
