@@ -70,6 +70,16 @@ std::string escapeHTML(std::string_view plain) {
   return markup;
 }
 
+std::string ownDirection(std::string plain) {
+  const auto runsLeft = [](gunichar c) {
+    return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFE00) ||
+           (c >= 0xFE70 && c < 0xFEFF);
+  };
+  for (const char* at = plain.c_str(); *at; at = g_utf8_next_char(at))
+    if (runsLeft(g_utf8_get_char(at))) return "\u200E\u2068" + plain + "\u2069";
+  return plain;
+}
+
 int countCharacters(std::string_view text) {
   return static_cast<int>(text.size() - std::ranges::count_if(text, isContinuation));
 }

@@ -17,6 +17,10 @@ std::string shortName(std::string_view name);
 // Markup that shows a plain text as it is.
 std::string escapeHTML(std::string_view plain);
 
+// Keeps a text that is written from the right to the left in one piece within a line of ours, with
+// its closing punctuation at its own end.
+std::string ownDirection(std::string plain);
+
 int countCharacters(std::string_view text);
 std::string firstCharacters(std::string_view text, int count);
 

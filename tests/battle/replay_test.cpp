@@ -62,6 +62,18 @@ TEST(ExpSplit, FillsTheNeediestAndSharesTheRest) {
   for (const auto& each : cases) EXPECT_EQ(splitExp(each.exp, each.needs), each.shares);
 }
 
+TEST_F(Stadium, TheAbilitiesComeInOnce) {
+  PlayTest::play({"server fight veteran 1 0 3", "until BattleScreen"});
+  int changes = 0;
+  bool shown = false;
+  for (int frame = 0; frame < 200; ++frame) {
+    game.wait(33);
+    const bool before = std::exchange(shown, !screen().abilityTiles().empty());
+    changes += shown != before;
+  }
+  EXPECT_EQ(changes, 1);
+}
+
 TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
   using E = EventRef;
   const struct {

@@ -284,6 +284,47 @@ TEST_F(Typing, KeepsTheCaretInView) {
   EXPECT_EQ(field.scrollLine(), field.maxScrollLine());
 }
 
+TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
+  const auto caretAt = [&](double x) {
+    const auto picture = field.snapshot();
+    return (picture->at(static_cast<int>(x), 0) >> 24) == 255;
+  };
+  stage->typeText("שלום");
+  EXPECT_GT(box(0).x, box(3).x);
+  EXPECT_TRUE(caretAt(0));
+  EXPECT_FALSE(caretAt(field.textWidth()));
+  keys({right, right});  // back towards the first letter
+  stage->typeText("א");
+  EXPECT_EQ(field.text(), "שלאום");
+  keys({left, left, left});
+  stage->typeText("!");
+  EXPECT_EQ(field.text(), "שלאום!");
+  EXPECT_NEAR(box(5).x, 0, 0.5);
+  EXPECT_TRUE(caretAt(0));
+}
+
+TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
+  stage->typeText("to ");
+  const double before = field.textWidth();
+  stage->composeText("にほ", 2);
+  EXPECT_GT(field.textWidth(), before + 10);
+  EXPECT_EQ(field.text(), "to ");
+  keys({backspace, left});  // they belong to the input method
+  stage->composeText("日本", 2);
+  const double composed = field.textWidth();
+  stage->composeText("", 0);
+  EXPECT_EQ(field.textWidth(), before);
+  stage->typeText("日本");
+  EXPECT_EQ(field.text(), "to 日本");
+  EXPECT_NEAR(field.textWidth(), composed, 0.5);
+
+  keys({'A'}, true);
+  stage->composeText("か", 1);
+  EXPECT_EQ(field.text(), "");  // it takes the place of what was selected
+  stage->setFocus(nullptr);
+  EXPECT_EQ(field.textWidth(), 0);
+}
+
 TEST_F(Typing, APasswordShowsNowhere) {
   field.setPassword(true);
   stage->typeText("iiii");

@@ -8,7 +8,9 @@
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
 #include "model/xml/XMLBook.h"
+#include "runtime/display/TextField.h"
 #include "runtime/storage/Files.h"
+#include "utility/ForeignText.h"
 
 namespace {
 
@@ -94,4 +96,20 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
       {ErrorCode::NOT_ENOUGH_GOLD, "You don't have enough gold. Buy more?"},
       {ErrorCode::NOT_ENOUGH_TOKENS, "You don't have enough Honor. Buy more?"}};
   for (const auto& [code, message] : cases) EXPECT_EQ(ErrorCode::getErrorMessage(code), message);
+}
+
+// Its closing punctuation stands at its left end, and what comes before it does not move.
+TEST(ForeignText, ALineFromTheRightToTheLeftKeepsItsEndsWithinAnother) {
+  const auto field = make<TextField>();
+  for (const std::string name : {"Ann", "דנה"}) {
+    field->setText(Util::ownDirection(name) + ": " + Util::ownDirection("שלום!"));
+    const auto place = [&](const std::string& letter) {
+      const std::string before = field->text().substr(0, field->text().find(letter));
+      return field->characterBounds(Util::countCharacters(before))->center().x;
+    };
+    EXPECT_LT(place(name), place(":"));
+    EXPECT_LT(place(":"), place("!"));
+    EXPECT_LT(place("!"), place("ם"));
+    EXPECT_LT(place("ם"), place("ש"));
+  }
 }

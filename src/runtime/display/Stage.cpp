@@ -167,6 +167,8 @@ bool Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
 bool Stage::pressKey(int code, bool ctrl, bool shift) {
   KeepAlive keep;
   typedAt_ = Loop::now();
+  const auto* typedInto = dynamic_cast<TextField*>(focus_.get());
+  if (typedInto && typedInto->composing()) return true;  // the input method's own key
   if (!sendKey(event::keyDown, code, ctrl, shift)) return false;
   if (code == tabKey)
     focusNextField(shift);
@@ -184,6 +186,12 @@ void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->type(text);
+}
+
+void Stage::composeText(const std::string& text, int caret) {
+  KeepAlive keep;
+  typedAt_ = Loop::now();
+  if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->compose(text, caret);
 }
 
 void Stage::setFocus(DisplayObject* object) {

@@ -39,6 +39,8 @@ class Stage : public Sprite {
   bool pressKey(int code, bool ctrl = false, bool shift = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
+  // What an input method is about to type, with its caret.
+  void composeText(const std::string& text, int caret);
 
   void setFocus(DisplayObject* object);
   DisplayObject* focus() const { return focus_.get(); }

@@ -65,7 +65,10 @@ struct TextField::Impl {
   int anchor = 0, caret = 0;  // the selection lies between them; in characters
   Ref<Timer> blinking;
 
-  StyledText dots;  // what shows in place of a password
+  StyledText composed;  // not yet part of the text
+  int composedCaret = 0;
+  // What shows in place of the text: dots for a password, or the text with what is composed.
+  std::optional<StyledText> cover;
   // Made when they are asked for, with what is still of use in the former ones.
   std::unique_ptr<TextLayout> layout, formerLayout;
   std::unique_ptr<TextPicture> picture, formerPicture;
@@ -83,7 +86,8 @@ struct TextField::Impl {
     return changed;
   }
 
-  const StyledText& shown() const { return password ? dots : text; }
+  const StyledText& shown() const { return cover ? *cover : text; }
+  void makeCover();
 
   const TextLayout& lines() {
     if (layout) return *layout;
@@ -152,12 +156,14 @@ struct TextField::Impl {
     const auto& all = lines().lines()[line];
     const Point corner = cornerOf(line);
     const double a = layout->position(line, std::clamp(fromByte, all.start, all.end));
-    const double b = layout->position(line, std::clamp(toByte, all.start, all.end));
+    const double b = fromByte == toByte
+                         ? a
+                         : layout->position(line, std::clamp(toByte, all.start, all.end), true);
     return {corner.x + std::min(a, b), corner.y, std::fabs(b - a), all.height};
   }
 
   Rect caretBox() {
-    const int byte = byteOf(caret), line = lines().lineAt(byte);
+    const int byte = byteOf(caret + composedCaret), line = lines().lineAt(byte);
     Rect box = span(line, byte, byte);
     box.width = 1;
     return box;
@@ -165,7 +171,7 @@ struct TextField::Impl {
 
   // Scrolls to the caret.
   void followCaret() {
-    const int line = lines().lineAt(byteOf(caret));
+    const int line = lines().lineAt(byteOf(caret + composedCaret));
     firstLine = std::min(firstLine, line);
     while (!shows(line, firstLine)) ++firstLine;
     const Rect box = caretBox();
@@ -175,6 +181,21 @@ struct TextField::Impl {
     outdatePicture();
   }
 };
+
+void TextField::Impl::makeCover() {
+  cover.reset();
+  if (password) {
+    std::string dots;
+    for (int i = characters(text.text) + characters(composed.text); i > 0; --i) dots += "•";
+    cover.emplace().append(dots, format);
+  } else if (!composed.text.empty()) {
+    const int at = byteOf(caret);
+    const std::string_view all = text.text;
+    cover.emplace().append(all.substr(0, at), format);
+    cover->append(composed.text, composed.runs[0].format);
+    cover->append(all.substr(at), format);
+  }
+}
 
 TextField::TextField(double width, double height) : impl_(std::make_unique<Impl>()) {
   impl_->width = width;
@@ -221,12 +242,7 @@ void TextField::layOut() {
   Impl& my = *impl_;
   my.outdatePicture();
   if (my.layout) my.formerLayout = std::move(my.layout);
-  my.dots = {};
-  if (my.password) {
-    std::string hidden;
-    for (int i = length(); i > 0; --i) hidden += "•";
-    my.dots.append(hidden, my.format);
-  }
+  my.makeCover();
   changed();
   if (my.autoSize == AutoSize::none) return;
   const double before = my.width;
@@ -413,6 +429,7 @@ void TextField::setMaxLength(int characters) { impl_->maxLength = characters; }
 bool TextField::takesFocus() const { return impl_->editable || impl_->selectable; }
 
 void TextField::setFocused(bool focused) {
+  if (!focused) compose({}, 0);
   impl_->focused = focused;
   if (impl_->blinking) impl_->blinking->stop();
   impl_->blinking = {};
@@ -457,6 +474,7 @@ void TextField::edit(int from, int to, std::string_view clean) {
 
 void TextField::type(std::string_view typed) {
   if (!impl_->editable) return;
+  compose({}, 0);
   const auto [from, to] = std::minmax({impl_->anchor, impl_->caret});
   int room = impl_->maxLength > 0 ? impl_->maxLength - (length() - (to - from)) : INT_MAX;
   std::string text = cleanText(typed), accepted;
@@ -468,6 +486,25 @@ void TextField::type(std::string_view typed) {
   }
   if (!accepted.empty()) edit(from, to, accepted);
 }
+
+void TextField::compose(std::string_view text, int caret) {
+  Impl& my = *impl_;
+  if (!my.editable || (text.empty() && my.composed.text.empty())) return;
+  my.composed = {};
+  my.composedCaret = 0;
+  if (!text.empty()) {
+    const auto [from, to] = std::minmax({my.anchor, my.caret});
+    edit(from, to, {});  // it takes the place of what is selected
+    TextFormat underlined = my.format;
+    underlined.underline = true;
+    my.composed.append(cleanText(text), underlined);
+  }
+  my.composedCaret = std::clamp(caret, 0, characters(my.composed.text));
+  layOut();
+  moveCaret(my.caret, false);
+}
+
+bool TextField::composing() const { return !impl_->composed.text.empty(); }
 
 void TextField::key(int code, bool ctrl, bool shift) {
   Impl& my = *impl_;
@@ -498,11 +535,12 @@ void TextField::key(int code, bool ctrl, bool shift) {
     const double x = my.caretBox().x - my.cornerOf(other).x;
     return my.characterOf(my.layout->placeAt(other, x));
   };
+  if (code == left || code == right) {
+    const bool back = (code == left) != my.layout->runsLeft(line, my.byteOf(my.caret));
+    if (selected && !shift) return moveCaret(back ? from : to, false);
+    return moveCaret(my.caret + (back ? -1 : 1), shift);
+  }
   switch (code) {
-    case left:
-      return moveCaret(selected && !shift ? from : my.caret - 1, shift);
-    case right:
-      return moveCaret(selected && !shift ? to : my.caret + 1, shift);
     case up:
       return moveCaret(inLine(line - 1), shift);
     case down:
@@ -520,6 +558,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
 
 void TextField::press(const MouseEvent& mouse) {
   if (!takesFocus() || !stage()) return;
+  compose({}, 0);
   moveCaret(impl_->characterAt(toLocal(mouse.stage)), mouse.shift);
   // The pointer selects until it is released, wherever that happens.
   Stage* const stage = this->stage();

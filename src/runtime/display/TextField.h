@@ -87,6 +87,10 @@ class TextField : public DisplayObject {
 
   // What the stage hands to the field that has the focus.
   void type(std::string_view text);
+  // Shows at the caret what an input method makes up, until it is typed or given up. The caret
+  // stands behind so many of its characters.
+  void compose(std::string_view text, int caret);
+  bool composing() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);
   bool takesFocus() const;

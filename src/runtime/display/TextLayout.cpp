@@ -238,11 +238,22 @@ int TextLayout::lineAt(int place) const {
   return std::max(0, static_cast<int>(next - lines_.begin()) - 1);
 }
 
-double TextLayout::position(int line, int place) const {
+double TextLayout::position(int line, int place, bool behind) const {
   const auto& shape = shapes_->lines[line];
-  int x = 0;
-  if (shape.line) pango_layout_line_index_to_x(shape.line, place - shape.start, FALSE, &x);
+  if (!shape.line) return 0;
+  const char* text = pango_layout_get_text(shape.line->layout);
+  int x = 0, index = place - shape.start;
+  behind = (behind || place >= lines_[line].end) && place > lines_[line].start;
+  if (behind) index = static_cast<int>(g_utf8_prev_char(text + index) - text);
+  pango_layout_line_index_to_x(shape.line, index, behind, &x);
   return shapes_->length(x);
+}
+
+bool TextLayout::runsLeft(int line, int place) const {
+  const auto& shape = shapes_->lines[line];
+  if (!shape.line) return false;
+  const int letter = std::min(place, lines_[line].end - 1) - shape.start;  // any of its bytes
+  return pango_layout_get_direction(shape.line->layout, letter) == PANGO_DIRECTION_RTL;
 }
 
 int TextLayout::placeAt(int line, double x) const {

@@ -33,8 +33,11 @@ class TextLayout {
   double height() const { return lines_.back().y + lines_.back().height; }
 
   int lineAt(int place) const;
-  // How far a place lies from the left end of its line.
-  double position(int line, int place) const;
+  // Whether the letters at a place run from the right to the left.
+  bool runsLeft(int line, int place) const;
+  // How far a place lies from the left end of its line: the near edge of the letter that follows,
+  // or the far one of that before it. They differ where the direction of writing changes.
+  double position(int line, int place, bool behind = false) const;
   // The place between two characters that is next to this position.
   int placeAt(int line, double x) const;
   // The place of the character at this position.

@@ -84,6 +84,11 @@ void prepareDriver(int width, int height) {
   };
   painter.beginScreen(width, height);
   draw();
+  painter.beginWhole();
+  painter.push({}, {}, 0.5);
+  draw();
+  painter.pop();
+  painter.endWhole();
   painter.endScreen();
   painter.beginPicture(1, 1);
   draw();
@@ -105,6 +110,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
       height_(stage->stageHeight()) {
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else it ends after 31 bytes
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
   // SDL then goes on without one, and nobody would see the game.
   if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
@@ -301,6 +307,13 @@ void Window::take(const SDL_Event& event) {
       break;
     case SDL_TEXTINPUT:
       if (typing_) stage_->typeText(event.text.text);
+      break;
+    case SDL_TEXTEDITING:
+      stage_->composeText(event.edit.text, event.edit.start);
+      break;
+    case SDL_TEXTEDITING_EXT:
+      stage_->composeText(event.editExt.text, event.editExt.start);
+      SDL_free(event.editExt.text);
       break;
   }
 }

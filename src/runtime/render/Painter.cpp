@@ -24,6 +24,7 @@ using Tint = DrawList::Tint;
 using Vertex = DrawList::Vertex;
 
 constexpr double tintUnit = 4096;
+constexpr double faintest = 1.0 / 1024;  // below, no pixel changes, so no texture is needed yet
 constexpr Tint noTint{4096, 4096, 4096, 4096};
 
 std::int16_t toTint(double value) {
@@ -62,7 +63,11 @@ struct Clip {
 
 struct Frame : DrawList {
   int width = 1, height = 1;
-  bool picture = false;
+  bool picture = false, whole = false;
+  // Of a whole
+  double alpha = 1;
+  Area extent;
+  const TexturePage* canvas = nullptr;
   std::vector<State> states;
   std::vector<Clip> clips;
   std::vector<DrawList::Corners> turnedClips;
@@ -71,10 +76,26 @@ struct Frame : DrawList {
     width = newWidth;
     height = newHeight;
     picture = isPicture;
+    whole = false;
+    alpha = 1;
+    canvas = nullptr;
     states.assign(1, {});
     clips.assign(1, {{0, 0, width, height}});
     turnedClips.clear();
     clear();
+  }
+  // Only windows have their first row at the bottom.
+  bool onWindow() const { return !picture && !whole; }
+
+  void findExtent() {
+    extent = {};
+    if (vertices.empty()) return;
+    const auto [left, right] = std::ranges::minmax(vertices, {}, &Vertex::x);
+    const auto [top, bottom] = std::ranges::minmax(vertices, {}, &Vertex::y);
+    const auto whole = [](double at, int most) { return int(std::clamp<double>(at, 0, most)); };
+    extent = clips.front().area.intersection(
+        {whole(std::floor(left.x), width), whole(std::floor(top.y), height),
+         whole(std::ceil(right.x), width), whole(std::ceil(bottom.y), height)});
   }
 };
 
@@ -126,9 +147,10 @@ enum Attribute { place, texel, multiplier, offset };
 
 class Program {
  public:
-  explicit Program(const char* fragmentShader) : id_(glCreateProgram()) {
+  explicit Program(const char* fragmentShader,
+                   bool bgra = TextureCache::shared().format() == GL_BGRA_EXT)
+      : id_(glCreateProgram()) {
     attach(GL_VERTEX_SHADER, {vertexShader});
-    const bool bgra = TextureCache::shared().format() == GL_BGRA_EXT;
     attach(GL_FRAGMENT_SHADER,
            {bgra ? "#define ORDER rgba\n" : "#define ORDER bgra\n", precision, fragmentShader});
     glBindAttribLocation(id_, place, "place");
@@ -171,9 +193,34 @@ struct Device {
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, corners.size() * 2, corners.data(), GL_STATIC_DRAW);
     glGenBuffers(1, &vertices);
+    glGenFramebuffers(1, &target);
+    if (TextureCache::shared().format() != GL_BGRA_EXT) canvas.emplace(tintShader, true);
+  }
+  // For a whole to be put together on, until the frame is drawn.
+  const TexturePage& nextCanvas(int width, int height) {
+    if (canvasesUsed == canvases.size()) canvases.emplace_back();
+    std::unique_ptr<TexturePage>& page = canvases[canvasesUsed++];
+    if (!page || page->width != width || page->height != height) {
+      page = std::make_unique<TexturePage>(width, height);
+      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    }
+    return *page;
+  }
+  void drawOn(const TexturePage& canvas) const {
+    glBindFramebuffer(GL_FRAMEBUFFER, target);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, canvas.texture, 0);
+  }
+  const Program& programFor(const Batch& batch) const {
+    const bool drawn = canvas && std::ranges::find(canvases, batch.page, [](const auto& page) {
+                                   return page.get();
+                                 }) != canvases.end();
+    return drawn ? *canvas : batch.tinted ? tint : copy;
   }
   Program copy{copyShader}, tint{tintShader};
-  GLuint vertices, indices;
+  std::optional<Program> canvas;  // where pictures have their colours in another order than those
+  GLuint vertices, indices, target;
+  std::vector<std::unique_ptr<TexturePage>> canvases;
+  std::size_t canvasesUsed = 0;
 };
 
 int pixel(double value, int limit) {
@@ -187,6 +234,7 @@ struct Painter::Impl {
   std::chrono::steady_clock::time_point screenBegan;
   std::deque<Frame> frames{1};  // the last is the one being drawn, the first is never drawn
   Frame* frame = &frames.front();
+  std::vector<Frame> wholes;  // on the frame; those in another come before it
   std::vector<Frame> spare;
   double stageScale = 1;
   Quality quality = Quality::medium;
@@ -201,8 +249,10 @@ struct Painter::Impl {
 
   void begin(int width, int height, bool picture);
   void end();
-  void draw() const;
-  void apply(const Batch& batch) const;
+  void drawWholes();
+  void draw(const Frame& frame) const;
+  static void limitTo(const Frame& frame, const Area& area);
+  void apply(const Frame& frame, const Batch& batch) const;
 
   Area area(const Rect& box) const {
     return {pixel(box.x, frame->width), pixel(box.y, frame->height),
@@ -241,6 +291,7 @@ void Painter::Impl::begin(int width, int height, bool picture) {
     device.emplace();
     context = current;
   }
+  if (frames.size() == 1) device->canvasesUsed = 0;
   if (spare.empty()) spare.emplace_back();
   frames.push_back(std::move(spare.back()));
   spare.pop_back();
@@ -250,7 +301,7 @@ void Painter::Impl::begin(int width, int height, bool picture) {
 
 void Painter::Impl::end() {
   frame->leaveOutHidden();
-  draw();
+  draw(*frame);
   counters.quads = static_cast<int>(frame->quads());
   counters.batches = static_cast<int>(frame->batches.size());
   counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
@@ -263,12 +314,16 @@ void Painter::Impl::end() {
 void Painter::beginScreen(int width, int height) {
   // An error may have ended the drawing before.
   impl_->frames.resize(1);
+  impl_->wholes.clear();
   impl_->screenBegan = std::chrono::steady_clock::now();
   impl_->begin(width, height, false);
   impl_->screenWidth = width;
   impl_->screenHeight = height;
 }
-void Painter::endScreen() { impl_->end(); }
+void Painter::endScreen() {
+  impl_->drawWholes();
+  impl_->end();
+}
 void Painter::beginPicture(int width, int height) { impl_->begin(width, height, true); }
 
 static Ref<Pixels> readPixels(int width, int height) {
@@ -292,6 +347,7 @@ Ref<Pixels> Painter::screen() const {
 }
 
 Ref<Pixels> Painter::endPicture() {
+  impl_->drawWholes();
   const int width = impl_->frame->width, height = impl_->frame->height;
   GLuint target, texture;
   glGenFramebuffers(1, &target);
@@ -311,8 +367,46 @@ Ref<Pixels> Painter::endPicture() {
   return pixels;
 }
 
+void Painter::beginWhole() {
+  const Frame& outer = *impl_->frame;
+  impl_->begin(outer.width, outer.height, outer.picture);
+  impl_->frame->whole = true;
+  impl_->frame->states.front().matrix = outer.states.back().matrix;
+  impl_->frame->clips.front().area = outer.clips.back().area;
+}
+
+void Painter::endWhole() {
+  Frame& whole = impl_->wholes.emplace_back(std::move(impl_->frames.back()));
+  impl_->frames.pop_back();
+  impl_->frame = &impl_->frames.back();
+  whole.findExtent();
+  whole.leaveOutHidden();
+  const Area& area = whole.extent;
+  if (area.size() == 0) return;
+  whole.canvas = &impl_->device->nextCanvas(whole.width, whole.height);
+  const Rect box{double(area.left), double(area.top), double(area.right - area.left),
+                 double(area.bottom - area.top)};
+  push({}, {}, whole.alpha);
+  impl_->add({{}, box}, whole.canvas, box, false);
+  pop();
+}
+
+// Not before all pictures are in the graphics memory: they would have to wait for it.
+void Painter::Impl::drawWholes() {
+  for (Frame& whole : wholes) {
+    if (whole.canvas) {
+      device->drawOn(*whole.canvas);
+      draw(whole);
+    }
+    spare.push_back(std::move(whole));
+  }
+  wholes.clear();
+}
+
 void Painter::push(const Matrix& matrix, const ColorTransform& color, double alpha) {
   std::vector<State>& states = impl_->frame->states;
+  if (impl_->frame->whole && states.size() == 1 && alpha >= faintest)
+    impl_->frame->alpha = std::exchange(alpha, 1);
   states.push_back(states.back());
   State& state = states.back();
   Matrix& m = state.matrix;
@@ -389,8 +483,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   const Matrix& m = matrix();
   Quad quad(m, to);
   if (!impl_->seen(quad)) return;
-  // Too faint to change a pixel, so it needs no texture yet.
-  if (impl_->state().alpha < 1.0 / 1024) return;
+  if (impl_->state().alpha < faintest) return;
 
   // Device pixels for each of the picture's.
   const double wide = to.width / part.width, high = to.height / part.height;
@@ -546,28 +639,28 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
 }
 
 // Carries out what was collected.
-void Painter::Impl::draw() const {
-  if (!frame->picture) glBindFramebuffer(GL_FRAMEBUFFER, 0);
-  glViewport(0, 0, frame->width, frame->height);
+void Painter::Impl::draw(const Frame& frame) const {
+  if (frame.onWindow()) glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  glViewport(0, 0, frame.width, frame.height);
   glDisable(GL_SCISSOR_TEST);
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_CULL_FACE);
-  glClearColor(0, 0, 0, frame->picture ? 0 : 1);
+  glClearColor(0, 0, 0, frame.onWindow() ? 1 : 0);
+  if (frame.whole) limitTo(frame, frame.extent);
   glClear(GL_COLOR_BUFFER_BIT);
-  glEnable(GL_SCISSOR_TEST);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   glActiveTexture(GL_TEXTURE0);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->indices);
   glBindBuffer(GL_ARRAY_BUFFER, device->vertices);
-  glBufferData(GL_ARRAY_BUFFER, frame->vertices.size() * sizeof(Vertex), frame->vertices.data(),
+  glBufferData(GL_ARRAY_BUFFER, frame.vertices.size() * sizeof(Vertex), frame.vertices.data(),
                GL_STREAM_DRAW);
   for (Attribute attribute : {place, texel, multiplier, offset})
     glEnableVertexAttribArray(attribute);
 
-  for (const Batch& batch : frame->batches) {
+  for (const Batch& batch : frame.batches) {
     if (!batch.count) continue;
-    apply(batch);
+    apply(frame, batch);
     for (std::size_t done = 0; done < batch.count; done += quadsPerCall) {
       const std::size_t start = (batch.first + done) * 4 * sizeof(Vertex);
       const auto field = [&](Attribute attribute, int size, GLenum type, std::size_t offset) {
@@ -585,13 +678,17 @@ void Painter::Impl::draw() const {
   glDisable(GL_SCISSOR_TEST);
 }
 
-// Sets how and where the batch is drawn.
-void Painter::Impl::apply(const Batch& batch) const {
-  const Area& area = batch.clip;
-  glScissor(area.left, frame->picture ? area.top : frame->height - area.bottom,
+void Painter::Impl::limitTo(const Frame& frame, const Area& area) {
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(area.left, frame.onWindow() ? frame.height - area.bottom : area.top,
             area.right - area.left, area.bottom - area.top);
-  (batch.tinted ? device->tint : device->copy)
-      .use(2.0f / frame->width, (frame->picture ? 2.0f : -2.0f) / frame->height);
+}
+
+// Sets how and where the batch is drawn.
+void Painter::Impl::apply(const Frame& frame, const Batch& batch) const {
+  limitTo(frame, batch.clip);
+  device->programFor(batch).use(2.0f / frame.width,
+                                (frame.onWindow() ? -2.0f : 2.0f) / frame.height);
   glBindTexture(GL_TEXTURE_2D,
                 (batch.page ? *batch.page : TextureCache::shared().sharedPage()).texture);
 }

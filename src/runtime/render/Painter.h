@@ -28,6 +28,11 @@ class Painter {
   void push(const Matrix& matrix, const ColorTransform& color, double alpha);
   void pop();
 
+  // What one object draws between the two is put together first. It then fades as one picture, by
+  // the alpha that the object pushes, and its layers do not shine through each other.
+  void beginWhole();
+  void endWhole();
+
   // Nothing shows outside the rectangle until it is popped.
   void pushClip(const Rect& area);
   void popClip();

@@ -185,7 +185,7 @@ void BattleScreen::showSides() {
       container_->addToLayer(side->bounds(), BattleContainer::LAYER_BOUNDS);
   }
   me_->on(BattleEvent::PET_CHANGE, this, [this] {
-    createAbilityTiles();
+    if (started_) createAbilityTiles();
     updateButtons();
   });
   markBosses();
@@ -232,6 +232,7 @@ void BattleScreen::updateWaveText() {
 void BattleScreen::onStage() { rails().continueTutorialRail(this); }
 
 void BattleScreen::start() {
+  started_ = true;
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);
   } else {

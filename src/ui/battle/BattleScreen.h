@@ -149,7 +149,7 @@ class BattleScreen : public GameSprite, public BattleType {
   BattlePlayer *me_ = nullptr, *current_;
   Ref<BattlePlugin> plugin_;
   int wave_ = 1, maxWave_;
-  bool completed_ = false, offersRevive_ = false;
+  bool started_ = false, completed_ = false, offersRevive_ = false;
 
   Ref<GameContainer> container_;
   Ref<Asset> background_;

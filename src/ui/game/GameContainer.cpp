@@ -14,11 +14,15 @@ class LayerHolder : public Sprite {
   }
 
  private:
-  // Each window over its shade, and in one piece while it fades.
+  // Each window over its shade. While it fades it is one picture.
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
+      const DisplayObject& window = *at(i);
+      const bool fades = window.alpha() > 0 && window.alpha() < 1 && Shade::of(&window);
       shades_.paint(painter, i);
-      at(i)->paint(painter);
+      if (fades) painter.beginWhole();
+      window.paint(painter);
+      if (fades) painter.endWhole();
     }
     shades_.paint(painter, count());
   }

@@ -10,8 +10,7 @@ Shade::Shade() { Loop::turn().on(event::layout, this, &Shade::follow); }
 
 Shade* Shade::of(const DisplayObject* window) {
   const auto* holder = dynamic_cast<const Sprite*>(window);
-  auto* shade = holder && holder->visible() ? dynamic_cast<Shade*>(holder->at(0)) : nullptr;
-  return shade && shade->strength() > 0 ? shade : nullptr;
+  return holder && holder->visible() ? dynamic_cast<Shade*>(holder->at(0)) : nullptr;
 }
 
 void Shade::show(const Backdrop& backdrop) {
@@ -81,7 +80,7 @@ void LayerShades::find(const Sprite& layer) {
   }
   for (int i = 0; i < layer.count(); ++i) {
     Shade* shade = Shade::of(layer.at(i));
-    if (!shade) continue;
+    if (!shade || shade->strength() <= 0) continue;
     shade->drawnByLayer = true;
     auto veil = std::ranges::find(veils_, Ref<Shade>(shade), &Veil::shade);
     if (veil == veils_.end()) veil = veils_.insert(veil, {shade});

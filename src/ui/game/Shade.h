@@ -13,7 +13,7 @@ class Shade : public Sprite {
  public:
   Shade();
 
-  // That of a window which is on show and darkens the screen, or none.
+  // That of a window which is on show, or none.
   static Shade* of(const DisplayObject* window);
 
   void show(const Backdrop& backdrop);

@@ -292,6 +292,11 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
   holder.on(event::click, this, [=, this] {
     if (portrait()) onPetClick(*portrait());
   });
+  // The roster's small tiles have another picture than what is dragged.
+  holder.on(event::press, this, [=] {
+    const auto look = portrait() ? portrait()->petData()->getDisplay() : nullptr;
+    if (look) AssetLoader::getDisplayAsset(look->thumbnail());
+  });
   Util::makeDraggable(&holder,
                       {.copy = [=, this]() -> Ref<DisplayObject> {
                          if (!portrait()) return nullptr;

@@ -1,0 +1,52 @@
+#include "Scene.h"
+
+namespace {
+
+// Draws each child as a whole.
+struct Holder : Sprite {
+  void draw(Painter& painter) const override {
+    for (int i = 0; i < count(); ++i) {
+      painter.beginWhole();
+      at(i)->paint(painter);
+      painter.endWhole();
+    }
+  }
+};
+
+struct Wholes : Scene {
+  Wholes() { root->add(picture(100, 100, white)); }
+  // Red with a blue lower half before it.
+  static Ref<Sprite> window(Point at) {
+    auto window = make<Sprite>();
+    window->add(picture(40, 40, red));
+    window->add(picture(40, 20, blue, {0, 20}));
+    window->setPosition(at);
+    return window;
+  }
+  const Ref<Holder> holder = make<Holder>();
+};
+
+TEST_F(Wholes, FadeWithoutShiningThrough) {
+  root->add(holder);
+  holder->add(window({10, 10})).setAlpha(0.5);
+  holder->add(window({55, 30})).setAlpha(0.25);
+  EXPECT_THAT(at(20, 15), LooksLike(0xFFFF8080));
+  EXPECT_THAT(at(20, 45), LooksLike(0xFF8080FF));
+  EXPECT_THAT(at(60, 35), LooksLike(0xFFFFC0C0));
+  EXPECT_THAT(at(60, 65), LooksLike(0xFFC0C0FF));
+  EXPECT_EQ(at(5, 5), white);
+}
+
+TEST_F(Wholes, KeepTheClipsColoursAndAlphaAroundThem) {
+  const auto outer = make<Sprite>();
+  root->add(outer);
+  outer->add(holder);
+  outer->setClip(Rect{0, 0, 30, 100});
+  outer->setColor({0, 0, 0});
+  outer->setAlpha(0.5);
+  holder->add(window({10, 10})).setAlpha(0.5);
+  EXPECT_THAT(at(20, 45), LooksLike(0xFFBFBFBF));
+  EXPECT_EQ(at(35, 45), white);
+}
+
+}  // namespace
