@@ -44,14 +44,17 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   auto& bubble = holder->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
 
   // It stays on the screen; its hook points at the object for as long as it can.
-  const Point at = Util::localizePoint(Droskans::CONTAINER(), over);
   const Rect box = bubble.bounds().grown(4);
-  const double y = at.y - bubble.height() / 2 - offset;
-  bubble.setPosition(std::clamp(at.x, -box.x, Droskans::BOUNDS().width - box.right()),
-                     std::max(y, -box.y));
-  DisplayObject& hook = bubble.child("hook");
-  hook.setX(at.x - bubble.x());
-  hook.setVisible(bubble.y() == y && std::abs(hook.x()) < 0.4 * box.width);
+  Util::followScreen(&bubble, [&bubble, box, offset, over = Weak<const DisplayObject>(over)] {
+    if (!over) return;
+    const Point at = Util::localizePoint(Droskans::CONTAINER(), over.get());
+    const double y = at.y - bubble.height() / 2 - offset;
+    bubble.setPosition(std::clamp(at.x, -box.x, Droskans::BOUNDS().width - box.right()),
+                       std::max(y, -box.y));
+    DisplayObject& hook = bubble.child("hook");
+    hook.setX(at.x - bubble.x());
+    hook.setVisible(bubble.y() == y && std::abs(hook.x()) < 0.4 * box.width);
+  });
   Util::tweenIn(&bubble, {.dy = 10, .durationFactor = 0.5});
 
   holder->addBG({.alpha = 0});
