@@ -123,6 +123,7 @@ TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   };
   game.type("Half a ");
   whisper("Iris");
+  game.expect("WorldChat/contentTxt", "Iris whispers to you.");
   play({"gone ConversationWindow", "type sentence", "key ENTER", "expect ConversationWindow"});
   EXPECT_THAT(text("WorldChat/contentTxt"), EndsWith(": Half a sentence"));
 

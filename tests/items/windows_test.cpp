@@ -259,6 +259,15 @@ TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
   EXPECT_TRUE(game.has("ItemTileSmall#14") && !game.has("ItemTileSmall#15"));
 }
 
+TEST_F(ItemWindows, WhatArrivesLeavesTheInventoryWhereItIsScrolledTo) {
+  DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
+  play({"wheel ItemTileSmall#8 -6", "wait 1000"});
+  const std::string before = game.tree("ItemTileSmall#1");
+  player().dispatch(CharacterEvent::INVENTORY_CHANGE);
+  game.wait(1000);
+  EXPECT_EQ(game.tree("ItemTileSmall#1"), before);
+}
+
 TEST_F(ItemWindows, LongNamesAndHugeNumbersFit) {
   constexpr int huge = 987654321;
   for (const char* file : {"EquipmentBook.xml", "GemBook.xml", "MaterialBook.xml"}) {

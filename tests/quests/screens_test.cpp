@@ -257,11 +257,21 @@ TEST_F(Quests, ARefusedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
 }
 
+TEST_F(Quests, WhatMovesOnLeavesThePlayerWithWhatTheyRead) {
+  play({"server clock 2037-01-30 23:59:00", "login veteran", "click HomePageQuestButton/button",
+        "click JobWindow/JobNPCTile#2", "expect JobWindow/nameTxt \"Once More\""});
+  server("did veteran equip 1");
+  play({"wait 1500", "expect JobWindow/nameTxt \"Once More\"", R"(click RevampedTab"Achievements")",
+        "scroll AchievementWindow AchievementTile\"Deep Pockets\"", "skip 60000",
+        "expect RevampedDialogWindow A new day", "expect AchievementTile\"Deep Pockets\"",
+        "click RevampedDialogWindow/closeBtn", R"(click RevampedTab"Quests")",
+        "expect JobWindow/nameTxt \"Once More\""});
+}
+
 TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
   play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent",
         "click HomePageTaskBar", R"(click RevampedTab"Achievements")", "click ach",
         "expect LoadingWindow"});
-  // As the day's reset does, which then opens a new one.
   DialogManager::getDialogByClass<RevampedQuestWindow>()->remove();
   play({"wait 51000", "gone LoadingWindow"});
 }
@@ -310,7 +320,7 @@ TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
         R"(server push 2 14 {"cha49": 2147483647})", "expect DailyRewardsWindow NEXT REWARD"});
 }
 
-TEST_F(Quests, TheNewDaysWindowWaitsUntilTheOldOneIsInFrontAgain) {
+TEST_F(Quests, TheNewDaysTasksAreAnnouncedWhenTheirWindowIsInFrontAgain) {
   play({"server clock 2037-01-31 23:59:40", "login veteran", "click HomePageTaskBar", "wait 600"});
   DialogManager::showMessage("Over it", "still reading");
   play({"wait 25000", "gone \"A new day\""});

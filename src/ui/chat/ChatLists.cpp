@@ -54,7 +54,7 @@ class RevampedChatMuteWindow : public BasicWindow {
     list->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
     const auto show = [list](DALCEvent& reply) {
       const auto muted = ChatMuteData::listFromEsObject(reply.esob);
-      list->setRows(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
+      list->refill(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
     };
     reading_ = &Reading::of(content().child("placeholderTiles"), ChatDALC::doMuteList, show,
                             asModerator());

@@ -69,6 +69,10 @@ void ChatPushes::open() {
       window_->worldChat().addText(line.markup());
   }
   window_->show();
+  showWhispers();
+}
+
+void ChatPushes::showWhispers() {
   for (const Ref<Conversation>& whispers : std::exchange(waiting_, {}))
     DialogManager::showConversation(whispers);
   updateBadge();
@@ -138,15 +142,17 @@ void ChatPushes::onPrivateMessage(Message news) {
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  if (!mayChat()) {
-    if (!std::ranges::count(waiting_, conversation)) waiting_.push_back(conversation);
-    updateBadge();
-  } else if (line->isOwn()) {
-    DialogManager::showConversation(conversation);
-  } else if (!DialogManager::openConversation(conversation->charID())) {
-    DialogManager::whenUndisturbed(
-        this, [conversation] { DialogManager::showConversation(conversation); });
-  }
+  if (mayChat() && line->isOwn()) return void(DialogManager::showConversation(conversation));
+  if (DialogManager::openConversation(conversation->charID()) ||
+      std::ranges::count(waiting_, conversation))
+    return;
+  waiting_.push_back(conversation);
+  updateBadge();
+  if (!mayChat()) return;
+  // The window covers the badge.
+  if (window_ && DialogManager::isPlayerBusy())
+    window_->tell(Util::escapeHTML(conversation->name()) + " whispers to you.");
+  DialogManager::whenUndisturbed(this, [this] { showWhispers(); });
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {

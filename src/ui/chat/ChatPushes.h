@@ -25,6 +25,7 @@ class ChatPushes : public MenuPushes {
 
  private:
   void open();
+  void showWhispers();
   void offerToTicker(const ChatLine& line);
   PersistentChatScroller& ticker();
   void updateBadge();
@@ -38,5 +39,5 @@ class ChatPushes : public MenuPushes {
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
   std::map<std::string, int> writers_;           // by their names in lower case
-  std::vector<Ref<Conversation>> waiting_;       // whispers to somebody who may not read them yet
+  std::vector<Ref<Conversation>> waiting_;  // whispers to somebody who types, or may not chat yet
 };

@@ -68,6 +68,10 @@ void RevampedChatWindow::talkTo(int friendID) {
   selectTab(MESSAGING);
 }
 
+void RevampedChatWindow::tell(const std::string& notice) {
+  if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->showError(notice);
+}
+
 void RevampedChatWindow::markRead() {
   if (parent() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->isComplete())
     ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());

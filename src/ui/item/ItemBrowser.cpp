@@ -22,11 +22,11 @@ ItemBrowser::ItemBrowser(double width, double height, Options options)
   options_.dropdown->name = "dropdown";
   options_.dropdown->setWidth(corner.width());
   Util::showIn(corner, options_.dropdown, Fit::none);
-  options_.dropdown->on(event::change, this, &ItemBrowser::layOut);
+  options_.dropdown->on(event::change, this, &ItemBrowser::showFromTop);
 
   child("searchNameTxt").mouseEnabled = false;
   searchTxt_ = &child<TextField>("searchTxt");
-  searchTxt_->on(event::change, this, &ItemBrowser::layOut);
+  searchTxt_->on(event::change, this, &ItemBrowser::showFromTop);
   layOut();
 }
 
@@ -46,6 +46,11 @@ void ItemBrowser::markTiles() {
   for (const auto& [item, tile] : tiles_) options_.mark(*tile);
 }
 
+void ItemBrowser::showFromTop() {
+  list_->scrollTo(0);
+  layOut();
+}
+
 void ItemBrowser::layOut() {
   const std::string search = Util::upperCase(searchTxt_->text());
   ItemList items = options_.items();
@@ -57,7 +62,7 @@ void ItemBrowser::layOut() {
     });
   }
   const int count = static_cast<int>(items.size());
-  list_->setRows(count, [this, items = std::move(items)](int i) { return tileOf(items[i]); });
+  list_->refill(count, [this, items = std::move(items)](int i) { return tileOf(items[i]); });
 }
 
 Ref<ItemTile> ItemBrowser::tileOf(const Ref<ItemData>& item) {

@@ -28,11 +28,12 @@ class ItemBrowser : public GameSprite {
   // One that fills a placeholder.
   static ItemBrowser& in(DisplayObject& placeholder, Options options);
 
-  // After the items themselves have changed. Goes back to the top.
+  // After the items themselves have changed. The list stays where it is scrolled to.
   void update() override;
   void markTiles();
 
  private:
+  void showFromTop();
   void layOut();
   Ref<ItemTile> tileOf(const Ref<ItemData>& item);
 

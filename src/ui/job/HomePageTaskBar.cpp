@@ -33,13 +33,12 @@ HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
   completeSetUp();
 }
 
-// Not over what the player has opened from it, nor under the guide's hands.
-static void renew(RevampedQuestWindow& window) {
-  if (DialogManager::getFrontDialog() != &window || !player().railManager()->tutorialComplete())
-    return Loop::later(0.5, &window, [&window] { renew(window); });
-  const int tab = window.selectedTabIndex();
-  window.remove();
-  DialogManager::showDialog(make<RevampedQuestWindow>(tab));
+// Its pages have followed already. Not over what the player has opened from it, nor under the
+// guide's hands.
+static void tellOfNewTasks(RevampedQuestWindow& window) {
+  if (DialogManager::getFrontDialog() != &window || DialogManager::isPlayerBusy() ||
+      !player().railManager()->tutorialComplete())
+    return Loop::later(0.5, &window, [&window] { tellOfNewTasks(window); });
   DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
                              LangBook::lookupString("dailytasks", "reset"));
 }
@@ -84,5 +83,5 @@ void HomePageTaskBar::showTimeLeft() {
 void HomePageTaskBar::onDailyReset(DALCEvent& news) {
   showTimeLeft();
   auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
-  if (window && !news.error()) renew(*window);
+  if (window && !news.error()) tellOfNewTasks(*window);
 }

@@ -127,7 +127,8 @@ void JobPushes::onNextJob(Message news) {
 
 void JobPushes::onDailyReset(Message news) {
   if (news.has(ACTION_ERROR)) {
-    DialogManager::showErrorCode(errorOf(news), true);
+    DialogManager::whenUndisturbed(
+        this, [code = errorOf(news)] { DialogManager::showErrorCode(code, true); });
   } else {
     setJobs(news, readJobs(news));
     readJobDate(news);

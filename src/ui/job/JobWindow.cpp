@@ -10,6 +10,7 @@
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "runtime/core/Loop.h"
+#include "runtime/display/Stage.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
@@ -93,8 +94,11 @@ void JobWindow::setup() {
   });
 }
 
+// Whoever reads about a quest goes on reading while others, or the clock, move the quests on.
 void JobWindow::createTiles() {
-  selected_ = nullptr;
+  if (stage() && stage()->pointerPressed())  // a click is on its way
+    return Loop::nextFrame(this, [this] { createTiles(); });
+  const bool chosen = bool(std::exchange(selected_, nullptr));
   for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
   for (const Record<JobRef>& job : listedJobs()) {
     JobNPCTile& tile = *tiles_.emplace_back(make<JobNPCTile>(job));
@@ -103,8 +107,13 @@ void JobWindow::createTiles() {
     tile.setGlow(active && active->isComplete());
     tile.on(event::change, this, [this, &tile] { select(tile); });
   }
-  list().setRows({tiles_.begin(), tiles_.end()});
-  hideInfo(!tiles_.empty());
+  std::vector<int> ids;
+  for (const Ref<JobNPCTile>& tile : tiles_) ids.push_back(tile->jobRef()->id());
+  list().renew(std::move(ids), [tiles = tiles_](int i) { return tiles[i]; });
+  selected_ = chosen ? getTile(job_->id()) : nullptr;
+  if (!selected_) return hideInfo(!tiles_.empty());
+  selected_->setGlow(true);
+  showInfo();
 }
 
 JobNPCTile* JobWindow::getTile(int jobID) const {
@@ -127,6 +136,8 @@ void JobWindow::select(JobNPCTile& tile) {
   job_ = tile.jobRef();
   questline_ = JobBook::getQuestLineForJob(job_->id());
   showInfo();
+  info_.setAlpha(0.3);
+  animate(&info_, 0.4, {.alpha = 1});
 }
 
 void JobWindow::hideInfo(bool anyJobs) {
@@ -143,8 +154,6 @@ void JobWindow::showInfo() {
   const bool chest = !active && questline_ && questline_->isComplete(jobs());
   for (const char* name : {"idle", "activeTxt"}) child(name).setVisible(false);
   info_.setVisible(true);
-  info_.setAlpha(0.3);
-  animate(&info_, 0.4, {.alpha = 1});
   Util::adjustColor(&info_, active || chest ? 0 : 0.6);
   showPictures();
   showProgress(active.get());

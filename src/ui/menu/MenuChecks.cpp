@@ -12,9 +12,9 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
 #include "ui/home/RevampedGameRatingWindow.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/TransitionScreen.h"
@@ -27,14 +27,14 @@ namespace {
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
-// A late answer may come in a battle, and waits for its end and the story's.
+// A late answer may come in a battle or a conversation, and waits.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
-  if (menu.battleScreen() || DialogManager::getDialogByClass<DialogPopup>())
-    return Loop::nextFrame(&menu, [=, &menu] { showDailyReward(menu, items, closed); });
-  const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
-  // A turn later: the window may be going because all windows do.
-  window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
-  DialogManager::showDialog(window);
+  whenFree(menu, [=, &menu] {
+    const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
+    // A turn later: the window may be going because all windows do.
+    window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
+    DialogManager::showDialog(window);
+  });
 }
 
 }  // namespace
@@ -72,7 +72,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
 }
 
 void MenuScreen::checkPendingPurchases() {
-  DialogManager::showDialog(MenuOpeners::get().restorePurchases());
+  whenFree(*this, [] { DialogManager::showDialog(MenuOpeners::get().restorePurchases()); });
 }
 
 void MenuScreen::checkIfRatedGameOnDate() {

@@ -37,7 +37,9 @@ void ShopPushes::onNewStarterPack(Message news) {
 // player is told once.
 void ShopPushes::onUpdateBundles(Message news) {
   const bool told = std::exchange(countersRefused_, news.has(ACTION_ERROR));
-  if (countersRefused_ && !told) DialogManager::showErrorCode(errorOf(news));
+  if (countersRefused_ && !told)
+    DialogManager::whenUndisturbed(this,
+                                   [code = errorOf(news)] { DialogManager::showErrorCode(code); });
 }
 
 const bool entered = MenuPushes::enter<ShopPushes>();
