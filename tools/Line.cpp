@@ -44,15 +44,17 @@ Line::~Line() {
 
 bool Line::busy() const {
   const ServerConnection& game = ServerPlugin::engine();
-  return game.busy() && !(broken_ && game.connected());
+  if (!game.connected()) return game.busy();
+  return !broken_ && game.sent() > handled_;
 }
 
 MessageSocket::Events Line::connect(MessageSocket::Events game) {
   travelling_.clear();
   broken_ = false;
+  handled_ = 0;
   const auto onMessage = [this, game](ServerObject message) {
     const int operation = message.getInteger(Protocol::OPERATION);
-    if (operation == Protocol::DONE) return game.message(message);
+    if (operation == Protocol::DONE) ++handled_;
     if (operation == Protocol::PLUGIN && garbler) {
       ServerObject data = message.getObject(Protocol::DATA);
       if (const std::string told = garbler->garble(data); !told.empty())

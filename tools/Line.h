@@ -36,5 +36,6 @@ class Line : public Object {
   void deliver();
 
   std::deque<Parcel> travelling_;
+  int handled_ = 0;      // messages of the game with which the server has finished
   bool broken_ = false;  // and the game may not know yet
 };

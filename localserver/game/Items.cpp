@@ -25,14 +25,26 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 
 // Sockets
 
+// One that has bought no gem, as the line broke or the gem was refused.
+void returnFee(const Server& server, Player& player) {
+  if (const int fee = player.state().value(FEES, 0)) give(server, player, {CURRENCY, GOLD, fee});
+  player.state().erase(FEES);
+}
+
+void returnFeeAtLogIn(Server& server, Player& player, Json& record) {
+  returnFee(server, player);
+  record[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
+}
+
 // The client pays for a gem before it asks for it to be set.
 Json removeGold(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int gold = request.getInteger(CHARACTER_GOLD);
   if (gold < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  returnFee(session.server, player);
   payGold(player, gold);
   player.state()[FEES] = gold;
-  return nullptr;
+  return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
 // The gem that was there is lost. Setting that same one again uses up none; -1 empties the socket.
@@ -132,6 +144,7 @@ const Answers answers{
     {ServerPlugin::EQUIPMENT_DALC, EquipmentDALC::UPGRADE_QUALITY, upgrade},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::REMOVE_GOLD, removeGold},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::GRIND_MAX_FUSION_SHARDS, grind}};
+const Hooks hooks{{.record = returnFeeAtLogIn}};
 
 }  // namespace
 

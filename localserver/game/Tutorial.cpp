@@ -16,6 +16,7 @@ namespace {
 
 constexpr int GIFT = 14;  // the pet of the tutorial's summon
 constexpr int GIFT_JOB = 4;
+constexpr int GIFT_RAIL = 2, GIFT_STEP = 3;
 // The quest of the first level is paid when the pet's profile closes: its popup would hide the pet.
 constexpr int LEVEL_STEP = 11, LEVEL_JOB = 2;
 
@@ -68,6 +69,7 @@ Json summonGift(Session& session, const ServerObject&) {
       findEntry(player.state().at(CHARACTER_PETS), PET_ID, GIFT))
     throw Refusal{ErrorCode::PET_OWNED};
   player.state()["_gift"] = true;
+  finishStep(player, GIFT_RAIL, GIFT_STEP);  // or a lost answer would lead the player here again
   payJob(session.server, player, GIFT_JOB, JobNotice::none);
   countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};

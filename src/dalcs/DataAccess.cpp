@@ -30,8 +30,12 @@ struct OpenRequest {
   Bond owner{nullptr};
   std::optional<Handler> handler{};  // none without ask()
   AskOptions options{.loading = false, .showError = false};
+  int place = ServerPlugin::engine().sent() + 1;  // among all messages of the connection
   double sentAt = Loop::now();
   bool givesWay = false;  // it was overdue when another of its kind was sent
+  Bond record{nullptr};
+  Change change{};               // of changeNow()
+  std::function<void()> undo{};  // while the change is in force
 
   bool takes(const DataAccess* access, int code, const ServerObject& message) const {
     if (request.access != access || (code != request.answer && code != action)) return false;
@@ -69,10 +73,32 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
       std::ranges::find_if(requests, [&](auto& open) { return !open.givesWay && takes(open); });
   if (taker == requests.end()) taker = std::ranges::find_if(requests, takes);
   if (taker == requests.end()) return {};
-  if (taker->options.onlyIfRefused && message.has(EsConstants::ACTION_ERROR))
-    taker = std::find_if(requests.rbegin(), requests.rend(), takes).base() - 1;
   return close(taker);
 }
+
+// While it exists, the player's record is without what the server may not know yet. Whoever hears
+// of a change may send further requests.
+class Confirmed {
+ public:
+  Confirmed() {
+    for (std::size_t i = openRequests().size(); i > 0; --i) {
+      OpenRequest& open = openRequests()[i - 1];
+      if (const auto undo = std::exchange(open.undo, nullptr); undo && open.record.alive())
+        guarded(undo);
+    }
+  }
+  ~Confirmed() {
+    for (std::size_t i = 0; i < openRequests().size(); ++i) {
+      const OpenRequest& open = openRequests()[i];
+      if (!open.change || open.undo || !open.record.alive()) continue;
+      guarded([i, change = open.change] {
+        auto undo = change();
+        openRequests()[i].undo = std::move(undo);
+      });
+    }
+  }
+  Confirmed(const Confirmed&) = delete;
+};
 
 void showLoading(bool shown) {
   if (askHooks().loading) askHooks().loading(shown);
@@ -207,10 +233,13 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
+  std::optional<Confirmed> record(std::in_place);
   // Before the listeners run: what they ask for is not answered by this message.
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);
+    if (asked && asked->change && asked->record.alive() && !message.has(EsConstants::ACTION_ERROR))
+      asked->change();
     if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
     if (asked && !asked->options.loading) spareLaterOnes(this, code, message);
   });
@@ -220,6 +249,7 @@ void DataAccess::parse(const ServerObject& message) {
     event.type = raised->second;
     dispatch(event);
   }
+  if (message.has(EsConstants::ACTION_ERROR)) record.reset();  // the player sees what is left
   if (asked) deliverOrFail(*asked, event);
 }
 
@@ -232,9 +262,34 @@ void ask(Request request, const Object* owner, Handler handler, AskOptions optio
   await(request, Bond(owner), std::move(handler), std::move(options));
 }
 
+void changeNow(const Object* record, Change change, const std::function<Request()>& send,
+               const Object* owner, AskOptions options) {
+  auto undo = change();
+  const Request request = send();
+  options.onlyIfRefused = true;
+  ask(
+      request, owner, [] {}, std::move(options));
+  const auto open = findRequest(request.number);
+  if (open == openRequests().end()) return;
+  open->record = Bond(record);
+  open->change = std::move(change);
+  open->undo = std::move(undo);
+}
+
 AskHooks& askHooks() {
   static auto* hooks = new AskHooks;
   return *hooks;
+}
+
+void settleRequests() {
+  const auto passed = [](const OpenRequest& open) {
+    return open.options.onlyIfRefused && open.place <= ServerPlugin::engine().handled();
+  };
+  for (auto& requests = openRequests();;) {
+    const auto open = std::ranges::find_if(requests, passed);
+    if (open == requests.end()) return;
+    close(open);
+  }
 }
 
 void forgetRequests() {

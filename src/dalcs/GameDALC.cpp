@@ -8,6 +8,7 @@
           if (DataAccess* access = DataAccess::find(message.getInteger(EsConstants::DALC_ID)))
             access->parse(message);
         },
+    .settleRequests = settleRequests,
     .forgetRequests = forgetRequests,
     .takeLeave = [] { GameDALC::doDisconnect(); }};
 

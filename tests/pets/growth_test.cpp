@@ -1,3 +1,7 @@
+#include <random>
+
+#include "dalcs/PetDALC.h"
+#include "model/character/Settings.h"
 #include "model/pet/PetRoster.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/starLevel/StarLevelBook.h"
@@ -124,6 +128,56 @@ TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
     game.expect("RevampedDialogWindow");
     EXPECT_EQ(record(), before);
     DialogManager::clearDialogs();
+  }
+}
+
+// The server refuses some of it by itself: pieces that don't fit, or that another pet wears because
+// an earlier change was refused.
+TEST_F(Growth, WhateverIsRefusedInAnyOrderNothingElseIsUndone) {
+  for (unsigned seed = 1; seed <= 25; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 dice(seed);
+    const auto any = [&](const auto& list) { return list[dice() % list.size()]; };
+    const auto wear = [&](const Ref<EquipmentData>& piece) {
+      changeEquipment(player(), player().pets()[dice() % 4], dice() % 2, piece);
+    };
+    server("lag " + std::to_string(50 + dice() % 500));
+    for (int step = 0; step < 25; ++step) {
+      switch (dice() % 7) {
+        case 0:
+        case 1:
+          if (const Ref<EquipmentData> piece = any(player().equipment());
+              !player().getEquippedPet(piece->uid()))
+            wear(piece);
+          break;
+        case 2:
+          wear(nullptr);
+          break;
+        case 3:
+          ask(PetDALC::doTraining(*any(player().pets())), &player(), [] {},
+              {.loading = false,
+               .apply = [](DALCEvent& reply) { applyTraining(player(), reply.esob); }});
+          break;
+        case 4:
+          changeSettings(
+              [&](Character& player) {
+                dice() % 2 ? player.setChatChannel(dice() % 3)
+                           : player.setBattleSpeed(1.0 / (1 + dice() % 3));
+              },
+              &player());
+          break;
+        case 5:
+          server("refuse 8");
+          break;
+        default:
+          game.wait(dice() % 400);
+      }
+    }
+    game.wait(2000);
+    server("refuse 0");
+    server("lag 0");
+    game.audit();
+    game.login("veteran");
   }
 }
 

@@ -136,8 +136,10 @@ TEST_F(RequestsTest, NoRequestWaitsForEver) {
   const auto note = [](const char* text) { return [text] { heard.push_back(text); }; };
   ask(SampleDALC::get(), screen.get(), &Screen::onReply,
       {.loading = false, .failed = note("given up")});
-  for (const char* name : {"first", "second"})
+  for (const char* name : {"first", "second"}) {
+    EXPECT_TRUE(settled());  // the server has taken the first without a word
     ask(SampleDALC::unheard(), screen, [] {}, {.onlyIfRefused = true, .failed = note(name)});
+  }
   SampleDALC::parse(refusal(7, SampleDALC::UNHEARD));
   Loop::step(60'000);
   EXPECT_THAT(heard, ElementsAre("7", "second", "given up"));

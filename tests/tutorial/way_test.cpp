@@ -233,15 +233,9 @@ TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
   EXPECT_FALSE(Character::current()->getTeamList(PetTeam::TYPE_ATTACK).empty());
 }
 
-TEST_F(Newcomer, GetsASummonThatWasRefusedThroughItsQuest) {
+TEST_F(Newcomer, IsLedAgainToASummonThatWasRefused) {
   playTo(17);
   refuseNext(CharacterDALC::TUTORIAL_GET_RAVADAZO);
-  playTo(18);
-  game.click("RevampedDialogWindow/closeBtn");
-  playTo(19);
-  game.click("HomePageQuestButton/button");
-  game.click("gotoButton");
-  game.expect("OracleLarge", "Summons");
   playTo(ALL_STEPS);
   expectFinished();
 }

@@ -138,24 +138,30 @@ void applyTraining(Character& player, const ServerObject& answer) {
   player.setGold(answer.getInteger(CHARACTER_GOLD));
 }
 
-void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
-                     const Ref<EquipmentData>& piece) {
+// Gives what undoes it.
+static std::function<void()> wear(Character& player, const Ref<PetData>& pet, int slot,
+                                  const Ref<EquipmentData>& piece) {
   const Ref<EquipmentData> old = pet->getEquipmentSlot(slot);
-  if (old == piece) return;
-  const bool lost = old && piece;
+  const bool lost = old && piece && old != piece;
   const Record<RarityRef> grade = old && !piece ? old->itemRef()->rarityRef() : nullptr;
   const int fee = grade ? std::max(grade->unbindCostGold(), 0) : 0;
 
   if (lost) player.removeEquipment(old->uid());
   if (fee) player.setGold(player.gold() - fee);
   pet->setEquipmentSlot(piece, slot);
-  const auto undo = [=, &player] {
+  return [=, &player] {
     if (lost) player.addItem(old);
     if (fee) player.setGold(player.gold() + fee);
-    if (pet->getEquipmentSlot(slot) == piece) pet->setEquipmentSlot(old, slot);
+    pet->setEquipmentSlot(old, slot);
   };
-  ask(PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()), &player, [] {},
-      {.onlyIfRefused = true, .failed = undo});
+}
+
+void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
+                     const Ref<EquipmentData>& piece) {
+  if (pet->getEquipmentSlot(slot) == piece) return;
+  changeNow(
+      &player, [=, &player] { return wear(player, pet, slot, piece); },
+      [&] { return PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()); }, &player);
 }
 
 bool mayEquip(const Character& player, const PetData& pet) {

@@ -48,7 +48,7 @@ void ServerConnection::respond(bool successful) {
 }
 
 bool ServerConnection::busy() const {
-  return settings_ || (socket_ && !connected_) || unhandled_ > 0;
+  return settings_ || (socket_ && !connected_) || sent_ > handled_;
 }
 
 void ServerConnection::forget() {
@@ -57,7 +57,7 @@ void ServerConnection::forget() {
   settings_ = nullptr;
   socket_ = nullptr;
   connected_ = false;
-  unhandled_ = 0;
+  sent_ = handled_ = 0;
   rooms_.clear();
 }
 
@@ -75,7 +75,7 @@ void ServerConnection::onClosed() {
 
 void ServerConnection::send(const ServerObject& message) {
   if (!connected_) return;
-  ++unhandled_;
+  ++sent_;
   socket_->send(message);
 }
 
@@ -139,7 +139,8 @@ void ServerConnection::onMessage(const ServerObject& message) {
       rooms_.erase({message.getInteger(ZONE), message.getInteger(ROOM)});
       break;
     case DONE:
-      --unhandled_;
+      ++handled_;
+      dispatch(event::handled);
       break;
   }
 }

@@ -11,7 +11,9 @@
 namespace event {
 inline constexpr Name connectionResponse{"connectionResponse"}, loginResponse{"loginResponse"},
     connectionClosed{"connectionClosed"}, pluginMessage{"pluginMessage"};
-}
+// The server has finished with one more message.
+inline constexpr Name handled{"handled"};
+}  // namespace event
 
 class ConnectionResponseEvent : public Event {
  public:
@@ -63,6 +65,10 @@ class ServerConnection : public Dispatcher {
   // It is still connecting, or the server has not yet finished with all that was sent. For scripts
   // and tests, which let no time pass meanwhile.
   bool busy() const;
+  // The messages of this connection so far, and those that the server has finished with. It takes
+  // them in their order, so whatever comes later knows of them.
+  int sent() const { return sent_; }
+  int handled() const { return handled_; }
 
   void login(const std::string& userName, const ServerObject& variables);
   void sendToPlugin(const std::string& plugin, const ServerObject& parameters);
@@ -82,6 +88,6 @@ class ServerConnection : public Dispatcher {
   Ref<WebRequest> settings_;
   Ref<MessageSocket> socket_;
   bool connected_ = false;
-  int unhandled_ = 0;
+  int sent_ = 0, handled_ = 0;
   std::map<std::pair<int, int>, Room> rooms_;
 };

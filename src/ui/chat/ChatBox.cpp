@@ -2,11 +2,11 @@
 
 #include <sstream>
 
-#include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GuildDALC.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/Settings.h"
 #include "model/chat/ChatLine.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/friend/FriendData.h"
@@ -147,9 +147,11 @@ void WorldChat::addChannels() {
       make<RevampedDropdown>("Language", channels, true, GameContainer::LAYER_CHAT);
   dropdown->setIndex(player().chatChannel());
   dropdown->on(event::change, this, [this, dropdown = dropdown.get()] {
+    const int channel = dropdown->selectedIndex();
+    if (channel == player().chatChannel()) return;
     clearChat();
-    player().setChatChannel(dropdown->selectedIndex());
-    CharacterDALC::doSaveConfig(player());
+    changeSettings([=](Character& player) { player.setChatChannel(channel); }, dropdown,
+                   [=] { dropdown->setIndex(player().chatChannel()); });
   });
   Util::usePlaceHolder(&child("placeholderDropdown"), dropdown, false);
 }
@@ -167,8 +169,10 @@ void WorldChat::addCheckBoxes() {
 
   const auto enabled = make<CheckBox>("Enabled", player().globalChatEnabled());
   enabled->on(event::change, this, [enabled = enabled.get()] {
-    player().setGlobalChatEnabled(enabled->checked());
-    CharacterDALC::doSaveConfig(player());
+    const bool on = enabled->checked();
+    if (on == player().globalChatEnabled()) return;
+    changeSettings([=](Character& player) { player.setGlobalChatEnabled(on); }, enabled,
+                   [=] { enabled->setChecked(player().globalChatEnabled()); });
   });
   enabled->setChecked(true);
   Util::usePlaceHolder(&child("placeholderEnabled"), enabled, false);

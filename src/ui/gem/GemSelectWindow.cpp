@@ -5,6 +5,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EquipmentDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/item/ItemReplies.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
@@ -27,6 +28,20 @@ Record<GemRef> gemOf(const ItemData* item) {
   return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
 }
 
+// Gives what undoes it.
+std::function<void()> payFee(int fee) {
+  player().setGold(player().gold() - fee);
+  return [fee] { player().setGold(player().gold() + fee); };
+}
+
+// The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
+void takeFeeBack() {
+  ask(CharacterDALC::doRemoveGold(0), &player(), [] {},
+      {.loading = false,
+       .apply = [](DALCEvent& reply) { creditTotals(reply.esob); },
+       .showError = false});
+}
+
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
       make<GemSelectWindow>(slot, piece->equipmentRef()->getSubtypeSlot(slot), piece);
@@ -34,10 +49,11 @@ void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   // answer itself makes the holder take new tiles.
   chooser->on(event::select, chooser, [slot, piece, tile = Ref(&socket), chooser = chooser.get()] {
     const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
-    ask(EquipmentDALC::doSetGemSlot(slot, *piece, gem), nullptr, [tile](DALCEvent& reply) {
+    const auto show = [tile](DALCEvent& reply) {
       applyGemSlot(player(), reply.esob);
       tile->dispatch(DroskansEvent::GEM_SET);
-    });
+    };
+    ask(EquipmentDALC::doSetGemSlot(slot, *piece, gem), nullptr, show, {.failed = takeFeeBack});
   });
   DialogManager::showDialog(chooser, socket.getParentClass<RevampedEquipmentSelectWindow>());
 }
@@ -125,12 +141,11 @@ void GemSelectWindow::onSocket() {
 }
 
 void GemSelectWindow::confirm() {
-  player().setGold(player().gold() - fee());
   // Without its fee the gem is refused as well, and that is what the player is told.
-  ask(CharacterDALC::doRemoveGold(fee()), &player(), [] {},
-      {.loading = false, .onlyIfRefused = true, .showError = false, .failed = [fee = fee()] {
-         player().setGold(player().gold() + fee);
-       }});
+  changeNow(
+      &player(), [fee = fee()] { return payFee(fee); },
+      [this] { return CharacterDALC::doRemoveGold(fee()); }, &player(),
+      {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }, .showError = false});
   dispatch(event::select);
   closeWindow();
 }

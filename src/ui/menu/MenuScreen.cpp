@@ -253,7 +253,7 @@ void MenuScreen::checkStarterPack() {
 }
 
 void MenuScreen::updateStarterPack() {
-  if (!player().starterPacks()->getNewPack()) hud_->removeStarterPack();
+  if (!player().starterPacks()->getNewestStarterPackRef()) hud_->removeStarterPack();
 }
 
 DisplayObject& MenuScreen::backBtn() const { return *hud_->backBtn; }

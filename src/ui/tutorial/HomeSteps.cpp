@@ -107,6 +107,7 @@ void renewShop() {
 }
 
 void onSummoned(DALCEvent& reply) {
+  report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
   renewShop();
   const Ref<PetData> pet =
       PetData::fromEsObject(reply.esob.getObject(EsConstants::CHARACTER_INVENTORY_ITEMS));
@@ -115,15 +116,20 @@ void onSummoned(DALCEvent& reply) {
   revealPet(pet);
 }
 
+// The offer stands, so the guide leads there again.
+void onRefused(DALCEvent& reply) {
+  menu().setPage(Page::PAGE_HOME);
+  const auto again = [] { rails().continueTutorialRail(homePage()); };
+  if (const auto message = DialogManager::showErrorCode(reply.error()))
+    message->once(event::removed, &menu(), again);
+  else
+    again();
+}
+
 void summon() {
   AudioManager::playClick();
   ask(CharacterDALC::doGetRavadazo(), &menu(), [](DALCEvent& reply) { onSummoned(reply); },
-      {.showError = false, .failed = [](DALCEvent& reply) {
-         renewShop();
-         if (reply.error()) DialogManager::showErrorCode(reply.error());
-         pointAtWayBack();
-       }});
-  report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
+      {.showError = false, .failed = [](DALCEvent& reply) { onRefused(reply); }});
   GameAnalytics::trackOnce(TUTORIAL_BUY_SELECT);
 }
 

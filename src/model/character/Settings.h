@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+
+class Character;
+class Object;
+
+// Changes some of the player's settings that the server keeps. They are sent all together, so a
+// refusal brings back the others as they were too. `refused` then runs, unless the owner is gone.
+void changeSettings(
+    const std::function<void(Character& player)>& change, const Object* owner,
+    std::function<void()> refused = [] {});
