@@ -1,6 +1,7 @@
 #include "localserver/Accounts.h"
 
 #include <array>
+#include <cstdio>
 #include <filesystem>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -29,11 +30,23 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
   return digest;
 }
 
+[[noreturn]] void fail(sqlite3* database) {
+  switch (sqlite3_errcode(database) & 0xff) {  // without the details
+    case SQLITE_FULL:
+      throw DiskTrouble("the disk is full");
+    case SQLITE_READONLY:
+    case SQLITE_CANTOPEN:
+      throw DiskTrouble("the folder or the disk can't be written to");
+    case SQLITE_IOERR:
+      throw DiskTrouble("the disk does not work");
+  }
+  throw std::runtime_error(sqlite3_errmsg(database));
+}
+
 class Statement {
  public:
   Statement(sqlite3* database, const char* text) {
-    if (sqlite3_prepare_v2(database, text, -1, &statement_, nullptr) != SQLITE_OK)
-      throw std::runtime_error(sqlite3_errmsg(database));
+    if (sqlite3_prepare_v2(database, text, -1, &statement_, nullptr) != SQLITE_OK) fail(database);
   }
   ~Statement() { sqlite3_finalize(statement_); }
   Statement(const Statement&) = delete;
@@ -56,8 +69,7 @@ class Statement {
   // Whether there is a row.
   bool step() {
     const int result = sqlite3_step(statement_);
-    if (result != SQLITE_ROW && result != SQLITE_DONE)
-      throw std::runtime_error(sqlite3_errmsg(sqlite3_db_handle(statement_)));
+    if (result != SQLITE_ROW && result != SQLITE_DONE) fail(sqlite3_db_handle(statement_));
     return result == SQLITE_ROW;
   }
   int integer(int column) { return sqlite3_column_int(statement_, column); }
@@ -80,11 +92,16 @@ class Statement {
 
 }  // namespace
 
-Accounts::Accounts(const std::string& file) {
+Accounts::Accounts(const std::string& file) : file_(file) {
+  namespace fs = std::filesystem;
+  const fs::path folder = fs::path(file).parent_path();
   std::error_code ignored;
-  std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
-  if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK)
-    throw std::runtime_error("can't open " + file);
+  if (fs::create_directories(folder, ignored))
+    fs::permissions(folder, fs::perms::owner_all, ignored);
+  if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
+  // What players tell each other is for nobody else on this machine.
+  for (const char* part : {"", "-wal", "-shm"})
+    fs::permissions(file + part, fs::perms::owner_read | fs::perms::owner_write, ignored);
   for (const char* text :
        {// A second server would overwrite what the first one saves.
         "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
@@ -99,17 +116,54 @@ Accounts::Accounts(const std::string& file) {
 }
 
 void Accounts::load() {
-  for (Statement rows(database_, "SELECT shelf, key, state FROM records"); rows.step();)
-    shelf(rows.text(0)).place(Json::parse(rows.text(1)), Json::parse(rows.text(2)));
-
+  loadShelves();
   Json world;
   for (Statement rows(database_, "SELECT id, state FROM states"); rows.step();) {
-    if (rows.integer(0) == WORLD)
-      world = Json::parse(rows.text(1));
-    else
-      admit(rows.integer(0), Json::parse(rows.text(1)));
+    const int id = rows.integer(0);
+    try {
+      Json state = Json::parse(rows.text(1));
+      if (id == WORLD)
+        world = std::move(state);
+      else
+        admit(id, state);
+    } catch (const Json::exception& error) {
+      leaveOut(admit(id, Json::object()), error.what());
+    }
   }
   if (!world.is_null()) shelveWorld(world);
+}
+
+// A record that can't be read is put aside, since another may have to take its place.
+void Accounts::loadShelves() {
+  std::vector<int> unreadable;
+  for (Statement rows(database_,
+                      "SELECT shelf, key, state, rowid FROM records"
+                      " WHERE shelf NOT LIKE 'unreadable/%'");
+       rows.step();) {
+    try {
+      const Json key = Json::parse(rows.text(1)), state = Json::parse(rows.text(2));
+      shelf(rows.text(0)).place(key, state);
+    } catch (const Json::exception& error) {
+      unreadable.push_back(rows.integer(3));
+      std::fprintf(stderr, "%s: the record %s of \"%s\" can't be read and is put aside: %s\n",
+                   file_.c_str(), rows.text(1).c_str(), rows.text(0).c_str(), error.what());
+    }
+  }
+  for (int row : unreadable)
+    Statement(database_,
+              "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
+        .bind(row)
+        .step();
+}
+
+void Accounts::leaveOut(Player& player, const std::string& reason) {
+  leftOut_.insert(player.id);
+  std::string login = "without a log-in";
+  if (Statement row(database_, "SELECT name FROM logins WHERE player = ?");
+      row.bind(player.id).step())
+    login = row.text(0);
+  std::fprintf(stderr, "%s: the record of player %d (%s) can't be read and is left out: %s\n",
+               file_.c_str(), player.id, login.c_str(), reason.c_str());
 }
 
 void Accounts::shelveWorld(const Json& world) {
@@ -244,6 +298,7 @@ void Accounts::storeState(int id, const Json& state) {
 }
 
 void Accounts::store(const Stored& record) {
+  if (record.shelf_.empty() && leftOut_.contains(record.key_.get<int>())) return;
   if (record.shelf_.empty()) return storeState(record.key_, record.state_);
   const bool erased = record.state_.is_null();
   Statement change(database_,

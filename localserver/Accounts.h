@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <stdexcept>
 #include <string>
 
 #include "localserver/Stored.h"
@@ -20,6 +21,11 @@ struct Player : Stored {
 
   const int id;
   Session* session = nullptr;  // while logged in
+};
+
+// The database can't be written, and no request can help it. Tells why: "the disk is full".
+struct DiskTrouble : std::runtime_error {
+  using runtime_error::runtime_error;
 };
 
 // Everybody's accounts and what they share, in memory and in a database. A request's changes reach
@@ -50,6 +56,11 @@ class Accounts {
   Shelf& shelf(const std::string& name);
   const Shelf& shelf(const std::string& name) const;
 
+  // The player's record can't be read. It stays in the database as it is, and whatever stands in
+  // for it, so that others who know the player can go on, is never saved.
+  void leaveOut(Player& player, const std::string& reason);
+  bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
+
   // The players whose state has been opened for writing since the last save.
   std::vector<Player*> openPlayers() const;
   void save();
@@ -64,6 +75,7 @@ class Accounts {
   template <class F>
   void together(F changes);
   void load();
+  void loadShelves();
   void shelveWorld(const Json& world);
   void store(const Stored& record);
   void storeState(int id, const Json& state);
@@ -74,10 +86,12 @@ class Accounts {
   Player* lookUp(const Index& index, const std::string& text);
   void closeJournal();
 
+  const std::string file_;
   sqlite3* database_ = nullptr;
   Stored::Journal journal_;
   std::map<std::string, Shelf> shelves_;
   Index names_, playerIds_;
+  std::set<int> leftOut_;
 };
 
 }  // namespace localserver

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "dalcs/AdminDALC.h"
+#include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Progress.h"
@@ -158,6 +159,7 @@ void Session::close() {
 
 // The newer log-in counts. The older ends first, for the record must hold what its battle brings.
 Json Session::enterGame(Player& entering) {
+  if (server.accounts.isLeftOut(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
   if (entering.session) entering.session->close();
   Json record = playerRecord(server, entering);
@@ -300,6 +302,7 @@ Server::Server(Settings given)
                {{"/Server.xml", connectionFile(gamePort())},
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
                settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
+  replaceUnreadable();
   // In this order, so that each always has the same id.
   for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) addAccount(file);
   addResidents(*this);
@@ -327,6 +330,32 @@ void Server::accept() {
   });
 }
 
+// Others who know such a player, as friends and guilds do, see a beginner in that place.
+void Server::replaceUnreadable() {
+  for (auto& [id, player] : accounts.players) {
+    if (isWhole(player.saved())) continue;
+    if (!accounts.isLeftOut(player)) accounts.leaveOut(player, "it lacks what every player has");
+    player.state() = newPlayer(*this, id);
+  }
+  accounts.save();
+}
+
+// Once a minute, for with a full disk everything fails.
+void Server::tellOfTrouble(const std::string& reason) {
+  constexpr double pause = 60'000;
+  constexpr int inWords = 10;  // among the notifications
+  if (Loop::now() - toldOfTrouble_ < pause) return;
+  toldOfTrouble_ = Loop::now();
+  std::fprintf(stderr, "%s can't be written: %s\n", settings.database.c_str(), reason.c_str());
+  answering_ = true;  // it follows the reply
+  for (const Ref<Session>& session : sessions)
+    if (session->player)
+      session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
+                    {{NOTIFICATION_TYPE, inWords},
+                     {NOTIFICATION_DATA, "The server can't save what you do: " + reason + "."}});
+  answering_ = false;
+}
+
 // Apart, so that one feature's failure takes nothing back of the others'.
 void Server::runEach(void (*Hooks::Row::*hook)(Server&)) {
   for (const Hooks::Row& row : Hooks::all())
@@ -340,12 +369,16 @@ void Server::settle() {
 
 int Server::attempt(const std::function<void()>& work) {
   int error = 0;
+  std::string trouble;
   answering_ = true;
   try {
     work();
     settle();
   } catch (const Refusal& refusal) {
     error = refusal.code;
+  } catch (const DiskTrouble& met) {
+    trouble = met.what();
+    error = ErrorCode::SERVER_MAINTENANCE;
   } catch (const std::exception& failure) {
     std::fprintf(stderr, "request failed: %s\n", failure.what());
     noteFlaw(std::string("the server failed: ") + failure.what());
@@ -358,6 +391,7 @@ int Server::attempt(const std::function<void()>& work) {
     pushes_.clear();
     for (const auto& repair : repairs) repair();
   }
+  if (!trouble.empty()) tellOfTrouble(trouble);
   return error;
 }
 

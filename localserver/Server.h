@@ -1,6 +1,7 @@
 #pragma once
 
 #include <asio/ip/tcp.hpp>
+#include <cmath>
 #include <functional>
 #include <initializer_list>
 #include <optional>
@@ -204,6 +205,8 @@ class Server : public Object {
   };
 
   void accept();
+  void replaceUnreadable();
+  void tellOfTrouble(const std::string& reason);
   void runEach(void (*Hooks::Row::*hook)(Server&));
   void settle();
   int attempt(const std::function<void()>& work);  // gives the error code
@@ -214,6 +217,7 @@ class Server : public Object {
   bool answering_ = false;  // pushes wait for the reply
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
   std::vector<std::function<void()>> repairs_;
+  double toldOfTrouble_ = -INFINITY;  // when
   bool silent_ = false;
   PlannedRefusal refusal_;
   std::pair<int, int> cutAfter_;  // class and action

@@ -20,7 +20,8 @@ Json& Shelf::edit(const Json& key) {
 
 int Shelf::add(Json record) {
   Json& counter = counters_->edit(name_);
-  const int id = counter.value("last", 0) + 1;
+  int id = counter.value("last", 0) + 1;
+  while (find(id)) ++id;  // the counter may have been unreadable
   counter["last"] = id;
   edit(id) = std::move(record);
   return id;

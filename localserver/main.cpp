@@ -12,8 +12,8 @@
 using namespace localserver;
 
 // Options, in place of what settings.json says: --database FILE, --game-port N, --content-port N.
-// Prints "ready GAMEPORT CONTENTPORT" and then takes the lines of Server::control on standard
-// input.
+// Prints "ready GAMEPORT CONTENTPORT", or why it can't start, and then takes the lines of
+// Server::control on standard input.
 
 static Settings readOptions(const std::vector<std::string>& words) {
   Settings settings = Settings::read(Files::project("localserver"));
@@ -63,6 +63,8 @@ int main(int count, char** texts) try {
   }
   return 0;
 } catch (const std::exception& error) {
+  // Also to the program that waits, since with a full disk there is no log.
+  std::cout << "The server can't start: " << error.what() << std::endl;
   std::cerr << "localserver: " << error.what() << "\n";
   return 1;
 }

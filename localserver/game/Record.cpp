@@ -1,6 +1,7 @@
 #include "localserver/game/Record.h"
 
 #include <algorithm>
+#include <array>
 
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
@@ -50,6 +51,14 @@ Json newPlayer(Server& server, int id, const Json& changes) {
     player[CHARACTER_DAILY] = std::stoi(today().substr(8));
   }
   return player;
+}
+
+bool isWhole(const Json& state) {
+  return std::ranges::all_of(
+      std::array{CHARACTER_NAME, CHARACTER_USERNAME, CHARACTER_PLAYER_ID, CHARACTER_LEVEL,
+                 CHARACTER_LAST_LOGIN, CHARACTER_CHAT_CHANNEL, CHARACTER_FRIEND_REQUESTS_ENABLED,
+                 CHARACTER_PETS, CHARACTER_TEAMS, CHARACTER_EQUIPMENT, CHARACTER_ZONES},
+      [&](std::string_view key) { return state.contains(key); });
 }
 
 Json playerRecord(Server& server, Player& player) {

@@ -1,6 +1,7 @@
 #include <sqlite3.h>
 #include <sys/syscall.h>
 
+#include "dalcs/MailDALC.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Playground.h"
@@ -16,7 +17,30 @@ extern "C" int accept(int socket, sockaddr* address, socklen_t* length) {
   return -1;
 }
 
+static bool diskIsFull = false;
+static sqlite3_syscall_ptr writeForReal;
+static ssize_t writeIfThereIsRoom(int file, const void* bytes, size_t size, off_t offset) {
+  if (!diskIsFull)
+    return reinterpret_cast<decltype(&pwrite)>(writeForReal)(file, bytes, size, offset);
+  errno = ENOSPC;
+  return -1;
+}
+
 namespace {
+
+// What a query of one text gives, without the server.
+std::string query(const std::string& file, const std::string& text) {
+  sqlite3* database;
+  sqlite3_open(file.c_str(), &database);
+  std::string found;
+  const auto keep = [](void* to, int, char** columns, char**) {
+    *static_cast<std::string*>(to) = columns[0];
+    return 0;
+  };
+  EXPECT_EQ(sqlite3_exec(database, text.c_str(), keep, &found, nullptr), SQLITE_OK) << text;
+  sqlite3_close(database);
+  return found;
+}
 
 struct Storage : testing::Test {
   ~Storage() override {
@@ -64,14 +88,9 @@ TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
 
 TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
   server = nullptr;
-  sqlite3* database;
-  sqlite3_open(file.c_str(), &database);
-  ASSERT_EQ(sqlite3_exec(database, R"(DROP TABLE records; DELETE FROM states WHERE id > 2;
+  query(file, R"(DROP TABLE records; DELETE FROM states WHERE id > 2;
       DELETE FROM logins WHERE player > 2;
-      INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))",
-                         nullptr, nullptr, nullptr),
-            SQLITE_OK);
-  sqlite3_close(database);
+      INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
   for (int start = 0; start < 2; ++start) {
     restart();
     EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
@@ -123,4 +142,65 @@ TEST_F(Storage, WithoutFreeFilesTheServerWaitsAndThenGoesOn) {
   EXPECT_THAT(server->sessions, IsEmpty());
   Loop::step(1000);
   EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
+}
+
+TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
+  const std::string veteran = "SELECT state FROM states WHERE id = 2";
+  server->control("friends veteran newcomer");
+  server->control("mail newcomer {}");
+  for (const std::string damage :
+       {"'x' || substr(state, 2)", "replace(state, '\"cha1\"', '\"chq1\"')"}) {
+    SCOPED_TRACE(damage);
+    server = nullptr;
+    query(file, "CREATE TABLE IF NOT EXISTS whole AS SELECT * FROM states WHERE id = 2");
+    query(file, "UPDATE states SET state = " + damage +
+                    " WHERE id = 2;"
+                    "UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
+    const std::string damaged = query(file, veteran);
+    testing::internal::CaptureStderr();
+    restart();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::AllOf(testing::HasSubstr(file), testing::HasSubstr("veteran@local.test")));
+
+    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
+    const auto client = make<Client>(*server);
+    EXPECT_EQ(errorOf(client->enter("newcomer@local.test")), 0);  // a friend of the player
+    EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
+    EXPECT_EQ(errorOf(client->ask(18, MailDALC::GET_MESSAGES.code)), 0);
+    server->change([&] { gold(2) = 5; });
+    server = nullptr;
+    EXPECT_EQ(query(file, veteran), damaged);
+    query(file, "REPLACE INTO states SELECT * FROM whole");  // somebody has mended it
+    restart();
+    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+  }
+}
+
+TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
+  const auto client = make<Client>(*server);
+  client->enter("veteran@local.test");
+  sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
+  for (const char* call : {"pwrite", "pwrite64"}) {
+    if (!system->xGetSystemCall(system, call)) continue;
+    writeForReal = system->xGetSystemCall(system, call);
+    system->xSetSystemCall(system, call, reinterpret_cast<sqlite3_syscall_ptr>(writeIfThereIsRoom));
+  }
+  const auto rename = ServerObject().setInteger(PET_UID, 1).setString(PET_NAME, "Tuft");
+  diskIsFull = true;
+  EXPECT_EQ(errorOf(client->ask(8, 1, rename)), ErrorCode::SERVER_MAINTENANCE);
+  EXPECT_THAT(client->messages.back().getString(NOTIFICATION_DATA),
+              testing::HasSubstr("disk is full"));
+  diskIsFull = false;
+  EXPECT_EQ(errorOf(client->ask(8, 1, rename)), 0);
+}
+
+TEST_F(Storage, IsForItsOwnerOnly) {
+  namespace fs = std::filesystem;
+  constexpr auto others = fs::perms::group_all | fs::perms::others_all;
+  EXPECT_EQ(fs::status(folder).permissions() & others, fs::perms::none);
+  server = nullptr;
+  fs::permissions(file, fs::perms::owner_all | others);  // as earlier versions left it
+  restart();
+  for (const auto& part : fs::directory_iterator(folder))
+    EXPECT_EQ(part.status().permissions() & others, fs::perms::none) << part.path();
 }
