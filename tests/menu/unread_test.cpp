@@ -25,6 +25,7 @@ const Screen screens[] = {
      "noApplicationsTxt",
      "GuildApplicantTile"},
     {"CompletedRaids", {"click guildBtn"}, "20 6", "portal", "\"STATUS: locked\"", "zone1"},
+    {"Raid", {"click guildBtn", "click portal"}, "20 15", "zone1", "\"SUMMON\"", "\"SUMMON\""},
     {"Raids", {"click guildBtn"}, "20 12", "portal", "\"STATUS: available\"", "zone1"},
     {"Ranking",
      {"server score veteran 11 2500", "click eventsBtn",
@@ -102,6 +103,35 @@ TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
         "gone GuildHallWindow/GuildMemberTile",
         "click retryBtn",
         "expect GuildHallWindow/GuildMemberTile"});
+}
+
+TEST_F(PlayTest, TheGuildsToJoinAreAskedForAgain) {
+  server("guild veteran none");
+  play({"login veteran", "server refuse 147 11 3", "click guildBtn",
+        "click RevampedDialogWindow/closeBtn", "expect RevampedGuildJoinWindow/unreadTxt",
+        "click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
+}
+
+// With the usual line nothing flickers; a slow one is told of.
+TEST_F(PlayTest, OnlyASlowAnswerShowsACircle) {
+  server(R"(mail veteran {"mes01": "Gift"})");
+  game.login("veteran");
+  const auto circle = [&] { return game.find("MailWindow/loadingIcon").alpha(); };
+  server("lag 120");
+  game.click("Mail");
+  EXPECT_FALSE(game.has("InboxMessageTile"));
+  for (; !game.has("InboxMessageTile"); game.wait(30)) ASSERT_EQ(circle(), 0);
+  game.click("MailWindow/closeBtn");
+  server("lag 3000");
+  game.click("Mail");
+  game.wait(1000);
+  EXPECT_EQ(circle(), 1);
+}
+
+TEST_F(PlayTest, ADailyRewardThatTheServersClockStillHoldsBackComesALittleLater) {
+  play({"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn",
+        "server clock 2026-12-27 23:59:40", "until currentClaimBtn", "click currentClaimBtn",
+        "audit"});
 }
 
 }  // namespace

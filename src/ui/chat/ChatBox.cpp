@@ -205,7 +205,7 @@ void OneToOneChat::updateChatPanel(int charID) {
   setClosed("");
   takeKeyboard();
   const std::string name = recipient->name();
-  showError("The messages are on their way...");
+  awaitMessages();
   complete_ = false;
   asked_ = true;
   ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,

@@ -163,6 +163,11 @@ class DailyRewardsPanelMonth : public GameSprite {
   }
 };
 
+bool isNextDue() {
+  const double now = Util::localizeDate(Util::dateToNumber()), last = player().dailyTime();
+  return last < now && Util::getDayOfYear(last) != Util::getDayOfYear(now);
+}
+
 BasicWindowOptions options() {
   if (player().dailyOneWeek() == 0)
     return {.backgroundPanelType = BasicWindowConstants::panelBlue, .title = "SIGN IN BONUS"};
@@ -179,9 +184,7 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
   else
     showMonth(player().daily(), isForToday);
   // The game may have stayed open over midnight.
-  const double now = Util::localizeDate(Util::dateToNumber()), last = player().dailyTime();
-  if (!isForToday && last < now && Util::getDayOfYear(last) != Util::getDayOfYear(now))
-    askForNext();
+  if (!isForToday && isNextDue()) askForNext();
 }
 
 // The main screen shows it in a window of its own, also when this one has been closed meanwhile.
@@ -195,7 +198,14 @@ void DailyRewardsWindow::askForNext() {
     }
     if (MenuScreen* menu = MenuScreen::current()) menu->onDailyReward(reply);
   };
-  reading_ = &Reading::of(content(), CharacterDALC::doDailyReward, [] {},
+  // The server's day may begin a little later than the game's.
+  const auto askLater = [this] {
+    constexpr double seconds = 5;
+    Loop::later(seconds, this, [this] {
+      if (isNextDue()) askForNext();
+    });
+  };
+  reading_ = &Reading::of(content(), CharacterDALC::doDailyReward, askLater,
                           {.loading = false, .apply = answered});
 }
 

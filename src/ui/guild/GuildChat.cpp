@@ -28,7 +28,7 @@ class GuildChat : public ChatPane {
     clearChat();
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
-    showError("The messages are on their way...");
+    awaitMessages();
     // Without the loading window: a guild can take the player in at any moment, in a battle too.
     ask(ChatDALC::doLoadGuildLogs(), this,
         [this, id](DALCEvent& reply) {

@@ -26,7 +26,19 @@ namespace {
 
 constexpr int GATE_ZONE = 1;  // guilds open when its story has been completed
 
+void takeBuildings(DALCEvent& reply) {
+  eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
+}
+
+// While the player is still at home: else the page would begin with the huts of a new guild.
+void preload(MenuScreen& menu) {
+  if (player().guildData())
+    ask(GuildDALC::doGetAllGuildBuildings(), &menu, [](DALCEvent& reply) { takeBuildings(reply); },
+        {.loading = false, .showError = false});
+}
+
 const bool entered = [] {
+  MenuOpeners::get().onCreate.push_back(preload);
   Art::define<GuildStoryCountdown>("GuildStoryCountdown");
   MenuOpeners::get().pages[Page::PAGE_GUILD] = [] {
     BattlefieldStatusCache::instance().init();
@@ -164,7 +176,7 @@ void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {
 void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   buildingsLoaded_ = !reply.error();
   if (!buildingsLoaded_) return;
-  eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
+  takeBuildings(reply);
   finishLoading();
   open(pendingBuildingID_);
 }

@@ -50,6 +50,14 @@ void showScene(Sprite& placeholder, const std::string& path) {
   });
 }
 
+// Without a picture, but with room for the word that it is still being read.
+Ref<Sprite> emptyContent() {
+  const auto room = make<Sprite>();
+  room->graphics().fill(0, 0);
+  room->graphics().rect(contentBox.x, contentBox.y, contentBox.width, contentBox.height);
+  return room;
+}
+
 class RevampedGuildRaidUpgradeWindow : public BasicWindow {
  public:
   RevampedGuildRaidUpgradeWindow() : BasicWindow({.title = "UPGRADE RAID"}) {
@@ -226,7 +234,7 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
   minWidth = contentBox.width;
   minHeight = contentBox.height;
   setY(y() + 13);  // clear of the top bar's countdown
-  setContent(make<Sprite>());
+  setContent(emptyContent());
 }
 
 GuildZonePopup::~GuildZonePopup() = default;

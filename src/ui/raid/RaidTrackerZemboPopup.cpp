@@ -64,13 +64,16 @@ RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
 
 void RaidTrackerZemboPopup::update() {
   const bool well = tile_->isWell(), active = tile_->isActive();
+  const bool known = !well || tile_->holdpointData();
   counts_ = active || (counts_ && tile_->isOnCooldown());
   const std::pair<const char*, bool> shown[] = {{"battle", active || tile_->holdpointData()},
                                                 {"summonBtn", !well && !active},
                                                 {"timeToDefeatTxt", !well && !counts_},
                                                 {"rewardsBtn", active},
                                                 {"timeLeftTxt", counts_},
-                                                {"perHourTxt", well}};
+                                                {"perHourTxt", well && known},
+                                                {"healthbar", known},
+                                                {"raidHealthTxt", known}};
   for (const auto& [name, visible] : shown) child(name).setVisible(visible);
   well ? showWell() : showRaid();
   showFigure();

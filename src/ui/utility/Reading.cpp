@@ -2,6 +2,7 @@
 
 #include "runtime/art/Art.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
 
 Reading& Reading::of(DisplayObject& placeholder, Send send, Handler show, AskOptions options) {
@@ -47,10 +48,13 @@ void Reading::settle() {
 }
 
 void Reading::setState(bool done, bool waits) {
+  const bool waited = waits_ && !done_;
   done_ = done;
   waits_ = waits;
   if (placeholder_) placeholder_->setVisible(done);
   setVisible(!done);
   child("loadingIcon").setVisible(waits);
+  constexpr double moment = 0.4;  // most answers take less, and then nothing has flickered
+  if (waits && !waited) Util::fadeIn(&child("loadingIcon"), 0.3, moment);
   child("unread").setVisible(!waits);
 }

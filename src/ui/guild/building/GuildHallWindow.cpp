@@ -32,8 +32,14 @@ class GuildMembersPanel : public GameSprite {
     for (const DALCAction& deed :
          {GuildDALCEvent::RESPOND_APPLICATION, GuildDALCEvent::CHANGE_RANK})
       GuildDALC::on(deed, this, [this](DALCEvent& reply) {
-        if (!reply.error()) reading_->ask();
+        if (!reply.error()) load(true);
       });
+  }
+
+  // An error is told for what the player has done, not for what others do.
+  void load(bool ownDeed) {
+    reading_->options.showError = ownDeed;
+    reading_->ask();
   }
 
   void update() override {
@@ -81,6 +87,11 @@ class GuildHallWindowContent : public GameSprite {
     members_->update();
   }
 
+  void onGuildChange() {
+    update();
+    members_->load(false);
+  }
+
  private:
   GuildMembersPanel* members_;
 };
@@ -93,10 +104,7 @@ class GuildHallWindow : public GuildBuildingWindow {
   }
 
  private:
-  void handleGuildChangeEvent() override {
-    content_->update();
-    GuildDALC::doLoadMembers();
-  }
+  void handleGuildChangeEvent() override { content_->onGuildChange(); }
 
   const Ref<GuildHallWindowContent> content_ = make<GuildHallWindowContent>(*player().guildData());
 };

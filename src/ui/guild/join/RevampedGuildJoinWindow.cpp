@@ -19,6 +19,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -204,10 +205,13 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
     close();
   });
   GuildDALC::on(GuildDALCEvent::LOAD_GUILDLIST, this, &RevampedGuildJoinWindow::onList);
-  ask(GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND), this, [] {});
+  reading_ = &Reading::of(
+      basic_->child("placeholderList"),
+      [] { return GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND); }, [] {});
 }
 
 void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
+  if (!reply.error()) reading_->settle();
   Guilds guilds;
   eachObject(reply.esob, EsConstants::GUILD_LISTOBJ, [&](const ServerObject& entry) {
     if (auto guild = GuildData::fromEsObject(entry)) guilds.push_back(std::move(guild));
