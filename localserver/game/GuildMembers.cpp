@@ -22,7 +22,7 @@ namespace {
 constexpr int MOST_OFFICERS = 4, REMOVED_NOTICE = 8;
 constexpr const char* CHAT_LOGS = "guildChats";  // a shelf, by guild
 constexpr std::size_t KEPT_LINES = 100;
-constexpr int LONGEST_LINE = 250 * 4;  // a client sends each angle bracket as an entity
+constexpr int LONGEST_LINE = 250 * 7;  // a client sends each apostrophe as an entity
 
 Json listMembers(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);

@@ -146,6 +146,19 @@ TEST_F(Account, TheNextPlayerFindsNothingOfTheLastOne) {
   EXPECT_TRUE(saved.fullscreen());  // the device's
   play({"click More", "click supportBtn", "expect playerNameTxt Warden"});
   EXPECT_EQ(text("emailTxt"), "staff@local.test");
+
+  // Nobody's answers are lost, and a child's is not asked for again, because another has played.
+  saved.setTooYoungToChat(true);
+  game.key("F9");
+  game.until("CharacterLoginWindow");
+  game.login("veteran");
+  EXPECT_TRUE(saved.chatTosVerified() && saved.autoPlay() && !saved.tooYoungToChat());
+  EXPECT_EQ(saved.getChallengeDifficulty(2), 3);
+  game.key("F9");
+  game.until("CharacterLoginWindow");
+  game.login("staff");
+  EXPECT_TRUE(saved.tooYoungToChat());
+  EXPECT_FALSE(saved.chatTosVerified() || saved.autoPlay());
 }
 
 TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {

@@ -80,6 +80,16 @@ TEST_F(Talk, OnlyWhatHasArrivedAtTheSamePlayerIsRefusedAsTheSame) {
   }
 }
 
+TEST_F(Talk, TheGuildTakesTheLongestLineAndNoBlankOne) {
+  login();
+  openChat();
+  play({"click \"Guild\""});
+  say("   ");
+  EXPECT_EQ(lastLine(), "You cannot send blank messages!");
+  say(times(250, "'"));
+  EXPECT_THAT(lastLine(), EndsWith(": " + times(250, "’")));
+}
+
 TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
   login();
   openChat();

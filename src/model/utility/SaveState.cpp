@@ -120,7 +120,14 @@ void SaveState::welcomePlayer(int charID) {
   save(PLAYER, charID);
   if (before == charID || before == 0) return;
   forgetPlayer();
-  for (const char* key : CHOICES) store_->remove(key);
+  const auto shelf = [](int player) { return "CHOICES_" + std::to_string(player); };
+  Value left = Value::object();
+  for (const char* key : CHOICES)
+    if (has(key)) left[key] = store_->get(key);
+  store_->set(shelf(before), left);
+  const Value theirs = store_->get(shelf(charID));
+  for (const char* key : CHOICES)
+    theirs.contains(key) ? store_->set(key, theirs[key]) : store_->remove(key);
 }
 
 std::string SaveState::loadPassword(const std::string& key) {

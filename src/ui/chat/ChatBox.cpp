@@ -72,8 +72,6 @@ ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
 }
 
 void ChatBox::send(const std::string& text) {
-  if (Util::removeExtraWhiteSpace(text).empty())
-    return showError("You cannot send blank messages!");
   if (!player().globalChatEnabled())
     return showError("You cannot send messages while chat is disabled!");
   if (Util::upperCase(text) == Util::upperCase(previousMessage_))

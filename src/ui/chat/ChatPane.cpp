@@ -86,7 +86,10 @@ void ChatPane::submit() {
   if (typed.empty()) return;
   setTyped("");
   log_.scrollToEnd();  // where the answer will stand
-  send(Util::stripHTML(typed));
+  const std::string text = Util::stripHTML(typed);
+  if (Util::removeExtraWhiteSpace(text).empty())
+    return showError("You cannot send blank messages!");
+  send(text);
 }
 
 void ChatPane::updateInput() {

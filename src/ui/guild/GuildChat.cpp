@@ -56,9 +56,7 @@ class GuildChat : public ChatPane {
     ChatOpeners::get().offerToTicker(*line);
   }
 
-  void send(const std::string& text) override {
-    if (!text.empty()) ChatDALC::doGuildMessage(text);
-  }
+  void send(const std::string& text) override { ChatDALC::doGuildMessage(text); }
 
   int guildID_ = 0;  // whose log it shows
 };

@@ -7,6 +7,8 @@
 #include "model/error/ErrorCode.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/guild/GuildStanding.h"
+#include "model/item/Amounts.h"
+#include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
@@ -157,7 +159,11 @@ void RefreshShopStoreWindow::doBuyItem(const GuildBuildingStoreItemData& offer) 
     const auto sold = stock_.find(reply.esob.getInteger(GUILD_STORE_ITEM_SLOT_ID));
     if (sold != stock_.end()) sold->second.purchased = true;
     updateGuildStore();
-    DialogManager::showMessage(name_, LangBook::lookupString("guild", "purchase"));
+    if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob.getObject(ITEM_DATA)))
+      DialogManager::showMessage(
+          name_, LangBook::lookupString(
+                     "guild", "purchase",
+                     Util::parseString(sayAmount(*item->itemRef(), item->qty()))));
   };
   ask(GuildDALC::doBuyGuildStoreItem(building_->type(), offer.slot, *offer.item, *offer.cost), this,
       show,
