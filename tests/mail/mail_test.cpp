@@ -84,6 +84,13 @@ TEST_F(Mail, AClaimTellsWhatCameAndNotWhatWasPromised) {
         "expect ItemListTile#2"});
 }
 
+TEST_F(Mail, WhoClaimsTooLateIsToldSo) {
+  game.login("veteran");
+  send(gift);
+  play({"click Mail", "click viewNewBtn", "server clock +" + std::to_string(31 * 86400),
+        "click \"Claim\"", "expect RevampedDialogWindow it has expired"});
+}
+
 TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   const auto claim = [&](const char* who, int id, int action = MailDALC::CLAIM_ITEMS.code) {
     return errorOf(game.as(who).ask(

@@ -203,11 +203,11 @@ void RevampedShopItemsRecievedPage::createButtons() {
 
 void RevampedShopItemsRecievedPage::offerAgain() {
   summonBtn_ = &part("summon").child<StateButton>("summonBtn");
-  const int paid = bundle_->paidBuys(qty_);
   part("summon")
       .child<TextField>("summonTxt")
-      .setText(qty_ == 1 && paid == 0 ? "FREE" : std::to_string(qty_) + "X SUMMON");
-  (paid == 0 ? Price::free() : Price::listed(bundle_->costRef, paid)).writeOn(*summonBtn_);
+      .setText(qty_ == 1 && bundle_->paidBuys(qty_) == 0 ? "FREE"
+                                                         : std::to_string(qty_) + "X SUMMON");
+  Price::of(*bundle_, qty_).writeOn(*summonBtn_);
   summonBtn_->on(event::click, this, [this] {
     // A click that was meant for the scene must not spend anything.
     if (buyAgain_ && !Tween::running(&part("summon"))) buyAgain_(qty_);

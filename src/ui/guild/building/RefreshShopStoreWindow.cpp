@@ -161,9 +161,9 @@ void RefreshShopStoreWindow::doBuyItem(const GuildBuildingStoreItemData& offer) 
     updateGuildStore();
     if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob.getObject(ITEM_DATA)))
       DialogManager::showMessage(
-          name_, LangBook::lookupString(
-                     "guild", "purchase",
-                     Util::parseString(sayAmount(*item->itemRef(), item->qty()))));
+          name_,
+          LangBook::lookupString("guild", "purchase",
+                                 Util::parseString(sayAmount(*item->itemRef(), item->qty()))));
   };
   ask(GuildDALC::doBuyGuildStoreItem(building_->type(), offer.slot, *offer.item, *offer.cost), this,
       show,
