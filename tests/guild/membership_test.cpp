@@ -120,6 +120,13 @@ TEST_F(Membership, WhatOthersDoTakesNothingOutOfThePlayersHands) {
   game.click("declineAllBtn");
   play({"as Pip ask 11 6 {\"gui0\": 1}", "click yesBtn", R"(gone GuildApplicantTile"Clover")",
         "wait 600", R"(expect GuildApplicantTile"Pip")"});
+
+  open({"treasury"});
+  play({"server lag 500"});
+  petra(R"(16 {"gui42": 1, "gui30": "Raid at ten!"})");
+  game.wait(700);
+  EXPECT_FALSE(DialogManager::isLoading());
+  play({"server lag 0"});
 }
 
 TEST_F(Membership, ADoubleClickAnswersOneApplicant) {

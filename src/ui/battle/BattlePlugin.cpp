@@ -201,6 +201,16 @@ BattlePet* BattlePlugin::petOf(Message action) const {
   return side ? side->getBattlePet(action.getInteger(BATTLE_PET_INDEX)) : nullptr;
 }
 
+// The windows of the end wait until a line that the player types in the chat is sent.
+void BattlePlugin::onComplete(Message action) {
+  queue_->setPaused(true);
+  DialogManager::whenUndisturbed(this, [this, winner = sideOf(action)] {
+    const KeepAlive keep;
+    outcome_->onComplete(winner);
+    queue_->setPaused(false);
+  });
+}
+
 void BattlePlugin::onPetConfirmed(Message) { screen_->updateButtons(); }
 
 void BattlePlugin::onTimedOut(Message) {

@@ -18,6 +18,7 @@ GuildWindow::GuildWindow(const char* symbol) {
     if (isAllowed()) return onGuildChange();
     if (!window().mouseEnabled) return;  // it is sliding out
     window().close();
-    DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS);
+    DialogManager::whenUndisturbed(
+        nullptr, [] { DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS); });
   });
 }

@@ -145,7 +145,9 @@ void RevampedGuildPage::load() {
   if (!hasPassedGate()) return block(gateMessage());
   if (guild) {
     storyCountdown_->stop();
-    return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {});
+    // Any member's coming or going leads here: only the first time does the player wait for it.
+    return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
+               {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_});
   }
   buildingsLoaded_ = true;
   ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,

@@ -90,8 +90,8 @@ void MenuScreen::checkIfRatedGame() {
   SaveState& saved = Droskans::SAVE_STATE();
   if (!AppInfo::isMobile() || !player().railManager()->tutorialComplete()) return;
   if (saved.checkRated() || saved.rated()) return;
-  DialogManager::showDialog(make<RevampedGameRatingWindow>());
   saved.setCheckRated(true);
+  whenFree(*this, [] { DialogManager::showDialog(make<RevampedGameRatingWindow>()); });
 }
 
 void MenuScreen::checkIdleTimer() {
