@@ -138,7 +138,7 @@ std::optional<Rect> FreeRoom::findForSign(double width, double height, bool anyw
     return find({wish.x, y, width, height}, towards);
   };
   if (anywhere) return from(top, lowest);
-  auto place = from(top, top + 2 * step);
+  auto place = from(top, top + height + 2 * step);  // perhaps below another
   if (!place) place = from(screen_.y + edge, top);
   if (!place) place = from(lowest, lowest - topBar);
   return place;
