@@ -145,10 +145,12 @@ void RevampedGuildPage::load() {
   if (!hasPassedGate()) return block(gateMessage());
   if (guild) {
     storyCountdown_->stop();
-    // Any member's coming or going leads here: only the first time does the player wait for it.
+    if (std::exchange(guildID_, guild->guildID) != guild->guildID) buildingsLoaded_ = false;
+    // Any member's coming or going leads here: only for a new guild does the player wait for it.
     return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
                {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_});
   }
+  guildID_ = 0;
   buildingsLoaded_ = true;
   ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
       {.showError = false, .failed = [this](DALCEvent& reply) {

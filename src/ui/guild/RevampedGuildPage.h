@@ -64,6 +64,7 @@ class RevampedGuildPage : public Page {
   void onPageChange();
 
   int storyStatus_ = GuildStoryGuildStatus::NOT_STARTED;
+  int guildID_ = 0;  // whose buildings they are; 0 for the story guild's
   bool buildingsLoaded_ = false;
   int pendingBuildingID_ = NO_BUILDING;
   GuildStoryCountdown* storyCountdown_;
