@@ -76,6 +76,19 @@ TEST_F(EventScreens, ACardComesWithItsEventAndItsWindowOutlivesIt) {
         "click PvPWindowContent/backBtn", "gone EventTile", "check"});
 }
 
+TEST_F(EventScreens, AnEventThatStartsBehindAWindowHoldsNobodyUp) {
+  schedule("12:00:30", "13:00:00");
+  openPage();
+  game.expect("EventPage", "No event is on");
+  DialogManager::showMessage("Over it", "still reading");
+  play({"server lag 500"});
+  for (int i = 0; i < 250 && !game.has("EventTile"); ++i) {
+    game.wait(200);
+    ASSERT_FALSE(DialogManager::isLoading());
+  }
+  play({"server lag 0", "expect EventTile"});
+}
+
 TEST_F(EventScreens, AnEventThatStartsRightAfterThePageHasOpenedGetsItsCard) {
   schedule("12:01:00", "13:00:00");
   game.login("veteran");

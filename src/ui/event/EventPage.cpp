@@ -10,6 +10,7 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/assets/WhenLoaded.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/event/EventTile.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -92,11 +93,12 @@ void EventPage::layOut() {
   strip_->scrollTo(first);
 }
 
-// The page lives on behind a battle, which no loading window may cover. In sight it needs one: what
-// is asked of an old card is lost with it.
+// The page lives on behind battles and windows, which no loading window may cover. In sight it
+// needs one: what is asked of an old card is lost with it.
 void EventPage::refreshTiles() {
   trackNext();  // now, or one that starts before the next tick is missed
-  reading_->options.loading = stage() || !MenuScreen::current()->battleScreen();
+  reading_->options.loading =
+      !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());
   reading_->ask();
 }
 
