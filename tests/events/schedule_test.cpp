@@ -74,7 +74,7 @@ TEST(Schedule, OpensTheDungeonsByTheirWeekday) {
     return std::pair(dungeon->startDate(), dungeon->endDate());
   };
   EXPECT_EQ(dates(2), std::pair(Util::parseDate("2024-05-06T00:00:00Z"),
-                                Util::parseDate("2024-05-06T23:59:50Z")));
+                                Util::parseDate("2024-05-07T00:00:00Z")));
   EXPECT_EQ(dates(4).first, Util::parseDate("2024-05-01T00:00:00Z"));
   EXPECT_EQ(dates(9).first, Util::parseDate("2024-05-04T00:00:00Z"));
 
