@@ -1,3 +1,5 @@
+#include "dalcs/GuildDALC.h"
+#include "es/EsConstants.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -132,6 +134,14 @@ TEST_F(PlayTest, ADailyRewardThatTheServersClockStillHoldsBackComesALittleLater)
   play({"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn",
         "server clock 2026-12-27 23:59:40", "until currentClaimBtn", "click currentClaimBtn",
         "audit"});
+}
+
+TEST_F(PlayTest, AnAnswerThatShowsNothingIsNotTakenForAnEmptyVault) {
+  play({"login veteran", "click guildBtn", "server silence on", "click treasury", "wait 500"});
+  GuildDALC::parse(ServerObject()
+                       .setInteger(EsConstants::ACTION_TYPE, GuildDALC::GET_TREASURY_INFO.code)
+                       .setInteger(EsConstants::DALC_ID, ServerPlugin::GUILD_DALC));
+  play({"server silence off", "click GuildTreasuryWindow/retryBtn", "expect goldBtn"});
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "ui/utility/Reading.h"
 
+#include <stdexcept>
+
 #include "runtime/art/Art.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
@@ -13,6 +15,13 @@ Reading& Reading::of(DisplayObject& placeholder, Send send, Handler show, AskOpt
   reading->ask();
   screen.add(reading);
   return *reading;
+}
+
+Reading& Reading::forListener(DisplayObject& placeholder, Send send, AskOptions options) {
+  Reading& reading = of(
+      placeholder, std::move(send), [] {}, std::move(options));
+  reading.isForListener_ = true;
+  return reading;
 }
 
 Reading::Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions asked)
@@ -36,6 +45,7 @@ void Reading::ask() {
   };
   const auto take = [this, number](DALCEvent& answer) {
     show_(answer);
+    if (isForListener_ && number == latest_) throw std::runtime_error("nothing shows this answer");
     setState(true, waits_ && number != latest_);
   };
   ::ask(send_(), this, take, std::move(asked));

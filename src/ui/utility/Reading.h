@@ -15,9 +15,13 @@ class Reading : public GameSprite {
   static Reading& of(DisplayObject& placeholder, Send send, Handler show,
                      AskOptions options = {.loading = false});
 
+  // The screen shows whatever comes under this action, also unasked, and calls settle() for it.
+  static Reading& forListener(DisplayObject& placeholder, Send send,
+                              AskOptions options = {.loading = false});
+
   // Asks again. What was read before stays until that fails; with `untilAnswered` also then.
   void ask();
-  // The same has come another way, such as by a push.
+  // It has come and is shown: the answer, or the same by a push.
   void settle();
   bool isDone() const { return done_; }
 
@@ -34,5 +38,5 @@ class Reading : public GameSprite {
   const Send send_;
   const Handler show_;
   int latest_ = 0;  // of its requests
-  bool done_ = false, waits_ = false;
+  bool done_ = false, waits_ = false, isForListener_ = false;
 };

@@ -27,7 +27,7 @@ class GuildMembersPanel : public GameSprite {
     list_ = &RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH});
     update();
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
-    reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers, [] {});
+    reading_ = &Reading::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
     // No push tells of what the player does in the windows above the hall.
     for (const DALCAction& deed :
          {GuildDALCEvent::RESPOND_APPLICATION, GuildDALCEvent::CHANGE_RANK})
@@ -36,9 +36,9 @@ class GuildMembersPanel : public GameSprite {
       });
   }
 
-  // An error is told for what the player has done, not for what others do.
+  // After what others do the old list stays until there is the new one, and no error is told.
   void load(bool ownDeed) {
-    reading_->options.showError = ownDeed;
+    reading_->options = {.loading = false, .showError = ownDeed, .untilAnswered = !ownDeed};
     reading_->ask();
   }
 
@@ -52,12 +52,12 @@ class GuildMembersPanel : public GameSprite {
  private:
   void onMembers(DALCEvent& reply) {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
-    if (reading_) reading_->settle();
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     std::vector<int> ids;
     for (const GuildMemberData& member : members) ids.push_back(member.charID);
     list_->renew(std::move(ids),
                  [members](int index) { return make<GuildMemberTile>(members[index]); });
+    if (reading_) reading_->settle();
     update();
   }
 

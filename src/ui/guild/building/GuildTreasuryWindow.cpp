@@ -104,8 +104,8 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
     Util::onClick(content_->goldBtn(), this, &GuildTreasuryWindow::doCollectTreasuryGold);
     GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this,
                   [this](DALCEvent& news) { news.error() ? close() : showInfo(news.esob); });
-    Reading::of(*content_, GuildDALC::doGetTreasuryInfo, [] {},
-                {.loading = false, .showError = false});
+    reading_ = &Reading::forListener(*content_, GuildDALC::doGetTreasuryInfo,
+                                     {.loading = false, .showError = false});
   }
 
  private:
@@ -115,6 +115,7 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
     content_->setState(info.getNumber(GUILD_TREASURY_NEXT_REFRESH),
                        calculateTreasuryGold(building_->data()->level()),
                        info.getBoolean(GUILD_TREASURY_CAN_COLLECT));
+    reading_->settle();
   }
 
   void doCollectTreasuryGold() {
@@ -136,6 +137,7 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
   }
 
   const Ref<GuildTreasuryWindowContent> content_ = make<GuildTreasuryWindowContent>();
+  Reading* reading_ = nullptr;
 };
 
 const bool entered = (

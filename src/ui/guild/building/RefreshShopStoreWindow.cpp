@@ -69,9 +69,9 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     creditTotals(news.esob);
     takeStock(news.esob);
   });
-  reading_ = &Reading::of(
+  reading_ = &Reading::forListener(
       content().child("placeholderTiles"),
-      [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); }, [] {},
+      [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
       {.loading = false, .failed = [this] { refreshBtn_->offer(false); }});
 }
 

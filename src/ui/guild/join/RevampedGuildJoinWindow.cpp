@@ -205,13 +205,12 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
     close();
   });
   GuildDALC::on(GuildDALCEvent::LOAD_GUILDLIST, this, &RevampedGuildJoinWindow::onList);
-  reading_ = &Reading::of(
-      basic_->child("placeholderList"),
-      [] { return GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND); }, [] {});
+  reading_ = &Reading::forListener(basic_->child("placeholderList"), [] {
+    return GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND);
+  });
 }
 
 void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
-  if (!reply.error()) reading_->settle();
   Guilds guilds;
   eachObject(reply.esob, EsConstants::GUILD_LISTOBJ, [&](const ServerObject& entry) {
     if (auto guild = GuildData::fromEsObject(entry)) guilds.push_back(std::move(guild));
@@ -219,6 +218,7 @@ void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
   for (RevampedGuildJoinBaseContent* view : {basic_, advanced_})
     view->setTiles(guilds, reply.error() ? "The guilds could not be loaded."
                                          : "No guild was found. Search again, or create your own!");
+  if (!reply.error()) reading_->settle();
 }
 
 void RevampedGuildJoinWindow::show(RevampedGuildJoinBaseContent& view) {

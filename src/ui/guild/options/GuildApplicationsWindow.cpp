@@ -43,8 +43,8 @@ class GuildApplicationsWindowContent : public GuildWindow {
                          LangBook::lookupString("guild", "decline_all_msg"), this,
                          [this, shown = ids()] { declineAll(shown); });
     });
-    Reading::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
-                {this, &GuildApplicationsWindowContent::onList});
+    reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
+                            {this, &GuildApplicationsWindowContent::onList});
   }
 
  private:
@@ -53,8 +53,8 @@ class GuildApplicationsWindowContent : public GuildWindow {
   // Somebody may have applied, or been answered by another.
   void onGuildChange() override {
     showRoom();
-    ask(GuildDALC::doLoadGuildApplications(), this, &GuildApplicationsWindowContent::onList,
-        {.loading = false, .showError = false});
+    reading_->options = {.loading = false, .showError = false, .untilAnswered = true};
+    reading_->ask();
   }
 
   void onList(DALCEvent& reply) {
@@ -120,6 +120,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
   RowList& list_;
+  Reading* reading_ = nullptr;
   std::vector<GuildApplicantData> applicants_;
   std::set<int> answered_;
 };
