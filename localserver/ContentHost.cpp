@@ -1,12 +1,15 @@
 #include "localserver/ContentHost.h"
 
+#include <array>
 #include <asio/post.hpp>
 #include <fstream>
 #include <future>
 #include <httplib.h>
 #include <librsvg/rsvg.h>
+#include <poll.h>
 #include <sstream>
 #include <stdexcept>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include "runtime/net/Hash.h"
@@ -57,6 +60,79 @@ static void keep(const fs::path& file, const std::string& content) {
     fs::rename(part, file, ignored);
 }
 
+namespace {
+
+constexpr std::size_t THREADS = 32;
+constexpr int PATIENCE = 3000;  // milliseconds in which a client may keep its thread waiting in all
+
+// A connection that gives up on a client who sends or reads by the drop.
+class Line : public httplib::Stream {
+ public:
+  explicit Line(int socket) : socket_(socket) {}
+
+  bool is_readable() const override { return begin_ < end_ || await(POLLIN, 0); }
+  bool is_writable() const override { return await(POLLOUT, 0); }
+  ssize_t read(char* to, std::size_t size) override {
+    if (begin_ == end_) {
+      if (!patient(POLLIN)) return -1;
+      const ssize_t got = recv(socket_, received_.data(), received_.size(), 0);
+      if (got <= 0) return got;
+      begin_ = 0;
+      end_ = static_cast<std::size_t>(got);
+    }
+    size = std::min(size, end_ - begin_);
+    std::copy_n(received_.data() + begin_, size, to);
+    begin_ += size;
+    return static_cast<ssize_t>(size);
+  }
+  ssize_t write(const char* from, std::size_t size) override {
+    return patient(POLLOUT) ? send(socket_, from, size, MSG_NOSIGNAL | MSG_DONTWAIT) : -1;
+  }
+  void get_remote_ip_and_port(std::string&, int&) const override {}
+  void get_local_ip_and_port(std::string&, int&) const override {}
+  int socket() const override { return socket_; }
+
+ private:
+  bool await(short event, int milliseconds) const {
+    pollfd waiting{socket_, event, 0};
+    return poll(&waiting, 1, milliseconds) > 0;
+  }
+  bool patient(short event) {
+    using Clock = std::chrono::steady_clock;
+    const auto began = Clock::now();
+    const bool ready = await(event, static_cast<int>(left_.count() / 1000));
+    left_ = std::max(
+        left_ - std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - began),
+        std::chrono::microseconds(0));
+    return ready;
+  }
+
+  const int socket_;
+  std::chrono::microseconds left_ = std::chrono::milliseconds(PATIENCE);
+  std::array<char, 4096> received_;
+  std::size_t begin_ = 0, end_ = 0;
+};
+
+// One request for each connection.
+class Host : public httplib::Server {
+ public:
+  Host() {
+    new_task_queue = [] { return new httplib::ThreadPool(THREADS); };
+  }
+
+ private:
+  bool process_and_close_socket(int socket) override {
+    Line line(socket);
+    bool closed = false;
+    const bool done = process_request(line, true, closed, nullptr);
+    shutdown(socket, SHUT_RDWR);
+    close(socket);
+    return done;
+  }
+};
+
+}  // namespace
+
 ContentHost::ContentHost(const std::string& folder, int port,
                          std::map<std::string, std::string> files, const std::string& kept,
                          Services services)
@@ -64,8 +140,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
       kept_(kept),
       files_(std::move(files)),
       services_(std::move(services)),
-      server_(new httplib::Server) {
-  server_->set_keep_alive_max_count(1);  // else an idle client would hold a thread
+      server_(new Host) {
   const auto serve = [this](const httplib::Request& request, httplib::Response& response) {
     const WebAnswer answer = callOnLoop({request.matches[1],
                                          request.body,

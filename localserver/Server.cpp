@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <sstream>
 
 #include "dalcs/AdminDALC.h"
 #include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
+#include "localserver/Log.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -29,6 +29,8 @@ using asio::ip::tcp;
 namespace {
 
 constexpr std::size_t MAX_FRAME = 8 * 1024 * 1024;
+constexpr double SHARE = 5;          // milliseconds of each turn for one connection
+constexpr int MOST_STRANGERS = 300;  // connections without a player
 
 std::vector<Answers::Row>& answerTable() {
   static auto* table = new std::vector<Answers::Row>;
@@ -144,7 +146,7 @@ Session::Session(Server& server, tcp::socket socket)
           MessageSocket::Events{
               .message = [this](const ServerObject& message) { onMessage(message); },
               .closed = [this] { close(); }},
-          MAX_FRAME)) {
+          MAX_FRAME, SHARE)) {
   socket_->open(std::move(socket));
 }
 
@@ -248,6 +250,11 @@ void Session::request(const ServerObject& request) {
     reply = answer(dalc, action, request);
   });
   if (error) reply = {{ACTION_ERROR, error}};
+  // Who mistypes a password notices nothing; who goes on guessing waits each time.
+  constexpr int mistakes = 5;
+  constexpr double pause = 1000;
+  if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
+    socket_->rest(pause);
   if (server.cutAfter_ == std::pair(dalc, action)) {
     server.cutAfter_ = {};
     server.sendPushes();
@@ -326,8 +333,16 @@ void Server::accept() {
     // Out of files, say: the caller still waits, so trying again at once would spin.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
     self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
+    self->dismissStranger();
     self->accept();
   });
+}
+
+// Who only connects takes no place from those who want to play: the one who came first goes.
+void Server::dismissStranger() {
+  const auto isStranger = [](const Ref<Session>& session) { return !session->player; };
+  if (std::ranges::count_if(sessions, isStranger) > MOST_STRANGERS)
+    Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
 // Others who know such a player, as friends and guilds do, see a beginner in that place.
@@ -346,7 +361,7 @@ void Server::tellOfTrouble(const std::string& reason) {
   constexpr int inWords = 10;  // among the notifications
   if (Loop::now() - toldOfTrouble_ < pause) return;
   toldOfTrouble_ = Loop::now();
-  std::fprintf(stderr, "%s can't be written: %s\n", settings.database.c_str(), reason.c_str());
+  logLine(settings.database + " can't be written: " + reason);
   answering_ = true;  // it follows the reply
   for (const Ref<Session>& session : sessions)
     if (session->player)
@@ -380,7 +395,7 @@ int Server::attempt(const std::function<void()>& work) {
     trouble = met.what();
     error = ErrorCode::SERVER_MAINTENANCE;
   } catch (const std::exception& failure) {
-    std::fprintf(stderr, "request failed: %s\n", failure.what());
+    logLine(std::string("request failed: ") + failure.what());
     noteFlaw(std::string("the server failed: ") + failure.what());
     error = ErrorCode::BAD_CLIENT_DATA;
   }

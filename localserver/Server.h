@@ -154,6 +154,7 @@ class Session : public Object {
 
   Ref<MessageSocket> socket_;
   bool connected_ = false;  // after the library's log-in
+  int wrongPasswords_ = 0;
 };
 
 // The game server of one machine, with the host of its content.
@@ -205,6 +206,7 @@ class Server : public Object {
   };
 
   void accept();
+  void dismissStranger();
   void replaceUnreadable();
   void tellOfTrouble(const std::string& reason);
   void runEach(void (*Hooks::Row::*hook)(Server&));

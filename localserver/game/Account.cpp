@@ -1,10 +1,9 @@
-#include <cstdio>
-
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/GameDALC.h"
 #include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
+#include "localserver/Log.h"
 #include "localserver/game/Payments.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
@@ -136,7 +135,7 @@ Json saveConfig(Session& session, const ServerObject& request) {
 }
 
 Json takeErrorReport(Session&, const ServerObject& request) {
-  std::fprintf(stderr, "client error: %s\n", request.dump().c_str());
+  logLine("client error: " + request.dump());
   return nullptr;
 }
 

@@ -5,6 +5,9 @@
 
 namespace localserver {
 
+// Of a kind in one letter: each is opened by itself when the letter is claimed.
+constexpr int MOST_BAGS = 100;
+
 // Subject and text are markup: escape what a player has written.
 struct Letter {
   enum Type { PLAIN, ITEMS, GUILD_INVITE, GO_NOW, READ_MORE };  // numbered as in messages

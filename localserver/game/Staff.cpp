@@ -110,7 +110,8 @@ std::vector<Item> attachmentsOf(const Server& server, const ServerObject& reques
     if (!recordOf(server, item) || item.count < 1) throw Refusal{ErrorCode::INVALID_ITEM};
     const bool single = item.type == PET || item.type == EQUIPMENT;
     const std::size_t entries = single ? item.count : 1;
-    if (item.count > LARGEST_STACK || items.size() + entries > MOST_ATTACHMENTS)
+    if (item.count > (item.type == GRABBAG ? MOST_BAGS : LARGEST_STACK) ||
+        items.size() + entries > MOST_ATTACHMENTS)
       throw Refusal{ErrorCode::MAX_ITEM_QTY};
     items.insert(items.end(), entries, {item.type, item.id, single ? 1 : item.count});
   }

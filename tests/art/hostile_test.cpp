@@ -30,7 +30,13 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   for (int i = 0; i < 19000; ++i)
     chain += "<use id='use" + std::to_string(i) + "' href='#use" + std::to_string(i + 1) + "'/>";
   const std::string longPath = "d='M0 0" + repeated("h1v1", 250'000) + "'";
+  std::string growing;
+  for (int i = 0; i < 100; ++i)
+    growing += "<circle id='dot" + std::to_string(i) + "' r='5' data-keys='2 s=900'/>";
   const std::pair<std::string, const char*> cases[] = {
+      {svg(growing, "data-frames='9'"), "too large"},
+      {svg("<g id='a' transform='scale(900)'><circle id='b' r='5'/><circle id='c' r='5'/></g>"),
+       "too large"},
       {svg("<mask id='m'/><rect mask='uRL(#m)'/>"), "another file"},
       {svg("<filter id='f'>" + repeated("<feGaussianBlur stdDeviation='9'/>", 30) + "</filter>"),
        "too much to draw"},
@@ -115,6 +121,20 @@ TEST(ForeignArtwork, LoadsNothing) {
         address + "#rim'/><rect width='9' height='9'/></svg>");
     EXPECT_EQ(drawing->box(), (Rect{0, 0, 9, 9}));
   }
+}
+
+// Whatever the reason for which they are large.
+TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
+  std::vector<std::shared_ptr<const Drawing>> drawings;
+  std::size_t pixels = 0;
+  for (int i = 0; i < 30; ++i) {
+    drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
+                                       std::to_string(50 + i) + "'/></svg>"));
+    const Drawing::Raster* raster = drawings.back()->raster(1000);
+    ASSERT_TRUE(raster);
+    pixels += std::size_t(raster->pixels->width()) * raster->pixels->height();
+  }
+  EXPECT_LT(4 * pixels, 300u << 20);
 }
 
 // Whatever a download did to it: it is read or refused, and it plays.

@@ -1,3 +1,4 @@
+#include <asio/write.hpp>
 #include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
@@ -158,16 +159,21 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
   EXPECT_FALSE(reply.ok());
 }
 
-TEST_F(WebTest, AServiceGainsNoTimeByDripping) {
-  double loaded = 0;
-  WebRequest::get(
-      address + "/drip", nullptr, keep(),
-      {.timeout = 5, .progress = [&](double bytes, double) { loaded = bytes; }, .service = true});
-  for (int second = 0; second < 5; ++second) {
-    ASSERT_TRUE(until([&, before = loaded] { return loaded > before; }));
-    Loop::step(1000);
+TEST_F(WebTest, NobodyGainsTimeByDripping) {
+  for (const bool service : {true, false}) {
+    double loaded = 0;
+    replies = 0;
+    WebRequest::get(address + "/drip", nullptr, keep(),
+                    {.timeout = 5,
+                     .progress = [&](double bytes, double) { loaded = bytes; },
+                     .service = service});
+    for (int second = 0; second < (service ? 5 : 30) && !replies; ++second) {
+      ASSERT_TRUE(until([&, before = loaded] { return loaded > before || replies; }));
+      Loop::step(1000);
+    }
+    EXPECT_EQ(replies, 1);
+    EXPECT_FALSE(reply.ok());
   }
-  EXPECT_EQ(replies, 1);
 }
 
 TEST_F(WebTest, ThisMachineIsReachedWithoutAProxy) {
@@ -247,6 +253,36 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
                            "//etc/passwd", "/link.txt", "/images", "/", "/images/none.png",
                            "/images/broken.png", "/images/a.txt%00.png", "/..%2fsecret.txt"})
     EXPECT_EQ(get(path), "nothing") << path;
+}
+
+TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
+  const fs::path folder = fs::path(TempDir()) / "slow";
+  fs::create_directories(folder);
+  write(folder / "a.txt", "text");
+  ContentHost host(folder, 0, {});
+  std::atomic<bool> over = false;
+  std::thread dripping([&] {
+    asio::io_context context;
+    std::vector<asio::ip::tcp::socket> sockets;
+    for (int i = 0; i < 40; ++i) {
+      sockets.emplace_back(context);
+      sockets.back().connect(
+          {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(host.port())});
+    }
+    asio::error_code ignored;
+    for (std::string bytes = "GET /"; !over; bytes = "a") {
+      for (auto& socket : sockets) asio::write(socket, asio::buffer(bytes), ignored);
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+  });
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  httplib::Client client("127.0.0.1", host.port());
+  client.set_read_timeout(10);
+  const auto file = client.Get("/a.txt");
+  over = true;
+  dripping.join();
+  ASSERT_TRUE(file);
+  EXPECT_EQ(file->body, "text");
 }
 
 TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {

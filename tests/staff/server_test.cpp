@@ -174,6 +174,7 @@ TEST_F(StaffServer, AttachmentsAreBounded) {
                                         {{CURRENCY, GOLD, -5}, ErrorCode::INVALID_ITEM},
                                         {{PET, 999, 1}, ErrorCode::INVALID_ITEM},
                                         {{99, 1, 1}, ErrorCode::INVALID_ITEM},
+                                        {{GRABBAG, 1, 100'000}, ErrorCode::MAX_ITEM_QTY},
                                         {{GRABBAG, 1, 5}, 0},
                                         {{PET, 1, 3}, 0}};
   for (const auto& [item, error] : cases)

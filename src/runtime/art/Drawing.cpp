@@ -23,6 +23,9 @@ constexpr double maxSide = 4096, maxArea = 24e6;
 // Together they may take this much; beyond it, those that were not shown lately are forgotten.
 constexpr std::size_t budget = 38 << 20;
 constexpr double lately = 1000;
+// What is on the screen can't be forgotten. The nearer it comes to this, the coarser is what comes
+// next, so that it is never reached.
+constexpr double limit = 256 << 20;
 
 constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
 
@@ -225,8 +228,10 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   for (const auto& raster : rasters_) {
     if (raster->wantedScale == wantedScale) return all.use(raster);
   }
+  const double room =
+      std::clamp((limit - double(all.bytes)) / 8, 1e3, maxArea);  // half of the rest
   const double scale = std::min({wantedScale, maxSide / area_.width, maxSide / area_.height,
-                                 std::sqrt(maxArea / (area_.width * area_.height))});
+                                 std::sqrt(room / (area_.width * area_.height))});
   // Whole pixels from the origin, so that lines which are sharp there are sharp in the raster, and
   // an empty one around them for soft edges when it is turned.
   const double left = std::floor(area_.x * scale) - 1, top = std::floor(area_.y * scale) - 1;

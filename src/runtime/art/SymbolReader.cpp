@@ -15,7 +15,8 @@ namespace {
 
 constexpr int maxParts = 2000;
 constexpr int maxFrames = 10000;
-constexpr double maxForeignArea = 8e6;            // of all pictures together, in square units
+constexpr double maxForeignArea =
+    8e6;  // of all pictures together at their largest, in square units
 constexpr std::size_t maxForeignText = 16 << 20;  // each has a copy of what it refers to
 
 std::string_view text(const pugi::xml_node& element, const char* attribute) {
@@ -206,6 +207,14 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
+// How many times larger keys make an area.
+double largestGrowth(std::string_view keys) {
+  double largest = 1;
+  for (const Timeline::Key& key : readTrack(Part(), keys).keys)
+    largest = std::max(largest, std::fabs(key.scaleX * key.scaleY));
+  return largest;
+}
+
 // A button that is lower than it was drawn has a smaller caption, so that there is room around it.
 void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
@@ -246,12 +255,14 @@ class Reader {
   void readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void addScenery(Group& group, const pugi::xml_node& coordinates);
   std::shared_ptr<const Drawing> drawing(std::string svg);
+  void countArea(const Rect& box);
 
   Svg svg_;
   Svg::Source source_;
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
   int parts_ = 0;
   double area_ = 0;
+  double growth_ = 1;  // of the area, by all that is around the element
   std::size_t text_ = 0;
 };
 
@@ -331,6 +342,9 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))
     refuse("a button holds nothing but its states, not " + inQuotes(part.name));
 
+  const double growthAround = growth_;
+  growth_ *= std::fabs(matrix.a * matrix.d - matrix.b * matrix.c) *
+             largestGrowth(text(element, "data-keys"));
   if (kind == "image") {
     readImage(part, element, matrix);
   } else if (kind == "text") {
@@ -350,6 +364,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   } else {
     readPicture(part, element, matrix);
   }
+  growth_ = growthAround;
 
   if (element.attribute("data-keys")) {
     if (!group.timeline)
@@ -392,6 +407,7 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
 
 void Reader::readText(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   const auto look = std::make_shared<TextLook>(element);
+  countArea(look->box);
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
   part.keepsHeight = !look->wrap;
@@ -448,9 +464,14 @@ std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
   if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
   if ((text_ += svg.size()) > maxForeignText) refuse("it takes too much to draw");
   const auto drawn = Drawing::single(std::move(svg));
-  area_ += drawn->box().width * drawn->box().height;
-  if (!(area_ <= maxForeignArea)) refuse("the pictures are too large");
+  countArea(drawn->box());
   return drawn;
+}
+
+void Reader::countArea(const Rect& box) {
+  if (source_ == Svg::Source::builtIn) return;
+  area_ += box.width * box.height * std::max(growth_, 1.0);
+  if (!(area_ <= maxForeignArea)) refuse("the pictures are too large");
 }
 
 }  // namespace

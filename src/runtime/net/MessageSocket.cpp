@@ -6,6 +6,7 @@
 #include <asio/write.hpp>
 #include <stdexcept>
 
+#include "runtime/core/Aside.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 
@@ -29,8 +30,12 @@ asio::ssl::context& encryption() {
 
 }  // namespace
 
-MessageSocket::MessageSocket(Events events, std::size_t maxFrame)
-    : events_(std::move(events)), received_(maxFrame), socket_(Network::context()), chunk_(CHUNK) {
+MessageSocket::MessageSocket(Events events, std::size_t maxFrame, double share)
+    : events_(std::move(events)),
+      share_(share),
+      received_(maxFrame),
+      socket_(Network::context()),
+      chunk_(CHUNK) {
   Frames::writeGreeting(waiting_);
 }
 
@@ -81,29 +86,35 @@ void MessageSocket::read() {
     stream.async_read_some(asio::buffer(chunk_),
                            [self = Ref(this)](const asio::error_code& error, std::size_t size) {
                              if (error) return self->fail();
-                             if (!self->ended_) self->take(size);
-                             self->read();
+                             if (self->ended_) return self->read();
+                             self->received_.add(std::span(self->chunk_).first(size));
+                             self->take();
                            });
   });
 }
 
-void MessageSocket::take(std::size_t size) {
+// Reads on when nothing is left.
+void MessageSocket::take() {
   try {
-    received_.add(std::span(chunk_).first(size));
     if (!greeted_) {
       greeted_ = received_.takeGreeting();
-      if (!greeted_) return;
+      if (!greeted_) return read();
       flush();
       if (events_.opened) guarded(events_.opened);
     }
+    const double end = threadMilliseconds() + share_;
     while (!ended_) {
       const std::optional<ServerObject> message = received_.take();
-      if (!message) return;
+      if (!message) break;
       if (events_.message) guarded([&] { events_.message(*message); });
+      const auto goOn = [self = Ref(this)] { self->take(); };
+      if (rest_ > 0) return Loop::later(std::exchange(rest_, 0) / 1000, this, goOn);
+      if (threadMilliseconds() > end) return asio::post(Network::context(), goOn);
     }
   } catch (const std::exception&) {
     fail();
   }
+  read();
 }
 
 void MessageSocket::send(const ServerObject& message) {

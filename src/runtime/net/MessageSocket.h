@@ -2,6 +2,7 @@
 
 #include <asio/ip/tcp.hpp>
 #include <asio/ssl/stream.hpp>
+#include <cmath>
 #include <functional>
 #include <memory>
 #include <string>
@@ -21,14 +22,17 @@ class MessageSocket : public Object {
     std::function<void()> closed{};  // by the peer or an error, also while opening
   };
 
-  // `maxFrame` bounds one message of the peer.
-  MessageSocket(Events events, std::size_t maxFrame);
+  // `maxFrame` bounds one message of the peer. `share` is for how many milliseconds its messages
+  // may keep the thread busy before it is the turn of other connections.
+  MessageSocket(Events events, std::size_t maxFrame, double share = INFINITY);
 
   // A secure connection is encrypted, and the peer has to prove that it is the host.
   void open(const std::string& host, int port, bool secure);
   void open(asio::ip::tcp::socket accepted);
 
   void send(const ServerObject& message);
+  // Called for a message: the next one has to wait so many milliseconds.
+  void rest(double milliseconds) { rest_ = milliseconds; }
   // No event follows. What was sent before still goes out.
   void close();
 
@@ -37,12 +41,14 @@ class MessageSocket : public Object {
   void withStream(F call);
   void start();
   void read();
-  void take(std::size_t size);
+  void take();
   void flush();
   void fail();
   void finish();
 
   const Events events_;
+  const double share_;
+  double rest_ = 0;
   Frames received_;
   asio::ip::tcp::socket socket_;
   std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr std::size_t MAX_AT_ONCE = 6;
+constexpr double SLOWEST = 1;  // bytes in a millisecond, beyond the time-out
 
 bool isWebAddress(const std::string& url) {
   return (url.starts_with("http://") || url.starts_with("https://")) &&
@@ -108,6 +109,7 @@ class WebClient {
   // The others wait for their turn, and their time does not run yet.
   void begin(WebRequest* request) {
     if (request->timeout_) return;
+    request->began_ = Loop::now();
     request->timeout_ = Timer::once(request->options_.timeout * 1000, request,
                                     [request] { request->finish("no answer in time"); });
     curl_multi_add_handle(multi_, request->transfer_->handle);
@@ -116,6 +118,8 @@ class WebClient {
   static void report(WebRequest& request) {
     const std::size_t loaded = request.reply_.body.size();
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
+    const double allowed = request.options_.timeout * 1000 + static_cast<double>(loaded) / SLOWEST;
+    if (Loop::now() - request.began_ > allowed) return request.finish("no answer in time");
     if (!request.options_.service) request.timeout_->restart();
     if (!request.options_.progress) return;
     curl_off_t expected = 0;

@@ -19,13 +19,15 @@ struct WebReply {
 struct WebOptions {
   std::vector<std::pair<std::string, std::string>> headers{};
   std::size_t maxSize = 64 * 1024 * 1024;
-  double timeout = 30;  // seconds in which nothing arrives
+  // Seconds in which nothing arrives. A large download may take longer in all, but not by the drop.
+  double timeout = 30;
   // How many bytes are there, and how many are expected, 0 when the server does not tell.
   std::function<void(double loaded, double expected)> progress{};
   // Nobody on the way may read or alter it: https only, unless it stays on this machine.
   bool secure = false;
-  // It goes to a web service, which must hold up nothing however slow it is: it takes none of the
-  // few places of the downloads, and the time-out is for all of it.
+  // It asks for a few words, of a web service or from a small file, and must hold up nothing
+  // however slow that is: it takes none of the few places of the downloads, and the time-out is for
+  // all of it.
   bool service = false;
 };
 
@@ -66,6 +68,7 @@ class WebRequest : public Object {
   WebOptions options_;
   WebReply reply_;
   Ref<Timer> timeout_;
+  double began_ = 0;
 };
 
 // Whether a server answers at the address, whatever it says.

@@ -110,7 +110,7 @@ void LandingScreen::enter() {
 void LandingScreen::loadServers() {
   child("loading").setVisible(true);
   WebRequest::get(Util::cacheBreak(AppInfo::getServerListURL()), this,
-                  [this](const WebReply& reply) { onServerList(reply); });
+                  [this](const WebReply& reply) { onServerList(reply); }, {.service = true});
 }
 
 void LandingScreen::onServerList(const WebReply& reply) {

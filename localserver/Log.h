@@ -1,0 +1,19 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdio>
+#include <string_view>
+
+namespace localserver {
+
+// Writes a line to standard error, which tools/start keeps in a file. Clients can cause any number
+// of them, of any length, so both have an end.
+inline void logLine(std::string_view text) {
+  constexpr std::size_t longest = 2000;
+  static int left = 5000;
+  if (left == 0) return;
+  std::fprintf(stderr, "%.*s\n", static_cast<int>(std::min(text.size(), longest)), text.data());
+  if (--left == 0) std::fputs("The log is full until the next start.\n", stderr);
+}
+
+}  // namespace localserver

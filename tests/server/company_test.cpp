@@ -1,0 +1,77 @@
+// What one connection can do to everybody else.
+
+#include <asio/write.hpp>
+
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
+#include "model/error/ErrorCode.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+using testing::Le, testing::SizeIs;
+
+namespace {
+
+int profiles = 0;
+const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profiles; }}};
+
+struct Company : WithServer {
+  // Without waiting for the answers.
+  void flood(const DALCAction& action, int count, const ServerObject& request) {
+    ServerObject message = request;
+    message.setInteger(DALC_ID, ServerPlugin::CHARACTER_DALC).setInteger(ACTION_TYPE, action.code);
+    for (int i = 0; i < count; ++i)
+      rude->connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), message);
+  }
+
+  Ref<Client> rude = make<Client>(*server), polite = make<Client>(*server);
+};
+
+}  // namespace
+
+TEST_F(Company, AFloodOfRequestsHoldsUpNobodyElse) {
+  rude->enter("newcomer@local.test");
+  polite->enter("veteran@local.test");
+  profiles = 0;
+  flood(CharacterDALC::GET_PUBLIC_PROFILE, 1000, ServerObject().setInteger(CHARACTER_ID, 2));
+  polite->ask(ServerPlugin::GAME_DALC, GameDALC::IDLE.code);
+  EXPECT_LT(profiles, 500);
+}
+
+TEST_F(Company, WhoGuessesPasswordsWaitsForEachAnswer) {
+  flood(CharacterDALC::LOGIN_EMAIL, 20,
+        ServerObject()
+            .setString(CHARACTER_EMAIL, "veteran@local.test")
+            .setString(CHARACTER_PASSWORD, "guess"));
+  const auto answered = [&](std::size_t count) { return rude->unread.size() >= count; };
+  EXPECT_TRUE(until([&] { return answered(6); }));
+  polite->enter("newcomer@local.test");
+  EXPECT_THAT(rude->unread, SizeIs(6));
+  Loop::step(1000);
+  EXPECT_TRUE(until([&] { return answered(7); }));
+  polite->catchUp();
+  EXPECT_THAT(rude->unread, SizeIs(7));
+}
+
+TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
+  polite->enter("veteran@local.test");
+  std::vector<asio::ip::tcp::socket> silent;
+  for (int i = 0; i < 350; ++i) {
+    silent.emplace_back(Network::context());
+    silent.back().connect(
+        {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
+    Loop::step(0);
+  }
+  EXPECT_EQ(errorOf(make<Client>(*server)->enter("newcomer@local.test")), 0);
+  EXPECT_THAT(server->sessions, SizeIs(Le(302u)));
+  EXPECT_FALSE(polite->closed);
+}
+
+TEST_F(Company, ErrorReportsDoNotFillTheDisk) {
+  testing::internal::CaptureStderr();
+  flood(CharacterDALC::SEND_ERROR_REPORT, 60,
+        ServerObject().setString(ERR_LOG_LIST, std::string(100'000, 'x')));
+  flood(CharacterDALC::CUSTOMIZE, 1, ServerObject());
+  EXPECT_TRUE(until([&] { return !rude->unread.empty(); }));
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(200'000u)));
+}
