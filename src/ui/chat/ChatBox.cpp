@@ -182,7 +182,7 @@ OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
     DialogManager::showDialog(make<FriendWindow>(), getParentClass<BasicWindow>());
   });
   player().on(CharacterEvent::FRIEND_CHANGE, this, &OneToOneChat::onFriendChange);
-  onFriendChange();
+  setClosed("Select a friend to chat!");
 }
 
 void OneToOneChat::sendLine(const std::string& text) {
@@ -244,10 +244,10 @@ void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {
 }
 
 void OneToOneChat::onFriendChange() {
-  if (player().getFriendData(charIDToSend_)) return;
+  if (!charIDToSend_ || player().getFriendData(charIDToSend_)) return;
   charIDToSend_ = 0;
   complete_ = asked_ = false;
   friends_->setCurrentlyChatting(0);
   clearChat();
-  setClosed("Select a friend to chat!");
+  setClosed("You are no longer friends.\nSelect a friend to chat!");
 }

@@ -72,6 +72,7 @@ void ChatPane::setClosed(const std::string& notice) {
   child("isles").setVisible(open);
   cover.child<TextField>("noticeTxt").setText(notice);
   input_.setEditable(open);
+  if (!open && stage() && stage()->focus() == &input_) stage()->setFocus(nullptr);
   Util::adjustColor(&child("inputTextBorder"), open ? 0 : 0.5);
   setTyped(open ? input_.text() : "");
 }
