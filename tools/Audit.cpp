@@ -62,6 +62,11 @@ bool agree(const std::string& name, const Json& shown, const Json& kept) {
 
 }  // namespace
 
+std::string Driver::holdings() const {
+  if (!Character::current()) fail("nobody is logged in");
+  return holdingsOf(*Character::current()).dump() + "\n";
+}
+
 void Driver::audit() {
   waitFor(60'000, [&] { return !line_->carriesSomething(); });
   if (!Character::current()) fail("nobody is logged in");

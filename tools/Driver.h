@@ -96,6 +96,7 @@ class Driver {
   // Starts the game anew, and fails unless a new log-in gives the player the currencies, items and
   // pets that the game had.
   void audit();
+  std::string holdings() const;  // as the game has them, in JSON
 
   // Plays at random and writes each step, before it is taken, as a command of `drive`. Fails on a
   // screen with no way on and when it has seen next to nothing. Unless the line garbles, it also

@@ -55,6 +55,12 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"gone", [](Driver& game, Words& words) { game.gone(words.word()); }},
     {"greyed", [](Driver& game, Words& words) { game.expectGreyed(words.word()); }},
     {"click", [](Driver& game, Words& words) { game.click(place(game, words)); }},
+    {"double",
+     [](Driver& game, Words& words) {
+       const Point at = place(game, words);
+       game.click(at);
+       game.click(at);
+     }},
     {"hold", [](Driver& game, Words& words) { game.hold(place(game, words)); }},
     {"move",
      [](Driver& game, Words& words) {
@@ -119,6 +125,7 @@ std::string Script::run(const std::string& line) {
   Words words(line);
   const std::string command = words.word();
   if (command == "tree") return game_.tree(words.rest());
+  if (command == "holdings") return game_.holdings();
   std::string told;
   if (command == "as") {
     told = playAsAnother(game_, words);

@@ -76,18 +76,21 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
   return close(taker);
 }
 
+void takeBackOpenChanges() {
+  for (std::size_t i = openRequests().size(); i > 0; --i) {
+    OpenRequest& open = openRequests()[i - 1];
+    if (const auto undo = std::exchange(open.undo, nullptr); undo && open.record.alive())
+      guarded(undo);
+  }
+}
+
 // While it exists, the player's record is without what the server may not know yet. Whoever hears
 // of a change may send further requests.
 class Confirmed {
  public:
-  Confirmed() {
-    for (std::size_t i = openRequests().size(); i > 0; --i) {
-      OpenRequest& open = openRequests()[i - 1];
-      if (const auto undo = std::exchange(open.undo, nullptr); undo && open.record.alive())
-        guarded(undo);
-    }
-  }
+  Confirmed() { takeBackOpenChanges(); }
   ~Confirmed() {
+    takeBackOpenChanges();  // what a listener has changed meanwhile comes after the earlier ones
     for (std::size_t i = 0; i < openRequests().size(); ++i) {
       const OpenRequest& open = openRequests()[i];
       if (!open.change || open.undo || !open.record.alive()) continue;

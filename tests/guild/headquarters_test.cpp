@@ -240,6 +240,15 @@ TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
   expectTrueRecord();
 }
 
+TEST_F(Headquarters, ALeadershipThatCannotBeHandedOverSaysSo) {
+  visit("hall");
+  play({"click optionsBtn", "click leaderBtn", "click GuildChangeTile\"Petra\"/changeBtn"});
+  server("refuse 46 11 29");
+  play({"click yesBtn", "expect RevampedDialogWindow permissions",
+        "click RevampedDialogWindow/closeBtn", "click GuildChangeTile\"Petra\"/changeBtn",
+        "click yesBtn", "gone GuildChangeTile", "greyed leaderBtn"});
+}
+
 TEST_F(Headquarters, WindowsOutlastAChangeOfRankButNotAKick) {
   const struct {
     const char *building, *click, *window;

@@ -174,6 +174,18 @@ TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr(std::to_string(dealt) + " points")));
 }
 
+TEST_F(RaidServer, AFightThatNobodyEnteredCostsNothingAndKeepsNoRewardWaiting) {
+  summon(*leader);
+  control("cut 1 6");  // the line breaks in place of the answer
+  attack(*recruit, HARD);
+  EXPECT_TRUE(recruit->closed);
+  EXPECT_EQ(stateOf("newcomer").at(CHARACTER_TOKENS), 5);
+  EXPECT_EQ(health(), 600);
+  control("strike newcomer 1 600");
+  recruit = enter("newcomer");
+  EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("600 points")));
+}
+
 TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   const auto well = [&] { return summon(*leader, WELL); };
   const auto loot = [&](Client& client) {

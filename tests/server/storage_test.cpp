@@ -2,8 +2,10 @@
 #include <sys/syscall.h>
 
 #include "dalcs/MailDALC.h"
+#include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
+#include "runtime/net/ObjectJson.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
@@ -174,6 +176,29 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
     restart();
     EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
   }
+}
+
+// An earlier version kept one stock for the whole guild.
+TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
+  const ServerObject store = ServerObject().setInteger(GUILD_BUILDING_TYPE, 2);
+  const auto goodsFor = [&](const char* member) {
+    const auto client = make<Client>(*server);
+    client->enter(*server->accounts.withName(member));
+    return toJson(client->ask(11, 21, store));
+  };
+  Json goods = goodsFor("Petra");
+  server->change([&] {
+    const Guild guild = Guild::of(*server, *server->accounts.withName("Petra")).value();
+    for (Player* member : guild.members()) member->state().erase("_guildStores");
+    Json old = goods;
+    old[GUILD_STORE_REFRESH_COUNT] = 3;
+    guild.state()["_guildStores"]["2"] = old;
+    server->accounts.shelf("setUp").erase("own guild stores");
+  });
+  restart();
+  for (const char* member : {"Petra", "Garrick"})
+    EXPECT_EQ(goodsFor(member).at(GUILD_STORE_ITEMS), goods.at(GUILD_STORE_ITEMS)) << member;
+  EXPECT_EQ(goodsFor("Garrick").at(GUILD_STORE_REFRESH_COUNT), 0);
 }
 
 TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {

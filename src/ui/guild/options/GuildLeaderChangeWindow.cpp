@@ -54,8 +54,7 @@ class GuildLeaderChangeContent : public GuildWindow {
         LangBook::lookupString("guild", "leader_change_msg",
                                Util::escapeHTML(Util::shortName(member.name))));
     question->on(DialogEvent::DIALOG_YES, this, [this, id = member.charID] {
-      GuildDALC::doLeaderSwap(id);
-      window().close();
+      ask(GuildDALC::doLeaderSwap(id), this, [this] { window().close(); });
     });
     DialogManager::showDialog(question, &window());
   }
