@@ -199,8 +199,8 @@ class BattleHandover : public Object {
                                        ZoneDifficultyRef::TYPE_STORY))
       Loop::later(3.75, this, [this, zone] {
         const auto shown = zone->getDifficulty(menu_.zoneDifficultySelect().selected());
-        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen() && shown &&
-            player().zones()->zoneIsUnlocked(shown))
+        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen() && !menu_.zoneWindow() &&
+            shown && player().zones()->zoneIsUnlocked(shown))
           RevampedZoneWindow::open(zone);
       });
   }
