@@ -144,4 +144,17 @@ TEST_F(PlayTest, AnAnswerThatShowsNothingIsNotTakenForAnEmptyVault) {
   play({"server silence off", "click GuildTreasuryWindow/retryBtn", "expect goldBtn"});
 }
 
+// The server's news of them may get lost, and a refresh costs diamonds.
+TEST_F(PlayTest, GoodsThatHaveExpiredAreAskedForAgain) {
+  game.login("veteran");
+  play({"click guildBtn", "click trading", "expect countdownTxt RESETS IN"});
+  const std::string left = text("countdownTxt");
+  GuildDALC::parse(
+      ServerObject()
+          .setInteger(EsConstants::ACTION_TYPE, GuildDALC::GET_GUILD_STORE_ITEMS.code)
+          .setNumber(EsConstants::GUILD_STORE_EXPIRATION_DATE, ServerPlugin::getDate() + 2000));
+  game.wait(10'000);
+  EXPECT_EQ(text("countdownTxt").size(), left.size());
+}
+
 }  // namespace

@@ -63,6 +63,11 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   });
   content().child<TextField>("countdownTxt").setText("");
   refreshBtn_->offer(false);
+  // The server tells of the new goods, but that may get lost.
+  countdown_->on(event::complete, this, [this] {
+    refreshBtn_->offer(false);
+    reading_->ask();
+  });
 
   GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [this](DALCEvent& news) {
     if (news.error() || !isForThisStore(news.esob)) return;
@@ -82,8 +87,11 @@ bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
 }
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
-  if (message.has(GUILD_STORE_EXPIRATION_DATE))
-    countdown_->setCountDownTo(expirationDate_ = message.getNumber(GUILD_STORE_EXPIRATION_DATE));
+  if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
+    constexpr double aMoment = 5000;  // until goods that have expired already are asked for again
+    expirationDate_ = message.getNumber(GUILD_STORE_EXPIRATION_DATE);
+    countdown_->setCountDownTo(std::max(expirationDate_, ServerPlugin::getDate() + aMoment));
+  }
   refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
   if (message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
