@@ -6,6 +6,7 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
+#include "runtime/render/Pixels.h"
 #include "tools/Driver.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
@@ -58,6 +59,45 @@ bool isOffTheScreen(const DisplayObject& button) {
   return shown.width < 0.8 * whole.width || shown.height < 0.8 * whole.height;
 }
 
+// Whether the picture would be another one without this text, by more than so much in a colour.
+bool shows(TextField& field, int contrast) {
+  const Rect box = Sight::shownBox(field);
+  const Ref<Pixels> with = Droskans::getScreenshot();
+  field.setVisible(false);
+  const Ref<Pixels> without = Droskans::getScreenshot();
+  field.setVisible(true);
+  for (int y = int(box.y); y < std::min<double>(box.bottom(), with->height()); ++y)
+    for (int x = int(box.x); x < std::min<double>(box.right(), with->width()); ++x)
+      for (int shift : {0, 8, 16})
+        if (std::abs(int(with->at(x, y) >> shift & 255) - int(without->at(x, y) >> shift & 255)) >
+            contrast)
+          return true;
+  return false;
+}
+
+// The guide lifts what she speaks of above her cover. No part of it may hide a text there.
+void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
+  std::vector<Rect> lifted;
+  for (int i = 0; i < lesson.count(); ++i)
+    if (const DisplayObject& part = *lesson.at(i); Sight::className(part) == "Lifted")
+      lifted.push_back(Sight::shownBox(part));
+  std::vector<TextField*> hidden;
+  Sight::eachVisible(*lesson.stage(), [&](DisplayObject& object) {
+    auto* field = dynamic_cast<TextField*>(&object);
+    if (!field || field->text().empty() || lesson.contains(field)) return;
+    const Point middle = Sight::shownBox(*field).center();
+    const bool meant =
+        std::ranges::any_of(lifted, [&](const Rect& box) { return box.contains(middle); });
+    if (meant && !shows(*field, 80)) hidden.push_back(field);
+  });
+  lesson.setVisible(false);  // its shade stays
+  for (TextField* field : hidden)
+    if (shows(*field, 10))
+      found.push_back(Sight::pathOf(*field) + " is hidden by the lesson about it: '" +
+                      field->text() + "'");
+  lesson.setVisible(true);
+}
+
 }  // namespace
 
 std::vector<std::string> Driver::flaws() {
@@ -72,6 +112,8 @@ std::vector<std::string> Driver::flaws() {
     if (dynamic_cast<StateButton*>(&object) && isSeen(object) && isOffTheScreen(object))
       found.push_back(Sight::pathOf(object) + " lies off the screen");
   });
+  for (DisplayObject* lesson : Sight::search(*stage_, "OracleHolder"))
+    findHiddenByLesson(dynamic_cast<Sprite&>(*lesson), found);
   return unlessAllowed(std::move(found));
 }
 

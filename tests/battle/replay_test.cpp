@@ -16,6 +16,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "tests/battle/Stadium.h"
+#include "tools/Sight.h"
 #include "ui/assets/Asset.h"
 #include "ui/battle/BattlePetBuff.h"
 #include "ui/battle/BattlePetStatusBar.h"
@@ -329,6 +330,10 @@ TEST_F(OtherSkills, APassiveSkillOnlyTellsOfItselfAndLastsAsLongAsItsPet) {
   game.click("ability1");
   game.expect("SkillBubble/cooldownTxt", "-");
   EXPECT_THAT(heard, IsEmpty());
+  game.setSize(1024, 768);
+  game.wait(100);
+  EXPECT_NEAR(Sight::shownBox(game.find("SkillBubble/hook")).center().x,
+              Sight::shownBox(game.find("ability1")).center().x, 5);
 
   Json aura = buff(0, 1, 1, "guarded");
   aura["bat14"] = 0;

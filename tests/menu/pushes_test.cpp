@@ -223,6 +223,30 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   EXPECT_FALSE(notices.visible());
 }
 
+TEST_F(Pushes, WhatOthersDidIsNoNewsForLongButThePlayersOwnWaitsForRoom) {
+  game.login("veteran");
+  game.click("Heroes");  // leaves no room
+  game.wait(500);
+  push(R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})");
+  push(R"(1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
+  game.wait(31'000);
+  EXPECT_FALSE(game.has("GameNotification"));
+  game.click("closeBtn");
+  game.until("GameNotification");
+  EXPECT_EQ(ticker(), "The Sky Fair opens tonight!");
+}
+
+TEST_F(Pushes, FinishedTasksAreToldOneAfterAnother) {
+  game.login("veteran");
+  push(R"(9 9 {"job0": 1})");
+  push(R"(9 9 {"job0": 2})");
+  for (const char* job : {"First Steps", "Snack Time"}) {
+    game.until("QuestCompleteSlideOut", job);
+    EXPECT_FALSE(game.has("QuestCompleteSlideOut#2"));
+  }
+  game.untilGone("QuestCompleteSlideOut");
+}
+
 TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
   const std::vector<const char*> ways[] = {
       {},

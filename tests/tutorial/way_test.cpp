@@ -1,10 +1,8 @@
 #include <random>
 #include <set>
 
-#include "Droskans.h"
 #include "model/pet/PetTeam.h"
 #include "runtime/display/Stage.h"
-#include "runtime/render/Pixels.h"
 #include "tests/tutorial/Newcomer.h"
 
 using namespace EsConstants;
@@ -167,13 +165,7 @@ TEST_F(Newcomer, CanReadTheNumberThatTheLessonOnWavesIsAbout) {
   playTo(12);
   playUntil("OracleLarge\"waves\"");
   game.wait(1000);
-  const Rect box = Sight::shownBox(game.find("waveNumberTxt"));
-  const Ref<Pixels> picture = Droskans::getScreenshot();
-  int letters = 0;
-  for (int y = int(box.y); y < box.bottom(); ++y)
-    for (int x = int(box.x); x < box.right(); ++x)
-      letters += (picture->at(x, y) & 0xFFFFFF) == 0xFFFFFF;
-  EXPECT_GT(letters, 50);
+  game.check();
 }
 
 // Nothing is on the screen before the first step is confirmed.

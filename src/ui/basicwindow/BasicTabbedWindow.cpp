@@ -25,9 +25,10 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
     minWidth = std::max(minWidth, each.content->width());
     minHeight = std::max(minHeight, each.content->height());
   }
+  const int lowest = indexOf(&background());
   for (int i = 0; i < static_cast<int>(tabs_.size()); ++i) {
     tabs_[i].tab->on(event::click, this, [this, i] { selectTab(i); });
-    insert(tabs_[i].tab, indexOf(&background()));
+    insert(tabs_[i].tab, lowest);  // below the one before, whose badge reaches over it
   }
   show(selected);
 }

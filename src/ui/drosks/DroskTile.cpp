@@ -39,11 +39,11 @@ void DroskTile::update() {
   showProgress(owned, canSummon);
 
   // Inside the card: the list has no room around it.
-  constexpr Color paleBlue = 0xBFD8FF;
+  constexpr Color gold = 0xFFC840, lightBlue = 0x7FD0FF;
   if (canSummon)
-    Util::addGlow(&child("bg"), {.blur = 12, .strength = 3, .inner = true});
+    Util::addGlow(&child("bg"), {.blur = 14, .strength = 5, .color = gold, .inner = true});
   else if (PetUpgrades::mayImprove(player(), *petRef_))
-    Util::addGlow(&child("bg"), {.blur = 10, .strength = 2, .color = paleBlue, .inner = true});
+    Util::addGlow(&child("bg"), {.blur = 12, .strength = 4, .color = lightBlue, .inner = true});
   else
     Util::removeGlow(&child("bg"));
 }

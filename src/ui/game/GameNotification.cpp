@@ -1,5 +1,7 @@
 #include "ui/game/GameNotification.h"
 
+#include <cmath>
+
 #include "Droskans.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/item/ItemBook.h"
@@ -18,6 +20,7 @@ namespace {
 
 // A notice shows for so many milliseconds, and for so many more for each character.
 constexpr double READING_TIME = 10'400, TIME_FOR_CHARACTER = 30;
+constexpr double FRESH_TIME = 30'000;       // what others did is news for so long
 constexpr double margin = 24, padding = 3;  // of the strip around the text
 constexpr double fading = 16;               // at the strip's ends, where it hides nothing
 
@@ -69,6 +72,12 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
   }
 }
 
+bool isAboutOthers(int type) {
+  using N = GameNotification;
+  return type == N::TYPE_FRIEND_LOGIN || type == N::TYPE_ITEM_OBTAIN ||
+         type == N::TYPE_PVE_EVENT_HIGHEST;
+}
+
 }  // namespace
 
 GameNotification::GameNotification() {
@@ -83,30 +92,40 @@ void GameNotification::addToQueue(int charID, const std::string& name, int type,
   const bool own = Character::current() && charID == player().id();
   if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
   const std::string text = textOf(type, shown(name), data);
-  if (!text.empty()) tell(text);
+  const bool passing = isAboutOthers(type) && !own;
+  if (!text.empty()) add(text, passing ? Loop::now() + FRESH_TIME : INFINITY);
 }
 
-void GameNotification::tell(const std::string& text) {
-  notices_.push_back(text);
-  if (notices_.size() == 1) showNext();
+void GameNotification::tell(const std::string& text) { add(text, INFINITY); }
+
+void GameNotification::add(const std::string& text, double until) {
+  notices_.push_back({text, until});
+  if (notices_.size() == 1 && writeNext()) seekRoom();
 }
 
-void GameNotification::showNext() {
+bool GameNotification::writeNext() {
+  std::erase_if(notices_, [](const Notice& notice) { return notice.until < Loop::now(); });
+  if (notices_.empty()) return false;
+  const std::string& text = notices_.front().text;
   TextField& field = child<TextField>("messageTxt");
-  field.setHtmlText(notices_.front());
+  field.setHtmlText(text);
   field.setSize(field.textWidth(), field.textHeight());
-  timeLeft_ = notices_.front().size() * TIME_FOR_CHARACTER + READING_TIME;
-  seekRoom();
+  timeLeft_ = text.size() * TIME_FOR_CHARACTER + READING_TIME;
+  return true;
 }
 
 void GameNotification::stay(double milliseconds) {
   timeLeft_ -= milliseconds;
   if (timeLeft_ > 0) return;
   notices_.pop_front();
-  notices_.empty() ? rest() : showNext();
+  writeNext() ? seekRoom() : rest();
 }
 
 std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
+  if (notices_.front().until < Loop::now() && !writeNext()) {
+    rest();
+    return {};
+  }
   const TextField& field = child<TextField>("messageTxt");
   for (bool anywhere : {false, true}) {
     for (double widest : {700, 420, 250}) {

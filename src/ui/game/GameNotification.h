@@ -35,9 +35,15 @@ class GameNotification : public Visitor {
   std::optional<Rect> settle(const FreeRoom& room) override;
   void enter() override;
   void stay(double milliseconds) override;
-  void showNext();
+  void add(const std::string& text, double until);
+  // Writes the first one that is still news; false without one.
+  bool writeNext();
 
-  std::deque<std::string> notices_;  // the first one shows, or waits for room
-  double timeLeft_ = 0;              // milliseconds
-  double shownWidth_ = 0;            // of its text
+  struct Notice {
+    std::string text;
+    double until;  // by then it has to be on the screen
+  };
+  std::deque<Notice> notices_;  // the first one shows, or waits for room
+  double timeLeft_ = 0;         // milliseconds
+  double shownWidth_ = 0;       // of its text
 };

@@ -150,9 +150,13 @@ void Visitor::seekRoom() {
   check();
 }
 
+void Visitor::leave() {
+  if (watch_) std::exchange(watch_, nullptr)->stop();
+}
+
 void Visitor::rest() {
   place_.reset();
-  if (watch_) std::exchange(watch_, nullptr)->stop();
+  leave();
   Tween::stop(this);
   animate(this, 0.5, {.alpha = 0}, {.done = [this] { setVisible(false); }});
 }

@@ -51,6 +51,8 @@ class Visitor : public GameSprite, public KeepsRoom {
   void seekRoom();
   // Has nothing more to show for now.
   void rest();
+  // Goes of itself, and keeps its place until it is gone.
+  void leave();
 
   // Goes where there is room, and gives what it covers there.
   virtual std::optional<Rect> settle(const FreeRoom& room) = 0;

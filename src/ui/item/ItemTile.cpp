@@ -74,6 +74,14 @@ void ItemTile::showStars() {
   const auto stars = make<RarityStars>(item, true, true, perRow, pet ? pet->fusion() : 0);
   stars->standAt(*place);
   stars_ = stars;
+  placeStars();
+}
+
+// On the lower edge of the picture, or below it where no value stands there.
+void ItemTile::placeStars() {
+  const DisplayObject* value = find("valueTxt");
+  if (!stars_ || !value) return;
+  stars_->setY(value->visible() ? child("placeholderStars").y() : value->bounds(this).center().y);
 }
 
 void ItemTile::showCornerFrames() {
@@ -101,6 +109,7 @@ void ItemTile::setText(std::string_view html, Color color) {
   field->setVisible(!html.empty());
   field->setTextColor(color);
   Util::setFittedHtml(*field, html);
+  placeStars();
 }
 
 void ItemTile::removeValueText() {

@@ -89,6 +89,7 @@ class ItemTile : public ItemTileBase {
   void showCornerFrames();
   void showSubtype();
   void showStars();
+  void placeStars();
 
   const ItemTileOptions options_;
   bool loaded_ = false;

@@ -13,6 +13,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
@@ -49,14 +50,21 @@ QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
   write(*this, "descText", record->desc());
   mouseChildren = false;
   setVisible(false);
-  Loop::later(0.5, this, [this] { seekRoom(); });
+  Loop::later(0.5, this, [this, record] {
+    const auto* told = DialogManager::getDialogByClass<JobCompletePopup>();
+    told && told->job() == record ? remove() : seekRoom();
+  });
   on(event::click, this, [this, record] {
     if (record->completeDialog()) DialogPopup::play(record->completeDialog());
     slideOut();
   });
 }
 
+// One after another: several tasks may end at once.
 std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
+  if (Util::getChildByClass<QuestCompleteSlideOut>(parent()) != this ||
+      DialogManager::getDialogByClass<Celebration>())
+    return {};
   constexpr double top = 70;
   const Rect screen = Droskans::BOUNDS();
   auto place = room.find({screen.x, screen.y + top, width(), height()}, screen.bottom(), false);
@@ -68,7 +76,7 @@ std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
 
 void QuestCompleteSlideOut::enter() {
   timeLeft_ = 1500;
-  Util::tweenIn(this, {.dx = -width()});
+  Util::tweenIn(this, {.dx = way()});
 }
 
 void QuestCompleteSlideOut::stay(double milliseconds) {
@@ -76,7 +84,13 @@ void QuestCompleteSlideOut::stay(double milliseconds) {
   if (timeLeft_ <= 0) slideOut();
 }
 
-void QuestCompleteSlideOut::slideOut() { Util::tweenOut(this, {.dx = -width()}); }
+void QuestCompleteSlideOut::slideOut() {
+  leave();
+  Util::tweenOut(this, {.dx = way()});
+}
+
+// From the edge, but past nothing that stands before it.
+double QuestCompleteSlideOut::way() const { return x() > Droskans::BOUNDS().x ? 0 : -width(); }
 
 RevampedJobCompleteWindow::RevampedJobCompleteWindow(const ItemList& given)
     : BasicWindow({.title = "Job Complete"}) {

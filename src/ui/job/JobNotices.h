@@ -16,6 +16,7 @@ class JobCompletePopup : public Celebration {
   // `given` may differ from what the job promises: a pet that the player has comes as badges.
   explicit JobCompletePopup(const JobData& job, const std::optional<ItemList>& given = {});
   void remove() override;
+  const Record<JobRef>& job() const { return job_; }
 
  private:
   const Record<JobRef> job_;
@@ -31,6 +32,7 @@ class QuestCompleteSlideOut : public Visitor {
   void enter() override;
   void stay(double milliseconds) override;
   void slideOut();
+  double way() const;
 
   double timeLeft_ = 0;  // milliseconds
 };

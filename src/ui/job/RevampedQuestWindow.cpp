@@ -18,6 +18,7 @@
 #include "ui/social/GamesSignIn.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
 namespace {
@@ -55,6 +56,7 @@ RevampedQuestWindow::RevampedQuestWindow(int tab)
               {createTab("achievements", "AchieveIcon"), pages_[TAB_ACHIEVEMENTS]}});
   setTab(tab);
   player().on(CharacterEvent::JOB_CHANGE, this, &RevampedQuestWindow::generateBottomContent);
+  player().on(CharacterEvent::JOB_CHANGE, this, &RevampedQuestWindow::markTabs);
 }
 
 JobWindow& RevampedQuestWindow::jobWindow() const {
@@ -76,6 +78,14 @@ void RevampedQuestWindow::resize() {
 void RevampedQuestWindow::onTabSelected() {
   getPage(selectedTabIndex()).show();
   generateBottomContent();
+  markTabs();
+}
+
+// Where a reward waits that the open page does not show.
+void RevampedQuestWindow::markTabs() {
+  for (int each : {TAB_JOBS, TAB_DAILY})
+    Util::setBadge(tab(each),
+                   each != selectedTabIndex() && player().jobs()->canCollect(each == TAB_DAILY));
 }
 
 void RevampedQuestWindow::generateBottomContent() {

@@ -21,6 +21,7 @@ class RevampedQuestWindow : public BasicTabbedWindow {
 
  private:
   void onTabSelected() override;
+  void markTabs();
   void generateBottomContent();
   Ref<Sprite> createDailyStrip();
   Ref<Sprite> createGamesServiceStrip();

@@ -6,7 +6,6 @@
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Markup.h"
-#include "runtime/display/Stage.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
@@ -61,7 +60,6 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   const auto close = [holder = holder.get()] { holder->remove(); };
   holder->on(event::click, holder, close);
   holder->listenForBack(close);
-  Droskans::STAGE()->on(event::resize, holder, close);
   DialogManager::showAbove(holder, over);
   return holder->parent() ? &bubble : nullptr;
 }

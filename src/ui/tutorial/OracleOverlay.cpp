@@ -9,6 +9,7 @@
 #include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
 #include "runtime/render/Painter.h"
+#include "ui/dialog/Celebration.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Captions.h"
@@ -195,11 +196,14 @@ void OracleHolder::follow() {
   Loop::later(DOUBLE_CLICK, this, [this] { seen_ = true; });
 }
 
-// A window that waits for an answer shades the screen, but for the top of it at times.
+// A window that waits for an answer shades the screen, but for the top of it at times. Good news
+// counts from its first moment on, though it takes no click before it can be seen.
 bool OracleHolder::isInTheWay() {
   if (!isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty())
     return true;
+  const auto* news = DialogManager::getDialogByClass<Celebration>();
+  if (news && !news->contains(subject_.get())) return true;
   probing_ = true;
   const DisplayObject* front = windowOf(&stage()->objectAt({1, stage()->bounds().bottom() - 1}));
   probing_ = false;

@@ -91,7 +91,14 @@ void TransitionScreen::showWaiting(bool waiting) {
 }
 
 void TransitionScreen::remove() {
-  if (GameContainer* root = Droskans::CONTAINER())
-    Loop::later(0.1, root, [root] { root->dispatch(event::transitionEnd); });
+  if (GameContainer* root = Droskans::CONTAINER()) {
+    // What waits for a free layer comes after the news that its end brings.
+    const auto trace = make<Sprite>();
+    root->addToLayer(trace, GameContainer::LAYER_TRANSITION);
+    Loop::later(0.1, root, [root, trace] {
+      trace->detach();
+      root->dispatch(event::transitionEnd);
+    });
+  }
   GameMovieClip::remove();
 }
