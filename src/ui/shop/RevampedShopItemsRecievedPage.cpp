@@ -30,8 +30,10 @@
 #include "ui/shop/Prizes.h"
 #include "ui/shop/RevampedShopPopup.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/PriceChange.h"
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 
@@ -207,10 +209,11 @@ void RevampedShopItemsRecievedPage::offerAgain() {
       .child<TextField>("summonTxt")
       .setText(qty_ == 1 && bundle_->paidBuys(qty_) == 0 ? "FREE"
                                                          : std::to_string(qty_) + "X SUMMON");
+  // It comes up where a click was meant for the scene, or for the price before.
+  Util::notePrice(*summonBtn_, "unseen");
   Price::of(*bundle_, qty_).writeOn(*summonBtn_);
-  summonBtn_->on(event::click, this, [this] {
-    // A click that was meant for the scene must not spend anything.
-    if (buyAgain_ && !Tween::running(&part("summon"))) buyAgain_(qty_);
+  Util::onClick(*summonBtn_, this, [this] {
+    if (buyAgain_) buyAgain_(qty_);
   });
 }
 

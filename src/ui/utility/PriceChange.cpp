@@ -30,11 +30,12 @@ class PriceNote : public Sprite {
  private:
   static constexpr double LOOK_MILLISECONDS = 100;
   static constexpr int ENOUGH_LOOKS = 7;
+  static constexpr double READABLE = 0.5;
 
   bool isInSight() const {
     if (!stage()) return false;
     for (const DisplayObject* object = this; object; object = object->parent())
-      if (!object->visible()) return false;
+      if (!object->visible() || object->alpha() < READABLE) return false;
     return true;
   }
 

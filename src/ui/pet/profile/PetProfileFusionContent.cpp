@@ -13,6 +13,7 @@
 #include "ui/refreshstore/RefreshStoreWindow.h"
 #include "ui/shop/sharddust/ShardDustWindow.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -43,7 +44,7 @@ PetProfileFusionContent::PetProfileFusionContent(PetWindow& window)
       maxFusion_(child<Sprite>("maxFusion")),
       promoteText_(nextStep_.child<TextField>("promoteTxt").text()) {
   showShardPicture(nextStep_.child("placeholderShardIcon"), *pet_->petRef());
-  nextStep_.child("fuseBtn").on(event::click, this, &PetProfileFusionContent::fuse);
+  Util::onClick(nextStep_.child("fuseBtn"), this, &PetProfileFusionContent::fuse);
   PetShardLocatorWindow::openFrom(nextStep_.child("searchBtn"), pet_->petRef());
 
   auto& grinder = maxFusion_.child<StateButton>("shardCruncherBtn");
@@ -70,7 +71,6 @@ void PetProfileFusionContent::update() {
 
 void PetProfileFusionContent::fuse() {
   if (celebrating_) return;
-  AudioManager::playClick();
   switch (PetUpgrades::lackForFusion(player(), *pet_)) {
     case PetUpgrades::Lack::items:
       return DialogManager::showError(LangBook::lookupString("error", "fuse_no_require"));
