@@ -239,6 +239,16 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
 }
 
+TEST_F(Campaign, HeroicWaitsUntilEveryIsleIsWonOnHard) {
+  logIn("veteran");
+  client->ask(ACCOUNT, 8, zone(1, HEROIC));
+  Json& lastHard = player->state().at(CHARACTER_ZONES).at(7);
+  lastHard[ZONE_COMPLETES] = 0;
+  EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
+  lastHard[ZONE_COMPLETES] = 1;
+  EXPECT_EQ(enter(1, HEROIC, 1), 0);
+}
+
 TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
   logIn("veteran");
   const Waves team{fightersOf(*server, *player, 0, BattleType::TYPE_NODE)};
