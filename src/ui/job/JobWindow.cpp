@@ -89,9 +89,11 @@ StateButton& JobWindow::gotoButton() const { return info_.child<StateButton>("go
 void JobWindow::setup() {
   player().on(CharacterEvent::JOB_CHANGE, this, &JobWindow::createTiles);
   // Whoever opens the window may choose another tile first.
-  Loop::nextFrame(this, [this] {
-    if (!selected_ && !tiles_.empty()) select(*tiles_.front());
-  });
+  Loop::nextFrame(this, [this] { openFirst(); });
+}
+
+void JobWindow::openFirst() {
+  if (!selected_ && !tiles_.empty()) select(*tiles_.front());
 }
 
 // Whoever reads about a quest goes on reading while others, or the clock, move the quests on.
@@ -239,6 +241,7 @@ void JobWindow::onCollected(DALCEvent& reply) {
   const Record<JobRef> job = JobBook::lookup(jobs().completeJobs().back());
   if (!job) return;
   const auto window = make<RevampedJobCompleteWindow>(itemsOf(reply.esob));
+  window->once(event::close, this, &JobWindow::openFirst);
   if (job->completeDialog())
     window->once(event::close, menu, [job] { DialogPopup::play(job->completeDialog()); });
   DialogManager::showOn(GameContainer::LAYER_CHAT, window);

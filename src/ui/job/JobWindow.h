@@ -25,6 +25,7 @@ class JobWindow : public QuestWindowContent {
   void setup() override;
   void createTiles() override;
   void select(JobNPCTile& tile);
+  void openFirst();  // unless one is open
   void hideInfo(bool anyJobs);
   void showInfo();
   void markSeen(JobData& job);
