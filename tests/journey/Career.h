@@ -46,6 +46,8 @@ class Career : public WithServer {
     control("clock 2037-03-02 09:00:00");
     client->enter("newcomer@local.test");
     control("copy veteran newcomer rail1");
+    // DICE=5000 and the like let another player travel, with other luck in fights and spoils.
+    if (const char* dice = getenv("DICE")) state()["_seeds"] = std::atoi(dice);
   }
 
   Session& session() { return *server->sessions.at(0); }
