@@ -229,6 +229,17 @@ TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
         "click GuildStoreRefreshButtonWrapper", "expect RevampedDialogWindow 10 Diamonds"});
 }
 
+TEST_F(Headquarters, ARefreshWithoutAnAnswerIsLookedUp) {
+  visit("trading");
+  play({"click GuildStoreRefreshButtonWrapper", "expect yesBtn", "wait 700"});
+  server("silence on");
+  play({"click yesBtn", "wait 30000"});
+  server("silence off");
+  server("set veteran cha9 19990");
+  play({"wait 35000"});
+  expectTrueRecord();
+}
+
 TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
   visit("treasury");
   play(

@@ -186,7 +186,9 @@ void RefreshShopStoreWindow::onRefused(DALCEvent& reply) {
     DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
   else if (code)
     DialogManager::showErrorCode(code);
-  if (code == ErrorCode::STALE_CLIENT_DATA || code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
+  const bool mayHavePaid = !code;  // the answer is lost
+  if (mayHavePaid || code == ErrorCode::STALE_CLIENT_DATA ||
+      code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
       code == ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED)
     reading_->ask();
 }
