@@ -247,6 +247,27 @@ TEST_F(Pushes, FinishedTasksAreToldOneAfterAnother) {
   game.untilGone("QuestCompleteSlideOut");
 }
 
+TEST_F(Pushes, AFinishedTaskIsNotToldAgainOnceSeenOrCollected) {
+  game.login("veteran");
+  push(R"(9 9 {"job0": 1})");
+  game.until("QuestCompleteSlideOut");
+  game.wait(1000);
+  game.click("Heroes");  // leaves no room
+  game.wait(500);
+  game.click("closeBtn");
+  game.wait(1000);
+  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
+
+  const int active = player().jobs()->activeJobs().at(0)->id;
+  game.click("Heroes");
+  push(R"(9 9 {"job0": )" + std::to_string(active) + "}");
+  game.wait(1000);
+  player().setJobs(std::make_shared<Jobs>(Jobs::Active(), std::vector<int>()));
+  game.click("closeBtn");
+  game.wait(1000);
+  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
+}
+
 TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
   const std::vector<const char*> ways[] = {
       {},

@@ -1,6 +1,7 @@
 #include "ui/job/JobNotices.h"
 
 #include "Droskans.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/JobBook.h"
@@ -50,6 +51,7 @@ QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
   write(*this, "descText", record->desc());
   mouseChildren = false;
   setVisible(false);
+  endWithReward(record->id());
   Loop::later(0.5, this, [this, record] {
     const auto* told = DialogManager::getDialogByClass<JobCompletePopup>();
     told && told->job() == record ? remove() : seekRoom();
@@ -65,6 +67,11 @@ std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
   if (Util::getChildByClass<QuestCompleteSlideOut>(parent()) != this ||
       DialogManager::getDialogByClass<Celebration>())
     return {};
+  // Seen before something came in its way.
+  if (timeLeft_ <= STAY - ENOUGH) {
+    Loop::nextFrame(this, [this] { remove(); });
+    return {};
+  }
   constexpr double top = 70;
   const Rect screen = Droskans::BOUNDS();
   auto place = room.find({screen.x, screen.y + top, width(), height()}, screen.bottom(), false);
@@ -74,10 +81,15 @@ std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
   return place;
 }
 
-void QuestCompleteSlideOut::enter() {
-  timeLeft_ = 1500;
-  Util::tweenIn(this, {.dx = way()});
+// Who has collected the reward needs no more telling.
+void QuestCompleteSlideOut::endWithReward(int job) {
+  if (!player().jobs()->getActiveJob(job)) return;
+  player().on(CharacterEvent::JOB_CHANGE, this, [this, job] {
+    if (!player().jobs()->getActiveJob(job)) remove();
+  });
 }
+
+void QuestCompleteSlideOut::enter() { Util::tweenIn(this, {.dx = way()}); }
 
 void QuestCompleteSlideOut::stay(double milliseconds) {
   timeLeft_ -= milliseconds;

@@ -28,13 +28,16 @@ class QuestCompleteSlideOut : public Visitor {
   explicit QuestCompleteSlideOut(const JobData& job);
 
  private:
+  static constexpr double STAY = 1500, ENOUGH = 600;
+
   std::optional<Rect> settle(const FreeRoom& room) override;
   void enter() override;
   void stay(double milliseconds) override;
   void slideOut();
+  void endWithReward(int job);
   double way() const;
 
-  double timeLeft_ = 0;  // milliseconds
+  double timeLeft_ = STAY;  // milliseconds
 };
 
 // What the player has just collected in the quests tab.
