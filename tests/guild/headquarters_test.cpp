@@ -229,6 +229,11 @@ TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
         "click GuildStoreRefreshButtonWrapper", "expect RevampedDialogWindow 10 Diamonds"});
 }
 
+TEST_F(Headquarters, MidnightRenewsAnOpenStore) {
+  visit("trading");
+  play({"expect slot0", "skip 43260000", "wait 1000", "check", "click slot0", "click buyBtn"});
+}
+
 TEST_F(Headquarters, ARefreshWithoutAnAnswerIsLookedUp) {
   visit("trading");
   play({"click GuildStoreRefreshButtonWrapper", "expect yesBtn", "wait 700"});

@@ -77,7 +77,12 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   reading_ = &Reading::forListener(
       content().child("placeholderTiles"),
       [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
-      {.loading = false, .failed = [this] { refreshBtn_->offer(false); }});
+      {.loading = false,
+       .accepts =  // at midnight the server tells of the other store, too
+       [type = building.type()](const ServerObject& message) {
+         return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
+       },
+       .failed = [this] { refreshBtn_->offer(false); }});
 }
 
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
