@@ -128,7 +128,7 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
 void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
   if (!page) return refuseStart();
-  DialogManager::showLoading(false, false);
+  DialogManager::showLoading(false);
   root()->pagePatience = Timer::once(pageDelay, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
     root()->pagePatience->stop();

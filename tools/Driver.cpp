@@ -171,7 +171,9 @@ void Driver::wait(double milliseconds) {
   }
 }
 
+// What is on its way arrives before, and not so much later.
 void Driver::skip(double milliseconds) {
+  waitFor(60'000, [&] { return !line_->carriesSomething(); });
   Loop::skip(milliseconds);
   wait(50);
 }

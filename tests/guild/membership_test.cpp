@@ -268,6 +268,17 @@ TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
   EXPECT_FALSE(player().guildData());
 }
 
+TEST_F(Membership, ChangesTakeNoClickFromWhoLooksAtTheGuild) {
+  open({});
+  play({"server lag 200"});
+  crown();
+  for (int i = 0; i < 20; ++i) {
+    game.wait(33);
+    EXPECT_FALSE(DialogManager::isLoading());
+  }
+  EXPECT_EQ(player().guildPlayerData()->rank, Rank::RANK_LEADER);
+}
+
 TEST_F(PlayTest, AGuildCanBeSoughtAgainInTheOtherView) {
   play({"server set staff _storyGuildEnds 0", "login staff", "click guildBtn", "click advancedBtn",
         "click placeholderRecruiting/RevampedDropdown", "click \"APPLICATION\"", "click searchBtn",

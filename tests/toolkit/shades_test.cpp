@@ -63,6 +63,21 @@ TEST_F(Shades, StayWhileWindowsOpenFromEachOther) {
   steady("a window in the place of another");
 }
 
+TEST_F(Shades, LetNoPageFlashUpBetweenTwoWindows) {
+  const auto openWhite = [](DisplayObject* parent) {
+    const auto window = open(parent);
+    window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
+    return window;
+  };
+  const auto parent = openWhite(nullptr);
+  wait(600);
+  openWhite(parent);
+  EXPECT_FALSE(parent->visible());
+  const Course opening = watch(600, {70, 240});
+  EXPECT_GT(opening.least, 0.7);
+  EXPECT_EQ(opening.last, 1);
+}
+
 TEST_F(Shades, LeaveNothingWithoutWindows) {
   const auto window = open();
   wait(600);

@@ -4,6 +4,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
@@ -27,10 +28,12 @@ ImageLoader::ImageLoader(const std::string& url, double width, double height, An
     asset_ = AssetLoader::getSWFAsset(url, options.loadLocal);
   else
     asset_ = AssetLoader::getDisplayAsset(url, options.center, options.loadLocal);
-  if (asset_ && !asset_->loaded())
+  if (asset_ && !asset_->loaded()) {
+    Util::fadeInAfterMoment(loading_);
     asset_->once(event::complete, this, &ImageLoader::place);
-  else
+  } else {
     place();
+  }
 }
 
 void ImageLoader::fitLoading() {

@@ -112,6 +112,8 @@ void BattleScreen::updateButtons(bool updateCooldowns) {
 }
 
 void BattleScreen::createAbilityTiles() {
+  DisplayObject& backdrop = child("containerBottomCenter");
+  const double shown = backdrop.alpha();
   removeAbilityTiles();
   BattlePet* pet = me_->currentPet();
   if (!pet) return;
@@ -135,9 +137,9 @@ void BattleScreen::createAbilityTiles() {
             [&mana, pet] { mana.setMana(pet->currentMana(), pet->totalMana()); });
   }
 
-  DisplayObject& backdrop = child("containerBottomCenter");
   backdrop.setWidth(width + 30);
-  backdrop.setAlpha(1);
+  backdrop.setAlpha(shown);
+  animate(&backdrop, 0.5 * speed_, {.alpha = 1});
   Util::fadeIn(abilities_, 0.5 * speed_);
 }
 

@@ -168,7 +168,7 @@ void DialogManager::clearDialogs(bool includeLoading,
   if (includeLoading) hideLoading();
 }
 
-void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
+void DialogManager::showLoading(bool armTimeout) {
   if (LoadingWindow::shared()) {
     if (armTimeout) LoadingWindow::shared()->setTimeout();
     Util::bringToTop(LoadingWindow::shared());
@@ -179,7 +179,6 @@ void DialogManager::showLoading(bool fadeIn, bool armTimeout) {
   const auto window = make<LoadingWindow>(armTimeout);
   showOn(GameContainer::LAYER_LOADING, window);
   LoadingWindow::shared() = window;
-  if (fadeIn) Util::tweenIn(window);
 }
 
 void DialogManager::hideLoading(bool fadeOut) {

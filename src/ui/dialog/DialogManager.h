@@ -71,7 +71,7 @@ class DialogManager {
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
 
-  static void showLoading(bool fadeIn = false, bool armTimeout = true);
+  static void showLoading(bool armTimeout = true);
   static void hideLoading(bool fadeOut = false);
   static bool isLoading();
 

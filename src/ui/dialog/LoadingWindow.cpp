@@ -8,8 +8,7 @@ LoadingWindow::LoadingWindow(bool armTimeout) {
   standAtCenter();
   addBG();
   add(Art::create("LoadingCircle"));
-  constexpr double moment = 0.4;  // most answers take less, and then nothing has flickered
-  Util::fadeIn(this, 0.5, moment);
+  Util::fadeInAfterMoment(this);
   if (armTimeout) setTimeout();
 }
 

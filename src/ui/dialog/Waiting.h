@@ -9,7 +9,7 @@
 // owner, and calls `done` if it is still there. Whoever answers has to keep a time-out of its own.
 template <class Answer>
 std::function<void(Answer&)> behindLoading(const Object* owner, std::function<void(Answer&)> done) {
-  DialogManager::showLoading(false, false);
+  DialogManager::showLoading(false);
   return [owner = Bond(owner), done = std::move(done)](Answer& answer) {
     DialogManager::hideLoading();
     if (owner.alive()) done(answer);

@@ -20,11 +20,25 @@ class LayerHolder : public Sprite {
       const DisplayObject& window = *at(i);
       const bool fades = window.alpha() > 0 && window.alpha() < 1 && Shade::of(&window);
       shades_.paint(painter, i);
+      paintHidden(painter, i);
       if (fades) painter.beginWhole();
       window.paint(painter);
       if (fades) painter.endWhole();
     }
     shades_.paint(painter, count());
+  }
+
+  // A window that is hidden by one opened from it goes as that comes in: else the page behind them
+  // would flash up.
+  void paintHidden(Painter& painter, int index) const {
+    const double alpha = shades_.rest(*this, index);
+    if (alpha <= 0) return;
+    const auto& window = dynamic_cast<const Sprite&>(*at(index));
+    painter.beginWhole();
+    painter.push(window.matrix(), window.color(), alpha);
+    for (int i = 0; i < window.count(); ++i) window.at(i)->paint(painter);
+    painter.pop();
+    painter.endWhole();
   }
 
   // What has not come in yet takes no click, nor does anything behind it: the second half of a

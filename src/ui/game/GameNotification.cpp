@@ -19,7 +19,7 @@
 namespace {
 
 // A notice shows for so many milliseconds, and for so many more for each character.
-constexpr double READING_TIME = 10'400, TIME_FOR_CHARACTER = 30;
+constexpr double READING_TIME = 10'400, TIME_FOR_CHARACTER = 30, GLANCE = 3000;
 constexpr double FRESH_TIME = 30'000;       // what others did is news for so long
 constexpr double margin = 24, padding = 3;  // of the strip around the text
 constexpr double fading = 16;               // at the strip's ends, where it hides nothing
@@ -142,6 +142,7 @@ std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
 
 // A text that is longer than its strip runs through it.
 void GameNotification::enter() {
+  timeLeft_ = std::max(timeLeft_, GLANCE);  // it may come back for its last moment
   TextField& field = child<TextField>("messageTxt");
   child("strip").setSize(shownWidth_ + 2 * (margin + fading), field.height() + 2 * padding);
   const auto showFrom = [&field, width = shownWidth_](double x) {

@@ -128,6 +128,15 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
   if (veil.shade->coversAll()) front.dark = std::max(front.dark, veil.dark);
 }
 
+double LayerShades::rest(const Sprite& layer, int index) const {
+  const DisplayObject* window = layer.at(index);
+  const DisplayObject* next = index + 1 < layer.count() ? layer.at(index + 1) : nullptr;
+  const auto isOf = [&](const Veil& veil) { return veil.shade->parent() == window; };
+  if (window->visible() || !next || !next->visible() || std::ranges::none_of(veils_, isOf))
+    return 0;
+  return window->alpha() * (1 - next->alpha() * next->alpha());
+}
+
 void LayerShades::paint(Painter& painter, int index) const {
   for (const Veil& veil : veils_)
     if (veil.index == index && veil.drawn > 0) veil.shade->darken(painter, veil.drawn);

@@ -57,6 +57,8 @@ class LayerShades {
 
   // Gives whether the layer looks different now.
   bool update(const Sprite& layer, Front& front);
+  // How much is still to be seen of a hidden window, from which the next one opens right now.
+  double rest(const Sprite& layer, int index) const;
   // Draws what lies right below the child at this index, or with the count above them all.
   void paint(Painter& painter, int index) const;
 

@@ -172,7 +172,7 @@ void LandingScreen::onClick(MouseEvent& event) {
 
 // The player may take their time in another program's window, so no time-out of the server runs.
 void LandingScreen::signInToFacebook() {
-  DialogManager::showLoading(false, false);
+  DialogManager::showLoading(false);
   SocialUtil::facebookLogin(this, [this](SocialEvent& login) {
     if (login.status == SocialUtil::LOGIN_STATUS_OK) return fetchFacebookID();
     DialogManager::hideLoading();
@@ -182,7 +182,7 @@ void LandingScreen::signInToFacebook() {
 
 void LandingScreen::fetchFacebookID() {
   const std::string token = SocialUtil::facebookAccessToken();
-  DialogManager::showLoading(false, false);
+  DialogManager::showLoading(false);
   SocialUtil::fetchBusinessToken(token, this, [this, token](const std::string& id) {
     DialogManager::hideLoading();
     if (id.empty()) {

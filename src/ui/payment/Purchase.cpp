@@ -227,7 +227,7 @@ bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done
   }
   // The server's minute must not run while the player pays.
   DialogManager::hideLoading();
-  DialogManager::showLoading(false, false);
+  DialogManager::showLoading(false);
   Loop::later(PAYMENT_PATIENCE, pending_, [this] { giveUp(); });
   BundleDALC::doStartIAP(bundle.costRef.productID, bundle.id);
   purchase_->buy(bundle.costRef.productID);

@@ -21,6 +21,7 @@ PetFigure::PetFigure(const PetDisplayRef& look) {
     loading.name = "loadingIcon";
     loading.setY(look.hitbox().center().y);
     loading.setScale(0.6);
+    Util::fadeInAfterMoment(&loading);
     asset_->once(event::complete, this, &PetFigure::onLoaded);
   }
 }

@@ -46,7 +46,7 @@ void Supersonic::init(const std::string& userID) {
 }
 
 void Supersonic::showOfferwall() {
-  DialogManager::showLoading(false, false);
+  DialogManager::showLoading(false);
   Droskans::PROJECT()->hideMenu();
   Device::service<Showing>().begin([session = Weak(Droskans::PROJECT())] {
     if (!session || session->isRemoved()) return;

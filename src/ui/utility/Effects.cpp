@@ -159,6 +159,8 @@ void fadeIn(DisplayObject* object, double seconds, double delay) {
   animate(object, seconds, {.alpha = 1}, {.delay = delay});
 }
 
+void fadeInAfterMoment(DisplayObject* object) { fadeIn(object, 0.5, 0.4); }
+
 void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
   object->setScale(1.5 * scale);
   object->setAlpha(0);

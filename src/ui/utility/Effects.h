@@ -45,6 +45,8 @@ void tweenOut(DisplayObject* object, const SlideOut& slide = {});
 // Ends every movement; an object that slid or shook is at its place at once.
 void stopTween(DisplayObject* object);
 void fadeIn(DisplayObject* object, double seconds, double delay = 0);
+// For what says that one has to wait. Most waits are over before it shows, and nothing flickers.
+void fadeInAfterMoment(DisplayObject* object);
 void zoomIn(DisplayObject* object, double scale = 1, std::function<void()> done = {});
 void shake(DisplayObject* object, double duration = 1, double amplitude = 1);
 

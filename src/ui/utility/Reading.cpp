@@ -64,7 +64,6 @@ void Reading::setState(bool done, bool waits) {
   if (placeholder_) placeholder_->setVisible(done);
   setVisible(!done);
   child("loadingIcon").setVisible(waits);
-  constexpr double moment = 0.4;  // most answers take less, and then nothing has flickered
-  if (waits && !waited) Util::fadeIn(&child("loadingIcon"), 0.3, moment);
+  if (waits && !waited) Util::fadeInAfterMoment(&child("loadingIcon"));
   child("unread").setVisible(!waits);
 }
