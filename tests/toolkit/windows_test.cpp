@@ -114,14 +114,15 @@ TEST_F(Windows, StopClicksFromReachingWhatLiesBelow) {
        {BasicWindowOptions{}, BasicWindowOptions{.canClickOutsideToClose = false},
         BasicWindowOptions{.showResources = true}}) {
     const auto window = open(options);
-    click({10, 10});
+    click({10, 100});
     click({400, 240});
     EXPECT_TRUE(window->stage());
     window->remove();
   }
   EXPECT_EQ(clicks, 0);
+  open({.showResources = true});
   click({10, 10});
-  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(clicks, 1) << "the resources stay in reach";
 }
 
 TEST_F(Windows, StayInTheMiddleWhenTheScreenChanges) {
