@@ -18,6 +18,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Errors.h"
+#include "runtime/display/Stage.h"
 #include "ui/battle/BattlePlugin.h"
 #include "ui/battle/BattleScreen.h"
 #include "ui/battle/BattleTypeFX.h"
@@ -95,6 +96,7 @@ class BattleHandover : public Object {
     trackParticipation(*battle);
     DialogManager::clearDialogs(false, DialogManager::isConversation);
     DialogManager::hideLoading(true);
+    Droskans::STAGE()->calm = false;  // who waited long for an opponent sees the wipe, too
 
     battle->once(event::complete, this, &BattleHandover::onBattleScreenCompleted);
     battle->setVisible(false);
