@@ -15,8 +15,13 @@ struct Kind {
 };
 
 Kind readKind(Words& words) {
-  const std::string dalc = words.word();
-  return {dalc == "battle" ? ServerPlugin::BATTLE_PLUGIN : std::stoi(dalc), words.count()};
+  if (words.atNumber()) {
+    const int dalc = words.count();
+    return {dalc, words.count()};
+  }
+  if (const std::string word = words.word(); word != "battle")
+    throw std::runtime_error(word + " is neither the number of a class nor \"battle\"");
+  return {ServerPlugin::BATTLE_PLUGIN, words.count()};
 }
 
 // $NAME is that player's id, $NAME/PLACE a value of the account, $/PLACE one of the last message.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cctype>
+#include <charconv>
 #include <sstream>
 
 #include "tools/Driver.h"
@@ -21,8 +22,16 @@ class Words {
     for (char c; line_.get(c) && (quoted || c != ' '); word += c) quoted ^= c == '"';
     return word;
   }
-  double number() { return std::stod(word()); }
-  int count() { return std::stoi(word()); }
+  template <class T = double>
+  T number() {
+    const std::string text = word();
+    const char* const end = text.data() + text.size();
+    T number{};
+    const auto [rest, error] = std::from_chars(text.data(), end, number);
+    if (error != std::errc() || rest != end) throw std::runtime_error(text + " is no number");
+    return number;
+  }
+  int count() { return number<int>(); }
   Point point() { return {number(), number()}; }
   std::string rest() {
     std::string text;

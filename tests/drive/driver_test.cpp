@@ -125,6 +125,8 @@ TEST(Script, AnotherPlayerAsksFightsAndLeaves) {
   EXPECT_ANY_THROW(tell("unheard 2 2"));
   tell(R"(heard 8 2 {"tea0": $/tea0, "act1": null})");
   EXPECT_ANY_THROW(tell("heard 8 2"));
+  EXPECT_THAT([&] { tell("ask chat 2"); }, ThrowsMessage<std::runtime_error>(HasSubstr("chat is")));
+  EXPECT_THAT([&] { tell("ask 8 2x"); }, ThrowsMessage<std::runtime_error>(HasSubstr("2x is no")));
 
   script.run("server refuse 7");
   EXPECT_ANY_THROW(tell(R"(ask 8 2 {"tea0": 1, "tea2": [1]})"));
