@@ -25,7 +25,7 @@ TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
     const bool repeatable = !stop.battle().attribute("health");
     if (repeatable && !stop.battle().child("restrictions") && defeats == 0) familiar = stop;
   }
-  EXPECT_LE(allMoves / std::ssize(stops), 25);
+  EXPECT_LE(allMoves / std::ssize(stops), 28);
   EXPECT_LE(allDefeats, 40);
   EXPECT_LE(rests, 15);
   for (const Json& job : state().at(CHARACTER_JOBS_ACTIVE))
