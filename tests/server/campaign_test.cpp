@@ -242,10 +242,12 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
 TEST_F(Campaign, HeroicWaitsUntilEveryIsleIsWonOnHard) {
   logIn("veteran");
   client->ask(ACCOUNT, 8, zone(1, HEROIC));
-  Json& lastHard = player->state().at(CHARACTER_ZONES).at(7);
-  lastHard[ZONE_COMPLETES] = 0;
+  const auto completeLastHard = [this](int times) {
+    player->state().at(CHARACTER_ZONES).at(7)[ZONE_COMPLETES] = times;
+  };
+  completeLastHard(0);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
-  lastHard[ZONE_COMPLETES] = 1;
+  completeLastHard(1);
   EXPECT_EQ(enter(1, HEROIC, 1), 0);
 }
 

@@ -14,9 +14,12 @@
 #include "runtime/device/Credentials.h"
 #include "runtime/storage/Files.h"
 
-// The credential service's own library loses a few bytes each time it writes.
+// The credential service's own library loses a few bytes each time it writes, and the font library
+// keeps its settings until the end.
 extern "C" const char* __lsan_default_suppressions();
-extern "C" const char* __lsan_default_suppressions() { return "leak:g_malloc\n"; }
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:g_malloc\nleak:libfontconfig\n";
+}
 
 namespace {
 
