@@ -120,6 +120,16 @@ TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
+TEST_F(ShopScreens, APopupListsWhatThePlayerWouldGetToday) {
+  play({"login veteran", "click shopBtn", "click summonsBtn", "click bundle3",
+        "expect RevampedGrabbagPopupTile#1 Hushowl Badge", "expect RevampedGrabbagPopupTile#1 x40",
+        "click RevampedGrabbagPopup/closeBtn"});
+  // The purchase brings a VIP level, and that more diamonds with the next one.
+  play({"click rubiesBtn", "click bundle41", "gone BundleItemTile#2", "click buyBtn",
+        "click RevampedDialogWindow/closeBtn", "click continueBtn", "click VIPIncreasePopup",
+        "expect BundleItemTile#2 x2"});
+}
+
 TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
   play({"server clock 2026-12-10 23:58:00", "login veteran"});
   DialogManager::purchaseSummons();

@@ -1,7 +1,6 @@
 #include "ui/shop/RevampedBundlePopup.h"
 
 #include "model/character/CurrentPlayer.h"
-#include "model/pet/PetUpgrades.h"
 #include "runtime/art/Art.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"
@@ -63,9 +62,7 @@ void RevampedBundlePopup::updateContent() {
 }
 
 void RevampedBundlePopup::createTiles() {
-  std::vector<ItemLoot> entries = shownContents();
-  for (ItemLoot& entry : entries)
-    entry.itemData = PetUpgrades::asReceived(player(), entry.itemData);
+  const std::vector<ItemLoot> entries = shownContents();
   items_.setRows(static_cast<int>(entries.size()),
                  [entries](int index) { return make<BundleItemTile>(entries[index]); });
 }

@@ -11,6 +11,7 @@
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "model/payment/PurchaseCredit.h"
+#include "model/pet/PetUpgrades.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/payment/Purchase.h"
@@ -50,6 +51,7 @@ RevampedBundlePopupBase::RevampedBundlePopupBase(const Ref<RevampedShopTile>& ti
   picture->turnOffToBasicAssets();
   Util::showIn(content().child("placeholderTile"), picture);
   BundleChecker::internalDispatcher().on(event::change, this, [this] { updateContent(); });
+  player().on(CharacterEvent::VIP_LEVEL, this, [this] { updateContent(); });
 }
 
 RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
@@ -57,6 +59,8 @@ RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
 std::vector<ItemLoot> RevampedBundlePopupBase::shownContents() const {
   std::vector<ItemLoot> entries = bundle_->getItems(player().vipLevel());
   std::erase_if(entries, [](const ItemLoot& entry) { return !entry.showInShop; });
+  for (ItemLoot& entry : entries)
+    entry.itemData = PetUpgrades::asReceived(player(), entry.itemData);
   return entries;
 }
 

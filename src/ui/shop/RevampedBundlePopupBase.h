@@ -23,7 +23,8 @@ class RevampedBundlePopupBase : public BasicWindow {
   // After each result of a purchase, for as long as the popup is open.
   virtual void updateContent() {}
 
-  // What the contents list: the entries for the player's VIP level that the shop may show.
+  // What the contents list: the entries for the player's VIP level that the shop may show, as the
+  // player would get them.
   std::vector<ItemLoot> shownContents() const;
   // Fills "placeholderWatch" where the offer can be had for a video as well, and says whether.
   bool addWatchButton();
