@@ -121,6 +121,11 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
         R"(as Iris heard 5 2 {"chat0": "psst"})"});
   say("/w Tansy psst");
   game.expect("contentTxt", "Nobody called Tansy is known here.");
+
+  // Where a line would go to the whole guild, it goes to the one member too.
+  play({"click \"Guild\"", "wait 100"});
+  say("/w Hazel shall we found our own?");
+  play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
 }
 
 TEST_F(Talk, AVictoryWaitsForTheLineThatIsBeingTyped) {

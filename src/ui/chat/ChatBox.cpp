@@ -1,19 +1,16 @@
 #include "ui/chat/ChatBox.h"
 
-#include <sstream>
-
 #include "dalcs/ChatDALC.h"
-#include "dalcs/GuildDALC.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Settings.h"
 #include "model/chat/ChatLine.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/friend/FriendData.h"
-#include "model/guild/GuildData.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
+#include "ui/chat/ChatCommands.h"
 #include "ui/chat/ChatLists.h"
 #include "ui/chat/ChatOpeners.h"
 #include "ui/chat/ChatPushes.h"
@@ -36,32 +33,6 @@ namespace {
 constexpr int messageMax = 5;
 constexpr double messageDelay = 2000;
 
-namespace ChatCommands {
-
-enum Index { HELP, WHISPER, CLEAR };
-const struct {
-  std::vector<std::string> words;  // the first is its name
-  const char* desc;
-} commands[] = {
-    {{"help", "h", "info", "i", "all", "options"}, "shows a list of all commands"},
-    {{"whisper", "w", "message", "m", "tell", "t"}, "message a player"},
-    {{"clear"}, "clears chat log"},
-};
-
-int getCommand(const std::string& word) {
-  for (int i = 0; i < std::ssize(commands); ++i)
-    if (std::ranges::count(commands[i].words, word)) return i;
-  return -1;
-}
-
-std::string help() {
-  std::string text = "Commands:";
-  for (const auto& [words, desc] : commands) text += "<br> - " + words[0] + " - (" + desc + ")";
-  return text;
-}
-
-}  // namespace ChatCommands
-
 }  // namespace
 
 ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
@@ -76,7 +47,7 @@ void ChatBox::send(const std::string& text) {
     return showError("You cannot send messages while chat is disabled!");
   if (Util::upperCase(text) == Util::upperCase(previousMessage_))
     return showError("You cannot send the same message twice!");
-  if (text.starts_with('/')) return runCommand(text.substr(1));
+  if (runChatCommand(*this, text)) return;
   if (messageCount_ >= messageMax) return showError("Whoa! Slow down buddy!");
   countMessage();
   previousMessage_ = text;
@@ -92,42 +63,6 @@ void ChatBox::countMessage() {
     else
       messageTimer_->stop();
   });
-}
-
-void ChatBox::runCommand(std::string_view text) {
-  std::istringstream words{std::string(text)};
-  std::string command, target, message;
-  std::getline(words >> command >> target >> std::ws, message);
-  switch (ChatCommands::getCommand(lowerCase(command))) {
-    case ChatCommands::HELP:
-      return showError(ChatCommands::help());
-    case ChatCommands::WHISPER:
-      if (message.empty()) return showError("Correct format: '/" + command + " name message'");
-      return whisper(target, message);
-    case ChatCommands::CLEAR:
-      return clearChat();
-    default:
-      return showError("Unknown command");
-  }
-}
-
-void ChatBox::whisper(std::string name, const std::string& message) {
-  name.erase(0, name.find(']') + 1);  // the guild's initials, as the log shows them
-  int known = MenuPushes::of<ChatPushes>()->findByName(name);
-  if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);  // an id
-  if (known) return void(ChatDALC::doPrivateMessage(message, known));
-  const auto findAmong = [=, this](const std::vector<GuildMemberData>& members) {
-    const auto found = std::ranges::find_if(
-        members, [&](const auto& member) { return sameIgnoringCase(member.name, name); });
-    if (found == members.end())
-      showError("Nobody called " + Util::escapeHTML(name) + " is known here.");
-    else
-      ChatDALC::doPrivateMessage(message, found->charID);
-  };
-  if (!player().guildData()) return findAmong({});
-  ask(GuildDALC::doLoadMembers(), this,
-      [=](DALCEvent& reply) { findAmong(GuildMemberData::listFromEsObject(reply.esob)); },
-      {.loading = false});
 }
 
 WorldChat::WorldChat() : ChatBox("WorldChat") {

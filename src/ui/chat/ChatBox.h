@@ -7,8 +7,7 @@ class ServerObject;
 class FriendList;
 struct ChatLine;
 
-// A pane with the rules of the chat: no blank line, none twice, none too fast, and the commands
-// that begin with a slash.
+// A pane with the rules of the chat: no blank line, none twice and none too fast.
 class ChatBox : public ChatPane {
  public:
   static constexpr int MAX_LINES = 51;
@@ -22,8 +21,6 @@ class ChatBox : public ChatPane {
  private:
   void send(const std::string& text) final;
   void countMessage();
-  void runCommand(std::string_view text);
-  void whisper(std::string name, const std::string& message);
 
   std::string previousMessage_;
   int messageCount_ = 0;  // lines that the timer has not freed yet

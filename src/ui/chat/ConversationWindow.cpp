@@ -5,6 +5,7 @@
 #include "model/chat/Conversation.h"
 #include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
+#include "ui/chat/ChatCommands.h"
 #include "ui/chat/ChatPane.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -25,7 +26,7 @@ class ConversationWindow : public ChatPane {
  private:
   void send(const std::string& text) override {
     conversation_->draft.clear();
-    ChatDALC::doPrivateMessage(text, conversation_->charID());
+    if (!runChatCommand(*this, text)) ChatDALC::doPrivateMessage(text, conversation_->charID());
   }
 
   const Ref<Conversation> conversation_;

@@ -4,6 +4,7 @@
 #include "model/chat/ChatLine.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
+#include "ui/chat/ChatCommands.h"
 #include "ui/chat/ChatOpeners.h"
 #include "ui/chat/ChatPane.h"
 
@@ -56,7 +57,9 @@ class GuildChat : public ChatPane {
     ChatOpeners::get().offerToTicker(*line);
   }
 
-  void send(const std::string& text) override { ChatDALC::doGuildMessage(text); }
+  void send(const std::string& text) override {
+    if (!runChatCommand(*this, text)) ChatDALC::doGuildMessage(text);
+  }
 
   int guildID_ = 0;  // whose log it shows
 };

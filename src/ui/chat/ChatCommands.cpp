@@ -1,0 +1,83 @@
+#include "ui/chat/ChatCommands.h"
+
+#include <sstream>
+
+#include "dalcs/ChatDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "es/Lists.h"
+#include "model/character/CurrentPlayer.h"
+#include "model/guild/GuildData.h"
+#include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
+#include "ui/chat/ChatPane.h"
+#include "ui/chat/ChatPushes.h"
+#include "utility/ForeignText.h"
+
+namespace {
+
+enum Index { HELP, WHISPER, CLEAR };
+const struct {
+  std::vector<std::string> words;  // the first is its name
+  const char* desc;
+} commands[] = {
+    {{"help", "h", "info", "i", "all", "options"}, "shows a list of all commands"},
+    {{"whisper", "w", "message", "m", "tell", "t"}, "message a player"},
+    {{"clear"}, "clears chat log"},
+};
+
+int getCommand(const std::string& word) {
+  for (int i = 0; i < std::ssize(commands); ++i)
+    if (std::ranges::count(commands[i].words, word)) return i;
+  return -1;
+}
+
+std::string help() {
+  std::string text = "Commands:";
+  for (const auto& [words, desc] : commands) text += "<br> - " + words[0] + " - (" + desc + ")";
+  return text;
+}
+
+void whisper(ChatPane& pane, std::string name, const std::string& message) {
+  name.erase(0, name.find(']') + 1);  // the guild's initials, as the log shows them
+  int known = MenuPushes::of<ChatPushes>()->findByName(name);
+  if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);  // an id
+  if (known) return void(ChatDALC::doPrivateMessage(message, known));
+  const auto findAmong = [=, &pane](const std::vector<GuildMemberData>& members) {
+    const auto found = std::ranges::find_if(
+        members, [&](const auto& member) { return sameIgnoringCase(member.name, name); });
+    if (found == members.end())
+      pane.showError("Nobody called " + Util::escapeHTML(name) + " is known here.");
+    else
+      ChatDALC::doPrivateMessage(message, found->charID);
+  };
+  if (!player().guildData()) return findAmong({});
+  ask(GuildDALC::doLoadMembers(), &pane,
+      [=](DALCEvent& reply) { findAmong(GuildMemberData::listFromEsObject(reply.esob)); },
+      {.loading = false});
+}
+
+}  // namespace
+
+bool runChatCommand(ChatPane& pane, const std::string& line) {
+  if (!line.starts_with('/')) return false;
+  std::istringstream words(line.substr(1));
+  std::string command, target, message;
+  std::getline(words >> command >> target >> std::ws, message);
+  switch (getCommand(lowerCase(command))) {
+    case HELP:
+      pane.showError(help());
+      break;
+    case WHISPER:
+      if (message.empty())
+        pane.showError("Correct format: '/" + command + " name message'");
+      else
+        whisper(pane, target, message);
+      break;
+    case CLEAR:
+      pane.clearChat();
+      break;
+    default:
+      pane.showError("Unknown command");
+  }
+  return true;
+}
