@@ -261,6 +261,15 @@ TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
       "</answer><form>7</form></faq></topic></x>");
   play({"click \"Why?\"", "expect answerTxt It is their way.", "click linkTxt\"SUPPORT\""});
   dismiss("Error opening support ticket for type: 7");
+
+  // The topics stand apart, not their questions.
+  const std::string faq = "<faq><question>Who?</question><answer/></faq>";
+  open("<x><topic name='A'>" + faq + faq + faq + "</topic><topic name='B'>" + faq + "</topic></x>");
+  play({"expect SupportFAQTile#4"});
+  const auto top = [&](int tile) {
+    return game.find("SupportFAQTile#" + std::to_string(tile)).y();
+  };
+  EXPECT_EQ(top(2) - top(1), top(3) - top(2));
 }
 
 TEST_F(Account, ExtremeNumbersInTheRecordAndInAProfileOverflowNothing) {

@@ -116,8 +116,9 @@ class SupportFAQWindow : public GameSprite {
         tiles.back()->on(event::select, this,
                          [=, this] { createTiles(place == open ? NONE : place); });
       }
+      tiles.push_back(make<Sprite>());  // a gap before the next topic
       gaps.resize(tiles.size(), GAP);
-      gaps.back() += heading;  // before the next topic
+      gaps.back() = heading;
     }
     list_->refill(
         static_cast<int>(tiles.size()), [tiles](int index) { return tiles[index]; },
