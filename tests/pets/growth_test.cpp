@@ -7,10 +7,12 @@
 #include "model/starLevel/StarLevelBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/Numbers.h"
 #include "tests/pets/Veteran.h"
 #include "ui/drosks/DroskTile.h"
 #include "ui/pet/PetInfoWindow.h"
 #include "ui/pet/PetShardLocatorWindow.h"
+#include "ui/pet/PetViews.h"
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/utility/Layout.h"
@@ -87,6 +89,15 @@ TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
   EXPECT_FALSE(PetRoster::hasNews(player()));
   setShards(GLOOMGILL, 80);
   EXPECT_TRUE(PetRoster::hasNews(player()));
+}
+
+TEST_F(Growth, TheStatsOnThePageAddUpToThoseOfABattle) {
+  open(pet(AURORIX), PetWindow::TAB_INFO);
+  for (const auto& [stat, field] : SHOWN_STATS) {
+    const std::string panel = "HeroStatsPanel/" + std::string(field);
+    EXPECT_EQ(toInt(text(panel + "Txt")) + toInt(text(panel + "EquipTxt").substr(1)),
+              pet(AURORIX)->characterStat(stat));
+  }
 }
 
 TEST_F(Growth, ADoubleClickTakesOneStep) {

@@ -75,8 +75,9 @@ class HeroStatsPanel : public GameSprite {
     for (const auto& [stat, field] : SHOWN_STATS) {
       Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
                           decimal(pet.getStatTotal(stat, collection, false)));
+      // The pet's own bonus is in the total already.
       Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"),
-                          "+" + decimal(pet.getStatBonuses(stat)));
+                          "+" + decimal(pet.getStatBonuses(stat, false)));
     }
   }
 };
