@@ -269,10 +269,10 @@ void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
       if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
     });
   });
-  DisplayObject* newPet = editor.roster().row(0);
+  auto* newPet = dynamic_cast<PetPortrait*>(editor.roster().row(0));
   if (!newPet) return Oracle::pointAt(editor.fightIcon());
   Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
-                .mappings = {{"drosk_name", "Ravadazo"}},
+                .mappings = {{"drosk_name", newPet->petData()->petRef()->name()}},
                 .cover = Lesson::OPEN,
                 .targets = {newPet},
                 .over = &window};
