@@ -57,6 +57,7 @@ class Battle : public GameRoom {
     if (clock_) clock_->stop();
     for (Player* player : players_)
       if (player && terms_.refund) terms_.refund(*player);
+    returnRevival();
   }
 
   void arrive(Session& session) override { arrived_[sideOf(session)] = true; }
@@ -65,6 +66,7 @@ class Battle : public GameRoom {
     if (ended_) return;
     const int side = sideOf(session);
     arrived_[side] = true;
+    if (side == 0) revivalSeen_ = true;
     const bool due = !combat_.winner() && combat_.turn() == side;
     switch (message.getInteger(ACTION_TYPE)) {
       case BattleAction::SKILL:
@@ -102,6 +104,7 @@ class Battle : public GameRoom {
     const int side = sideOf(session);
     terms_.sides[side].session = nullptr;
     if (ended_) return;
+    if (side == 0 && !revivalSeen_) returnRevival();
     if (arrived_[side] || !terms_.refund)
       giveUp(side, BattleEnd::LEFT);
     else
@@ -152,6 +155,8 @@ class Battle : public GameRoom {
       return send(session, status);
     }
     pay(player, price);
+    revival_ = price;
+    revivalSeen_ = false;
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;
@@ -161,6 +166,10 @@ class Battle : public GameRoom {
     else
       combat_.revive();
     goOn();
+  }
+
+  void returnRevival() {
+    if (revival_) give(server_, *players_[0], *revival_);
   }
 
   void giveUp(int side, BattleEnd::How how) {
@@ -241,6 +250,8 @@ class Battle : public GameRoom {
   std::array<Player*, 2> players_{};
   std::array<bool, 2> arrived_{};
   std::array<int, 2> points_{};
+  std::optional<Item> revival_;  // what the first side has paid for one
+  bool revivalSeen_ = true;      // a line can break in place of the answer
   Ref<Timer> clock_;
   BattleEnd::How how_ = BattleEnd::FOUGHT_OUT;
   bool ended_ = false;

@@ -215,6 +215,25 @@ TEST_F(Campaign, AFaintedTeamCanBeRevivedOnceForGems) {
   EXPECT_EQ(end.getInteger(BATTLE_PLAYER_INDEX), 1);
 }
 
+TEST_F(Campaign, ARevivalThatTheLineOrTheStaffBreaksOffComesBack) {
+  const auto drop = [&] { server->control("drop"); };
+  const auto callOff = [&] { server->change([&] { callOffBattles(*server); }); };
+  const std::tuple<bool, std::function<void()>, int> ways[] = {
+      {false, drop, 25}, {true, drop, 5}, {true, callOff, 25}};
+  for (const auto& [wasSeen, breakOff, left] : ways) {
+    client = make<Client>(*server);
+    logIn("veteran");
+    setTeam({6});
+    set(CHARACTER_CREDITS, 25);
+    ASSERT_EQ(enter(1, HARD, 10), 0);
+    ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
+    ASSERT_EQ(send(BattleAction::REVIVE).at(0).getInteger(CHARACTER_CREDITS), 5);
+    if (wasSeen) send(BattleAction::SKILL_TIMEOUT);
+    breakOff();
+    EXPECT_EQ(have(CHARACTER_CREDITS), left);
+  }
+}
+
 TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
   logIn("veteran");
   set("_boosts", {{{ITEM_ID, 3}, {"end", Loop::wallClock() + 1000}}});
