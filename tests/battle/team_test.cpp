@@ -238,6 +238,10 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
   play({"drag slot2 hintTxt", "click fightIcon"});
   dismiss("You cannot save a partial team.");
   play({"drag roster/Aurorix slot4", "click fightIcon"});
+  answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, refusal());
+  dismiss("team");
+  taken();
+  game.click("fightIcon");
   Util::click(&window->pbsContent().fightIcon());
   EXPECT_THAT(taken(),
               ElementsAre("{eve1: 11, tea0: 6, tea2: [0, 32, 29, 36], act0: 7, dal0: 21}"));

@@ -174,7 +174,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// The boss is saved with a defence team, as 0. A window saves once.
+// The boss is saved with a defence team, as 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   if (sending_) return;
   AudioManager::playClick();
@@ -183,7 +183,8 @@ void RevampedPreBattleSelectContent::doSaveAndClose() {
   if (uids.size() < team_.size())
     return DialogManager::showError("You cannot save a partial team.");
   sending_ = true;
-  Util::disableButton(&fightIcon());
   ask(EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids), this,
-      [this] { window_.close(); }, {.apply = [](DALCEvent& reply) { storeTeam(reply); }});
+      [this] { window_.close(); },
+      {.apply = [](DALCEvent& reply) { storeTeam(reply); },
+       .failed = [this] { sending_ = false; }});
 }
