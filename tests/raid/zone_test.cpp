@@ -69,8 +69,8 @@ TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
   EXPECT_EQ(player().gold(), gold + 1000 + 2000);
   EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
   play({"click RevampedItemListWindow/closeBtn", "click RevampedItemListWindow/closeBtn",
-        "click lootAllBtn"});
-  dismiss("nothing to collect");
+        "greyed lootAllBtn", "skip 3600000", "click lootAllBtn",
+        "expect RevampedItemListWindow From the Wells"});
 }
 
 TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {

@@ -136,7 +136,9 @@ void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>
         return make<GuildZoneRaidTrackerRaidTile>(tile);
       },
       [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; });
-  offerLoot(hasLoot());
+  for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
+    tile->on(event::change, this, &GuildZoneRaidTracker::offerLoot);
+  offerLoot();
 }
 
 // It reaches from the top bar to the bottom of the screen; a taller one has room for more rows.
@@ -161,19 +163,17 @@ bool GuildZoneRaidTracker::hasLoot() const {
   return std::ranges::any_of(tiles_, [](const auto& tile) { return tile->canLootHoldpoint(); });
 }
 
-void GuildZoneRaidTracker::offerLoot(bool on) {
+void GuildZoneRaidTracker::offerLoot() {
+  const bool on = hasLoot();
+  if (std::exchange(offersLoot_, on) == on) return;  // the sparkle would begin anew
   DisplayObject* button = &child("lootAllBtn");
   Util::enableButton(button, on);
   on ? Util::addButtonSparkleTo(button) : Util::removeButtonSparkleFrom(button);
 }
 
 void GuildZoneRaidTracker::lootAll() {
-  offerLoot(false);
-  if (!hasLoot())
-    return DialogManager::showError(LangBook::lookupString("error", "no_well_collect"));
   ask(GuildRaidDALC::doGetAllHoldpointLoot(), this, &GuildZoneRaidTracker::onLooted,
-      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); },
-       .failed = [this] { offerLoot(hasLoot()); }});
+      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); }});
 }
 
 void GuildZoneRaidTracker::onLooted(DALCEvent& reply) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "ui/game/GameSprite.h"
@@ -22,11 +23,12 @@ class GuildZoneRaidTracker : public GameSprite {
  private:
   void layOut();
   bool hasLoot() const;
-  void offerLoot(bool on);
+  void offerLoot();
   void lootAll();
   void onLooted(DALCEvent& reply);
 
   std::vector<Ref<RevampedGuildZoneTile>> tiles_;
   RowList* list_ = nullptr;
+  std::optional<bool> offersLoot_;
   double height_;  // of the screen that it is laid out for
 };

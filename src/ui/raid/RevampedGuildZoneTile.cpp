@@ -306,7 +306,7 @@ GuildZonePopup* RevampedGuildZoneTile::makePopup() {
 }
 
 void RevampedGuildZoneTile::collectLoot() {
-  records_.well->canLoot = false;  // a second click does not ask for it again
+  setLootable(false);  // a second click does not ask for it again
   ask(GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
       [this](DALCEvent& reply) {
         setLootable(false);  // a push on its way may have told of the loot once more
