@@ -1,8 +1,12 @@
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentData.h"
+#include "model/item/TimedModifierBook.h"
+#include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
 #include "model/variable/VariableBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/Loop.h"
 #include "tools/Driver.h"
 
 using localserver::Json;
@@ -29,6 +33,7 @@ Json holdingsOf(const Character& player) {
       {"settings",
        {{"chat", player.globalChatEnabled()},
         {"channel", player.chatChannel()},
+        {"friendRequests", player.friendRequestsEnabled()},
         {"speed", player.battleSpeed()}}},
       {"refills",
        {{"energy",
@@ -52,6 +57,23 @@ Json holdingsOf(const Character& player) {
             {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
     for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
   }
+  for (const auto& team : player.teams())
+    if (team->isValid()) all["teams"][std::to_string(team->id())] = team->petUIDs();
+  for (const auto& zone : player.zones()->zones()) {
+    Json& progress =
+        all["zones"][std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty())];
+    progress = {{"completes", zone->completes()},
+                {"rests", zone->resetStamp() > Loop::wallClock()}};
+    for (int victories : zone->nodeCompletes()) progress["victories"].push_back(victories);
+  }
+  for (const auto& job : player.jobs()->activeJobs())
+    all["jobs"][std::to_string(job->id)] = job->progress;
+  for (int id : player.jobs()->completeJobs()) all["jobs"][std::to_string(id)] = "collected";
+  for (const auto& line : player.questlines())
+    all["questlines"][std::to_string(line->id)] = line->isLooted;
+  for (const auto& boost : player.timedModifiers())
+    if (boost->isActive()) all["boosts"][boost->timedModifierRef()->name()] = true;
+  all["starRewards"] = player.lastStarLevelClaimed();
   return all.flatten();
 }
 

@@ -1,9 +1,11 @@
 #include "tools/Script.h"
 
+#include <cmath>
 #include <iostream>
 
 #include "Droskans.h"
 #include "localserver/simulation/Simulation.h"
+#include "runtime/core/Loop.h"
 #include "runtime/render/Pixels.h"
 #include "tools/Others.h"
 #include "tools/Words.h"
@@ -27,6 +29,15 @@ void drag(Driver& game, Words& words) {
   game.drag(from, {from.x + by.x * scale, from.y + by.y * scale});
 }
 
+// "midnight -2000" is two seconds before the next one.
+double timeToSkip(Words& words) {
+  constexpr double day = 24 * 3600'000;
+  if (words.atNumber()) return words.number();
+  if (const std::string word = words.word(); word != "midnight")
+    throw std::runtime_error(word + " is neither a time nor \"midnight\"");
+  return day - std::fmod(Loop::wallClock(), day) + (words.ended() ? 0 : words.number());
+}
+
 void waitUntil(Driver& game, Words& words) {
   const std::string path = words.word();
   path == "gone" ? game.untilGone(words.word()) : game.until(path, words.text());
@@ -45,7 +56,7 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
      }},
     {"restart", [](Driver& game, Words& words) { game.restart(words.parameters()); }},
     {"wait", [](Driver& game, Words& words) { game.wait(words.number()); }},
-    {"skip", [](Driver& game, Words& words) { game.skip(words.number()); }},
+    {"skip", [](Driver& game, Words& words) { game.skip(timeToSkip(words)); }},
     {"until", waitUntil},
     {"expect",
      [](Driver& game, Words& words) {

@@ -1,7 +1,9 @@
 #include <random>
 
+#include "dalcs/EquipmentDALC.h"
 #include "dalcs/PetDALC.h"
 #include "model/character/Settings.h"
+#include "model/item/ItemReplies.h"
 #include "model/pet/PetRoster.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/starLevel/StarLevelBook.h"
@@ -145,45 +147,46 @@ TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
 // The server refuses some of it by itself: pieces that don't fit, or that another pet wears because
 // an earlier change was refused.
 TEST_F(Growth, WhateverIsRefusedInAnyOrderNothingElseIsUndone) {
+  std::mt19937 dice;
+  const auto any = [&](const auto& list) { return list[dice() % std::size(list)]; };
+  const auto anyPet = [&] { return any(player().pets()); };
+  const auto anyPiece = [&] { return any(player().equipment()); };
+  const auto wear = [&](const Ref<EquipmentData>& piece) {
+    changeEquipment(player(), player().pets()[dice() % 4], dice() % 2, piece);
+  };
+  const auto pay = [](Request request, void (*apply)(Character&, const ServerObject&)) {
+    ask(request, &player(), [] {},
+        {.loading = false, .apply = [apply](DALCEvent& reply) { apply(player(), reply.esob); }});
+  };
+  const std::function<void()> steps[] = {
+      [&] {
+        if (const auto piece = anyPiece(); !player().getEquippedPet(piece->uid())) wear(piece);
+      },
+      [&] { wear(nullptr); },
+      [&] { pay(PetDALC::doTraining(*anyPet()), applyTraining); },
+      [&] { pay(PetDALC::doShardFuse(*anyPet()), applyFusion); },
+      [&] { pay(PetDALC::doUseExpPet(*anyPet(), 2000), applyExperience); },
+      [&] {
+        pay(EquipmentDALC::doUpgradeQuality(*anyPiece(), std::vector{anyPiece()->uid()}),
+            applyQualityUpgrade);
+      },
+      [&] {
+        changeSettings(
+            [&](Character& player) {
+              dice() % 2 ? player.setChatChannel(dice() % 3)
+                         : player.setBattleSpeed(1.0 / (1 + dice() % 3));
+            },
+            &player());
+      },
+      [&] { server("did veteran defeat 4000"); },  // and its reward
+      [&] { server("refuse 8"); },
+      [&] { game.wait(dice() % 400); },
+  };
   for (unsigned seed = 1; seed <= 25; ++seed) {
     SCOPED_TRACE(seed);
-    std::mt19937 dice(seed);
-    const auto any = [&](const auto& list) { return list[dice() % list.size()]; };
-    const auto wear = [&](const Ref<EquipmentData>& piece) {
-      changeEquipment(player(), player().pets()[dice() % 4], dice() % 2, piece);
-    };
+    dice.seed(seed);
     server("lag " + std::to_string(50 + dice() % 500));
-    for (int step = 0; step < 25; ++step) {
-      switch (dice() % 7) {
-        case 0:
-        case 1:
-          if (const Ref<EquipmentData> piece = any(player().equipment());
-              !player().getEquippedPet(piece->uid()))
-            wear(piece);
-          break;
-        case 2:
-          wear(nullptr);
-          break;
-        case 3:
-          ask(PetDALC::doTraining(*any(player().pets())), &player(), [] {},
-              {.loading = false,
-               .apply = [](DALCEvent& reply) { applyTraining(player(), reply.esob); }});
-          break;
-        case 4:
-          changeSettings(
-              [&](Character& player) {
-                dice() % 2 ? player.setChatChannel(dice() % 3)
-                           : player.setBattleSpeed(1.0 / (1 + dice() % 3));
-              },
-              &player());
-          break;
-        case 5:
-          server("refuse 8");
-          break;
-        default:
-          game.wait(dice() % 400);
-      }
-    }
+    for (int count = 0; count < 35; ++count) any(steps)();
     game.wait(2000);
     server("refuse 0");
     server("lag 0");
