@@ -14,10 +14,6 @@ std::vector<DataAccess*>& classes() {
   return *classes;
 }
 
-// Answers do not say which request they belong to. One without a loading window that has had none
-// for so long is probably lost.
-constexpr double OVERDUE = 5000;
-
 constexpr double NEXT_TRY_SECONDS = 15;
 
 // Every request keeps its place until it is answered, also one that nobody waits for: a later one
@@ -31,8 +27,6 @@ struct OpenRequest {
   std::optional<Handler> handler{};  // none without ask()
   AskOptions options{.loading = false, .showError = false};
   int place = ServerPlugin::engine().sent() + 1;  // among all messages of the connection
-  double sentAt = Loop::now();
-  bool givesWay = false;  // it was overdue when another of its kind was sent
   Bond record{nullptr};
   Change change{};               // of changeNow()
   std::function<void()> undo{};  // while the change is in force
@@ -65,12 +59,15 @@ OpenRequest close(std::vector<OpenRequest>::iterator open) {
   return closed;
 }
 
+// Answers do not say which request they belong to, but the server works on one after the other and
+// tells when it has finished. What it sends without being asked goes to the oldest.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();
   const auto takes = [&](const OpenRequest& open) { return open.takes(access, code, message); };
-  auto taker =
-      std::ranges::find_if(requests, [&](auto& open) { return !open.givesWay && takes(open); });
+  auto taker = std::ranges::find_if(requests, [&](const OpenRequest& open) {
+    return open.place == ServerPlugin::engine().handled() + 1 && takes(open);
+  });
   if (taker == requests.end()) taker = std::ranges::find_if(requests, takes);
   if (taker == requests.end()) return {};
   return close(taker);
@@ -118,19 +115,6 @@ void endLoading(const OpenRequest& asked, bool refused) {
     showLoading(true);  // with a new time-out
   else
     hideLoadingIfIdle();
-}
-
-// The answer that went to a request without a loading window may have been meant for a later one.
-// That one goes on waiting, but soon without holding the player, and it can't end the session.
-void spareLaterOnes(const DataAccess* access, int code, const ServerObject& message) {
-  for (const OpenRequest& later : openRequests()) {
-    if (!later.options.loading || !later.takes(access, code, message)) continue;
-    Timer::once(OVERDUE, nullptr, [number = later.request.number] {
-      const auto open = findRequest(number);
-      if (open == openRequests().end() || !std::exchange(open->options.loading, false)) return;
-      hideLoadingIfIdle();
-    });
-  }
 }
 
 void await(const Request& request, const Bond& owner, Handler handler, AskOptions options) {
@@ -222,10 +206,6 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
   request.setInteger(EsConstants::ACTION_TYPE, action.code).setInteger(EsConstants::DALC_ID, id_);
   static unsigned count = 0;
   const Request sent{this, answer.code, ++count};
-  for (OpenRequest& earlier : openRequests()) {
-    earlier.givesWay |= earlier.request.access == this && earlier.request.answer == answer.code &&
-                        !earlier.options.loading && Loop::now() - earlier.sentAt >= OVERDUE;
-  }
   openRequests().push_back(
       {sent, action.code, request,
        Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
@@ -244,7 +224,6 @@ void DataAccess::parse(const ServerObject& message) {
     if (asked && asked->change && asked->record.alive() && !message.has(EsConstants::ACTION_ERROR))
       asked->change();
     if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
-    if (asked && !asked->options.loading) spareLaterOnes(this, code, message);
   });
   DALCEvent event(Name{"ANSWER"}, message);
   if (first_) guarded([&] { first_(code, message); });

@@ -20,10 +20,14 @@ auto readList(const ServerObject& message, std::string_view key, Read read) {
   return list;
 }
 
-// Goes through a list of a message, if it is there. An entry that can't be read is reported and
-// does not cost the others.
+// Goes through a list of a message. An entry that can't be read is reported and does not cost the
+// others.
+template <class Read>
+void eachObject(const std::vector<ServerObject>& list, Read read) {
+  for (const ServerObject& entry : list) guarded([&] { read(entry); });
+}
+// The same for a list that the server may leave out when it is empty.
 template <class Read>
 void eachObject(const ServerObject& message, std::string_view key, Read read) {
-  if (!message.has(key)) return;
-  for (const ServerObject& entry : message.getObjects(key)) guarded([&] { read(entry); });
+  if (message.has(key)) eachObject(message.getObjects(key), read);
 }

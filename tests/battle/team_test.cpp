@@ -116,7 +116,7 @@ TEST_F(PreBattle, TheRosterIsFilteredSortedAndLacksTheTeamsKinds) {
 
 TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {
   openNode(0, 2);
-  play({"drag slot2 hintTxt", "drag roster/Voidmaw hintTxt", "click fightIcon", "click fightIcon"});
+  play({"drag slot2 hintTxt", "drag roster/Voidmaw hintTxt", "double fightIcon"});
   EXPECT_THAT(taken(), ElementsAre("{tea0: 0, tea2: [36, 38, 39], act0: 22, dal0: 2}"));
   answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, refusal());
   dismiss("team");
@@ -136,20 +136,20 @@ TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {
 }
 
 TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
-  const auto fight = [&](const char* then) {
+  const auto fight = [&](const std::function<void()>& then) {
     game.click("fightIcon");
-    play({then});
+    then();
     taken();
     answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, team(0, {36}));
-    EXPECT_THAT(taken(), IsEmpty()) << then;
+    EXPECT_THAT(taken(), IsEmpty());
   };
   openNode(2, 1);
-  fight("wait 0");
+  fight([] {});
   dismiss("isn't open");
   openNode(0, 2);
-  fight("click RevampedPreBattleSelectWindow/closeBtn");
+  fight([&] { window->close(); });
   openNode(0, 3);
-  fight("wait 0");
+  fight([] {});
   for (int i = 0; i < 30 && sent.empty(); ++i)
     play({"expect DialogPopup", "click 400 240", "wait 600"});
   EXPECT_THAT(taken(), ElementsAre("{zon0: 1, zon4: 0, zon2: 3, act0: 1, dal0: 1}"));

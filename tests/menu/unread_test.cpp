@@ -136,12 +136,26 @@ TEST_F(PlayTest, ADailyRewardThatTheServersClockStillHoldsBackComesALittleLater)
         "audit"});
 }
 
-TEST_F(PlayTest, AnAnswerThatShowsNothingIsNotTakenForAnEmptyVault) {
-  play({"login veteran", "click guildBtn", "server silence on", "click treasury", "wait 500"});
-  GuildDALC::parse(ServerObject()
-                       .setInteger(EsConstants::ACTION_TYPE, GuildDALC::GET_TREASURY_INFO.code)
-                       .setInteger(EsConstants::DALC_ID, ServerPlugin::GUILD_DALC));
-  play({"server silence off", "click GuildTreasuryWindow/retryBtn", "expect goldBtn"});
+TEST_F(PlayTest, AnAnswerWithoutWhatWasAskedForIsNotTakenForNothing) {
+  play({"login veteran", "click guildBtn", "expect trading"});
+  const auto open = [&](const char* way, const DALCAction& action, const char* truth) {
+    SCOPED_TRACE(way);
+    const Point place = game.aim(way);
+    server("silence on");
+    game.click(place);
+    game.wait(500);
+    GuildDALC::parse(ServerObject().setInteger(EsConstants::ACTION_TYPE, action.code));
+    server("silence off");
+    game.wait(500);
+    if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
+    game.click("retryBtn");
+    game.expect(truth);
+  };
+  open("treasury", GuildDALC::GET_TREASURY_INFO, "goldBtn");
+  game.click("closeBtn");
+  open("trading", GuildDALC::GET_GUILD_STORE_ITEMS, "slot0/costTxt");
+  play({"click closeBtn", "click hall", "click optionsBtn"});
+  open("rosterBtn", GuildDALC::LOAD_MEMBERS, "GuildRosterWindow/GuildMemberTile");
 }
 
 // The server's news of them may get lost, and a refresh costs diamonds.

@@ -379,6 +379,13 @@ TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
       "until continueBtn; click continueBtn; click VIPIncreasePopup; click "
       "RevampedBundlePopup/closeBtn");
   EXPECT_EQ(buyer.player().credits(), before + 80);
+
+  // On a slow line they come after the thanks. VIP 1 adds two.
+  buyer.play(
+      "server lag 4000; click bundle41; click buyBtn; until descTxt Thank you; "
+      "click RevampedDialogWindow/closeBtn; until RevampedItemListWindow 82 Diamonds; "
+      "server lag 0; click RevampedItemListWindow/closeBtn; click RevampedBundlePopup/closeBtn");
+  EXPECT_EQ(buyer.player().credits(), before + 162);
   buyer.clearUp();
-  buyer.expectEven(0, 10);
+  buyer.expectEven(0, 20);
 }

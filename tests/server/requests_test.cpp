@@ -170,27 +170,24 @@ TEST_F(RequestsTest, WhatHasToBeKnownIsAskedForUntilThereIsAnAnswer) {
   EXPECT_THAT(heard, ElementsAre("loading", "loaded", "25", "failed", "failed", "failed"));
 }
 
-TEST_F(RequestsTest, ALostRequestWithoutLoadingWindowCostsNeitherAnAnswerNorTheSession) {
+TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
+  const auto request = [&](const char* name) {
+    ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name); },
+        {.loading = false, .showError = false, .failed = [name] {
+           heard.push_back(std::string("no ") + name);
+         }});
+  };
   server->control("silence on");
-  const auto quiet = make<Screen>();
-  ask(SampleDALC::get(), quiet.get(), &Screen::onReply, {.loading = false});
-  Loop::step(5000);
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
-  SampleDALC::parse(reply(1));
-  EXPECT_THAT(screen->replies, ElementsAre(1));
-  SampleDALC::parse(reply(2));  // it was only slow
-  EXPECT_THAT(quiet->replies, ElementsAre(2));
-
-  // Sent in one breath, nobody can tell which of the two was lost.
-  heard.clear();
-  ask(SampleDALC::get(), quiet.get(), &Screen::onReply, {.loading = false});
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
-      {.failed = [] { heard.push_back("given up"); }});
-  SampleDALC::parse(reply(3));
-  Loop::step(5000);
-  EXPECT_THAT(heard, ElementsAre("loading", "loaded"));
+  request("first");
+  EXPECT_TRUE(settled());
+  server->control("silence off");
+  server->control("refuse 151");
+  request("second");
+  request("third");
+  EXPECT_TRUE(settled());
+  EXPECT_THAT(heard, ElementsAre("no second", "third"));
   Loop::step(60'000);
-  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "given up"));
+  EXPECT_THAT(heard, ElementsAre("no second", "third", "no first"));
 }
 
 TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {

@@ -20,7 +20,7 @@ LeaderboardData LeaderboardData::ofGuild(int value, int rank) {
 
 std::vector<LeaderboardData> LeaderboardData::listFromEsObject(const ServerObject& answer) {
   std::vector<LeaderboardData> rows;
-  eachObject(answer, LEADERBOARD_LIST, [&](const ServerObject& row) {
+  eachObject(answer.getObjects(LEADERBOARD_LIST), [&](const ServerObject& row) {
     if (row.has(CHARACTER_ID))
       rows.push_back({row.getInteger(CHARACTER_ID), row.getString(CHARACTER_NAME),
                       row.getString(GUILD_INITIALS, ""), row.getInteger(LEADERBOARD_VALUE),

@@ -55,7 +55,6 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
   Util::disableButton(&saveName);
   ask(CharacterDALC::getPriorNameChanges(player().id()), this,
       [this, &saveName](DALCEvent& reply) {
-        if (!reply.esob.has(PRIOR_NAMES)) return;
         earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
         Util::enableButton(&saveName);
       },

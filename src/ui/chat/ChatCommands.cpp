@@ -53,7 +53,9 @@ void whisper(ChatPane& pane, std::string name, const std::string& message) {
   if (!player().guildData()) return findAmong({});
   ask(GuildDALC::doLoadMembers(), &pane,
       [=](DALCEvent& reply) { findAmong(GuildMemberData::listFromEsObject(reply.esob)); },
-      {.loading = false});
+      {.loading = false, .showError = false, .failed = [&pane] {
+         pane.showError("Your message was not sent. Please try again.");
+       }});
 }
 
 }  // namespace

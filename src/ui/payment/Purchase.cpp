@@ -18,6 +18,7 @@
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/device/Device.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/item/ItemListWindow.h"
 #include "ui/menu/GoodNews.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/vip/VIPIncreasePopup.h"
@@ -325,6 +326,11 @@ void Purchase::onLocalCredit(DALCEvent& push) {
   PurchaseEvent unseen(PurchaseEvent::PURCHASE_COMPLETE, true);
   credit(unseen, push.esob);
   raiseVIP(player(), push.esob);
+  if (unseen.bought && !unseen.bought->empty())
+    announce(*MenuScreen::current(), [reply = push.esob] {
+      return RevampedItemListWindow::collected(LangBook::lookupString("general", "purchased"),
+                                               reply);
+    });
 }
 
 // Restoring

@@ -142,8 +142,9 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
 
 void GuildRaidRewardsPopup::showLeaderboard(DALCEvent& reply) {
   Entries entries;
-  eachObject(reply.esob, EsConstants::GUILD_ZONE_RAID_LEADERBOARD, [&](const ServerObject& entry) {
-    entries.push_back(RevampedGuildleaderBoardData::fromEsob(entry));
-  });
+  eachObject(reply.esob.getObjects(EsConstants::GUILD_ZONE_RAID_LEADERBOARD),
+             [&](const ServerObject& entry) {
+               entries.push_back(RevampedGuildleaderBoardData::fromEsob(entry));
+             });
   DialogManager::showDialog(make<GuildRaidLeaderBoardWindow>(std::move(entries)), this);
 }

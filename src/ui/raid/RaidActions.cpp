@@ -26,11 +26,10 @@ void takeTokens(DALCEvent& reply) {
 }
 
 // The battle itself begins with a push to the main screen.
-void fight(const DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty,
-           bool showLoading) {
+void fight(const DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
   const auto askForBattle = [=] {
     ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
-        {.loading = showLoading, .apply = [](DALCEvent& reply) { takeTokens(reply); }});
+        {.apply = [](DALCEvent& reply) { takeTokens(reply); }});
   };
   const Record<DialogRef> lore = DialogBook::lookup(raid->loreLink());
   if (lore && !lore->shown())
@@ -75,8 +74,7 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
       {.apply = [tile = Ref(&tile)](DALCEvent& reply) { tile->reloadRaidData(reply.esob); }});
 }
 
-bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty,
-                bool showLoading) {
+bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty) {
   using Window = RevampedPreBattleSelectWindow;
   const auto battle = valueAt(tile.liveRaidRef()->battles(), difficulty);
   if (!battle || !tile.zonePage()) return false;
@@ -85,7 +83,7 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
   window->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SAVED, &popup,
                             [=, popup = &popup, raid = tile.raidRef(), window = window.get()] {
                               window->remove();
-                              fight(popup, raid, difficulty, showLoading);
+                              fight(popup, raid, difficulty);
                             });
   endWithGuild(*window);
   DialogManager::showDialog(window, &popup);

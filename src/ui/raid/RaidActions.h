@@ -24,5 +24,4 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
 
 // Leads from a popup over the choice of the team and the raid's story to the battle. Gives whether
 // there is such a difficulty.
-bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty,
-                bool showLoading = false);
+bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty);

@@ -44,7 +44,7 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
         choice.child<TextField>("damageTxt").setText("DMG=" + decimal(battle.raidHealthMod()));
       });
   Util::onClick(choice.child("attackBtn"), this,
-                [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex(), true); });
+                [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex()); });
   Util::onClick(child("summonBtn"), this, [this] { summonRaid(*tile_); });
   Util::onClick(child("rewardsBtn"), this, [this] {
     DialogManager::showDialog(make<GuildRaidRewardsPopup>(tile_->raidRef(), *tile_));

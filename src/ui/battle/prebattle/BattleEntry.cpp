@@ -112,8 +112,7 @@ void RevampedPreBattleSelectContent::doBattle() {
                        : CharacterDALC::doSetTeamPets(teamKind(), uids, place_.eventType,
                                                       dungeon ? dungeon->eventID() : 0),
       this, &RevampedPreBattleSelectContent::doTeamReady,
-      {.loading = place_.eventTeam,
-       .apply = [](DALCEvent& reply) { storeTeam(reply); },
+      {.apply = [](DALCEvent& reply) { storeTeam(reply); },
        .failed = [this] { sending_ = false; }});
 }
 

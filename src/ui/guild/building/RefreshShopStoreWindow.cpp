@@ -98,7 +98,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
     countdown_->setCountDownTo(std::max(expirationDate_, ServerPlugin::getDate() + aMoment));
   }
   refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
-  if (message.has(GUILD_STORE_ITEMS))
+  if (!reading_->isDone() || message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
   Util::setButtonText(
       refreshBtn_->button(),

@@ -41,6 +41,7 @@ class GuildRosterWindowContent : public GuildWindow {
 
   // Of two officers who promote the same member at once, the second gives a further rank.
   void correctRanks(DALCEvent& reply) {
+    if (reply.error()) return;
     bool wrong = false;
     for (const GuildMemberData& news : GuildMemberData::listFromEsObject(reply.esob)) {
       const auto member = std::ranges::find(members_, news.charID, &GuildMemberData::charID);
