@@ -220,23 +220,19 @@ TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
   game.until("ability0");
 }
 
-TEST_F(BattleRoad, AnUnansweredFightCanBeAskedForAgainAndACutOneEndsTheSession) {
-  chooseTeam();
-  run("server silence on");
-  game.click("fightIcon");
-  game.wait(61'000);
-  run("server silence off");
-  game.click("fightIcon");
-  game.until("BattleScreen");
-
-  game.restart();
-  game.login("veteran");
-  chooseTeam();
-  run("server silence on");
-  game.click("fightIcon");
-  run("server drop");
-  game.expect("RevampedDialogWindow", "disconnected");
-  EXPECT_FALSE(game.has("fightIcon"));
+TEST_F(BattleRoad, AnUnansweredFightIsWaitedForAndThenEndsTheSessionAsACutOneDoes) {
+  for (const char* then : {"wait 61000", "server drop"}) {
+    chooseTeam();
+    run("server silence on");
+    game.click("fightIcon");
+    game.expect("LoadingWindow");
+    run(then);
+    game.expect("RevampedDialogWindow", "disconnected");
+    EXPECT_FALSE(game.has("fightIcon"));
+    run("server silence off");
+    game.restart();
+    game.login("veteran");
+  }
 }
 
 TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {
