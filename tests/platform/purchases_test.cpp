@@ -374,7 +374,9 @@ TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
   Buyer buyer(0);
   const int before = buyer.player().credits();
   buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");
-  buyer.play("expect descTxt Thank you; click RevampedDialogWindow/closeBtn");
+  buyer.play("expect descTxt Thank you");
+  EXPECT_EQ(buyer.player().vipCurrentExperience(), 10);  // all of it has come
+  buyer.play("click RevampedDialogWindow/closeBtn");
   buyer.play(
       "until continueBtn; click continueBtn; click VIPIncreasePopup; click "
       "RevampedBundlePopup/closeBtn");

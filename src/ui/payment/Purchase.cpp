@@ -97,10 +97,7 @@ PurchaseEvent completion(bool success, const ServerObject& reply) {
 int toCents(double amount) { return toInt(std::ceil(amount * 100 - 1e-6)); }
 
 void raiseVIP(Character& player, const ServerObject& reply) {
-  if (!reply.has(CHARACTER_VIP_LEVEL)) return;
-  player.setVipCurrentExperience(
-      reply.getInteger(CHARACTER_VIP_EXPERIENCE, player.vipCurrentExperience()));
-  const int level = reply.getInteger(CHARACTER_VIP_LEVEL);
+  const int level = reply.getInteger(CHARACTER_VIP_LEVEL, 0);
   if (level <= player.vipLevel()) return;
   player.setVipLevel(level);
   // A payment that took long may be credited in the middle of a live battle.
@@ -315,6 +312,8 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
 void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
   purchase.esob = reply;
   purchase.bought = creditPurchase(reply);
+  if (reply.has(CHARACTER_VIP_EXPERIENCE))
+    player().setVipCurrentExperience(reply.getInteger(CHARACTER_VIP_EXPERIENCE));
   if (player().bundles()) player().bundles()->updateFromEsob(reply);
   player().starterPacks()->updateFromEsob(reply);
 }
