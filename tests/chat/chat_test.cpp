@@ -405,10 +405,16 @@ TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
 }
 
 TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
-  play({"login veteran", "click Chat", "click noBtn", "wait 700", "click noBtn", "click Chat",
-        "click noBtn", "wait 700", "click yesBtn", "gone Chat",
-        R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
-        "gone ConversationWindow", "restart", "login veteran", "gone Chat"});
+  play({"server friends veteran Pip", "login veteran", "click Chat", "click noBtn", "wait 700",
+        "click noBtn", "click guildBtn", "expect announcements/glow", "click Chat", "click noBtn",
+        "wait 700", "click yesBtn", "gone Chat",
+        R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})", "wait 600",
+        "gone ConversationWindow"});
+  // Nor does a mark ask to read any of it.
+  play({"gone announcements/glow", "click backBtn", "click eventsBtn", "gone Chat/badge",
+        "click backBtn", "click More", "click friendsBtn", "gone unreadIcon"});
+  play({"restart", "login veteran", "gone Chat"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {

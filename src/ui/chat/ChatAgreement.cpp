@@ -1,6 +1,7 @@
 #include "ui/chat/ChatAgreement.h"
 
 #include "Droskans.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
@@ -46,6 +47,9 @@ void askIfTooYoung(const Object* owner) {
     MenuScreen& menu = *MenuScreen::current();
     menu.chatButton().setVisible(false);
     if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
+    // No mark asks any more to read what stays closed.
+    player().dispatch(CharacterEvent::FRIEND_CHANGE);
+    player().dispatch(CharacterEvent::GUILD_CHANGE);
   });
 }
 

@@ -109,6 +109,7 @@ PersistentChatScroller& ChatPushes::ticker() {
 }
 
 void ChatPushes::updateBadge() {
+  if (Droskans::SAVE_STATE().tooYoungToChat()) waiting_.clear();
   menu_.chatButton().homePageIcon().makeIndicatorVisible(
       ChatNotificationManager::hasDirectMessageNotification() || !waiting_.empty());
 }

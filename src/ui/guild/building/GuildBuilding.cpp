@@ -1,10 +1,12 @@
 #include "ui/guild/building/GuildBuilding.h"
 
+#include "Droskans.h"
 #include "dalcs/GuildDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
+#include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/dialog/DialogManager.h"
@@ -24,7 +26,8 @@ using Member = const GuildPlayerData&;
 
 bool hasGold(Guild, Member member) { return member.canCollectFromTreasury(); }
 bool hasNews(Guild guild, Member member) {
-  return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm;
+  return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm &&
+         !Droskans::SAVE_STATE().tooYoungToChat();
 }
 bool hasLetters(Guild guild, Member) {
   return guild.numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS);
