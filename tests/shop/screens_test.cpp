@@ -126,8 +126,8 @@ TEST_F(ShopScreens, APopupListsWhatThePlayerWouldGetToday) {
         "click RevampedGrabbagPopup/closeBtn"});
   // The purchase brings a VIP level, and that more diamonds with the next one.
   play({"click rubiesBtn", "click bundle41", "gone BundleItemTile#2", "click buyBtn",
-        "click RevampedDialogWindow/closeBtn", "click continueBtn", "click VIPIncreasePopup",
-        "expect BundleItemTile#2 x2"});
+        "click RevampedDialogWindow/closeBtn", "until summonTxt HANDFUL OF DIAMONDS",
+        "click continueBtn", "click VIPIncreasePopup", "expect BundleItemTile#2 x2"});
 }
 
 TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {

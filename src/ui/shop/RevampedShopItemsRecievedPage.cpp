@@ -205,10 +205,11 @@ void RevampedShopItemsRecievedPage::createButtons() {
 
 void RevampedShopItemsRecievedPage::offerAgain() {
   summonBtn_ = &part("summon").child<StateButton>("summonBtn");
-  part("summon")
-      .child<TextField>("summonTxt")
-      .setText(qty_ == 1 && bundle_->paidBuys(qty_) == 0 ? "FREE"
-                                                         : std::to_string(qty_) + "X SUMMON");
+  const bool summons = bundle_->type == BundleType::GRABBAG;
+  Util::setFittedText(part("summon").child<TextField>("summonTxt"),
+                      qty_ == 1 && bundle_->paidBuys(qty_) == 0 ? "FREE"
+                      : summons                                 ? std::to_string(qty_) + "X SUMMON"
+                                                                : Util::upperCase(bundle_->name));
   // It comes up where a click was meant for the scene, or for the price before.
   Util::notePrice(*summonBtn_, "unseen");
   Price::of(*bundle_, qty_).writeOn(*summonBtn_);
