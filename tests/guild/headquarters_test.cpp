@@ -335,12 +335,13 @@ TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
   game.expect("buildingExpText", "/ 600");
 }
 
-TEST_F(Headquarters, AStoryGuildThatIsRefusedSaysWhyAboveTheGuildsToJoin) {
+TEST_F(Headquarters, AGuestIsNotToldToJoinAGuildWhenTheVisitCouldNotBeRead) {
   server("guild veteran none");
   game.login("veteran");
   play({"server refuse 92 11 27", "click guildBtn"});
   dismiss("short break");
-  play({"click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
+  play({"expect HomePage", "gone RevampedGuildJoinWindow", "click guildBtn",
+        "until RevampedGuildJoinWindow"});
 }
 
 TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {

@@ -152,11 +152,9 @@ void RevampedGuildPage::load() {
   }
   guildID_ = 0;
   buildingsLoaded_ = true;
+  // After a refusal nobody knows whether the player is a guest or has to join a guild.
   ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
-      {.showError = false, .failed = [this](DALCEvent& reply) {
-         onStoryGuild(reply);
-         DialogManager::showErrorCode(reply.error());  // above the window that this has opened
-       }});
+      {.failed = [] { MenuScreen::current()->giveUpPage(); }});
 }
 
 void RevampedGuildPage::showNameBar(const GuildData* guild) {
@@ -169,7 +167,7 @@ void RevampedGuildPage::showNameBar(const GuildData* guild) {
 }
 
 void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {
-  storyStatus_ = reply.esob.getInteger(GUILD_STORY_STATUS, GuildStoryGuildStatus::NOT_STARTED);
+  storyStatus_ = reply.esob.getInteger(GUILD_STORY_STATUS);
   storyCountdown_->stop();
   storyCountdown_->setVisible(isStoryMode());
   if (isStoryMode() && reply.esob.has(GUILD_STORY_EXPIRATION_DATE))
