@@ -14,6 +14,7 @@
 #include "model/pet/PetTeam.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
+#include "utility/Format.h"
 
 namespace localserver {
 
@@ -107,7 +108,7 @@ const GuildHooks guildHooks{
      .left = [](Server& server, const Guild&, Player& player) { scoreFor(server, player, 0); }}};
 
 std::string resultText(int rank, int points, bool byGuild) {
-  const std::string scored = "You scored " + std::to_string(points) + " points";
+  const std::string scored = "You scored " + Util::numberFormat(points) + " points";
   if (rank == EventRun::UNRANKED) return scored + ".";
   return scored + (byGuild ? ", and your guild finished " : " and finished ") +
          (rank > 0 ? "in place " + std::to_string(rank)

@@ -161,7 +161,7 @@ TEST_F(ArenaScreens, ABattleOverTheEndCountsForItsOwnRun) {
   win();
   play({"expect winStreakTxt WIN STREAK: 1", "click ArenaVictoryWindow/nextBtn",
         "until gone BattleScreen", "scroll strip " + CARD + "/enterBtn",
-        "expect " + CARD + " Win Streak: 0", "expect " + CARD + " 0/1000", "check"});
+        "expect " + CARD + " Win Streak: 0", "expect " + CARD + " 0/1,000", "check"});
 }
 
 }  // namespace

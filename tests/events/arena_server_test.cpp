@@ -256,7 +256,7 @@ TEST_F(ArenaServer, AGuildsRankPaysOnlyThoseWhoHaveScoredForIt) {
   EXPECT_THAT(result(), HasSubstr("your guild finished in place 1."));
   login = "staff@local.test";
   connect();
-  EXPECT_THAT(result(), HasSubstr("You scored 1000 points. Here is"));
+  EXPECT_THAT(result(), HasSubstr("You scored 1,000 points. Here is"));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
 #include "tests/events/EventServer.h"
+#include "utility/Format.h"
 
 using namespace EsConstants;
 using testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
@@ -232,7 +233,7 @@ TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
     const auto letters = mail();
     ASSERT_THAT(letters, SizeIs(1)) << days;
     EXPECT_THAT(letters[0].getString(MESSAGE_TEXT),
-                HasSubstr(std::to_string(100000 - lost) + " points and finished in place 1."));
+                HasSubstr(Util::numberFormat(100000 - lost) + " points and finished in place 1."));
     EXPECT_THAT(letters[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
   }
   stop();

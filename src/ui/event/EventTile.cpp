@@ -108,7 +108,7 @@ void EventTile::setNextRewards(int points) {
                            : "NEXT REWARD:");
   ProgressBar::in(child("placeholderBar"), 0x6CC934, goal > 0 ? double(value) / goal : 1);
   Util::setFittedText(child<TextField>("progressTxt"),
-                      std::to_string(value) + (goal > 0 ? "/" + std::to_string(goal) : ""));
+                      Util::numberFormat(value) + (goal > 0 ? "/" + Util::numberFormat(goal) : ""));
   ticks_ = 0;
   setReward(nextItems_.empty() ? nullptr : nextItems_.front());
 }
