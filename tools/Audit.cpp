@@ -60,10 +60,12 @@ Json holdingsOf(const Character& player) {
   for (const auto& team : player.teams())
     if (team->isValid()) all["teams"][std::to_string(team->id())] = team->petUIDs();
   for (const auto& zone : player.zones()->zones()) {
+    const bool rests = zone->resetStamp() > Loop::wallClock();
+    // A look at the map makes a record too.
+    if (zone->completes() == 0 && !rests && zone->nodeCompletes().empty()) continue;
     Json& progress =
         all["zones"][std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty())];
-    progress = {{"completes", zone->completes()},
-                {"rests", zone->resetStamp() > Loop::wallClock()}};
+    progress = {{"completes", zone->completes()}, {"rests", rests}};
     for (int victories : zone->nodeCompletes()) progress["victories"].push_back(victories);
   }
   for (const auto& job : player.jobs()->activeJobs())
