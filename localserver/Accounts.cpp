@@ -1,5 +1,6 @@
 #include "localserver/Accounts.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <filesystem>
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int WORLD = 0;  // in older databases, the one row for all that is on shelves now
 constexpr const char* COUNTERS = "counters";
+const std::string UNREADABLE = "unreadable/";  // begins the shelves of what was put aside
 constexpr int HASH_ROUNDS = 20'000;
 
 using Digest = std::array<unsigned char, 32>;
@@ -131,6 +133,14 @@ void Accounts::load() {
     }
   }
   if (!world.is_null()) shelveWorld(world);
+  replaceMissing();
+}
+
+void Accounts::replaceMissing() {
+  std::vector<int> missing;
+  for (Statement rows(database_, "SELECT DISTINCT player FROM logins"); rows.step();)
+    if (!players.contains(rows.integer(0))) missing.push_back(rows.integer(0));
+  for (int id : missing) leaveOut(admit(id, Json::object()), "it is missing");
 }
 
 // A record that can't be read is put aside, since another may have to take its place.
@@ -154,6 +164,21 @@ void Accounts::loadShelves() {
               "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
         .bind(row)
         .step();
+}
+
+void Accounts::demand(const std::string& name, const std::vector<std::string_view>& keys) {
+  std::vector<Json> damaged;
+  for (const auto& [key, record] : shelf(name).all())
+    if (!std::ranges::all_of(keys, [&](std::string_view each) { return record.contains(each); }))
+      damaged.push_back(key);
+  for (const Json& key : damaged) putAside(name, key, "lacks something");
+}
+
+void Accounts::putAside(const std::string& name, const Json& key, const std::string& reason) {
+  std::fprintf(stderr, "%s: the record %s of \"%s\" %s and is put aside\n", file_.c_str(),
+               key.dump().c_str(), name.c_str(), reason.c_str());
+  shelf(UNREADABLE + name).edit(key) = *shelf(name).find(key);
+  shelf(name).erase(key);
 }
 
 void Accounts::leaveOut(Player& player, const std::string& reason) {

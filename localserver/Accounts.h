@@ -61,6 +61,11 @@ class Accounts {
   void leaveOut(Player& player, const std::string& reason);
   bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
 
+  // What damage has made useless stays in the database, on a shelf that nobody looks at.
+  void putAside(const std::string& shelf, const Json& key, const std::string& reason);
+  // Does so with all that lacks one of the keys which every record of the shelf has.
+  void demand(const std::string& shelf, const std::vector<std::string_view>& keys);
+
   // The players whose state has been opened for writing since the last save.
   std::vector<Player*> openPlayers() const;
   void save();
@@ -76,6 +81,7 @@ class Accounts {
   void together(F changes);
   void load();
   void loadShelves();
+  void replaceMissing();
   void shelveWorld(const Json& world);
   void store(const Stored& record);
   void storeState(int id, const Json& state);

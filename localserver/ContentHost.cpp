@@ -62,13 +62,15 @@ static void keep(const fs::path& file, const std::string& content) {
 
 namespace {
 
-constexpr std::size_t THREADS = 32;
-constexpr int PATIENCE = 3000;  // milliseconds in which a client may keep its thread waiting in all
+constexpr int THREADS = 32;
+// For how many milliseconds a client may keep its thread waiting in all: the more others wait for a
+// thread, the less.
+constexpr int PATIENCE = 3000, LEAST_PATIENCE = 100;
 
 // A connection that gives up on a client who sends or reads by the drop.
 class Line : public httplib::Stream {
  public:
-  explicit Line(int socket) : socket_(socket) {}
+  Line(int socket, int patience) : socket_(socket), left_(std::chrono::milliseconds(patience)) {}
 
   bool is_readable() const override { return begin_ < end_ || await(POLLIN, 0); }
   bool is_writable() const override { return await(POLLOUT, 0); }
@@ -108,27 +110,52 @@ class Line : public httplib::Stream {
   }
 
   const int socket_;
-  std::chrono::microseconds left_ = std::chrono::milliseconds(PATIENCE);
+  std::chrono::microseconds left_;
   std::array<char, 4096> received_;
   std::size_t begin_ = 0, end_ = 0;
+};
+
+// Knows how many connections wait for a thread.
+class Queue : public httplib::ThreadPool {
+ public:
+  explicit Queue(std::atomic<int>& waiting) : ThreadPool(THREADS), waiting_(waiting) {}
+
+  void enqueue(std::function<void()> work) override {
+    ++waiting_;
+    ThreadPool::enqueue([this, work = std::move(work)] {
+      --waiting_;
+      work();
+    });
+  }
+
+ private:
+  std::atomic<int>& waiting_;
 };
 
 // One request for each connection.
 class Host : public httplib::Server {
  public:
   Host() {
-    new_task_queue = [] { return new httplib::ThreadPool(THREADS); };
+    new_task_queue = [this] { return new Queue(waiting_); };
+    // Each would be a copy of the file.
+    set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+      if (request.ranges.size() <= 1) return HandlerResponse::Unhandled;
+      response.status = 416;
+      return HandlerResponse::Handled;
+    });
   }
 
  private:
   bool process_and_close_socket(int socket) override {
-    Line line(socket);
+    Line line(socket, std::max(PATIENCE / (1 + waiting_ / THREADS), LEAST_PATIENCE));
     bool closed = false;
     const bool done = process_request(line, true, closed, nullptr);
     shutdown(socket, SHUT_RDWR);
     close(socket);
     return done;
   }
+
+  std::atomic<int> waiting_ = 0;
 };
 
 }  // namespace

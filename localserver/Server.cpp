@@ -28,9 +28,10 @@ using asio::ip::tcp;
 
 namespace {
 
-constexpr std::size_t MAX_FRAME = 8 * 1024 * 1024;
-constexpr double SHARE = 5;          // milliseconds of each turn for one connection
-constexpr int MOST_STRANGERS = 300;  // connections without a player
+constexpr std::size_t LONGEST_MESSAGE = 1024 * 1024;
+constexpr std::size_t LONGEST_UPLOAD = 8 * 1024 * 1024;  // of the staff's
+constexpr double SHARE = 0.1;                            // of the time, for each player
+constexpr int MOST_STRANGERS = 300;                      // connections without a player
 
 std::vector<Answers::Row>& answerTable() {
   static auto* table = new std::vector<Answers::Row>;
@@ -146,11 +147,16 @@ Session::Session(Server& server, tcp::socket socket)
           MessageSocket::Events{
               .message = [this](const ServerObject& message) { onMessage(message); },
               .closed = [this] { close(); }},
-          MAX_FRAME, SHARE)) {
+          LONGEST_MESSAGE)) {
+  restrain();
   socket_->open(std::move(socket));
 }
 
 Session::Session(Server& server, Player& player) : server(server), player(&player) {}
+
+void Session::restrain() {
+  socket_->restrain(staff ? LONGEST_UPLOAD : LONGEST_MESSAGE, player ? SHARE : 0);
+}
 
 void Session::close() {
   const Ref<Session> kept = this;
@@ -201,6 +207,7 @@ void Session::onMessage(const ServerObject& message) {
   } catch (const std::exception&) {  // no client of ours writes such a message
     return close();
   }
+  restrain();
   socket_->send(ServerObject().setInteger(Protocol::OPERATION, Protocol::DONE));
 }
 

@@ -63,7 +63,11 @@ WebAnswer WebServices::support(const WebCall& call) {
     return {200, "Please tell us what happened."};
   const Json ticket = call.fields;
   ticket.dump();  // throws for what is no text
-  return {200, std::to_string(1000 + server_.accounts.shelf("tickets").add(ticket))};
+  constexpr int kept = 1000;
+  Shelf& tickets = server_.accounts.shelf("tickets");
+  const int number = tickets.add(ticket);
+  tickets.erase(number - kept);
+  return {200, std::to_string(1000 + number)};
 }
 
 WebAnswer WebServices::braintree(const WebCall& call) {

@@ -3,6 +3,7 @@
 #include <asio/signal_set.hpp>
 #include <cstdio>
 #include <iostream>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include "localserver/Server.h"
@@ -43,7 +44,16 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
                          });
 }
 
+// Else 1000 connections, of whoever opens them, would keep new players out.
+static void allowManyConnections() {
+  rlimit files;
+  if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+}
+
 int main(int count, char** texts) try {
+  allowManyConnections();
   const auto server = make<Server>(readOptions({texts + 1, texts + count}));
   server->addAccount("referee.json");
   std::cout << "ready " << server->gamePort() << " " << server->contentPort() << std::endl;

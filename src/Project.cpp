@@ -110,15 +110,18 @@ void Project::doCheckVersion() {
 void Project::checkVersionFile(const std::string& address,
                                std::optional<bool> (*accepts)(const std::string& file), int error) {
   DialogManager::showLoading();
-  WebRequest::get(Util::cacheBreak(address), this, [=, this](const WebReply& reply) {
-    const std::optional<bool> accepted = reply.ok() ? accepts(reply.body) : std::nullopt;
-    if (accepted == true) return doConnect();
-    DialogManager::hideLoading();
-    if (accepted)
-      showLoginError(error);
-    else
-      ServerPlugin::disconnect();
-  });
+  WebRequest::get(Util::cacheBreak(address), this,
+                  [=, this](const WebReply& reply) {
+                    const std::optional<bool> accepted =
+                        reply.ok() ? accepts(reply.body) : std::nullopt;
+                    if (accepted == true) return doConnect();
+                    DialogManager::hideLoading();
+                    if (accepted)
+                      showLoginError(error);
+                    else
+                      ServerPlugin::disconnect();
+                  },
+                  {.service = true});
 }
 
 void Project::doConnect() {

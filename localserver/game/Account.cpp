@@ -45,6 +45,8 @@ struct PlatformLogin {
 
   PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
       : name(std::to_string(platform) + "/" + id), token(token) {
+    constexpr std::size_t longest = 200;
+    if (id.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
     Accounts& accounts = session.server.accounts;
     if (!accounts.exists(name)) welcome(session.server, name, token);
     player = accounts.find(name, token);

@@ -7,6 +7,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Duels.h"
+#include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
@@ -88,7 +89,7 @@ std::vector<Lineup> offerTo(const EventRun& run, const Player& player) {
   std::vector<Lineup> offer;
   for (const Json& one : run.standingOf(player).value(OFFER, Json::array()))
     offer.push_back(
-        {run.server().accounts.withId(one.at("opponent")), one.at("uids"), one.at("power")});
+        {&playerWithId(run.server(), one.at("opponent")), one.at("uids"), one.at("power")});
   return offer;
 }
 

@@ -195,7 +195,7 @@ bool EventRun::hasEntered(const Player& player) const { return standings().find(
 std::vector<Player*> EventRun::entrants() const {
   std::vector<Player*> players;
   for (const auto& [id, standing] : standings().all())
-    players.push_back(server_->accounts.withId(id));
+    if (Player* player = server_->accounts.withId(id)) players.push_back(player);
   return players;
 }
 
@@ -323,7 +323,7 @@ void EventRun::settle() const {
 void EventRun::payLate() const {
   std::vector<Player*> players;
   for (int id : record().value(LATE, Json::array()))
-    players.push_back(server_->accounts.withId(id));
+    if (Player* player = server_->accounts.withId(id)) players.push_back(player);
   if (!std::ranges::all_of(players, [this](const Player* one) { return isFighting(*one); }))
     pay(players);
 }
@@ -355,6 +355,15 @@ void EventRun::pay(const std::vector<Player*>& players) const {
   }
 }
 
+void EventRun::checkAll(Server& server) {
+  server.accounts.demand(RUNS, {"type", "id", "event", "teamSize", "start", "end"});
+  for (const auto& [key, record] : server.accounts.shelf(RUNS).all())
+    server.accounts.demand(
+        "event " + key.get<std::string>(),
+        {EVENT_POINTS, EVENT_STREAK, EVENT_WINS, EVENT_LOSSES, EVENT_HISTORY, GUILD_ID});
+  settleAll(server);
+}
+
 void EventRun::settleAll(Server& server) {
   Shelf& runs = server.accounts.shelf(RUNS);
   std::vector<EventRun> due, late, old;
@@ -378,6 +387,7 @@ Json leaderboardRows(Server& server, const std::vector<EventRun::Place>& places,
   for (const auto& [id, points] : places) {
     const Player* player = ofGuilds ? nullptr : server.accounts.withId(id);
     const auto guild = player ? Guild::of(server, *player) : Guild::find(server, id);
+    if (!player && !guild) continue;
     rows.push_back(
         {{CHARACTER_ID, id},
          {CHARACTER_NAME, player ? player->state().at(CHARACTER_NAME) : Json(guild->name())},

@@ -61,6 +61,7 @@ class EventRun {
   // One that somebody has looked at before; none when it is long past.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
   // Pays by mail for every run that has ended, once.
+  static void checkAll(Server& server);  // at the start; damage to one must not stop the others
   static void settleAll(Server& server);
 
   Server& server() const { return *server_; }

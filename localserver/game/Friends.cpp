@@ -266,8 +266,10 @@ bool areFriends(const Server& server, const Player& one, const Player& other) {
 }
 
 std::vector<int> Circle::of(const Server& server, const Player& owner) const {
-  const Json* ids = server.accounts.shelf(name_).find(owner.id);
-  return ids ? ids->get<std::vector<int>>() : std::vector<int>();
+  const Json* kept = server.accounts.shelf(name_).find(owner.id);
+  std::vector<int> ids = kept ? kept->get<std::vector<int>>() : std::vector<int>();
+  std::erase_if(ids, [&](int id) { return !server.accounts.players.contains(id); });  // damage
+  return ids;
 }
 
 bool Circle::has(const Server& server, const Player& owner, int id) const {

@@ -6,6 +6,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Duels.h"
+#include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Record.h"
 #include "model/battle/BattleType.h"
@@ -63,7 +64,7 @@ Json findOpponent(const EventRun& run, Player& player) {
 }
 
 const Player& opponentOf(const EventRun& run, const Json& offer) {
-  return *run.server().accounts.withId(offer.at("opponent"));
+  return playerWithId(run.server(), offer.at("opponent"));
 }
 
 Json refillTickets(const EventRun& run, Player& player, int spent) {

@@ -5,6 +5,7 @@
 #include "dalcs/GuildDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Mail.h"
@@ -77,8 +78,8 @@ Json searchGuilds(Session& session, const ServerObject& request) {
   return listOf(found);
 }
 
-void requireFree(const Player& player, int tooEarly) {
-  if (guildIdOf(player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
+void requireFree(Server& server, const Player& player, int tooEarly) {
+  if (Guild::of(server, player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
   if (!isReadyForGuilds(player)) throw Refusal{tooEarly};
 }
 
@@ -88,7 +89,7 @@ void requireRoom(const Guild& guild) {
 
 // It may have been given up since the player read of it.
 Guild guildToJoin(Server& server, const Player& player, int id) {
-  requireFree(player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
+  requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
   const auto guild = Guild::find(server, id);
   if (!guild) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
   requireRoom(*guild);
@@ -103,7 +104,7 @@ bool areInitials(const Server& server, const std::string& text) {
 Json foundGuild(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
-  requireFree(player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
+  requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
   const std::string name = request.getString(GUILD_NAME),
                     initials = request.getString(GUILD_INITIALS),
                     location = request.getString(GUILD_LOCATION);
@@ -150,7 +151,7 @@ Json apply(Session& session, const ServerObject& request) {
 Json listApplications(Session& session, const ServerObject&) {
   Json list = Json::array();
   for (int id : Guild::require(session, MAY_INVITE).applicants()) {
-    const Json& state = std::as_const(*session.server.accounts.withId(id)).state();
+    const Json& state = std::as_const(playerWithId(session.server, id)).state();
     list.push_back({{CHARACTER_ID, id},
                     {CHARACTER_NAME, state.at(CHARACTER_NAME)},
                     {CHARACTER_LEVEL, state.at(CHARACTER_LEVEL)}});
@@ -176,7 +177,7 @@ Json answerApplication(Session& session, const ServerObject& request) {
 
 Json declineAll(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session, MAY_INVITE);
-  for (int id : guild.applicants()) guild.dropApplicant(*session.server.accounts.withId(id));
+  for (int id : guild.applicants()) guild.dropApplicant(playerWithId(session.server, id));
   return Json::object();
 }
 
@@ -186,7 +187,7 @@ Json invite(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_INVITE);
   Player* guest = session.server.accounts.withPlayerId(request.getString(REFER_CODE));
   if (!guest || guest == session.player) throw Refusal{ErrorCode::REFER_INVALID_CODE};
-  requireFree(*guest, ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
+  requireFree(session.server, *guest, ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
   requireRoom(guild);
   if (std::ranges::count(invitationsOf(*guest), guild.id()))
     throw Refusal{ErrorCode::GUILD_ALREADY_INVITED};

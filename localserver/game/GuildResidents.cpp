@@ -4,6 +4,7 @@
 #include "dalcs/GuildDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Switches.h"
+#include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
 #include "runtime/core/Loop.h"
@@ -51,7 +52,7 @@ void admitApplicant(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_INVITE) || guild->leader().session) return;
   for (int id : guild->applicants()) {
-    if (!isResident(guild->leader()) && isResident(*server.accounts.withId(id))) continue;
+    if (!isResident(guild->leader()) && isResident(playerWithId(server, id))) continue;
     actAs(server, resident, ServerPlugin::GUILD_DALC, GuildDALC::RESPOND_APPLICATION,
           {{CHARACTER_ID, id}, {GUILD_APPLICATIONSRESPONSE, true}});
     return;

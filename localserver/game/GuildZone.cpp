@@ -157,9 +157,10 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 // nothing.
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
   if (fighter.at("paid")) return false;
-  const Player& player = *server.accounts.withId(fighter.at("id"));
-  if (fighter.at("fighting") && player.session && isFighting(*player.session)) return false;
-  return raid.at("over") || guildIdOf(player) != guild.id();
+  const Player* player = server.accounts.withId(fighter.at("id"));
+  if (!player) return false;
+  if (fighter.at("fighting") && player->session && isFighting(*player->session)) return false;
+  return raid.at("over") || guildIdOf(*player) != guild.id();
 }
 
 // One that has run out needs no rest.
@@ -202,7 +203,8 @@ void Raid::pay(const Json& raid, Json& fighter) const {
         item.count -= had.count;
     if (item.count > 0) letter.items.push_back(item);
   }
-  if (!letter.items.empty()) sendMail(server, *server.accounts.withId(fighter.at("id")), letter);
+  const Player* player = server.accounts.withId(fighter.at("id"));
+  if (player && !letter.items.empty()) sendMail(server, *player, letter);
 }
 
 Json Raid::describeFor(const Player& player) const {
@@ -227,12 +229,11 @@ Json Raid::leaderboard() const {
   std::vector<Json> lines;
   for (const Json& raid : summonings())
     for (const Json& fighter : raid.at("fighters"))
-      lines.push_back(
-          {{CHARACTER_ID, fighter.at("id")},
-           {CHARACTER_NAME,
-            std::as_const(*server.accounts.withId(fighter.at("id"))).state().at(CHARACTER_NAME)},
-           {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, fighter.at("points")},
-           {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")}});
+      if (const Player* player = server.accounts.withId(fighter.at("id")))
+        lines.push_back({{CHARACTER_ID, player->id},
+                         {CHARACTER_NAME, player->state().at(CHARACTER_NAME)},
+                         {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, fighter.at("points")},
+                         {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")}});
   std::ranges::stable_sort(lines, std::greater(), [](const Json& line) {
     return line.at(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED).get<int>();
   });

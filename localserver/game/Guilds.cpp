@@ -1,5 +1,7 @@
 #include "localserver/game/Guilds.h"
 
+#include <set>
+
 #include "dalcs/GuildDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
@@ -35,7 +37,34 @@ void addToRecord(Server& server, Player& player, Json& record) {
         {{GUILD_DATAOBJ, guild->toJson()}, {GUILD_PLAYER_OBJ, guild->membershipOf(player)}});
 }
 
-const Hooks hooks{{.record = addToRecord}};
+// A wrong byte in a guild's record must not keep its members out: those who don't say the same of
+// it are struck from the list.
+void checkMembers(Server& server) {
+  server.accounts.demand("guilds",
+                         {GUILD_NAME, GUILD_INITIALS, GUILD_HALL_LEVEL, GUILD_OFFICERPERMISSIONS,
+                          GUILD_SOLDIERPERMISSIONS, GUILD_MEMBERPERMISSIONS, MEMBERS, APPLICANTS});
+  std::set<int> members;
+  for (const Guild& guild : Guild::all(server)) {
+    const auto isMember = [&](const Json& entry) {
+      const Player* player = server.accounts.withId(entry.value(CHARACTER_ID, 0));
+      return player && entry.contains(GUILD_RANK) && entry.contains(GUILD_RESOURCES_DONATED) &&
+             (guildIdOf(*player) == guild.id() || server.accounts.isLeftOut(*player));
+    };
+    if (!std::ranges::all_of(guild.view().at(MEMBERS), isMember))
+      std::erase_if(guild.state().at(MEMBERS).get_ref<Json::array_t&>(), std::not_fn(isMember));
+    const auto isUnknown = [&](const Json& id) { return !server.accounts.withId(id); };
+    if (std::ranges::any_of(guild.view().at(APPLICANTS), isUnknown))
+      std::erase_if(guild.state().at(APPLICANTS).get_ref<Json::array_t&>(), isUnknown);
+    for (const Json& entry : guild.view().at(MEMBERS))
+      members.insert(entry.at(CHARACTER_ID).get<int>());
+    guild.size() ? guild.setRank(guild.leader(), LEADER)
+                 : server.accounts.putAside("guilds", guild.id(), "has no members");
+  }
+  for (auto& [id, player] : server.accounts.players)
+    if (Guild::of(server, player) && !members.contains(id)) player.state().erase(OWN_GUILD);
+}
+
+const Hooks hooks{{.record = addToRecord}}, check{{.start = checkMembers, .order = -200}};
 
 }  // namespace
 
@@ -162,7 +191,7 @@ void Guild::markAnnouncementSeen(const Player& member) const {
 }
 
 void Guild::admit(Player& player, Rank rank) const {
-  if (guildIdOf(player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
+  if (of(*server_, player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
   if (size() >= room()) throw Refusal{ErrorCode::GUILD_FULL};
   state().at(MEMBERS).push_back({{CHARACTER_ID, player.id},
                                  {GUILD_RANK, rank},

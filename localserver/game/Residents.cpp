@@ -126,7 +126,7 @@ bool isResident(const Player& player) { return player.state().contains(RESIDENT)
 std::vector<Player*> residents(Server& server) {
   std::vector<Player*> all;
   for (const auto& [place, id] : server.accounts.shelf(SHELF).all())
-    all.push_back(server.accounts.withId(id));
+    if (Player* resident = server.accounts.withId(id)) all.push_back(resident);
   return all;
 }
 

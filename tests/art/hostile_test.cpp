@@ -3,6 +3,8 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
+#include "runtime/core/Background.h"
+#include "runtime/core/Loop.h"
 #include "runtime/display/Clip.h"
 #include "runtime/storage/Files.h"
 
@@ -36,6 +38,13 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   const std::pair<std::string, const char*> cases[] = {
       {svg(growing, "data-frames='9'"), "too large"},
       {svg("<g id='a' transform='scale(900)'><circle id='b' r='5'/><circle id='c' r='5'/></g>"),
+       "too large"},
+      {svg("<circle id='a' r='5' transform='scale(900 .01)'/>"), "too large"},
+      {svg("<circle id='a' r='5' data-keys='2 sx=900 sy=.01; 9 sx=.01 sy=900'/>",
+           "data-frames='9'"),
+       "too large"},
+      {svg("<text id='a' font-family='Nunito' font-size='500' data-width='1'>" + repeated("W", 50) +
+           "</text>"),
        "too large"},
       {svg("<mask id='m'/><rect mask='uRL(#m)'/>"), "another file"},
       {svg("<filter id='f'>" + repeated("<feGaussianBlur stdDeviation='9'/>", 30) + "</filter>"),
@@ -135,6 +144,22 @@ TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
     pixels += std::size_t(raster->pixels->width()) * raster->pixels->height();
   }
   EXPECT_LT(4 * pixels, 300u << 20);
+}
+
+TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {
+  std::vector<std::shared_ptr<const Drawing>> drawings;
+  double pixels = 0;
+  for (int i = 0; i < 30; ++i) {
+    drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
+                                       std::to_string(90 + i) + "'/></svg>"));
+    drawings.back()->raster(1000, 0);
+  }
+  while (Background::running()) Loop::step(0);
+  for (const auto& drawing : drawings) {
+    const Drawing::Raster* raster = drawing->raster(1000, 0);
+    pixels += double(raster->pixels->width()) * raster->pixels->height();
+  }
+  EXPECT_LT(4 * pixels, 300 << 20);
 }
 
 // Whatever a download did to it: it is read or refused, and it plays.

@@ -1,4 +1,4 @@
-// What one connection can do to everybody else.
+// What some connections can do to everybody else.
 
 #include <asio/write.hpp>
 
@@ -36,6 +36,28 @@ TEST_F(Company, AFloodOfRequestsHoldsUpNobodyElse) {
   flood(CharacterDALC::GET_PUBLIC_PROFILE, 1000, ServerObject().setInteger(CHARACTER_ID, 2));
   polite->ask(ServerPlugin::GAME_DALC, GameDALC::IDLE.code);
   EXPECT_LT(profiles, 500);
+}
+
+TEST_F(Company, ManyWhoGuessPasswordsHoldUpNoPlayer) {
+  polite->enter("veteran@local.test");
+  std::vector<Ref<Client>> all;
+  for (int i = 0; i < 50; ++i) {
+    all.push_back(rude = make<Client>(*server));
+    rude->catchUp();
+  }
+  for (const Ref<Client>& each : all) {
+    rude = each;
+    flood(CharacterDALC::LOGIN_EMAIL, 1,
+          ServerObject()
+              .setString(CHARACTER_EMAIL, "veteran@local.test")
+              .setString(CHARACTER_PASSWORD, "guess"));
+  }
+  const auto answered = [&] {
+    return std::ranges::count_if(all, [](auto& each) { return !each->unread.empty(); });
+  };
+  polite->ask(ServerPlugin::GAME_DALC, GameDALC::IDLE.code);
+  EXPECT_LT(answered(), 10);
+  EXPECT_TRUE(until([&] { return answered() == 50; }));
 }
 
 TEST_F(Company, WhoGuessesPasswordsWaitsForEachAnswer) {

@@ -201,6 +201,34 @@ TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
   EXPECT_EQ(goodsFor("Garrick").at(GUILD_STORE_REFRESH_COUNT), 0);
 }
 
+// The text can still be read, and yet means something else.
+TEST_F(Storage, AWrongByteInAGuildOrCircleKeepsNobodyOut) {
+  server->control("guild newcomer MossyPaws 4");
+  server->control("friends veteran newcomer");
+  server = nullptr;
+  std::filesystem::copy(file, file + ".whole");
+  for (const std::string damage :
+       {R"(replace(state, '"_members"', '"_nembers"') WHERE shelf = 'guilds')",
+        R"(replace(state, '"cha0":1,', '"cha0":91,') WHERE shelf = 'guilds')",
+        R"(replace(state, '"cha0":1,', '"cha0":2,') WHERE shelf = 'guilds')",
+        R"(replace(state, '"gui2"', '"guy2"') WHERE shelf = 'guilds')",
+        "'[91]' WHERE shelf = 'friends'",
+        R"(replace(state, '"end"', '"and"') WHERE shelf = 'eventRuns')"}) {
+    SCOPED_TRACE(damage);
+    std::filesystem::copy(file + ".whole", file, std::filesystem::copy_options::overwrite_existing);
+    query(file, "UPDATE records SET state = " + damage);
+    restart();
+    for (const char* login : {"newcomer@local.test", "veteran@local.test"})
+      EXPECT_EQ(errorOf(make<Client>(*server)->enter(login)), 0);
+    Loop::step(1000);
+    server = nullptr;
+  }
+  query(file, "DELETE FROM states WHERE id = 2");
+  restart();
+  EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
+  EXPECT_EQ(errorOf(make<Client>(*server)->enter("newcomer@local.test")), 0);
+}
+
 TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
   const auto client = make<Client>(*server);
   client->enter("veteran@local.test");

@@ -253,6 +253,9 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
                            "//etc/passwd", "/link.txt", "/images", "/", "/images/none.png",
                            "/images/broken.png", "/images/a.txt%00.png", "/..%2fsecret.txt"})
     EXPECT_EQ(get(path), "nothing") << path;
+  const auto twice = client.Get("/images/a.txt", {{"Range", "bytes=0-,0-"}});
+  ASSERT_TRUE(twice);
+  EXPECT_EQ(twice->status, 416);
 }
 
 TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
@@ -264,7 +267,7 @@ TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
   std::thread dripping([&] {
     asio::io_context context;
     std::vector<asio::ip::tcp::socket> sockets;
-    for (int i = 0; i < 40; ++i) {
+    for (int i = 0; i < 600; ++i) {
       sockets.emplace_back(context);
       sockets.back().connect(
           {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(host.port())});

@@ -32,6 +32,7 @@ constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, r
 struct Rasters {
   std::list<Drawing::Raster> list;  // the last used first
   std::size_t bytes = 0;
+  double underWay = 0;         // bytes of those that are drawn beside the loop
   double now = 0, before = 0;  // the last two times at which something was drawn
 
   const Drawing::Raster* use(std::list<Drawing::Raster>::iterator raster) {
@@ -201,6 +202,11 @@ const Rect& Drawing::box() const {
   return box_;
 }
 
+const Rect& Drawing::area() const {
+  measure();
+  return area_;
+}
+
 RawPicture Drawing::sketch() const { return known_ ? known_->sketch() : sketch_; }
 
 Drawing::Map::Map(const RawPicture& sketch) : width(sketch.width), height(sketch.height) {
@@ -228,8 +234,8 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   for (const auto& raster : rasters_) {
     if (raster->wantedScale == wantedScale) return all.use(raster);
   }
-  const double room =
-      std::clamp((limit - double(all.bytes)) / 8, 1e3, maxArea);  // half of the rest
+  const double room =  // half of the rest
+      std::clamp((limit - double(all.bytes) - all.underWay) / 8, 1e3, maxArea);
   const double scale = std::min({wantedScale, maxSide / area_.width, maxSide / area_.height,
                                  std::sqrt(room / (area_.width * area_.height))});
   // Whole pixels from the origin, so that lines which are sharp there are sharp in the raster, and
@@ -248,9 +254,12 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   if (underWay) return meanwhile;
   scalesUnderWay_.push_back(wantedScale);
   wanted.isNew = true;
+  const double size = 4.0 * width * height;
+  all.underWay += size;
   Background::run(
       nullptr, [=, svg = svg_] { return draw(svg, area, width, height); },
-      [wanted, self = weak_from_this()](RawPicture picture) {
+      [wanted, size, self = weak_from_this()](RawPicture picture) {
+        rasters().underWay -= size;
         const auto drawing = self.lock();
         if (drawing && picture.width && std::erase(drawing->scalesUnderWay_, wanted.wantedScale))
           drawing->keep(wanted, std::move(picture))->pixels->changed();  // the stage draws anew
@@ -276,20 +285,21 @@ const Drawing::Raster* Drawing::standIn(double scale, const Raster* other) const
 }
 
 const Drawing::Raster* Drawing::keep(Raster raster, RawPicture picture) const {
-  auto& [list, total, now, before] = rasters();
+  Rasters& all = rasters();
+  std::list<Raster>& list = all.list;
   // For the time when the raster was forgotten, a tiny sketch does for what is quickly drawn again.
   if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond)
     while (std::max(sketch_.width, sketch_.height) > 32) sketch_ = sketch_.half();
   std::erase(scalesUnderWay_, raster.wantedScale);
   raster.pixels = make<Pixels>(std::move(picture));
-  raster.used = now;
+  raster.used = all.now;
   list.push_front(std::move(raster));
   rasters_.push_back(list.begin());
-  total += bytes(*list.front().pixels);
+  all.bytes += bytes(*list.front().pixels);
   // A screen that stands still is not drawn, and yet what it shows is needed.
-  while (total > budget && list.back().used < std::min(before, now - lately)) {
+  while (all.bytes > budget && list.back().used < std::min(all.before, all.now - lately)) {
     const auto last = std::prev(list.end());
-    total -= bytes(*last->pixels);
+    all.bytes -= bytes(*last->pixels);
     std::erase(last->owner->rasters_, last);
     list.erase(last);
   }

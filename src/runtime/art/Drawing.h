@@ -26,6 +26,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
   // Around the shape, without what filters add, such as shadows.
   const Rect& box() const;
+  const Rect& area() const;  // with them
   // Whether the shape is drawn there, to about a hundredth of its size.
   bool covers(Point point) const;
 

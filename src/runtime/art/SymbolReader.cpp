@@ -207,11 +207,11 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// How many times larger keys make an area.
+// How many times larger keys make a side, at most.
 double largestGrowth(std::string_view keys) {
   double largest = 1;
   for (const Timeline::Key& key : readTrack(Part(), keys).keys)
-    largest = std::max(largest, std::fabs(key.scaleX * key.scaleY));
+    largest = std::max({largest, std::fabs(key.scaleX), std::fabs(key.scaleY)});
   return largest;
 }
 
@@ -262,7 +262,8 @@ class Reader {
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
   int parts_ = 0;
   double area_ = 0;
-  double growth_ = 1;  // of the area, by all that is around the element
+  double growth_ =
+      1;  // of the longer side, for which pictures are drawn, by all around the element
   std::size_t text_ = 0;
 };
 
@@ -343,7 +344,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
     refuse("a button holds nothing but its states, not " + inQuotes(part.name));
 
   const double growthAround = growth_;
-  growth_ *= std::fabs(matrix.a * matrix.d - matrix.b * matrix.c) *
+  growth_ *= std::max(std::hypot(matrix.a, matrix.b), std::hypot(matrix.c, matrix.d)) *
              largestGrowth(text(element, "data-keys"));
   if (kind == "image") {
     readImage(part, element, matrix);
@@ -407,7 +408,8 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
 
 void Reader::readText(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   const auto look = std::make_shared<TextLook>(element);
-  countArea(look->box);
+  // Its letters may stand outside the box.
+  countArea({0, 0, look->sample.size() * look->format.size, look->format.lineHeight()});
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
   part.keepsHeight = !look->wrap;
@@ -464,13 +466,13 @@ std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
   if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
   if ((text_ += svg.size()) > maxForeignText) refuse("it takes too much to draw");
   const auto drawn = Drawing::single(std::move(svg));
-  countArea(drawn->box());
+  countArea(drawn->area());
   return drawn;
 }
 
 void Reader::countArea(const Rect& box) {
   if (source_ == Svg::Source::builtIn) return;
-  area_ += box.width * box.height * std::max(growth_, 1.0);
+  area_ += box.width * box.height * std::max(growth_ * growth_, 1.0);
   if (!(area_ <= maxForeignArea)) refuse("the pictures are too large");
 }
 

@@ -14,6 +14,7 @@ class Frames {
 
   // `maxLength` bounds one frame.
   explicit Frames(std::size_t maxLength) : maxLength_(maxLength) {}
+  void limit(std::size_t maxLength) { maxLength_ = maxLength; }
 
   void add(std::span<const std::uint8_t> received);
   // Both throw std::runtime_error for bytes that are something else, and give nothing (false) as
@@ -24,7 +25,7 @@ class Frames {
  private:
   std::span<const std::uint8_t> left() const { return std::span(bytes_).subspan(taken_); }
 
-  const std::size_t maxLength_;
+  std::size_t maxLength_;
   ServerObject::Bytes bytes_;
   std::size_t taken_ = 0;
 };

@@ -4,9 +4,10 @@
 #include <asio/post.hpp>
 #include <asio/ssl/host_name_verification.hpp>
 #include <asio/write.hpp>
+#include <chrono>
+#include <deque>
 #include <stdexcept>
 
-#include "runtime/core/Aside.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 
@@ -14,6 +15,9 @@ namespace {
 
 constexpr std::size_t CHUNK = 64 * 1024;
 constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;  // then the peer has stopped reading
+constexpr std::size_t MUCH_WAITING = 256 * 1024;       // for one who asks for more
+constexpr double PATIENCE = 60'000;
+constexpr double LEEWAY = 20;  // milliseconds of work that a peer may cause at once
 constexpr double LINGER = 5000;
 
 using asio::ip::tcp;
@@ -28,14 +32,36 @@ asio::ssl::context& encryption() {
   return *context;
 }
 
+double milliseconds() {
+  return std::chrono::duration<double, std::milli>(
+             std::chrono::steady_clock::now().time_since_epoch())
+      .count();
+}
+
+// Those who wait take turns: one each time that the thread has looked after all others.
+class Turns {
+ public:
+  static void add(std::function<void()> turn) {
+    waiting().push_back(std::move(turn));
+    if (waiting().size() == 1) asio::post(Network::context(), next);
+  }
+
+ private:
+  static std::deque<std::function<void()>>& waiting() {
+    static auto* all = new std::deque<std::function<void()>>;
+    return *all;
+  }
+  static void next() {
+    waiting().front()();
+    waiting().pop_front();
+    if (!waiting().empty()) asio::post(Network::context(), next);
+  }
+};
+
 }  // namespace
 
-MessageSocket::MessageSocket(Events events, std::size_t maxFrame, double share)
-    : events_(std::move(events)),
-      share_(share),
-      received_(maxFrame),
-      socket_(Network::context()),
-      chunk_(CHUNK) {
+MessageSocket::MessageSocket(Events events, std::size_t maxFrame)
+    : events_(std::move(events)), received_(maxFrame), socket_(Network::context()), chunk_(CHUNK) {
   Frames::writeGreeting(waiting_);
 }
 
@@ -88,7 +114,7 @@ void MessageSocket::read() {
                              if (error) return self->fail();
                              if (self->ended_) return self->read();
                              self->received_.add(std::span(self->chunk_).first(size));
-                             self->take();
+                             self->mustWait() ? self->awaitTurn() : self->take();
                            });
   });
 }
@@ -102,19 +128,40 @@ void MessageSocket::take() {
       flush();
       if (events_.opened) guarded(events_.opened);
     }
-    const double end = threadMilliseconds() + share_;
     while (!ended_) {
       const std::optional<ServerObject> message = received_.take();
       if (!message) break;
+      const double began = milliseconds();
       if (events_.message) guarded([&] { events_.message(*message); });
-      const auto goOn = [self = Ref(this)] { self->take(); };
-      if (rest_ > 0) return Loop::later(std::exchange(rest_, 0) / 1000, this, goOn);
-      if (threadMilliseconds() > end) return asio::post(Network::context(), goOn);
+      worked_ += milliseconds() - began;
+      if (rest_ > 0)
+        return Loop::later(std::exchange(rest_, 0) / 1000, this,
+                           [self = Ref(this)] { self->take(); });
+      if (mustWait()) return awaitTurn();
     }
   } catch (const std::exception&) {
     fail();
   }
   read();
+}
+
+void MessageSocket::restrain(std::size_t maxFrame, double share) {
+  received_.limit(maxFrame);
+  share_ = share;
+}
+
+bool MessageSocket::mustWait() {
+  if (std::isinf(share_)) return false;
+  const double now = milliseconds();
+  worked_ = std::max(0.0, worked_ - (now - std::exchange(counted_, now)) * share_);
+  return share_ == 0 || worked_ > LEEWAY || waiting_.size() > MUCH_WAITING;
+}
+
+void MessageSocket::awaitTurn() {
+  if (waiting_.size() > MUCH_WAITING && !ended_)
+    unread_ = Timer::once(PATIENCE, this, [this] { fail(); });
+  else
+    Turns::add([self = Ref(this)] { self->take(); });
 }
 
 void MessageSocket::send(const ServerObject& message) {
@@ -140,6 +187,9 @@ void MessageSocket::flush() {
                         if (error) return self->fail();
                         self->flush();
                         if (self->ended_ && !self->writing_) self->finish();
+                        if (!self->unread_) return;
+                        std::exchange(self->unread_, nullptr)->stop();
+                        self->awaitTurn();
                       });
   });
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "runtime/core/Loop.h"
 #include "runtime/core/Object.h"
 #include "runtime/net/Frames.h"
 #include "runtime/net/Network.h"
@@ -22,15 +23,20 @@ class MessageSocket : public Object {
     std::function<void()> closed{};  // by the peer or an error, also while opening
   };
 
-  // `maxFrame` bounds one message of the peer. `share` is for how many milliseconds its messages
-  // may keep the thread busy before it is the turn of other connections.
-  MessageSocket(Events events, std::size_t maxFrame, double share = INFINITY);
+  // `maxFrame` bounds one message of the peer.
+  MessageSocket(Events events, std::size_t maxFrame);
 
   // A secure connection is encrypted, and the peer has to prove that it is the host.
   void open(const std::string& host, int port, bool secure);
   void open(asio::ip::tcp::socket accepted);
 
   void send(const ServerObject& message);
+
+  // For a server, so that no peer takes it from the others. `share` is the part of the thread's
+  // time that the peer may have; who has had more lately waits for all who have not, and so does
+  // who has none. Who doesn't read what they were sent is given nothing more, and loses the
+  // connection.
+  void restrain(std::size_t maxFrame, double share);
   // Called for a message: the next one has to wait so many milliseconds.
   void rest(double milliseconds) { rest_ = milliseconds; }
   // No event follows. What was sent before still goes out.
@@ -42,16 +48,19 @@ class MessageSocket : public Object {
   void start();
   void read();
   void take();
+  bool mustWait();
+  void awaitTurn();
   void flush();
   void fail();
   void finish();
 
   const Events events_;
-  const double share_;
-  double rest_ = 0;
+  double share_ = INFINITY, rest_ = 0;
+  double worked_ = 0, counted_ = 0;  // milliseconds for the peer beyond its share, and until when
   Frames received_;
   asio::ip::tcp::socket socket_;
   std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;
   bool greeted_ = false, ended_ = false, writing_ = false;
+  Ref<Timer> unread_;  // runs while the peer has too much to read
   ServerObject::Bytes chunk_, waiting_, written_;
 };
