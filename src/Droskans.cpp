@@ -220,7 +220,11 @@ void Droskans::create() {
   askHooks() = {
       .loading =
           [](bool shown) { shown ? DialogManager::showLoading() : DialogManager::hideLoading(); },
-      .showErrorCode = [](int code) { DialogManager::showErrorCode(code); }};
+      .showErrorCode =
+          [](int code, bool awaited) {
+            if (awaited) return void(DialogManager::showErrorCode(code));
+            DialogManager::whenUndisturbed(nullptr, [code] { DialogManager::showErrorCode(code); });
+          }};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
   GameCenter::create();

@@ -142,7 +142,8 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
     if (options.apply) (*options.apply)(answer);
     if (asked.handler && asked.owner.alive()) (*asked.handler)(answer);
   } else if (asked.owner.alive()) {
-    if (options.showError && askHooks().showErrorCode) askHooks().showErrorCode(answer.error());
+    if (options.showError && askHooks().showErrorCode)
+      askHooks().showErrorCode(answer.error(), options.loading);
     if (options.failed) (*options.failed)(answer);
     if (options.untilAnswered) askLater(asked);
   }

@@ -230,7 +230,8 @@ void changeNow(const Object* record, Change change, const std::function<Request(
 // Set by the dialogs.
 struct AskHooks {
   std::function<void(bool shown)> loading;
-  std::function<void(int code)> showErrorCode;
+  std::function<void(int code, bool awaited)>
+      showErrorCode;  // the player saw that they had to wait
 };
 AskHooks& askHooks();
 

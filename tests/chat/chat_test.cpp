@@ -165,6 +165,14 @@ TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   EXPECT_EQ(text("RevampedConversationWindow/inputTxt"), "begun");
 }
 
+TEST_F(Talk, ARefusalOfWhatNobodyWaitsForInterruptsNoLine) {
+  login();
+  openChat();
+  play({"click RevampedDropdown", "server lag 1000", "server refuse 93 2 7", "click \"Deutsch\"",
+        "click inputTxt", "type Half a ", "wait 3000", "gone RevampedDialogWindow", "type sentence",
+        "expect inputTxt Half a sentence", "key ENTER", "expect RevampedDialogWindow"});
+}
+
 TEST_F(Talk, AModeratorIsToldWhyASuperiorCannotBeMuted) {
   server("set veteran cha52 true");
   login();

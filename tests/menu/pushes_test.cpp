@@ -175,6 +175,13 @@ TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
   game.until("ZonePage");
 }
 
+TEST_F(Pushes, AQuestThatIsPaidInABattleIsToldAfterIt) {
+  play({"server set veteran cha38 []", "login veteran", "server fight veteran 1 0 3",
+        "until ability0", R"(server push 9 2 {"cha37": [], "cha38": [4]})", "wait 1000",
+        "gone JobCompletePopup", "click autoPlayBtn", "until RevampedVictoryWindow",
+        "click nextBtn", "until JobCompletePopup"});
+}
+
 TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
   game.login("newcomer");
   player().jobs()->boughtSummons = true;

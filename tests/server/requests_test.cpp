@@ -39,7 +39,7 @@ struct RequestsTest : Test {
     ServerPlugin::engine().on(event::connectionClosed, nullptr, [] { heard.push_back("closed"); });
     ServerPlugin::engine().on(event::unreachable, nullptr, [] { heard.push_back("unreachable"); });
     askHooks() = {.loading = [](bool on) { heard.push_back(on ? "loading" : "loaded"); },
-                  .showErrorCode = [](int code) { heard.push_back(std::to_string(code)); }};
+                  .showErrorCode = [](int code, bool) { heard.push_back(std::to_string(code)); }};
   }
   void SetUp() override {
     ServerPlugin::connect(contentAddress(*server) + "ServerWeb.xml");

@@ -89,6 +89,20 @@ TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
   EXPECT_EQ(stage->focus(), field);
 }
 
+TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
+  const auto mine = open();
+  int clicks = 0;
+  mine->on(event::click, stage, [&] { ++clicks; });
+  wait(600);
+  DialogManager::whenUndisturbed(stage, [&] { open(); });
+  wait(100);
+  click(*mine);
+  EXPECT_EQ(clicks, 1);
+  wait(500);
+  click(*mine);
+  EXPECT_EQ(clicks, 1);
+}
+
 TEST_F(Stack, ClearingCanSpareSomeWindows) {
   const auto page = make<Sprite>();
   container->addToLayer(page, 0);

@@ -134,7 +134,8 @@ void ChatPushes::onGlobalMessage(Message news) {
 void ChatPushes::onPrivateMessage(Message news) {
   if (Droskans::SAVE_STATE().tooYoungToChat()) return;
   const int error = errorOf(news);
-  if (error && !news.has(CHAT_PLAYER_CHAR_ID)) return void(DialogManager::showErrorCode(error));
+  if (error && !news.has(CHAT_PLAYER_CHAR_ID))
+    return DialogManager::whenUndisturbed(this, [error] { DialogManager::showErrorCode(error); });
   std::optional<ChatLine> line = ChatLine::fromEsObject(news);
   if (!line) return;
   line->name = Util::plainName(news.getString(CHARACTER_NAME));  // without the guild's initials

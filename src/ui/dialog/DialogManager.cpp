@@ -74,8 +74,23 @@ bool DialogManager::isPlayerBusy() {
 }
 
 void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> open) {
-  if (!isPlayerBusy()) return open();
-  Loop::nextFrame(owner, [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
+  if (isPlayerBusy())
+    return Loop::nextFrame(owner,
+                           [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
+  const DisplayObject* before = getLastDialog();
+  open();
+  if (getLastDialog() != before) letClicksThrough(getLastDialog());
+}
+
+// Before the player can have seen a window, a click means what was there.
+void DialogManager::letClicksThrough(DisplayObject* window) {
+  constexpr double reactionTime = 0.4;  // seconds
+  if (!window || !window->mouseEnabled || dynamic_cast<LoadingWindow*>(window)) return;
+  Util::setInput(window, false);
+  Loop::later(reactionTime, window, [window] {
+    const Entry* entry = find(window);
+    if (entry && !entry->closing) Util::setInput(window, true);
+  });
 }
 
 // Not on a phone, whose keyboard would cover what has come back into view.
@@ -137,11 +152,13 @@ DisplayObject* DialogManager::getLastParent() {
   return entries().empty() ? nullptr : entries().back().parent.get();
 }
 
-void DialogManager::closeWithKin(DisplayObject* window) {
+void DialogManager::closeWithKin(DisplayObject* window,
+                                 const std::function<bool(DisplayObject*)>& stays) {
   const KeepAlive alive;
   std::vector<DisplayObject*> kin{window};
   const auto add = [&](DisplayObject* other) {
-    if (find(other) && !std::ranges::count(kin, other)) kin.push_back(other);
+    if (find(other) && !std::ranges::count(kin, other) && !(stays && stays(other)))
+      kin.push_back(other);
   };
   for (std::size_t i = 0; i < kin.size(); ++i)
     for (const Entry& entry : entries()) {

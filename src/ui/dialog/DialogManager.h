@@ -64,8 +64,10 @@ class DialogManager {
   static bool hasPopup() { return !entries().empty(); }
 
   static void closeAbove(const DisplayObject* window);  // closes what was opened after it
-  // Closes a window with those it was opened from, and those that were opened from it.
-  static void closeWithKin(DisplayObject* window);
+  // Closes a window with those it was opened from, and those that were opened from it. What
+  // `stays` names goes on by itself.
+  static void closeWithKin(DisplayObject* window,
+                           const std::function<bool(DisplayObject*)>& stays = {});
   // Closes all windows, but for those that `keep` names. It is for what the player does: news
   // closes only what has lost its sense.
   static void clearDialogs(bool includeLoading = true,
@@ -157,6 +159,7 @@ class DialogManager {
   static int messageLayer();
   static DisplayObject* frontWithout(const DisplayObject* window);
   static void returnKeyboard(const Entry& closing);
+  static void letClicksThrough(DisplayObject* window);
   static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);
 };

@@ -15,8 +15,8 @@ GuildWindow::GuildWindow(const char* symbol) {
   Art::fill(*this, symbol);
   player().on(CharacterEvent::GUILD_CHANGE, this, [this] {
     if (!player().guildData()) return window().remove();
-    if (isAllowed()) return onGuildChange();
     if (!window().mouseEnabled) return;  // it is sliding out
+    if (isAllowed()) return onGuildChange();
     window().close();
     DialogManager::whenUndisturbed(
         nullptr, [] { DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS); });

@@ -91,7 +91,8 @@ void JobPushes::onJobComplete(Message news) {
     const Record<JobRef> record = job.jobRef();
     if (!record || JobBook::isDaily(job.id)) continue;
     if (job.id == collected_ && collector_ && !collector_->isRemoved()) continue;
-    if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record))
+    if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record) ||
+        menu_.battleScreen())
       justCompletedJobs.push_back({job.id, given});
     else
       DialogManager::whenUndisturbed(this, [=] {

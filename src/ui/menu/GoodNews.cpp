@@ -26,7 +26,7 @@ bool isFree(const MenuScreen& menu) {
 
 void whenFree(MenuScreen& menu, const std::function<void()>& call) {
   if (isFree(menu))
-    call();
+    DialogManager::whenUndisturbed(&menu, call);
   else
     Loop::nextFrame(&menu, [&menu, call] { whenFree(menu, call); });
 }
