@@ -153,6 +153,24 @@ TEST_F(ArenaScreens, ItsWindowsEndWithTheRun) {
   }
 }
 
+TEST_F(ArenaScreens, APetThatIsBeingEquippedStaysWhenTheRunEnds) {
+  beforeTheEnd();
+  enter();
+  play({"drag roster/PetPortraitSmall#1 slot1", "click slot1", "click equipmentTab",
+        "click PetWindow/Weapon", "wait 61000"});
+  dismiss("has ended");
+  play({"click RevampedEquipmentSelectWindow/closeBtn", "click PetWindow/closeBtn",
+        "gone RevampedPreBattleSelectWindow", "check"});
+}
+
+TEST_F(ArenaScreens, AnArenaOfGuildsEndsWithThePlayersGuild) {
+  const std::string card = "EventTile\"Guild Arena\"/enterBtn";
+  server("guild staff Skywardens 1");
+  play({"login veteran", "click eventsBtn", "scroll strip " + card, "click " + card,
+        "expect fightIcon", R"(as Petra ask 11 12 {"cha0": $veteran, "gui29": 3})",
+        "gone fightIcon", "expect GameNotification no longer a member", "check"});
+}
+
 TEST_F(ArenaScreens, ABattleOverTheEndCountsForItsOwnRun) {
   beforeTheEnd();
   enter();

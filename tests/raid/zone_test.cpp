@@ -90,10 +90,10 @@ TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {
   summon(3);
   enter();
   play({"click GuildZoneRaidTrackerRaidTile\"Choir\"", "click attackBtn", "expect fightIcon",
-        "server strike Petra 3 900", "click fightIcon"});
+        "server strike Petra 3 900"});
   dismiss("needs a rest");
-  play({"server has veteran cha26 5", "click GuildZoneRaidTrackerRaidTile\"Choir\"",
-        "expect summonBtn"});
+  play({"gone fightIcon", "server has veteran cha26 5",
+        "click GuildZoneRaidTrackerRaidTile\"Choir\"", "expect summonBtn"});
 }
 
 TEST_F(GuildZone, ShowsWhatALostBattleHasDone) {

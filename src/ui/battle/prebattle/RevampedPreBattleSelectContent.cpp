@@ -356,8 +356,11 @@ void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
   const Ref<PetData> pet = portrait.petData();
   if (pet->uid() == 0) return;
   AudioManager::playClick();
-  if (portrait.cooldown() > 0)
-    return DialogManager::showDialog(openers().heroCooldown(place_.eventType, portrait, arena_));
+  if (portrait.cooldown() > 0) {
+    const auto rest = openers().heroCooldown(place_.eventType, portrait, arena_);
+    once(event::close, rest, [rest = rest.get()] { Util::removeObject(rest); });
+    return DialogManager::showDialog(rest);
+  }
   const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
   profile->once(event::close, this, [this] {  // it may have changed any of them
     showTeam();
