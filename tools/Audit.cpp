@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "model/character/Character.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/item/TimedModifierBook.h"
@@ -34,7 +36,7 @@ Json holdingsOf(const Character& player) {
        {{"chat", player.globalChatEnabled()},
         {"channel", player.chatChannel()},
         {"friendRequests", player.friendRequestsEnabled()},
-        {"speed", player.battleSpeed()}}},
+        {"speed", std::lround(1 / player.battleSpeed())}}},
       {"refills",
        {{"energy",
          settled(player.energy(), VariableBook::energyMax(), player.energyMilliseconds())},

@@ -200,8 +200,13 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   if (std::ssize(memory.seen) < leastToSee(steps)) fail("the monkey has seen next to nothing");
   if (line_->garbler) return;
 
-  // What a battle brings is the player's only when it has been replayed.
-  for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
+  // What a battle brings is the player's only when it has been replayed, and the ticket for an
+  // opponent who still waits comes back at a log-in.
+  const auto isBetween = [&] {
+    return has("BattleScreen") || !has("MenuScreen") || has("PvPPlayerWindow") ||
+           has("RevampedPreBattleSelectWindow");
+  };
+  for (int i = 0; isBetween(); ++i) {
     if (i > mostStepsToEndABattle) fail("nothing leads back to the main screen");
     step();
     if (!has("BattleScreen")) take("wait 5000");

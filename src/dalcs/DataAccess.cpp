@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
+#include "model/character/PlayerSession.h"
 #include "runtime/core/Errors.h"
 
 namespace {
@@ -27,7 +28,7 @@ struct OpenRequest {
   std::optional<Handler> handler{};  // none without ask()
   AskOptions options{.loading = false, .showError = false};
   int place = ServerPlugin::engine().sent() + 1;  // among all messages of the connection
-  Bond record{nullptr};
+  Bond player{PlayerSession::owner()};
   Change change{};               // of changeNow()
   std::function<void()> undo{};  // while the change is in force
 
@@ -73,29 +74,35 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
   return close(taker);
 }
 
+// Whoever hears of a change may send further requests, or find that the connection is gone.
 void takeBackOpenChanges() {
   for (std::size_t i = openRequests().size(); i > 0; --i) {
+    if (i > openRequests().size()) continue;
     OpenRequest& open = openRequests()[i - 1];
-    if (const auto undo = std::exchange(open.undo, nullptr); undo && open.record.alive())
+    if (const auto undo = std::exchange(open.undo, nullptr); undo && open.player.alive())
       guarded(undo);
   }
 }
 
-// While it exists, the player's record is without what the server may not know yet. Whoever hears
-// of a change may send further requests.
+void changeAgain() {
+  for (std::size_t i = 0; i < openRequests().size(); ++i) {
+    const OpenRequest& open = openRequests()[i];
+    if (!open.change || open.undo || !open.player.alive()) continue;
+    guarded([number = open.request.number, change = open.change] {
+      auto undo = change();
+      if (const auto changed = findRequest(number); changed != openRequests().end())
+        changed->undo = std::move(undo);
+    });
+  }
+}
+
+// While it exists, the player's record is without what the server may not know yet.
 class Confirmed {
  public:
   Confirmed() { takeBackOpenChanges(); }
   ~Confirmed() {
     takeBackOpenChanges();  // what a listener has changed meanwhile comes after the earlier ones
-    for (std::size_t i = 0; i < openRequests().size(); ++i) {
-      const OpenRequest& open = openRequests()[i];
-      if (!open.change || open.undo || !open.record.alive()) continue;
-      guarded([i, change = open.change] {
-        auto undo = change();
-        openRequests()[i].undo = std::move(undo);
-      });
-    }
+    changeAgain();
   }
   Confirmed(const Confirmed&) = delete;
 };
@@ -120,11 +127,10 @@ void endLoading(const OpenRequest& asked, bool refused) {
 void await(const Request& request, const Bond& owner, Handler handler, AskOptions options) {
   const auto open = findRequest(request.number);
   if (open == openRequests().end()) return;  // the connection ended over it
-  const bool loading = options.loading = options.loading && !options.onlyIfRefused;
   open->owner = owner;
   open->handler = std::move(handler);
   open->options = std::move(options);
-  if (loading) showLoading(true);
+  if (open->options.loading) showLoading(true);
 }
 
 void askLater(OpenRequest asked) {
@@ -171,7 +177,7 @@ void giveUp(unsigned number) {
   if (asked.options.loading) {
     endLoading(asked, true);
     ServerPlugin::timeOut();
-  } else if (!asked.options.onlyIfRefused && asked.owner.alive()) {
+  } else if (!asked.change && asked.owner.alive()) {
     const ServerObject nothing;
     DALCEvent silence(Name{"ANSWER"}, nothing);
     if (asked.options.failed) (*asked.options.failed)(silence);
@@ -222,7 +228,7 @@ void DataAccess::parse(const ServerObject& message) {
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);
-    if (asked && asked->change && asked->record.alive() && !message.has(EsConstants::ACTION_ERROR))
+    if (asked && asked->change && asked->player.alive() && !message.has(EsConstants::ACTION_ERROR))
       asked->change();
     if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
   });
@@ -245,16 +251,15 @@ void ask(Request request, const Object* owner, Handler handler, AskOptions optio
   await(request, Bond(owner), std::move(handler), std::move(options));
 }
 
-void changeNow(const Object* record, Change change, const std::function<Request()>& send,
-               const Object* owner, AskOptions options) {
+void changeNow(Change change, const std::function<Request()>& send, const Object* owner,
+               AskOptions options) {
   auto undo = change();
   const Request request = send();
-  options.onlyIfRefused = true;
+  options.loading = false;
   ask(
       request, owner, [] {}, std::move(options));
   const auto open = findRequest(request.number);
   if (open == openRequests().end()) return;
-  open->record = Bond(record);
   open->change = std::move(change);
   open->undo = std::move(undo);
 }
@@ -266,7 +271,7 @@ AskHooks& askHooks() {
 
 void settleRequests() {
   const auto passed = [](const OpenRequest& open) {
-    return open.options.onlyIfRefused && open.place <= ServerPlugin::engine().handled();
+    return open.change && open.place <= ServerPlugin::engine().handled();
   };
   for (auto& requests = openRequests();;) {
     const auto open = std::ranges::find_if(requests, passed);

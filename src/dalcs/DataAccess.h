@@ -193,8 +193,6 @@ struct AskOptions {
   bool loading = true;
   // After a success the loading window stays: the handler fades it out, or a push follows.
   bool keepLoading = false;
-  // The server answers only to refuse: nothing is shown meanwhile, and silence is no failure.
-  bool onlyIfRefused = false;
   // Tells the answer from pushes and other answers under the same action. Refusals are not tested.
   std::function<bool(const ServerObject&)> accepts{};
   // What a success changes in the player's record. Runs before the handler, even without an owner.
@@ -217,15 +215,16 @@ void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options 
   ask(request, static_cast<const Object*>(owner), Handler(owner, method), std::move(options));
 }
 
-// Changes the player's record and gives what undoes that. It may run several times.
+// Changes the player's record and gives what undoes that. It reads the record anew each time, since
+// it is made again on top of whatever the server tells meanwhile.
 using Change = std::function<std::function<void()>()>;
 
-// For a change that shows before the server has answered, which it does only to refuse. A refusal
-// undoes this change and no other: while a message of the server is taken in, the record is as the
-// server knows it, and what is still open is then changed again on top. `send` runs after the first
-// change.
-void changeNow(const Object* record, Change change, const std::function<Request()>& send,
-               const Object* owner, AskOptions options = {});
+// For a change that shows before the server has answered, which it need do only to refuse. A
+// refusal undoes this change and no other: while a message of the server is taken in, the record is
+// as the server knows it, and what is still open is then changed again on top. `send` runs after
+// the first change.
+void changeNow(Change change, const std::function<Request()>& send, const Object* owner,
+               AskOptions options = {});
 
 // Set by the dialogs.
 struct AskHooks {

@@ -190,7 +190,7 @@ TEST_F(Requests, ChangesStandInTheirOrderAlsoWhenAMessageCausesOne) {
       return [&record, before = std::vector(record.begin(), record.end() - 1)] { record = before; };
     };
     changeNow(
-        owner, change, [=] { return GuildRaidDALC::doSummonRaid(number); }, owner);
+        change, [=] { return GuildRaidDALC::doSummonRaid(number); }, owner);
   };
   add(1);
   GuildDALC::once(GuildDALCEvent::GUILD_CHANGE, owner, [&] { add(2); });

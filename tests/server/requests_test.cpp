@@ -138,7 +138,7 @@ TEST_F(RequestsTest, NoRequestWaitsForEver) {
       {.loading = false, .failed = note("given up")});
   for (const char* name : {"first", "second"}) {
     EXPECT_TRUE(settled());  // the server has taken the first without a word
-    ask(SampleDALC::unheard(), screen, [] {}, {.onlyIfRefused = true, .failed = note(name)});
+    changeNow([] { return [] {}; }, SampleDALC::unheard, screen, {.failed = note(name)});
   }
   SampleDALC::parse(refusal(7, SampleDALC::UNHEARD));
   Loop::step(60'000);

@@ -27,6 +27,8 @@ struct Settings {
 
 }  // namespace
 
+// The server gets all settings at once: with this change also an earlier one, even if it has
+// refused that. So they change as a whole here, too.
 void changeSettings(const std::function<void(Character& player)>& change, const Object* owner,
                     std::function<void()> refused) {
   Character& own = player();
@@ -39,6 +41,6 @@ void changeSettings(const std::function<void(Character& player)>& change, const 
     after.putInto(own);
     return [before, &own] { before.putInto(own); };
   };
-  changeNow(&own, put, [&own] { return CharacterDALC::doSaveConfig(own); }, owner,
+  changeNow(put, [&own] { return CharacterDALC::doSaveConfig(own); }, owner,
             {.failed = std::move(refused)});
 }

@@ -159,9 +159,8 @@ static std::function<void()> wear(Character& player, const Ref<PetData>& pet, in
 void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
                      const Ref<EquipmentData>& piece) {
   if (pet->getEquipmentSlot(slot) == piece) return;
-  changeNow(
-      &player, [=, &player] { return wear(player, pet, slot, piece); },
-      [&] { return PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()); }, &player);
+  changeNow([=, &player] { return wear(player, pet, slot, piece); },
+            [&] { return PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()); }, &player);
 }
 
 bool mayEquip(const Character& player, const PetData& pet) {

@@ -142,10 +142,9 @@ void GemSelectWindow::onSocket() {
 
 void GemSelectWindow::confirm() {
   // Without its fee the gem is refused as well, and that is what the player is told.
-  changeNow(
-      &player(), [fee = fee()] { return payFee(fee); },
-      [this] { return CharacterDALC::doRemoveGold(fee()); }, &player(),
-      {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }, .showError = false});
+  changeNow([fee = fee()] { return payFee(fee); },
+            [this] { return CharacterDALC::doRemoveGold(fee()); }, &player(),
+            {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }, .showError = false});
   dispatch(event::select);
   closeWindow();
 }
