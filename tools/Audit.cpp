@@ -6,6 +6,7 @@
 #include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetTeam.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Loop.h"
@@ -59,8 +60,10 @@ Json holdingsOf(const Character& player) {
             {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
     for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
   }
+  // The guide puts a new pet into the team before the next fight saves it.
   for (const auto& team : player.teams())
-    if (team->isValid()) all["teams"][std::to_string(team->id())] = team->petUIDs();
+    if (team->isValid() && player.railManager()->tutorialComplete())
+      all["teams"][std::to_string(team->id())] = team->petUIDs();
   for (const auto& zone : player.zones()->zones()) {
     const bool rests = zone->resetStamp() > Loop::wallClock();
     // A look at the map makes a record too.

@@ -329,6 +329,15 @@ TEST(Purchases, RestoringGoesOnAfterEveryKindOfAnswer) {
   buyer.expectEven(2, 60);
 }
 
+TEST(Purchases, AStoreThatWasOutOfOrderAtTheStartIsAskedAgain) {
+  Buyer buyer(1);
+  buyer.play(
+      "restart platform=1 switches=billing:fail; login veteran; click shopBtn; "
+      "expect descTxt prices; click RevampedDialogWindow/closeBtn; device billing ok; "
+      "click backBtn; click shopBtn; click RevampedDialogWindow/closeBtn; click backBtn; "
+      "click shopBtn; click rubiesBtn; expect bundle42 4.99 USD");
+}
+
 TEST(Purchases, ALatePriceIsNotTakenForAnotherProducts) {
   Buyer buyer(1);
   std::vector<std::string> prices;

@@ -22,6 +22,7 @@ void AndroidPurchase::create() {
   using Store = PurchaseNativeEvent;
   bridge().on(Store::SERVICE_READY, this, &AndroidPurchase::onReady);
   bridge().on(Store::SERVICE_UNAVAILABLE, this, [this] {
+    wasUnavailable_ = true;
     answer({Answer::PURCHASE_READY, false});
   });
   bridge().on(Store::PRODUCT_DETAILS, this, &AndroidPurchase::onDetails);
@@ -46,10 +47,10 @@ void AndroidPurchase::buy(const std::string& productID) {
 }
 
 void AndroidPurchase::getItemDetails(const std::vector<std::string>& productIDs) {
-  if (running_)
-    bridge().paymentDetails(productIDs);
-  else
-    answer({Answer::ITEM_DETAILS, false});
+  if (running_) return bridge().paymentDetails(productIDs);
+  // For when the player comes back.
+  if (std::exchange(wasUnavailable_, false)) bridge().paymentCreate();
+  answer({Answer::ITEM_DETAILS, false});
 }
 
 void AndroidPurchase::onReady() {

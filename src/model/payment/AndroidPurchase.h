@@ -36,5 +36,5 @@ class AndroidPurchase : public IPurchase {
   void onPurchased(PurchaseNativeEvent& event);
   void onPurchaseFailed(PurchaseNativeEvent& event);
 
-  bool running_ = false;
+  bool running_ = false, wasUnavailable_ = false;
 };
