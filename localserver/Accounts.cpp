@@ -41,6 +41,10 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
       throw DiskTrouble("the folder or the disk can't be written to");
     case SQLITE_IOERR:
       throw DiskTrouble("the disk does not work");
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB:
+      throw std::runtime_error(
+          "accounts.db is damaged. Put a copy in its place, or move it away to begin anew");
   }
   throw std::runtime_error(sqlite3_errmsg(database));
 }
@@ -100,6 +104,9 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   std::error_code ignored;
   if (fs::create_directories(folder, ignored))
     fs::permissions(folder, fs::perms::owner_all, ignored);
+  // It might start nevertheless, and then refuse every log-in.
+  constexpr std::uintmax_t least = 1 << 20;
+  if (fs::space(folder, ignored).available < least) throw DiskTrouble("the disk is full");
   if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
   // What players tell each other is for nobody else on this machine.
   for (const char* part : {"", "-wal", "-shm"})

@@ -52,7 +52,10 @@ int highestLevel(const Server& server, const Player& player, const Json& pet) {
 Json giveExperience(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json pets = Json::array();
-  for (const ServerObject& given : request.getObjects(CHARACTER_PETS)) {
+  const auto& all = request.getObjects(CHARACTER_PETS);
+  if (all.size() > player.state().at(CHARACTER_PETS).size())
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  for (const ServerObject& given : all) {
     Json& pet = petOf(player, given.getInteger(PET_UID));
     const int highest = highestLevel(session.server, player, pet);
     const int before = pet.at(PET_EXP);

@@ -1,5 +1,6 @@
 // The staff's tools. Server lets no request of theirs through before the staff log-in.
 
+#include <set>
 #include <sstream>
 
 #include "dalcs/AdminDALC.h"
@@ -129,11 +130,12 @@ Json sendFromTemplate(Session& session, const ServerObject& request) {
                       .type = stored->at(MESSAGE_TYPE),
                       .link = stored->at(MESSAGE_GONOW_URL),
                       .picture = stored->at(MESSAGE_IMAGE_ASSET)};
+  std::set<const Player*> recipients;
   for (const std::string& playerID : request.getStrings(MESSAGE_RECIPIENT)) {
     const Player* player = server.accounts.withPlayerId(playerID);
     if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
     if (isResident(*player)) throw Refusal{ErrorCode::INVALID_PLAYER};  // they have no mailbox
-    sendMail(server, *player, letter);
+    if (recipients.insert(player).second) sendMail(server, *player, letter);
   }
   return Json::object();
 }

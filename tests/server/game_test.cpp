@@ -188,6 +188,9 @@ TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
   EXPECT_EQ(state()[PET_COLLECTION][PET_LEVELS][4], 10);
   EXPECT_NE(errorOf(give(4, -1)), 0);
   EXPECT_NE(errorOf(give(99, 1)), 0);
+  // Tens of thousands would hold up everybody for seconds.
+  const std::vector<ServerObject> often(100, of(PET_UID, 4).setInteger(PET_EXP, 0));
+  EXPECT_NE(errorOf(client->ask(PETS, 7, ServerObject().setObjects(CHARACTER_PETS, often))), 0);
   EXPECT_EQ(errorOf(give(36, 100'000)), 0);
   state()[CHARACTER_EXP] = 5;
   pet(5)[PET_EXP] = 0;

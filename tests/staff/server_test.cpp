@@ -180,7 +180,7 @@ TEST_F(StaffServer, AttachmentsAreBounded) {
   for (const auto& [item, error] : cases)
     EXPECT_EQ(refusalOf(ADMIN, AdminDALC::SEND_MAIL_FROM_TEMPLATE,
                         {{MESSAGE_TEMPLATE_ID, 1},
-                         {MESSAGE_RECIPIENT, {"K100002"}},
+                         {MESSAGE_RECIPIENT, {"K100002", "k100002"}},  // who gets one all the same
                          {ITEM_LIST, std::vector{item.toJson()}}}),
               error)
         << item.toJson();

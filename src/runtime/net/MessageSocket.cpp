@@ -41,21 +41,21 @@ double milliseconds() {
 // Those who wait take turns: one each time that the thread has looked after all others.
 class Turns {
  public:
-  static void add(std::function<void()> turn) {
-    waiting().push_back(std::move(turn));
-    if (waiting().size() == 1) asio::post(Network::context(), next);
+  void add(std::function<void()> turn) {
+    waiting_.push_back(std::move(turn));
+    if (waiting_.size() == 1) post();
   }
 
  private:
-  static std::deque<std::function<void()>>& waiting() {
-    static auto* all = new std::deque<std::function<void()>>;
-    return *all;
+  void post() {
+    asio::post(Network::context(), [this] {
+      waiting_.front()();
+      waiting_.pop_front();
+      if (!waiting_.empty()) post();
+    });
   }
-  static void next() {
-    waiting().front()();
-    waiting().pop_front();
-    if (!waiting().empty()) asio::post(Network::context(), next);
-  }
+
+  std::deque<std::function<void()>> waiting_;
 };
 
 }  // namespace
@@ -158,10 +158,13 @@ bool MessageSocket::mustWait() {
 }
 
 void MessageSocket::awaitTurn() {
-  if (waiting_.size() > MUCH_WAITING && !ended_)
+  if (waiting_.size() > MUCH_WAITING && !ended_) {
     unread_ = Timer::once(PATIENCE, this, [this] { fail(); });
-  else
-    Turns::add([self = Ref(this)] { self->take(); });
+    return;
+  }
+  // Who has a share doesn't wait for all who have none.
+  static auto *some = new Turns, *none = new Turns;
+  (share_ > 0 ? some : none)->add([self = Ref(this)] { self->take(); });
 }
 
 void MessageSocket::send(const ServerObject& message) {
