@@ -56,8 +56,10 @@ class RevampedChatMuteWindow : public BasicWindow {
       const auto muted = ChatMuteData::listFromEsObject(reply.esob);
       list->refill(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
     };
+    AskOptions options = asModerator();
+    options.loading = false;
     reading_ = &Reading::of(content().child("placeholderTiles"), ChatDALC::doMuteList, show,
-                            asModerator());
+                            std::move(options));
   }
 
   void refresh() { reading_->ask(); }
@@ -124,7 +126,7 @@ AskOptions asModerator() {
   return {.showError = false, .failed = [](DALCEvent& reply) {
             if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
               DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
-            else
+            else if (reply.error())
               DialogManager::showErrorCode(reply.error());
           }};
 }
