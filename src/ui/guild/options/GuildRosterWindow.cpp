@@ -23,13 +23,10 @@ class GuildRosterWindowContent : public GuildWindow {
     Util::onClick(child("demoteBtn"), this, [this] { request(DEMOTE); });
     Util::onClick(child("kickBtn"), this, [this] { request(KICK); });
     choose(nullptr);
-    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildRosterWindowContent::correctRanks);
+    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildRosterWindowContent::follow);
     list_.setEmptyText("So far it is only you. Invite some friends!", "FriendlyPets");
-    Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers, [this](DALCEvent& reply) {
-      members_ = GuildMemberData::listFromEsObject(reply.esob);
-      std::erase_if(members_, [](const auto& member) { return member.charID == player().id(); });
-      showRows();
-    });
+    Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers,
+                {this, &GuildRosterWindowContent::follow});
   }
 
  private:
@@ -39,15 +36,27 @@ class GuildRosterWindowContent : public GuildWindow {
 
   enum Change { PROMOTE = 1, DEMOTE, KICK };
 
-  // Of two officers who promote the same member at once, the second gives a further rank.
-  void correctRanks(DALCEvent& reply) {
-    if (reply.error()) return;
-    bool wrong = false;
-    for (const GuildMemberData& news : GuildMemberData::listFromEsObject(reply.esob)) {
-      const auto member = std::ranges::find(members_, news.charID, &GuildMemberData::charID);
-      if (member != members_.end()) wrong |= std::exchange(member->rank, news.rank) != news.rank;
+  // Members come and go, and of two officers who promote the same one at once, the second gives a
+  // further rank. Those who are known keep their places.
+  void follow(DALCEvent& reply) {
+    if (!reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
+    const std::vector<GuildMemberData> now = GuildMemberData::listFromEsObject(reply.esob);
+    const auto find = [](auto& members, int id) {
+      return std::ranges::find(members, id, &GuildMemberData::charID);
+    };
+    bool changed = std::erase_if(members_, [&](const GuildMemberData& member) {
+      return find(now, member.charID) == now.end();
+    });
+    for (const GuildMemberData& news : now) {
+      const auto member = find(members_, news.charID);
+      if (news.charID == player().id()) continue;
+      if (member == members_.end())
+        members_.push_back(news);
+      else if (std::exchange(member->rank, news.rank) == news.rank)
+        continue;
+      changed = true;
     }
-    if (wrong) showRows();
+    if (changed) showRows();
   }
 
   // Whoever is chosen stays so.
