@@ -223,6 +223,19 @@ TEST_F(Membership, AMemberWhomTwoOfficersPromoteAtOnceShowsTheRankTheyHave) {
   play({"click promoteBtn", R"(expect GuildRosterWindow/GuildMemberTile"Iris"/rankTxt [O])"});
 }
 
+TEST_F(Membership, TheEndOfTheStoryGuildWaitsForWhatThePlayerIsAt) {
+  play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 60'000), "restart",
+        "login staff", "click guildBtn", "expect joinGuildBtn", "click MenuCreditsTile",
+        "expect RevampedShopPopup", "skip 70000", "wait 3000", "gone RevampedGuildJoinWindow",
+        "click RevampedShopPopup/closeBtn", "expect RevampedGuildJoinWindow"});
+}
+
+TEST_F(Membership, TheRosterFollowsWhoComesAndGoes) {
+  open({"hall", "optionsBtn", "rosterBtn", R"(GuildMemberTile"Iris")"});
+  play({"as Petra ask 11 2", R"(gone GuildRosterWindow/GuildMemberTile"Petra")",
+        "expect chosenTxt Iris", "as Iris ask 11 2", "greyed kickBtn"});
+}
+
 TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
   server("refuse 46");

@@ -116,7 +116,7 @@ RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
   Util::anchor(storyCountdown_, Util::POSITION_BOTTOM_RIGHT);
   storyCountdown_->on(event::complete, this, [this] {
     Util::removeObject(DialogManager::getDialogByClass<GuildBuildingWindow>());
-    load();
+    endStory();
   });
 
   player().on(CharacterEvent::GUILD_CHANGE, this,
@@ -132,6 +132,15 @@ GuildBuilding* RevampedGuildPage::building(int type) const {
     if (auto* each = dynamic_cast<GuildBuilding*>(scene.at(i)); each && each->type() == type)
       return each;
   return nullptr;
+}
+
+// The way on leads through a window that covers the others, and home, which closes them. So first
+// the player finishes what they are at, unless it is the search for a guild.
+void RevampedGuildPage::endStory() {
+  const auto* front = dynamic_cast<GameSprite*>(DialogManager::getFrontDialog());
+  const bool busy = front && front->canDoBack;  // which snow has not
+  if (busy && !storyCountdown_->joinWindow()) return Loop::nextFrame(this, [this] { endStory(); });
+  load();
 }
 
 bool RevampedGuildPage::isStoryMode() const {

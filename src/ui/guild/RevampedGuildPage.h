@@ -53,6 +53,7 @@ class RevampedGuildPage : public Page {
 
   void created() override { load(); }
   void load();
+  void endStory();
   void showNameBar(const GuildData* guild);  // may be none
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);

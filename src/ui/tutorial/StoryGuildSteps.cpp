@@ -109,22 +109,15 @@ void injectExpiresSoonNotification(RevampedGuildPage* page) {
 }
 
 void injectExpiredNotification(RevampedGuildPage* page) {
-  if (player().guildData()) return;
-  const auto sayTimesUp = [page] {
-    Oracle::showOracle({.text = "tutorial_story_guild_times_up",
-                        .over = page->blockingWindow() ? page->blockingWindow() : page,
-                        .onAnywhere =
-                            [] {
-                              report(EXPIRED);
-                              report(EXPIRES_SOON);
-                            },
-                        .saysAnywhere = true});
-  };
-  page->storyCountdown().off(event::complete, rail());
-  if (page->storyStatus() == Status::EXPIRED)
-    sayTimesUp();
-  else
-    page->storyCountdown().once(event::complete, rail(), sayTimesUp);
+  if (player().guildData() || page->storyStatus() != Status::EXPIRED) return;
+  Oracle::showOracle({.text = "tutorial_story_guild_times_up",
+                      .over = page->blockingWindow() ? page->blockingWindow() : page,
+                      .onAnywhere =
+                          [] {
+                            report(EXPIRED);
+                            report(EXPIRES_SOON);
+                          },
+                      .saysAnywhere = true});
 }
 
 // The building's first click goes to the guide, and on to the building when she has spoken.
