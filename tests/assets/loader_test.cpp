@@ -53,6 +53,14 @@ TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
   for (int i : {0, 6}) EXPECT_TRUE(AssetLoader::getDisplayAsset(path(i))->loaded()) << i;
 }
 
+TEST_F(Host, AHugePictureInASmallFileIsKeptSmaller) {
+  files[hero] = png(8192, 2048);
+  const auto shown = AssetLoader::getDisplayAsset(hero);
+  settle();
+  ASSERT_TRUE(shown->bitmap());
+  EXPECT_EQ(shown->bitmap()->pixels()->width(), 4096);
+}
+
 TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   const std::string broken = "zembo_assets/broken.png", clip = "zembo_assets/broken.svg",
                     figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png";

@@ -36,7 +36,7 @@ namespace {
 using Json = nlohmann::json;
 
 constexpr std::size_t maxBones = 500, maxSlots = 500, maxKeys = 100000, maxPages = 8;
-constexpr std::size_t maxEntry = 16 << 20, maxPixels = 32 << 20, maxValues = 500000;
+constexpr std::size_t maxEntry = 16 << 20, maxPixels = 4 << 20, maxValues = 500000;
 
 [[noreturn]] void refuse(const std::string& what) { throw std::runtime_error("figure: " + what); }
 

@@ -90,12 +90,16 @@ void Sound::open() {
 Sound Sound::decode(std::string_view file) {
   Sound sound;
   if (!isOpen) return sound;
+  // A small file can last for hours. What is long is streamed.
+  constexpr std::size_t largest = 4 << 20, longest = 64 << 20;  // bytes, packed and unpacked
+  if (file.size() > largest) throw std::runtime_error("a sound is too large");
   static std::mutex mutex;  // the library's decoders share their state
   const std::lock_guard lock(mutex);
   Mix_Chunk* chunk =
       Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1);
   if (!chunk) throw std::runtime_error(std::string("unreadable sound: ") + Mix_GetError());
   sound.data_ = {chunk, Mix_FreeChunk};
+  if (chunk->alen > longest) throw std::runtime_error("a sound is too long");
   return sound;
 }
 

@@ -9,6 +9,7 @@ struct Symbol;
 class PictureFile : public ContentFile {
  public:
   using ContentFile::ContentFile;
+  ~PictureFile() override;
   const Ref<Pixels>& pixels() const { return pixels_; }
   std::size_t decodedBytes() const;
 
