@@ -22,6 +22,8 @@ class PvPQueueWindow : public Visitor {
     tick();
     setVisible(false);
     once(event::toStage, this, [this] { seekRoom(); });
+    // Else it would look for another place in the middle of its way out, and stay.
+    player().on(CharacterEvent::QUEUE_CHANGE, this, [this] { leave(); });
   }
 
  private:
