@@ -228,6 +228,8 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   Droskans::SAVE_STATE().setReducedNotifications(true);
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
   EXPECT_FALSE(notices.visible());
+  push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
+  game.expect("GameNotification", "You are no longer a member of the League Skywardens!");
 }
 
 TEST_F(Pushes, WhatOthersDidIsNoNewsForLongButThePlayersOwnWaitsForRoom) {

@@ -72,6 +72,13 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
   }
 }
 
+// Whoever has done it, it has happened to the player.
+bool isAboutPlayer(int type) {
+  using N = GameNotification;
+  return (type >= N::TYPE_PVP_AI_EVENT_WIN && type <= N::TYPE_GUILD_INVITED) ||
+         type == N::TYPE_GUILD_RANK_CHANGED;
+}
+
 bool isAboutOthers(int type) {
   using N = GameNotification;
   return type == N::TYPE_FRIEND_LOGIN || type == N::TYPE_ITEM_OBTAIN ||
@@ -89,7 +96,7 @@ GameNotification::GameNotification() {
 void GameNotification::addToQueue(int charID, const std::string& name, int type,
                                   const std::string& data) {
   // Who wants to hear less of others still has to know what happens to themselves.
-  const bool own = Character::current() && charID == player().id();
+  const bool own = isAboutPlayer(type) || (Character::current() && charID == player().id());
   if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
   const std::string text = textOf(type, shown(name), data);
   const bool passing = isAboutOthers(type) && !own;
