@@ -39,7 +39,7 @@ class GuildRosterWindowContent : public GuildWindow {
   // Members come and go, and of two officers who promote the same one at once, the second gives a
   // further rank. Those who are known keep their places.
   void follow(DALCEvent& reply) {
-    if (!reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
+    if (reply.error()) return;
     const std::vector<GuildMemberData> now = GuildMemberData::listFromEsObject(reply.esob);
     const auto find = [](auto& members, int id) {
       return std::ranges::find(members, id, &GuildMemberData::charID);
