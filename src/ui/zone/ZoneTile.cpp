@@ -111,7 +111,7 @@ void ZoneTile::showResetTime() {
 void ZoneTile::onClick() {
   if (unlocked_)
     RevampedZoneWindow::open(zone_);
-  else
+  else if (!progress().zoneIsUnlocked(zone_->getDifficulty(difficulty_)))  // or its clouds part now
     DialogManager::showMessage(LangBook::lookupString("zone", "locked_title"), whyLocked());
   GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_SELECT_ZONE);
 }
