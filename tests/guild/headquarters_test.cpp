@@ -169,7 +169,7 @@ TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   server("clock +43260");
   play({"click yesBtn", "until gone RevampedDialogWindow", "click slot2", "click buyBtn"});
   server("clock +86400");
-  play({"click yesBtn", "expect RevampedDialogWindow new goods", "gone \"SOLD\""});
+  play({"expect RevampedDialogWindow new goods", "gone yesBtn", "gone \"SOLD\""});
   EXPECT_EQ(player().credits(), 20'000);
   expectTrueRecord();
 }

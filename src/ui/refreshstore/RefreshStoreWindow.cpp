@@ -69,14 +69,9 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::onClick(*refreshBtn_, this, [this] {
-    confirm(
-        LangBook::lookupString("shop", "buy_refresh_title"),
-        LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
-        [this, day = store_.expiration] {
-          if (day != store_.expiration)  // new goods have come by themselves
-            return DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
-          buyRefresh();
-        });
+    confirm(LangBook::lookupString("shop", "buy_refresh_title"),
+            LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
+            [this] { buyRefresh(); });
   });
 
   countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
@@ -119,6 +114,13 @@ void RefreshStoreWindow::confirm(const std::string& title, const std::string& qu
   const auto dialog =
       make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
   dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));
+  once(event::clear, dialog, [this, dialog = dialog.get()] {
+    dialog->dispatch(START_TWEEN);  // the store comes back
+    dialog->remove();
+    DialogManager::whenUndisturbed(this, [this] {
+      DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
+    });
+  });
   DialogManager::showDialog(dialog, this);
 }
 
@@ -165,4 +167,5 @@ void RefreshStoreWindow::takeStock(DALCEvent& reply) {
   refreshBtn_->offer(true);
   startCountdown();
   update();
+  dispatch(event::clear);  // a question about the old goods
 }

@@ -91,7 +91,17 @@ bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
   return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
 }
 
+void RefreshShopStoreWindow::endWithGoods(GameSprite& window) {
+  once(event::clear, &window, [this, &window] {
+    window.remove();
+    DialogManager::whenUndisturbed(this, [this] {
+      DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
+    });
+  });
+}
+
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
+  const std::pair before(expirationDate_, refreshCount_);
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
     constexpr double aMoment = 5000;  // until goods that have expired already are asked for again
     expirationDate_ = message.getNumber(GUILD_STORE_EXPIRATION_DATE);
@@ -106,6 +116,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   refreshBtn_->offer(true);
   reading_->settle();
   updateGuildStore();
+  if (before != std::pair(expirationDate_, refreshCount_)) dispatch(event::clear);
 }
 
 void RefreshShopStoreWindow::updateGuildStore() {
@@ -133,16 +144,12 @@ void RefreshShopStoreWindow::onLevelChange() {
 
 // The count that goes with the request is the one whose price the player has agreed to.
 void RefreshShopStoreWindow::askForRefresh() {
-  DialogManager::ask(
+  endWithGoods(*DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),
       LangBook::lookupString("shop", "buy_refresh_msg",
                              std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)),
                              CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
-      this, [this, count = refreshCount_, day = expirationDate_] {
-        if (day == expirationDate_) return doForceStoreRefresh(count);
-        // New goods have come by themselves.
-        DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
-      });
+      this, [this, count = refreshCount_] { doForceStoreRefresh(count); }));
 }
 
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {

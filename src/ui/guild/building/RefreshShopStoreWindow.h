@@ -17,6 +17,8 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   ~RefreshShopStoreWindow() override;
 
   void doBuyItem(const GuildBuildingStoreItemData& offer);
+  // For a window about the goods on sale: new ones take it away, and the player is told.
+  void endWithGoods(GameSprite& window);
 
  private:
   bool isForThisStore(const ServerObject& message) const;
