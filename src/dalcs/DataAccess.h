@@ -206,8 +206,8 @@ struct AskOptions {
   bool untilAnswered = false;
 };
 
-// Waits for the answer to a request. The oldest open request of its class and action takes it,
-// after the class's own listeners. An error is shown to the player; anything else goes to the
+// Waits for the answer to a request, also on a slow line or after one that was lost. The class's
+// own listeners hear it first. An error is shown to the player; anything else goes to the
 // handler, which may take a DALCEvent&. Nothing but `apply` runs once the owner is gone.
 void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
 template <class C, class B, class... E>
