@@ -4,6 +4,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/Visitor.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Clicks.h"
@@ -35,14 +36,17 @@ class PvPQueueWindow : public Visitor {
 
   void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
 
+  // The sign stays in reach above its own question.
   void askToLeave() {
-    DialogManager::ask(LangBook::lookupString("pvp", "leave_queue_title"),
-                       LangBook::lookupString("pvp", "leave_queue_msg"), this, [] {
-                         player().setInQueue(false);
-                         PvPDALC::doQueueLeave();
-                       });
+    if (question_) return;
+    question_ = DialogManager::ask(LangBook::lookupString("pvp", "leave_queue_title"),
+                                   LangBook::lookupString("pvp", "leave_queue_msg"), this, [] {
+                                     player().setInQueue(false);
+                                     PvPDALC::doQueueLeave();
+                                   });
   }
 
+  Weak<RevampedDialogWindow> question_;
   int seconds_ = 0;
 };
 
