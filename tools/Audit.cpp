@@ -85,8 +85,10 @@ Json holdingsOf(const Character& player) {
 }
 
 bool agree(const std::string& name, const Json& shown, const Json& kept) {
-  const bool refilling = name.starts_with("/refills") && (shown.is_null() || kept.is_null());
-  return refilling || shown == kept;
+  if (!name.starts_with("/refills") || shown == kept) return shown == kept;
+  if (shown.is_null() || kept.is_null()) return true;
+  // The ticket for an opponent who still waits comes back at a log-in.
+  return name.ends_with("ickets") && kept == shown.get<int>() + 1;
 }
 
 }  // namespace

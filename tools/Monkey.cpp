@@ -82,6 +82,7 @@ class Dice {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
     // A new log-in brings the largest message of all.
     if (game_.line().garbler && below(150) == 0) return {"server drop"};
+    if (below(10) == 0) return {"server refuse 26", move(stage, choices)};
     return {move(stage, choices)};
   }
 
@@ -177,7 +178,10 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   stage_->on(event::close, listener.get(), [&] { ended = true; });
   const auto step = [&] {
     if (std::exchange(ended, false)) take("restart" + wordsOf(launch_));
-    if (has("CharacterLoginWindow") && withinReach("loginBtn")) take("login " + account_);
+    if (has("CharacterLoginWindow") && withinReach("loginBtn")) {
+      take("server refuse 0");
+      take("login " + account_ + " keep");
+    }
     Choices choices(*stage_);
     for (double waited = 0; choices.places.empty(); waited += 1000) {
       if (waited > patience) fail("there is nothing to press");
@@ -200,17 +204,13 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   if (std::ssize(memory.seen) < leastToSee(steps)) fail("the monkey has seen next to nothing");
   if (line_->garbler) return;
 
-  // What a battle brings is the player's only when it has been replayed, and the ticket for an
-  // opponent who still waits comes back at a log-in.
-  const auto isBetween = [&] {
-    return has("BattleScreen") || !has("MenuScreen") || has("PvPPlayerWindow") ||
-           has("RevampedPreBattleSelectWindow");
-  };
-  for (int i = 0; isBetween(); ++i) {
+  // What a battle brings is the player's only when it has been replayed.
+  for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
     if (i > mostStepsToEndABattle) fail("nothing leads back to the main screen");
     step();
     if (!has("BattleScreen")) take("wait 5000");
   }
+  take("server refuse 0");
   take("wait 5000");
   take("audit");
 }
