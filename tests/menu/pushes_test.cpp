@@ -285,6 +285,9 @@ TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
       {"click backBtn", "click guildBtn"},
       {"click backBtn", "click More"},
       {"click MoreInGameWindow/closeBtn", "click Heroes"},
+      {R"(click DroskTile"Aurorix")", "hold SkillAbilityTile#1"},
+      {"release", "click 1 1", "click closeBtn", "click closeBtn", "click eventsBtn",
+       R"(click EventTile"Trade Wind Gauntlet"/enterBtn)"},
   };
   const std::string visitors[] = {"GameNotification", "QuestCompleteSlideOut"};
   const auto expectNothingCovered = [&](const std::string& visitor) {
@@ -293,7 +296,8 @@ TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
     const Rect box = Sight::shownBox(guest).grown(-16 * Droskans::STAGE_SCALE());
     Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
       const auto* field = dynamic_cast<TextField*>(&object);
-      if ((!field || field->text().empty()) && !dynamic_cast<StateButton*>(&object)) return;
+      const bool text = field && !field->text().empty();
+      if (!text && !dynamic_cast<StateButton*>(&object) && object.name != "frame") return;
       const bool apart = guest.contains(&object) || !Sight::shownBox(object).intersects(box);
       EXPECT_TRUE(apart || !Sight::reach(object)) << visitor << " covers " << Sight::pathOf(object);
     });

@@ -46,6 +46,7 @@ BasicWindow::BasicWindow(const BasicWindowOptions& options)
   content_ = &child<Sprite>("mainContentPlaceholder");
   bottom_ = &child<Sprite>("bottomContentsPlaceholder");
   background_->mouseEnabled = false;
+  background_->name = "frame";
   replace(find("mainBackgroundPlaceholder"), background_);
 
   setBottomContent(options.bottomContents);

@@ -5,11 +5,10 @@
 #include "Droskans.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/Motion.h"
-#include "runtime/display/Stage.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
-#include "ui/basicwindow/BasicWindow.h"
 #include "ui/basicwindow/DrawnWindow.h"
+#include "ui/dialog/Celebration.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/Shade.h"
@@ -17,9 +16,11 @@
 
 namespace {
 
-constexpr double period = 100;  // milliseconds
-constexpr double step = 4;      // in which room is looked for
-constexpr double topBar = 50;   // its height
+constexpr double period = 100;   // milliseconds
+constexpr double step = 4;       // in which room is looked for
+constexpr double topBar = 50;    // its height
+constexpr double halfLit = 100;  // what can be read behind a shade that leaves the top clear
+constexpr double corners = 4;    // stand out from a frame
 // Around isles and buildings there is air in the box that takes their clicks.
 constexpr double tall = 150, outline = 0.2;
 
@@ -29,6 +30,12 @@ bool isSeen(const DisplayObject& object) {
 
 bool isPlace(const Sprite& button, const Rect& box) {
   return button.name == "hitbox" || (dynamic_cast<const Clip*>(&button) && box.height > tall);
+}
+
+// Not that of a window which is about to go, or which only keeps clicks away.
+const Shade* darkening(const DisplayObject& window) {
+  const Shade* shade = Shade::of(&window);
+  return shade && shade->strength() > 0 && window.mouseEnabled ? shade : nullptr;
 }
 
 bool isPassing(int layer) {
@@ -45,9 +52,8 @@ Rect wholeOf(const DisplayObject& object) {
 FreeRoom::FreeRoom(const DisplayObject& without) : without_(&without), screen_(Droskans::BOUNDS()) {
   GameContainer& root = *Droskans::CONTAINER();
   if (!root.getLayer(GameContainer::LAYER_TRANSITION).empty()) taken_ = {screen_};
-  // A window shades the screen, but for the top of it at times.
-  const DisplayObject& front = root.stage()->objectAt({1, root.stage()->bounds().bottom() - 1});
-  const int frontLayer = root.layerOf(&front);
+  const int ownLayer = root.layerOf(&without);
+  Rect lit = screen_;
   for (int layer = GameContainer::LAYER_WARNINGS; layer >= 0; --layer) {
     if (isPassing(layer)) continue;
     const Sprite& holder = root.getLayer(layer);
@@ -55,22 +61,22 @@ FreeRoom::FreeRoom(const DisplayObject& without) : without_(&without), screen_(D
       const DisplayObject& object = *holder.at(i);
       const bool window =
           layer > GameContainer::LAYER_PROJECT && layer != GameContainer::LAYER_NOTIFICATION;
-      window ? lookAtWindow(object) : look(object, {}, screen_);
-      const auto* sprite = dynamic_cast<const Sprite*>(&object);
-      // While a window comes in, its layer answers for it.
-      const bool shades = &front == &holder || (sprite && sprite->contains(&front));
-      if (!window || layer != frontLayer || !shades) continue;
-      const Shade* shade = Shade::of(sprite);
-      if (shade && shade->leavesTopClear()) take({0, 0, screen_.width, Shade::CLEAR_TOP}, screen_);
-      return;
+      window ? lookAtWindow(object, lit) : look(object, {}, lit);
+      const Shade* shade = darkening(object);
+      if (!shade) continue;
+      if (layer >= ownLayer) taken_ = {screen_};
+      if (!shade->leavesTopClear()) return;
+      take({0, 0, screen_.width, Shade::CLEAR_TOP}, lit);
+      lit.height = halfLit;
     }
   }
 }
 
 // It counts as a whole, but for what only shades the screen.
-void FreeRoom::lookAtWindow(const DisplayObject& window) {
+void FreeRoom::lookAtWindow(const DisplayObject& window, const Rect& lit) {
+  if (dynamic_cast<const Celebration*>(&window)) return take(screen_, screen_);
   const std::size_t before = taken_.size();
-  look(window, {}, screen_);
+  look(window, {}, lit);
   Rect all;
   for (std::size_t i = before; i < taken_.size(); ++i) all = all.united(taken_[i]);
   taken_.resize(before);
@@ -78,7 +84,7 @@ void FreeRoom::lookAtWindow(const DisplayObject& window) {
     for (int i = 0; i < drawn->count(); ++i)
       if (const DisplayObject& part = *drawn->at(i); part.visible() && part.name != "GameSpriteBG")
         all = all.united(drawn->matrix().apply(part.matrix().apply(part.bounds())));
-  take(all, screen_);
+  take(all, lit);
 }
 
 void FreeRoom::look(const DisplayObject& object, const Matrix& above, Rect shown) {
@@ -101,8 +107,7 @@ void FreeRoom::look(const DisplayObject& object, const Matrix& above, Rect shown
     take(isPlace(*sprite, box) ? box.grown(-outline * box.height) : box, shown);
     if (dynamic_cast<const StateButton*>(sprite)) return;
   }
-  if (const auto* window = dynamic_cast<const BasicWindow*>(sprite))
-    take(place.apply(wholeOf(window->background())), shown);
+  if (sprite->name == "frame") take(above.apply(wholeOf(*sprite)).grown(corners), shown);
   for (int i = 0; i < sprite->count(); ++i) look(*sprite->at(i), place, shown);
 }
 
@@ -147,6 +152,7 @@ std::optional<Rect> FreeRoom::findForSign(double width, double height, bool anyw
 void Visitor::seekRoom() {
   place_.reset();
   if (!watch_) watch_ = Timer::every(period, this, [this] { check(); });
+  Loop::turn().on(event::layout, this, &Visitor::giveWay);
   check();
 }
 
@@ -166,16 +172,20 @@ void Visitor::enter() { Util::fadeIn(this, 0.3); }
 // A request shades the screen for no more than a moment.
 void Visitor::check() {
   if (DialogManager::isLoading()) return;
-  const FreeRoom room(*this);
-  if (place_ && screen_ == Droskans::BOUNDS() && room.has(*place_)) return stay(period);
-  if (std::exchange(place_, {})) {
-    Tween::stop(this);
-    return animate(this, period / 1000, {.alpha = 0}, {.done = [this] { setVisible(false); }});
-  }
+  if (place_) return stay(period);
   screen_ = Droskans::BOUNDS();
-  place_ = settle(room);
+  place_ = settle(FreeRoom(*this));
   if (!place_) return;
   Tween::stop(this);
   setVisible(true);
   enter();
+}
+
+// Before the first picture in which it would be in the way.
+void Visitor::giveWay() {
+  if (!watch_ || !place_ || DialogManager::isLoading()) return;
+  if (screen_ == Droskans::BOUNDS() && FreeRoom(*this).has(*place_)) return;
+  place_.reset();
+  Tween::stop(this);
+  animate(this, 0.1, {.alpha = 0}, {.done = [this] { setVisible(false); }});
 }

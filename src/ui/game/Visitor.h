@@ -16,7 +16,8 @@ class KeepsRoom {
 Rect wholeOf(const DisplayObject& object);
 
 // The parts of the screen where nothing stands that the player reads or presses now: no text, no
-// button, no window. What a window shades does not count. All in design units.
+// button, no window. What a window shades does not count, and is no place for a visitor either. All
+// in design units.
 class FreeRoom {
  public:
   // As the screen is but for this object.
@@ -31,7 +32,7 @@ class FreeRoom {
   std::optional<Rect> findForSign(double width, double height, bool anywhere = false) const;
 
  private:
-  void lookAtWindow(const DisplayObject& window);
+  void lookAtWindow(const DisplayObject& window, const Rect& lit);
   void look(const DisplayObject& object, const Matrix& above, Rect shown);
   void take(const Rect& box, const Rect& shown);
 
@@ -62,6 +63,7 @@ class Visitor : public GameSprite, public KeepsRoom {
 
  private:
   void check();
+  void giveWay();
 
   std::optional<Rect> place_;
   Rect screen_;  // when it took the place

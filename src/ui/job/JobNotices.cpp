@@ -64,9 +64,7 @@ QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
 
 // One after another: several tasks may end at once.
 std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
-  if (Util::getChildByClass<QuestCompleteSlideOut>(parent()) != this ||
-      DialogManager::getDialogByClass<Celebration>())
-    return {};
+  if (Util::getChildByClass<QuestCompleteSlideOut>(parent()) != this) return {};
   // Seen before something came in its way.
   if (timeLeft_ <= STAY - ENOUGH) {
     Loop::nextFrame(this, [this] { remove(); });

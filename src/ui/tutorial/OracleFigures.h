@@ -1,13 +1,13 @@
 #pragma once
 
 #include "model/dialog/DialogBook.h"
-#include "ui/game/GameSprite.h"
+#include "ui/game/Visitor.h"
 
 class TextField;
 
 // Maple, who shows new players around. Her figures only speak: they take no input, and know nothing
 // of the tutorial. Each shows its art's "bubble" with a "speechTxt" in it.
-class OracleBase : public GameSprite {
+class OracleBase : public GameSprite, public KeepsRoom {
  public:
   using Mappings = DialogFrameRef::Mappings;
 
@@ -17,6 +17,7 @@ class OracleBase : public GameSprite {
 
   virtual void tweenIn() = 0;
   void tweenOut() override;
+  Rect keptRoom() const override { return wholeOf(*this); }
 
  protected:
   explicit OracleBase(const char* symbol);

@@ -92,6 +92,7 @@ class OracleHolder : public GameSprite {
   Lifted& offer(DisplayObject& object);
   void stackLifted();
   void addPrompt();
+  void placePrompt();
   void follow();
   bool isInTheWay();
   void placeSmallGuide();
@@ -104,6 +105,7 @@ class OracleHolder : public GameSprite {
   const Ref<OracleBase> oracle_;  // or none
   std::vector<Lifted*> lifted_;
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
+  Sprite* prompt_ = nullptr;  // or none
   bool probing_ = false;
   bool seen_ = false;  // for long enough that a click anywhere is meant for this lesson
 };
@@ -163,11 +165,28 @@ void OracleHolder::stackLifted() {
 }
 
 void OracleHolder::addPrompt() {
-  Sprite& prompt = add(Art::create("OraclePrompt"));
-  prompt.child<TextField>("promptTxt")
+  prompt_ = &add(Art::create("OraclePrompt"));
+  prompt_->child<TextField>("promptTxt")
       .setText(std::string("(") + (AppInfo::isMobile() ? "Tap" : "Click") +
                " anywhere to continue)");
-  Util::anchor(&prompt, Util::POSITION_CENTER);
+  Util::anchor(prompt_, Util::POSITION_CENTER);
+}
+
+// In the middle, or else below or above what the guide speaks of there.
+void OracleHolder::placePrompt() {
+  constexpr double step = 6, farthest = 120, bob = 20;
+  const Rect rest = prompt_->bounds(this);
+  const auto hidesNothing = [&](double way) {
+    const Rect box{rest.x, rest.y + way, rest.width, rest.height};
+    const auto hidden = [&](const DisplayObject* object, double around) {
+      return object->visible() && object->bounds(this).grown(around).intersects(box);
+    };
+    return std::ranges::none_of(lifted_, [&](auto* lifted) { return hidden(lifted, 0); }) &&
+           std::ranges::none_of(arrows_, [&](auto& pair) { return hidden(pair.second, bob); });
+  };
+  for (double direction : {step, -step})
+    for (double way = 0; std::abs(way) <= farthest; way += direction)
+      if (hidesNothing(way)) return prompt_->setShift({0, way});
 }
 
 void OracleHolder::follow() {
@@ -191,6 +210,7 @@ void OracleHolder::follow() {
   if (dynamic_cast<OracleSmall*>(oracle_.get())) placeSmallGuide();
   if (auto* large = dynamic_cast<OracleLarge*>(oracle_.get())) raiseBubble(*large);
   if (wasShown) return;
+  if (prompt_) placePrompt();
   if (oracle_) oracle_->tweenIn();
   seen_ = false;
   Loop::later(DOUBLE_CLICK, this, [this] { seen_ = true; });
