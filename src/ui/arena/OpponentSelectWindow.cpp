@@ -83,6 +83,7 @@ OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
   Util::onClick(child("playBtn"), this, &OpponentSelectWindow::play);
   Util::onClick(child("backBtn"), this, &OpponentSelectWindow::fleeAndClose);
   listenForBack([this] { fleeAndClose(); });
+  Util::fadeIn(this, 0.25);
 }
 
 void OpponentSelectWindow::showGround() {

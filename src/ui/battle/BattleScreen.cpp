@@ -27,6 +27,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/OneLine.h"
 #include "utility/Format.h"
 
 namespace {
@@ -195,8 +196,8 @@ void BattleScreen::showSides() {
 
   const BattlePlayer* opponent = getCPUPlayer();
   const bool human = opponent && !opponent->playerID().empty();
-  Util::setFittedText(child<TextField>("playerNameTxt"), human ? me_->name() : "");
-  Util::setFittedText(child<TextField>("opponentNameTxt"), human ? opponent->name() : "");
+  Util::writeName(child<TextField>("playerNameTxt"), human ? me_->name() : "");
+  Util::writeName(child<TextField>("opponentNameTxt"), human ? opponent->name() : "");
   for (const char* piece : {"pointBG", "pointTxt"})
     child(piece).setVisible(kind().has(BattleKind::POINTS));
   setPoints(me_->points);

@@ -113,7 +113,7 @@ void BattleScreen::updateButtons(bool updateCooldowns) {
 
 void BattleScreen::createAbilityTiles() {
   DisplayObject& backdrop = child("containerBottomCenter");
-  const double shown = backdrop.alpha();
+  const double shown = backdrop.alpha(), before = tiles_.empty() ? 0 : abilities_->alpha();
   removeAbilityTiles();
   BattlePet* pet = me_->currentPet();
   if (!pet) return;
@@ -140,7 +140,8 @@ void BattleScreen::createAbilityTiles() {
   backdrop.setWidth(width + 30);
   backdrop.setAlpha(shown);
   animate(&backdrop, 0.5 * speed_, {.alpha = 1});
-  Util::fadeIn(abilities_, 0.5 * speed_);
+  abilities_->setAlpha(before);  // those that are there already don't blink
+  animate(abilities_, 0.5 * speed_, {.alpha = 1});
 }
 
 // Tiles that fade are no longer those of the bar.

@@ -20,7 +20,6 @@ constexpr double period = 100;   // milliseconds
 constexpr double step = 4;       // in which room is looked for
 constexpr double topBar = 50;    // its height
 constexpr double halfLit = 100;  // what can be read behind a shade that leaves the top clear
-constexpr double corners = 4;    // stand out from a frame
 // Around isles and buildings there is air in the box that takes their clicks.
 constexpr double tall = 150, outline = 0.2;
 
@@ -107,7 +106,7 @@ void FreeRoom::look(const DisplayObject& object, const Matrix& above, Rect shown
     take(isPlace(*sprite, box) ? box.grown(-outline * box.height) : box, shown);
     if (dynamic_cast<const StateButton*>(sprite)) return;
   }
-  if (sprite->name == "frame") take(above.apply(wholeOf(*sprite)).grown(corners), shown);
+  if (sprite->name == "frame") take(above.apply(wholeOf(*sprite)), shown);
   for (int i = 0; i < sprite->count(); ++i) look(*sprite->at(i), place, shown);
 }
 

@@ -52,9 +52,9 @@ void toBuilding(Job job) {
 }
 
 void toMap(Job job) {
-  goTo(Page::PAGE_QUEST);
   menu().zoneDifficultySelect().setSelect(std::clamp<int>(
       job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
+  goTo(Page::PAGE_QUEST);
   if (auto* map = dynamic_cast<ZonePage*>(menu().getPage(Page::PAGE_QUEST))) map->showOpenZone();
 }
 

@@ -21,6 +21,7 @@
 #include "ui/pvp/PvPLists.h"
 #include "ui/pvp/PvPPlayerWindow.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
@@ -74,6 +75,7 @@ PvPWindowContent::PvPWindowContent(int eventType) : kind_(GauntletKind::of(event
   for (Name change : {CharacterEvent::TICKET_CHANGE, kind_.ticketSecondsChange})
     player().on(change, this, &PvPWindowContent::updateTicketInfo);
   Timer::every(1000, this, [this] { showTime(); });
+  Util::fadeIn(this, 0.25);
 
   updateEvent();
   updateTicketInfo();

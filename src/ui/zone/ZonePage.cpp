@@ -146,12 +146,14 @@ void ZonePage::update() {
     if (tile != newlyOpen_) tile->update();
 }
 
-// The map changes while the flash covers it.
+// The map changes while the flash covers it, if the player sees it.
 void ZonePage::onDifficultyChange() {
-  Util::flashyCircle(this, 700, 0, 0x000000);
-  Loop::later(0.5, this, [this] {
+  const auto change = [this] {
     for (const Ref<ZoneTile>& tile : tiles_) tile->createTimerAndTile();
-  });
+  };
+  if (!stage()) return change();
+  Util::flashyCircle(this, 700, 0, 0x000000);
+  Loop::later(0.5, this, change);
 }
 
 int ZonePage::countCompletedZones() const {
