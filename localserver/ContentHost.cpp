@@ -64,19 +64,23 @@ namespace {
 
 constexpr int THREADS = 32;
 // For how many milliseconds a client may keep its thread waiting in all: the more others wait for a
-// thread, the less.
-constexpr int PATIENCE = 3000, LEAST_PATIENCE = 100;
+// thread, the less. By then the request of an honest one has arrived, though it may read slowly.
+constexpr int PATIENCE = 3000, LEAST_TO_READ = 100;
 
 // A connection that gives up on a client who sends or reads by the drop.
 class Line : public httplib::Stream {
  public:
-  Line(int socket, int patience) : socket_(socket), left_(std::chrono::milliseconds(patience)) {}
+  Line(int socket, int waiting)
+      : socket_(socket),
+        toSend_(std::chrono::milliseconds(waiting < THREADS ? PATIENCE / (1 + waiting) : 0)),
+        toRead_(std::chrono::milliseconds(
+            std::max(PATIENCE / (1 + waiting / THREADS), LEAST_TO_READ))) {}
 
   bool is_readable() const override { return begin_ < end_ || await(POLLIN, 0); }
   bool is_writable() const override { return await(POLLOUT, 0); }
   ssize_t read(char* to, std::size_t size) override {
     if (begin_ == end_) {
-      if (!patient(POLLIN)) return -1;
+      if (!patient(POLLIN, toSend_)) return -1;
       const ssize_t got = recv(socket_, received_.data(), received_.size(), 0);
       if (got <= 0) return got;
       begin_ = 0;
@@ -88,7 +92,7 @@ class Line : public httplib::Stream {
     return static_cast<ssize_t>(size);
   }
   ssize_t write(const char* from, std::size_t size) override {
-    return patient(POLLOUT) ? send(socket_, from, size, MSG_NOSIGNAL | MSG_DONTWAIT) : -1;
+    return patient(POLLOUT, toRead_) ? send(socket_, from, size, MSG_NOSIGNAL | MSG_DONTWAIT) : -1;
   }
   void get_remote_ip_and_port(std::string&, int&) const override {}
   void get_local_ip_and_port(std::string&, int&) const override {}
@@ -99,18 +103,18 @@ class Line : public httplib::Stream {
     pollfd waiting{socket_, event, 0};
     return poll(&waiting, 1, milliseconds) > 0;
   }
-  bool patient(short event) {
+  bool patient(short event, std::chrono::microseconds& left) {
     using Clock = std::chrono::steady_clock;
     const auto began = Clock::now();
-    const bool ready = await(event, static_cast<int>(left_.count() / 1000));
-    left_ = std::max(
-        left_ - std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - began),
-        std::chrono::microseconds(0));
+    const bool ready = await(event, static_cast<int>(left.count() / 1000));
+    left =
+        std::max(left - std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - began),
+                 std::chrono::microseconds(0));
     return ready;
   }
 
   const int socket_;
-  std::chrono::microseconds left_;
+  std::chrono::microseconds toSend_, toRead_;  // the client
   std::array<char, 4096> received_;
   std::size_t begin_ = 0, end_ = 0;
 };
@@ -145,9 +149,12 @@ class Host : public httplib::Server {
     });
   }
 
+  // The library lets five callers wait, and the others try again after a second or more.
+  void letManyCall() { ::listen(svr_sock_, SOMAXCONN); }
+
  private:
   bool process_and_close_socket(int socket) override {
-    Line line(socket, std::max(PATIENCE / (1 + waiting_ / THREADS), LEAST_PATIENCE));
+    Line line(socket, waiting_);
     bool closed = false;
     const bool done = process_request(line, true, closed, nullptr);
     shutdown(socket, SHUT_RDWR);
@@ -190,6 +197,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
   else if (server_->bind_to_port("127.0.0.1", port))
     port_ = port;
   if (port_ <= 0) throw std::runtime_error("the content port is taken");
+  static_cast<Host&>(*server_).letManyCall();
   thread_ = std::thread([this] { server_->listen_after_bind(); });
 }
 
