@@ -74,9 +74,13 @@ TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
   field->setEditable(true);
   window->add(field);
   stage->setFocus(field);
-  stage->typeText("Half a ");
+  stage->composeText("はん", 2);  // the player looks for the right signs
   Ref<BasicWindow> news;
   DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  wait(5000);
+  EXPECT_FALSE(news);
+  stage->composeText("", 0);
+  stage->typeText("Half a ");
   wait(5000);
   EXPECT_FALSE(news);
   stage->typeText("line");

@@ -224,8 +224,9 @@ bool Stage::wantsText() const {
 
 bool Stage::typing() const {
   constexpr double pause = 1000;  // from one line to the next
-  return wantsText() &&
-         (static_cast<TextField&>(*focus_.get()).length() > 0 || Loop::now() - typedAt_ < pause);
+  if (!wantsText()) return false;
+  const auto& field = static_cast<TextField&>(*focus_.get());
+  return field.length() > 0 || field.composing() || Loop::now() - typedAt_ < pause;
 }
 
 void Stage::focusNextField(bool backwards) {
