@@ -170,7 +170,13 @@ Json Session::enterGame(Player& entering) {
   if (server.accounts.isLeftOut(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
   if (entering.session) entering.session->close();
-  Json record = playerRecord(server, entering);
+  Json record;
+  try {
+    record = playerRecord(server, entering);
+  } catch (const Json::exception& error) {
+    server.accounts.leaveOut(entering, error.what());
+    throw Refusal{ErrorCode::LOGIN_ERROR};
+  }
   player = &entering;
   player->session = this;
   server.ifTakenBack([this] { server.change([this] { leaveGame(); }); });

@@ -151,7 +151,8 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   server->control("friends veteran newcomer");
   server->control("mail newcomer {}");
   for (const std::string damage :
-       {"'x' || substr(state, 2)", "replace(state, '\"cha1\"', '\"chq1\"')"}) {
+       {"'x' || substr(state, 2)", "replace(state, '\"cha1\"', '\"chq1\"')",
+        "replace(state, '\"job0\"', '\"jab0\"')"}) {
     SCOPED_TRACE(damage);
     server = nullptr;
     query(file, "CREATE TABLE IF NOT EXISTS whole AS SELECT * FROM states WHERE id = 2");
@@ -161,10 +162,10 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
     const std::string damaged = query(file, veteran);
     testing::internal::CaptureStderr();
     restart();
+    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::AllOf(testing::HasSubstr(file), testing::HasSubstr("veteran@local.test")));
 
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
     const auto client = make<Client>(*server);
     EXPECT_EQ(errorOf(client->enter("newcomer@local.test")), 0);  // a friend of the player
     EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
