@@ -221,6 +221,7 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   notices.addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
   game.wait(11'700);
   EXPECT_EQ(ticker(), "Ada has logged in");
+  EXPECT_NEAR(notices.x(), Droskans::CENTER().x, 1);
   game.wait(160);
   EXPECT_EQ(ticker(), "Ada now has the highest Gauntlet run with 12,345 points!");
   game.untilGone("GameNotification");

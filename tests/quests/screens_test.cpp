@@ -176,6 +176,12 @@ TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
         "expect QuestCompleteSlideOut", "key F1", "gone AdminWindow"});
 }
 
+TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {
+  play({"login veteran", "click HomePageQuestButton/JobNPCTile", "click gotoButton", "wait 500"});
+  const auto sky = game.screenshot()->at(250, 70);
+  EXPECT_GT(sky >> 8 & 0xFF, 60u);  // its green
+}
+
 TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   server("set veteran cha44/3/ach1 24");
   server("set veteran cha44/3/ach2 0");

@@ -138,11 +138,13 @@ std::optional<Rect> FreeRoom::findForSign(double width, double height, bool anyw
   constexpr double edge = 2;
   const double top = screen_.y + topBar + edge, lowest = screen_.bottom() - edge - height;
   const Rect wish{screen_.center().x - width / 2, 0, width, height};
-  const auto from = [&](double y, double towards) {
-    return find({wish.x, y, width, height}, towards);
+  const auto from = [&](double y, double towards, bool aside = true) {
+    return find({wish.x, y, width, height}, towards, aside);
   };
   if (anywhere) return from(top, lowest);
-  auto place = from(top, top + height + 2 * step);  // perhaps below another
+  const double belowAnother = top + height + 2 * step;
+  auto place = from(top, belowAnother, false);
+  if (!place) place = from(top, belowAnother);
   if (!place) place = from(screen_.y + edge, top);
   if (!place) place = from(lowest, lowest - topBar);
   return place;
@@ -183,8 +185,10 @@ void Visitor::check() {
 // Before the first picture in which it would be in the way.
 void Visitor::giveWay() {
   if (!watch_ || !place_ || DialogManager::isLoading()) return;
-  if (screen_ == Droskans::BOUNDS() && FreeRoom(*this).has(*place_)) return;
+  const bool sameScreen = screen_ == Droskans::BOUNDS();
+  if (sameScreen && FreeRoom(*this).has(*place_)) return;
   place_.reset();
   Tween::stop(this);
+  if (!sameScreen) return setVisible(false);
   animate(this, 0.1, {.alpha = 0}, {.done = [this] { setVisible(false); }});
 }
