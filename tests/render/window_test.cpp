@@ -180,9 +180,9 @@ struct InputTest : WindowTest {
     event.key.keysym.mod = modifiers;
     SDL_PushEvent(&event);
   }
-  static void pushText(const char* text) {
-    SDL_Event event{SDL_TEXTINPUT};
-    std::strcpy(event.text.text, text);
+  static void pushText(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
+    SDL_Event event{type};
+    std::strcpy(type == SDL_TEXTINPUT ? event.text.text : event.edit.text, text);
     SDL_PushEvent(&event);
   }
   static void pushMove(int x, int y) {
@@ -297,6 +297,15 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   pushText("x");
   runFor(0.05);
   EXPECT_EQ(field->text(), "h\u00e9");
+  // An input method composes and types without any key.
+  pushKey(SDLK_x, 0, SDL_KEYUP);
+  pushText("\u306b", SDL_TEXTEDITING);
+  runFor(0.05);
+  EXPECT_TRUE(field->composing());
+  pushText("", SDL_TEXTEDITING);
+  pushText("\u65e5\u672c");
+  runFor(0.05);
+  EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
 }
 
 TEST_F(InputTest, ClosingTheWindowEndsTheLoop) {

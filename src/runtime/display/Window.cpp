@@ -364,24 +364,23 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 void Window::takeKey(const SDL_KeyboardEvent& key) {
   const int code = keyCode(key.keysym.sym);
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
-  if (key.type == SDL_KEYUP)
-    stage_->releaseKey(code, ctrl, shift);
-  else
-    typing_ = stage_->pressKey(code, ctrl, shift);
+  if (key.type == SDL_KEYUP) stage_->releaseKey(code, ctrl, shift);
+  // An input method and a keyboard on the screen also type without any key.
+  typing_ = key.type == SDL_KEYUP || stage_->pressKey(code, ctrl, shift);
 }
 
 // Follows what the stage shows by now.
 void Window::updatePointerAndKeyboard() {
   SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
   if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
-  const bool wanted = stage_->wantsText();
-  if (wanted == SDL_IsTextInputActive()) return;
-  if (!wanted) {
-    SDL_StopTextInput();
-    return;
-  }
-  const Rect field = stage_->focus()->bounds(stage_);
+  DisplayObject* typedInto = stage_->wantsText() ? stage_->focus() : nullptr;
+  const bool wanted = typedInto, active = SDL_IsTextInputActive();
+  if (typedInto == typedInto_.get() && wanted == active) return;
+  typedInto_ = typedInto;
+  if (!wanted) return SDL_StopTextInput();
+  SDL_ClearComposition();  // it belongs to the field before
+  const Rect field = typedInto->bounds(stage_);
   const SDL_Rect area{toInt(field.x), toInt(field.y), toInt(field.width), toInt(field.height)};
   SDL_SetTextInputRect(&area);
-  SDL_StartTextInput();
+  if (!active) SDL_StartTextInput();
 }

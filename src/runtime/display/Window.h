@@ -66,4 +66,5 @@ class Window : public Object {
   double touchedAt_ = 0;
   int frames_ = 0;
   std::optional<Point> movedTo_;
+  Weak<DisplayObject> typedInto_;
 };
