@@ -145,11 +145,11 @@ void giveOpened(const Server& server, Player& player, const Item& item, Json& gi
     if (gift.type == PET) boastOf(server, player, gift);
     return given.push_back(give(server, player, gift));
   }
-  const pugi::xml_node bag = withId(server.data.root("GrabBagBook.xml"), item.id);
-  const auto contents = bag.child("items").children("item");
-  if (contents.empty()) return;
-  for (int i = 0; i < item.count * bag.attribute("roll").as_int(); ++i)
-    giveOpened(server, player, Item(draw(player, {contents.begin(), contents.end()})), given);
+  // A bag that was won holds what the one in the shop does.
+  for (int i = 0; i < item.count; ++i)
+    for (Json& content :
+         giveContents(server, player, {item.id, findBundle(server, player, item.id)}))
+      given.push_back(std::move(content));
 }
 
 Json addVipPoints(const Server& server, Player& player, int points) {

@@ -173,13 +173,16 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
 }
 
 TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
+  server->data.put("BundleBook.xml", R"(<x><bundle id="2" type="grabbag"><items>
+      <item type="gem" id="5"/></items></bundle></x>)");
   pugi::xml_document rewards;
   rewards.load_string("<item type='pet' id='1'/><item type='grabbag' id='2' qty='2'/>");
   const int pets = achieved(3);
   Json given;
   server->change([&] { given = giveRewards(*server, player(), rewards); });
-  ASSERT_EQ(given.size(), 5u);  // this bag has two draws
+  ASSERT_EQ(given.size(), 3u);
   EXPECT_EQ(given[0].at(ITEM_TYPE), SHARD);
+  EXPECT_EQ(given[2].at(ITEM_TYPE), GEM);  // as the shop's bag of that number
   EXPECT_EQ(countOf(player(), GRABBAG, 2), 0);
   EXPECT_EQ(achieved(3), pets + 1);
 }
