@@ -176,10 +176,11 @@ TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
 }
 
 TEST_F(Pushes, AQuestThatIsPaidInABattleIsToldAfterIt) {
-  play({"server set veteran cha38 []", "login veteran", "server fight veteran 1 0 3",
-        "until ability0", R"(server push 9 2 {"cha37": [], "cha38": [4]})", "wait 1000",
-        "gone JobCompletePopup", "click autoPlayBtn", "until RevampedVictoryWindow",
-        "click nextBtn", "until JobCompletePopup"});
+  play({"server set veteran cha38 []", "login veteran", "server fight veteran 1 0 3", "wait 200",
+        R"(server push 9 2 {"cha37": [], "cha38": [4]})", "until ability0",
+        R"(server push 9 2 {"cha37": [], "cha38": [4, 5]})", "wait 1000", "gone JobCompletePopup",
+        "click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn",
+        "until JobCompletePopup#2"});
 }
 
 TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {

@@ -67,9 +67,7 @@ JobPushes::JobPushes(MenuScreen& menu)
   take<JobDALC>(JobDALCEvent::DAILY_JOB_RESET, &JobPushes::onDailyReset, errorsToo);
   take<JobDALC>(JobDALCEvent::JOB_SLIDEOUT, &JobPushes::onJobSlideOut);
   Droskans::CONTAINER()->on(event::transitionEnd, this, &JobPushes::showCompletedJobs);
-  menu.on(MenuScreen::SHOW_POPUPS, this, [this] {
-    if (!menu_.battleScreen()) showCompletedJobs();
-  });
+  menu.on(MenuScreen::SHOW_POPUPS, this, &JobPushes::showCompletedJobs);
 }
 
 void JobPushes::leaveTo(GameSprite& window, int jobID) {
@@ -148,6 +146,7 @@ void JobPushes::onJobSlideOut(Message news) {
 }
 
 void JobPushes::showCompletedJobs() {
+  if (menu_.battleScreen()) return;  // a wipe also leads into one
   for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
     DialogManager::showOn(GameContainer::LAYER_WARNINGS,
                           make<JobCompletePopup>(finishedJob(jobs.back().id), jobs.back().given));

@@ -114,14 +114,18 @@ void RefreshStoreWindow::confirm(const std::string& title, const std::string& qu
   const auto dialog =
       make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
   dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));
-  once(event::clear, dialog, [this, dialog = dialog.get()] {
-    dialog->dispatch(START_TWEEN);  // the store comes back
-    dialog->remove();
-    DialogManager::whenUndisturbed(this, [this] {
-      DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
+  endWithGoods(*dialog, *this, name_);
+  DialogManager::showDialog(dialog, this);
+}
+
+void endWithGoods(BasicWindow& window, BasicWindow& store, const std::string& nameOfStore) {
+  store.once(event::clear, &window, [&window, &store, nameOfStore] {
+    window.dispatch(BasicWindow::START_TWEEN);  // a store that was hidden for it comes back
+    window.remove();
+    DialogManager::whenUndisturbed(&store, [nameOfStore] {
+      DialogManager::showError(LangBook::lookupString("error", "refresh_sync", nameOfStore));
     });
   });
-  DialogManager::showDialog(dialog, this);
 }
 
 void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {

@@ -91,15 +91,6 @@ bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
   return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
 }
 
-void RefreshShopStoreWindow::endWithGoods(GameSprite& window) {
-  once(event::clear, &window, [this, &window] {
-    window.remove();
-    DialogManager::whenUndisturbed(this, [this] {
-      DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
-    });
-  });
-}
-
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   const std::pair before(expirationDate_, refreshCount_);
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {

@@ -2,6 +2,7 @@
 
 #include "model/guild/GuildBuildingStoreItemData.h"
 #include "ui/guild/building/GuildBuildingWindow.h"
+#include "ui/refreshstore/RefreshStoreWindow.h"
 
 class CountDownTimer;
 class DALCEvent;
@@ -17,8 +18,7 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   ~RefreshShopStoreWindow() override;
 
   void doBuyItem(const GuildBuildingStoreItemData& offer);
-  // For a window about the goods on sale: new ones take it away, and the player is told.
-  void endWithGoods(GameSprite& window);
+  void endWithGoods(BasicWindow& window) { ::endWithGoods(window, *this, name_); }
 
  private:
   bool isForThisStore(const ServerObject& message) const;
