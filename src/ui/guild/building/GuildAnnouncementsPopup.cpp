@@ -7,6 +7,7 @@
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
+#include "runtime/core/Tween.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
 #include "ui/utility/Clicks.h"
@@ -89,7 +90,9 @@ class GuildAnnouncementsContent : public GuildWindow {
     ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
         [this] {
           showSaved();
-          Util::flash(this);
+          // So large a sheet would be glaring in white.
+          Tween::value(this, 60, 0, 0.4,
+                       [this](double light) { Util::offsetColorTransform(this, light); });
         },
         {.apply = [](DALCEvent& reply) { storeAnnouncement(reply); },
          .showError = false,
