@@ -423,6 +423,10 @@ TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
   play({"gone announcements/glow", "click backBtn", "click eventsBtn", "gone Chat/badge",
         "click backBtn", "click More", "click friendsBtn", "gone unreadIcon"});
   play({"restart", "login veteran", "gone Chat"});
+  // A guest of the story guild stays there.
+  play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 3600'000),
+        "restart", "login staff", "click guildBtn", "expect joinGuildBtn", "click Chat",
+        "click noBtn", "wait 700", "click yesBtn", "gone Chat", "expect joinGuildBtn"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {

@@ -47,9 +47,10 @@ void askIfTooYoung(const Object* owner) {
     MenuScreen& menu = *MenuScreen::current();
     menu.chatButton().setVisible(false);
     if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
-    // No mark asks any more to read what stays closed.
+    // No mark asks any more to read what stays closed. Without a guild there is none of its news,
+    // and guests would be sent home.
     player().dispatch(CharacterEvent::FRIEND_CHANGE);
-    player().dispatch(CharacterEvent::GUILD_CHANGE);
+    if (player().guildData()) player().dispatch(CharacterEvent::GUILD_CHANGE);
   });
 }
 
