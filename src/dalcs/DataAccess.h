@@ -229,8 +229,8 @@ void changeNow(Change change, const std::function<Request()>& send, const Object
 // Set by the dialogs.
 struct AskHooks {
   std::function<void(bool shown)> loading;
-  std::function<void(int code, bool awaited)>
-      showErrorCode;  // the player saw that they had to wait
+  // `awaited`: the player saw that they had to wait.
+  std::function<void(int code, bool awaited)> showErrorCode;
 };
 AskHooks& askHooks();
 

@@ -262,8 +262,8 @@ class Reader {
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
   int parts_ = 0;
   double area_ = 0;
-  double growth_ =
-      1;  // of the longer side, for which pictures are drawn, by all around the element
+  // Of the longer side, for which pictures are drawn, by all that is around the element.
+  double growth_ = 1;
   std::size_t text_ = 0;
 };
 

@@ -52,6 +52,7 @@ void toBuilding(Job job) {
 }
 
 void toMap(Job job) {
+  // Before the player sees the map, which flashes when it changes.
   menu().zoneDifficultySelect().setSelect(std::clamp<int>(
       job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
   goTo(Page::PAGE_QUEST);
