@@ -157,8 +157,8 @@ TEST_F(Mail, TheTickerKeepsOffAnOpenMessage) {
   play({"server guild veteran none", "login veteran", "server guild veteran MossyPaws",
         "click Mail", "click viewNewBtn", "wait 1000"});
   const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
-  EXPECT_FALSE(boxOf("GameNotification/strip")
-                   .intersects(boxOf("SpecificInboxMessageWindow/StonePanelPlain")));
+  EXPECT_FALSE(
+      boxOf("GameNotification/strip").intersects(boxOf("SpecificInboxMessageWindow/frame")));
 }
 
 TEST_F(Mail, OneMalformedMessageHidesNoOther) {
