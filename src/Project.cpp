@@ -28,6 +28,7 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
+#include "runtime/display/Motion.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/character/CharacterSelectWindow.h"
@@ -42,6 +43,7 @@
 #include "ui/payment/Purchase.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
+#include "ui/utility/TransitionScreen.h"
 
 namespace {
 
@@ -80,6 +82,8 @@ Project::Project(bool showTitle) : startsWithTitle_(showTitle), container_(make<
 }
 
 void Project::created() {
+  Droskans::CONTAINER()->on(event::transitionEnd, this,
+                            [this] { Util::removeObject(std::exchange(backdrop_, nullptr)); });
   if (startsWithTitle_)
     showTitle();
   else
@@ -99,6 +103,7 @@ void Project::showTitle() {
 }
 
 void Project::doCheckVersion() {
+  showBackdrop(0);
   if (AppInfo::isMobile())
     checkVersionFile(AppInfo::getVersionURL(), listsThisVersion, ErrorCode::VERSION);
   else if (AppInfo::isWeb() && AppInfo::platform() != AppInfo::PLATFORM_LOCAL)
@@ -275,7 +280,9 @@ void Project::setCharacter(const Ref<Character>& character) {
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
+  const bool shaded = !menuScreen_ && !container_->empty();  // by the log-in's window
   clear();
+  showBackdrop(shaded ? 1 - Backdrop().alpha : 1);
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
@@ -299,9 +306,22 @@ void Project::clear() {
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
+// The log-in's windows go at once: without it the screen would be black until the wipe.
+void Project::showBackdrop(double alpha) {
+  if (!backdrop_) {
+    backdrop_ = make<GameSprite>();
+    backdrop_->standAtCenter();
+    addLoginBackground(*backdrop_);
+    insert(backdrop_, 0);
+  }
+  backdrop_->setAlpha(alpha);
+  animate(backdrop_, 0.5, {.alpha = 1});
+}
+
 void Project::onMenuClosed() {
   menuScreen_ = nullptr;
   clear();
+  showBackdrop();
   PlayerSession::end();
   character_ = nullptr;
   Character::setCurrent(nullptr);

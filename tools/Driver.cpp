@@ -123,9 +123,9 @@ void Driver::login(const std::string& account, bool keepWindows) {
     type("pets");
     click(form + "/loginBtn");
   }
-  // A new player is asked for a name first.
-  waitFor(aWhile, [&] { return has("MenuScreen") || has(nameWindow); });
-  if (!has(nameWindow)) expect("MenuScreen");
+  // A new player is asked for a name first, and then led from battle to battle.
+  if (!waitFor(aWhile, [&] { return has("MenuScreen") || has(nameWindow) || has("BattleScreen"); }))
+    fail("the log-in does not lead into the game");
   wait(1500 + 2 * line_->lag);
   for (int i = 0; i < 5 && !keepWindows && DialogManager::hasPopup(); ++i) {
     DialogManager::clearDialogs();
@@ -374,7 +374,11 @@ void Driver::setSize(int width, int height) {
 
 std::string Driver::tree(const std::string& path) const { return Sight::tree(find(path)); }
 
-Ref<Pixels> Driver::screenshot() { return window_->screenshot(); }
+// What has come since the last frame is laid out first, as it is before a player sees it.
+Ref<Pixels> Driver::screenshot() {
+  Loop::turn().dispatch(event::layout);
+  return window_->screenshot();
+}
 
 void Driver::shot(const std::string& file) {
   const auto bytes = screenshot()->encodePng();

@@ -244,7 +244,7 @@ TEST_F(InputTest, Pointer) {
                                           "over", "press", "click", "out"));
 }
 
-TEST_F(InputTest, ADoubleClickDoesNotFallThroughWhatItCloses) {
+TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
   listen(*button, {event::click});
   const auto clicksAfter = [this](int x, int inARow) {
     pushClick(x, 20, inARow);
@@ -259,6 +259,7 @@ TEST_F(InputTest, ADoubleClickDoesNotFallThroughWhatItCloses) {
     stage->add(cover);
     EXPECT_EQ(clicksAfter(20, 1), 0u);
     EXPECT_EQ(clicksAfter(20 + moved, 2), moved == 15 ? 1u : 0u);
+    if (moved == 2) EXPECT_EQ(clicksAfter(20, 3), 0u);
     EXPECT_EQ(clicksAfter(20, 1), 1u);
     EXPECT_EQ(clicksAfter(20, 2), 1u);
   }

@@ -95,6 +95,30 @@ TEST(Road, FromTheTitleThroughTheLogInToTheMainScreenAndBack) {
   EXPECT_EQ(Character::current()->level(), 1) << game.tree();
 }
 
+TEST(Road, NoPictureIsBlackBetweenTheLogInAndTheGame) {
+  Driver game;
+  const auto expectPicturesUntil = [&game](const std::string& screen) {
+    for (int i = 0; !game.has(screen) && i < 100; ++i, game.wait(34)) {
+      EXPECT_NE(game.screenshot()->at(250, 70) & 0xFFFFFF, 0u) << i << "\n" << game.tree();
+      if (screen == "BattleScreen") EXPECT_FALSE(game.has("MenuScreen")) << "in passing";
+    }
+    EXPECT_TRUE(game.has(screen));
+  };
+  startPlaying(game);
+  enterLogin(game, "veteran@local.test");
+  game.click("loginBtn");
+  expectPicturesUntil("MenuScreen");
+  game.wait(2000);
+  MenuScreen::current()->doLogout();
+  expectPicturesUntil("CharacterLoginWindow");
+
+  logIn(game, "newcomer@local.test");
+  game.click("nameTxt");
+  game.type("Fern");
+  game.click("saveBtn");
+  expectPicturesUntil("BattleScreen");
+}
+
 TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
   Driver game;
   startPlaying(game);

@@ -88,16 +88,18 @@ void Stage::movePointer(Point to) {
 
 bool Stage::missesLastClick() {
   constexpr double jitter = 8;  // pixels; further away the player has aimed anew
+  constexpr double aMoment = 500;
+  if (Loop::now() - clickedWhen_ > aMoment) return false;  // or who keeps tapping is never heard
   if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
   for (DisplayObject* object = &objectAt(pointer_); object; object = object->parent())
     if (object == clicked_.get()) return false;
   return true;
 }
 
-void Stage::pressPointer(bool second) {
+void Stage::pressPointer(bool again) {
   KeepAlive keep;
   update();
-  pressIgnored_ = second && missesLastClick();
+  pressIgnored_ = again && missesLastClick();
   if (pressIgnored_) return;
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
@@ -120,6 +122,7 @@ void Stage::releasePointer() {
   const Ref<DisplayObject> clicked = target;
   clicked_ = target;
   clickedAt_ = pointer_;
+  clickedWhen_ = Loop::now();
   send(event::release);
   if (!clicked || !clicked->stage()) return;
   MouseEvent click(event::click, pointer_);

@@ -21,9 +21,9 @@ class Stage : public Sprite {
   void setSize(int width, int height);
 
   void movePointer(Point to);
-  // The second press of a double click counts only on what took the first: a window that this has
-  // closed or opened must not hand it to a button that the player never aimed at.
-  void pressPointer(bool second = false);
+  // What follows a click in quick succession counts only on what took that: a window that it has
+  // closed or opened must not hand the rest to a button that the player never aimed at.
+  void pressPointer(bool again = false);
   void releasePointer();
   void rightClickPointer();
   void turnWheel(double delta);
@@ -88,6 +88,7 @@ class Stage : public Sprite {
   std::vector<Weak<DisplayObject>> pressedOn_;
   Weak<DisplayObject> clicked_;  // last, and where
   Point clickedAt_;
+  double clickedWhen_ = 0;
   bool pressIgnored_ = false;
   Weak<DisplayObject> focus_;
   double typedAt_ = -1e9;

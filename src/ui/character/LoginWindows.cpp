@@ -35,7 +35,7 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
 
 }  // namespace
 
-void addLoginBackground(BasicWindow& window) {
+void addLoginBackground(Sprite& window) {
   const auto picture =
       make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg", -1, -1,
                         ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.usePlaceholder = false});

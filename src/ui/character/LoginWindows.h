@@ -57,6 +57,6 @@ class RevampedCharacterCreateWindow : public BasicWindow {
   RevampedCharacterCreateWindow();
 };
 
-// For the windows before the main screen: a picture of the game, darkened by the window's own
-// shade.
-void addLoginBackground(BasicWindow& window);
+// For what stands in the middle of the screen before the main screen does: a picture of the game,
+// darkened by a window's own shade.
+void addLoginBackground(Sprite& window);

@@ -172,6 +172,7 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
     menu->doGetCurrentElementalBoosts();
   Droskans::PROJECT()->hideMenu();
   if (popup_) popup_->setVisible(false);
+  addBG();  // behind the scene: the window that comes back finds the dark that it left
 }
 
 RevampedShopItemsRecievedPage::~RevampedShopItemsRecievedPage() = default;

@@ -7,6 +7,7 @@
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/core/Lists.h"
+#include "runtime/core/Loop.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePetSelectWindow.h"
 #include "ui/battle/BattlePetStatusBar.h"
@@ -300,9 +301,13 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
 
 // The rail
 
-// The main screen shows meanwhile, and stays if the server refuses the battle.
+// After the log-in, the wipe into the battle is the first to show something. The main screen does
+// so when the server takes long or refuses the battle.
 void loadBattleScreen(int node) {
-  menu().setVisible(true);
+  constexpr double aMoment = 1;  // second
+  Loop::later(aMoment, &menu(), [] {
+    if (!menu().battleScreen()) menu().setVisible(true);
+  });
   menu().setPage(Page::PAGE_QUEST);
   openStarterZone();
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
