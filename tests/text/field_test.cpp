@@ -321,8 +321,18 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   keys({'A'}, true);
   stage->composeText("か", 1);
   EXPECT_EQ(field.text(), "");  // it takes the place of what was selected
-  stage->setFocus(nullptr);
+  stage->composeText("", 0);
   EXPECT_EQ(field.textWidth(), 0);
+
+  int changes = 0;
+  field.on(event::change, &field, [&] { ++changes; });
+  EXPECT_TRUE(field.blank());
+  stage->composeText("녀", 1);
+  stage->composeText("녕", 1);
+  EXPECT_FALSE(field.blank());
+  EXPECT_EQ(changes, 1) << "for a hint to go";
+  stage->setFocus(nullptr);  // as a click on the button that sends it does
+  EXPECT_EQ(field.text(), "녕");
 }
 
 TEST_F(Typing, APasswordShowsNowhere) {

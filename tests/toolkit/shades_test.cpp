@@ -87,6 +87,16 @@ TEST_F(Shades, LeaveNothingWithoutWindows) {
   EXPECT_EQ(course.last, 1);
 }
 
+TEST_F(Shades, GoThoughAWaitThatNobodySawEndsMeanwhile) {
+  const auto window = open();
+  wait(600);
+  DialogManager::showLoading();
+  wait(200);
+  window->remove();
+  DialogManager::hideLoading(true);
+  EXPECT_EQ(watch(350).last, 1);
+}
+
 TEST_F(Shades, DarkenAndLightenTheWindowBelowAMessageGently) {
   const auto window = open();
   window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));

@@ -429,7 +429,8 @@ void TextField::setMaxLength(int characters) { impl_->maxLength = characters; }
 bool TextField::takesFocus() const { return impl_->editable || impl_->selectable; }
 
 void TextField::setFocused(bool focused) {
-  if (!focused) compose({}, 0);
+  // As other programs do: a word's last syllable is composed when the player clicks on "SEND".
+  if (composing()) type(std::string(impl_->composed.text));
   impl_->focused = focused;
   if (impl_->blinking) impl_->blinking->stop();
   impl_->blinking = {};
@@ -489,7 +490,8 @@ void TextField::type(std::string_view typed) {
 
 void TextField::compose(std::string_view text, int caret) {
   Impl& my = *impl_;
-  if (!my.editable || (text.empty() && my.composed.text.empty())) return;
+  const bool before = composing();
+  if (!my.editable || (text.empty() && !before)) return;
   my.composed = {};
   my.composedCaret = 0;
   if (!text.empty()) {
@@ -502,9 +504,11 @@ void TextField::compose(std::string_view text, int caret) {
   my.composedCaret = std::clamp(caret, 0, characters(my.composed.text));
   layOut();
   moveCaret(my.caret, false);
+  if (my.text.text.empty() && composing() != before) dispatch(event::change);
 }
 
 bool TextField::composing() const { return !impl_->composed.text.empty(); }
+bool TextField::blank() const { return impl_->text.text.empty() && !composing(); }
 
 void TextField::key(int code, bool ctrl, bool shift) {
   Impl& my = *impl_;

@@ -87,10 +87,12 @@ class TextField : public DisplayObject {
 
   // What the stage hands to the field that has the focus.
   void type(std::string_view text);
-  // Shows at the caret what an input method makes up, until it is typed or given up. The caret
-  // stands behind so many of its characters.
+  // Shows at the caret what an input method makes up, until it is typed or given up. It counts as
+  // typed when the field loses the focus. The caret stands behind so many of its characters.
   void compose(std::string_view text, int caret);
   bool composing() const;
+  // Whether there is room for a hint at what to type. A `change` tells of it.
+  bool blank() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);
   bool takesFocus() const;

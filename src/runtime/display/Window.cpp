@@ -369,18 +369,30 @@ void Window::takeKey(const SDL_KeyboardEvent& key) {
   typing_ = key.type == SDL_KEYUP || stage_->pressKey(code, ctrl, shift);
 }
 
+// That of an input method stands beside the field, also when that came with a window that slides
+// in.
+void Window::placeWordList(const Rect& field) {
+  if (field == typedAt_) return;
+  typedAt_ = field;
+  int width, height;
+  SDL_GetWindowSize(window_, &width, &height);
+  const double x = double(width) / stage_->stageWidth(), y = double(height) / stage_->stageHeight();
+  const SDL_Rect area{toInt(field.x * x), toInt(field.y * y), toInt(field.width * x),
+                      toInt(field.height * y)};
+  SDL_SetTextInputRect(&area);
+}
+
 // Follows what the stage shows by now.
 void Window::updatePointerAndKeyboard() {
   SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
   if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
   DisplayObject* typedInto = stage_->wantsText() ? stage_->focus() : nullptr;
   const bool wanted = typedInto, active = SDL_IsTextInputActive();
-  if (typedInto == typedInto_.get() && wanted == active) return;
+  const bool same = typedInto == typedInto_.get() && wanted == active;
   typedInto_ = typedInto;
+  if (wanted) placeWordList(typedInto->bounds(stage_));
+  if (same) return;
   if (!wanted) return SDL_StopTextInput();
   SDL_ClearComposition();  // it belongs to the field before
-  const Rect field = typedInto->bounds(stage_);
-  const SDL_Rect area{toInt(field.x), toInt(field.y), toInt(field.width), toInt(field.height)};
-  SDL_SetTextInputRect(&area);
   if (!active) SDL_StartTextInput();
 }

@@ -47,6 +47,7 @@ class Window : public Object {
   void takeKey(const SDL_KeyboardEvent& key);
   void finishMove();
   Point toStage(int x, int y) const;
+  void placeWordList(const Rect& field);
   void updatePointerAndKeyboard();
   void fitStage();
   void fitDesktop();
@@ -67,4 +68,5 @@ class Window : public Object {
   int frames_ = 0;
   std::optional<Point> movedTo_;
   Weak<DisplayObject> typedInto_;
+  Rect typedAt_;
 };

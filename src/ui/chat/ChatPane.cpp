@@ -94,7 +94,7 @@ void ChatPane::submit() {
 }
 
 void ChatPane::updateInput() {
-  const bool empty = input_.text().empty();
+  const bool empty = input_.blank();
   child("hintTxt").setVisible(empty && input_.editable());
   Util::enableButton(&child("sendBtn"), !empty);
 }

@@ -201,7 +201,8 @@ void DialogManager::showLoading(bool armTimeout) {
 void DialogManager::hideLoading(bool fadeOut) {
   const Ref<LoadingWindow> window = std::exchange(LoadingWindow::shared(), nullptr);
   if (!window) return;
-  if (fadeOut)
+  // One that nobody has seen has nothing to fade, and would hold back what comes after it.
+  if (fadeOut && window->alpha() > 0)
     Util::tweenOut(window);
   else
     window->remove();

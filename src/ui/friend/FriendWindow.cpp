@@ -56,7 +56,7 @@ void FriendWindow::update() {
       .child<TextField>("friendCountTxt")
       .setText(std::to_string(count) + "/" + std::to_string(VariableBook::friendsMax()));
   Util::enableButton(&content().child("giftAllBtn"), count > 0);
-  content().child("hintTxt").setVisible(content().child<TextField>("friendNameTxt").text().empty());
+  content().child("hintTxt").setVisible(content().child<TextField>("friendNameTxt").blank());
 }
 
 void FriendWindow::addFriend() {

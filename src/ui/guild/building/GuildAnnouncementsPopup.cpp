@@ -49,9 +49,9 @@ class GuildAnnouncementsContent : public GuildWindow {
         .setText("(" + std::to_string(field_.length()) + "/" +
                  std::to_string(VariableBook::maxGuildAnnouncement()) + ")");
     child<TextField>("emptyTxt")
-        .setText(field_.length() > 0 ? ""
-                 : mayEdit()         ? "Write something for all members to read."
-                                     : "Nothing has been announced yet.");
+        .setText(!field_.blank() ? ""
+                 : mayEdit()     ? "Write something for all members to read."
+                                 : "Nothing has been announced yet.");
   }
 
  private:

@@ -95,8 +95,7 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     Util::onClick(child("searchBtn"), this, [this] { searchList(); });
     TextField& field = child<TextField>("searchTxt");
     Util::onEnter(field, this, [this] { searchList(); });
-    field.on(event::change, this,
-             [this, &field] { child("promptTxt").setVisible(!field.length()); });
+    field.on(event::change, this, [this, &field] { child("promptTxt").setVisible(field.blank()); });
     child("promptTxt").mouseEnabled = false;
     Util::onClick(child("createBtn"), this, [this] {
       DialogManager::showDialog(make<RevampedGuildCreateWindow>(), getParentClass<BasicWindow>());
