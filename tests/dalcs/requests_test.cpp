@@ -41,10 +41,12 @@ class Requests : public testing::Test {
  protected:
   Requests() {
     sent.clear();
-    forgetRequests();
     DataAccess::transport = [](const ServerObject& request) { sent.push_back(request); };
   }
-  ~Requests() override { DataAccess::transport = ServerPlugin::send; }
+  ~Requests() override {
+    forgetRequests();  // with what they hold of the test
+    DataAccess::transport = ServerPlugin::send;
+  }
 };
 
 ServerObject message(int action) {
