@@ -374,11 +374,7 @@ void Driver::setSize(int width, int height) {
 
 std::string Driver::tree(const std::string& path) const { return Sight::tree(find(path)); }
 
-// What has come since the last frame is laid out first, as it is before a player sees it.
-Ref<Pixels> Driver::screenshot() {
-  Loop::turn().dispatch(event::layout);
-  return window_->screenshot();
-}
+Ref<Pixels> Driver::screenshot() { return window_->screenshot(); }
 
 void Driver::shot(const std::string& file) {
   const auto bytes = screenshot()->encodePng();
