@@ -38,10 +38,10 @@ TEST_F(Effects, ASlideAlwaysEndsAtHome) {
 
 TEST_F(Effects, ASlideOutRemovesOrKeeps) {
   Util::tweenOut(box, {.dy = 20, .destroy = false});
-  EXPECT_FALSE(box->mouseEnabled);
+  EXPECT_TRUE(box->leaving);
   wait(600);
   EXPECT_FALSE(box->parent());
-  EXPECT_TRUE(box->mouseEnabled);
+  EXPECT_FALSE(box->leaving);
   EXPECT_EQ(box->position(), (Point{100, 100}));
   layer.add(box);
   box->disable();

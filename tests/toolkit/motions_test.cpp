@@ -66,7 +66,7 @@ TEST_F(Movement, StoppingItPutsTheObjectInItsPlace) {
   wait(200);
   Util::stopTween(box);
   EXPECT_EQ(box->bounds(&layer).y, 100);
-  EXPECT_TRUE(box->mouseEnabled);
+  EXPECT_FALSE(box->leaving);
   wait(1000);
   EXPECT_TRUE(box->parent());
 }

@@ -20,6 +20,9 @@ class DisplayObject : public Dispatcher {
   std::string name;
   // Whether the pointer finds this object. Its children are asked all the same.
   bool mouseEnabled = true;
+  // Whether it is on its way out: the pointer passes through it and all below it, and it no longer
+  // counts as open.
+  bool leaving = false;
 
   double x() const { return x_; }
   double y() const { return y_; }

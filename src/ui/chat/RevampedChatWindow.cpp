@@ -29,8 +29,7 @@ RevampedChatWindow::RevampedChatWindow()
 RevampedChatWindow::~RevampedChatWindow() = default;
 
 void RevampedChatWindow::show() {
-  const bool closing = !mouseChildren;  // deaf while it slides out
-  if (parent() && !closing) return;
+  if (parent() && !leaving) return;
   remove();
   setVisible(true);
   DialogManager::showDialog(this);

@@ -87,16 +87,13 @@ void DialogManager::letClicksThrough(DisplayObject* window) {
   constexpr double reactionTime = 0.4;  // seconds
   if (!window || !window->mouseEnabled || dynamic_cast<LoadingWindow*>(window)) return;
   Util::setInput(window, false);
-  Loop::later(reactionTime, window, [window] {
-    const Entry* entry = find(window);
-    if (entry && !entry->closing) Util::setInput(window, true);
-  });
+  Loop::later(reactionTime, window, [window] { Util::setInput(window, true); });
 }
 
 // Not on a phone, whose keyboard would cover what has come back into view.
-void DialogManager::returnKeyboard(const Entry& closing) {
+void DialogManager::returnKeyboard(Entry& closing) {
   Stage& stage = *Droskans::STAGE();
-  DisplayObject* field = closing.keyboard.get();
+  DisplayObject* field = std::exchange(closing.keyboard, {}).get();
   if (!field || AppInfo::isMobile() || (stage.focus() && !holds(closing.window, stage.focus())))
     return;
   const DisplayObject* front = frontWithout(closing.window);
@@ -107,10 +104,9 @@ void DialogManager::onClosing(DisplayObject* window) {
   window->off(BasicWindow::START_TWEEN, &watcher());
   Entry* entry = find(window);
   if (!entry) return;
-  entry->closing = true;
+  window->leaving = true;
   DisplayObject* parent = entry->parent.get();
-  const Entry* above = find(parent);
-  if (parent && !(above && above->closing)) {  // else both close at once
+  if (parent && !parent->leaving) {  // else both close at once
     parent->setVisible(true);
     if (dynamic_cast<BasicWindow*>(parent))
       Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
@@ -124,7 +120,7 @@ void DialogManager::onRemoved(DisplayObject* window) {
   // A text field of the closed window must not go on hearing keys.
   Stage& stage = *Droskans::STAGE();
   if (holds(window, stage.focus())) stage.setFocus(nullptr);
-  if (const Entry* entry = find(window); entry && !entry->closing) returnKeyboard(*entry);
+  if (Entry* entry = find(window)) returnKeyboard(*entry);
   std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
   // The one that is in front now may want the keys back.
   if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);

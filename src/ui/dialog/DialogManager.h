@@ -143,7 +143,6 @@ class DialogManager {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
     Weak<DisplayObject> keyboard;  // the field that had it before
-    bool closing = false;
   };
   static std::vector<Entry>& entries();
   static Entry* find(const DisplayObject* window);  // or none
@@ -158,7 +157,7 @@ class DialogManager {
 
   static int messageLayer();
   static DisplayObject* frontWithout(const DisplayObject* window);
-  static void returnKeyboard(const Entry& closing);
+  static void returnKeyboard(Entry& closing);
   static void letClicksThrough(DisplayObject* window);
   static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);

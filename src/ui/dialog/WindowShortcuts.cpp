@@ -1,3 +1,5 @@
+#include <ranges>
+
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/character/CharProfileData.h"
@@ -111,7 +113,8 @@ bool DialogManager::isConversation(const DisplayObject* window) {
 
 Ref<DisplayObject> DialogManager::openConversation(int charID) {
   for (const Entry& entry : entries())
-    if (entry.window->name == conversationName(charID) && !entry.closing) return entry.window;
+    if (entry.window->name == conversationName(charID) && !entry.window->leaving)
+      return entry.window;
   return nullptr;
 }
 
@@ -126,7 +129,7 @@ Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conv
 
 void DialogManager::openShopPage(int tab) {
   static auto* shop = new Weak<BasicTabbedWindow>;
-  if (const Entry* entry = find(shop->get()); entry && !entry->closing) {
+  if (find(shop->get()) && !(*shop)->leaving) {
     (*shop)->selectTab(tab);
     closeAbove(shop->get());
   } else if (openers().shop) {
@@ -146,11 +149,10 @@ void DialogManager::openShopPage(int tab) {
 void DialogManager::closeAbove(const DisplayObject* window) {
   const KeepAlive keep;
   std::vector<DisplayObject*> above;
-  for (auto entry = entries().rbegin(); entry->window != window; ++entry) {
-    entry->closing = true;  // so that none comes back when the one above it closes
+  for (auto entry = entries().rbegin(); entry->window != window; ++entry)
     above.push_back(entry->window);
-  }
-  for (DisplayObject* each : above) {
+  // From the lowest on: none comes back when the one above it closes.
+  for (DisplayObject* each : above | std::views::reverse) {
     if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
       framed->close();
     } else if (!dynamic_cast<LoadingWindow*>(each)) {

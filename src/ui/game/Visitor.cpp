@@ -34,7 +34,7 @@ bool isPlace(const Sprite& button, const Rect& box) {
 // Not that of a window which is about to go, or which only keeps clicks away.
 const Shade* darkening(const DisplayObject& window) {
   const Shade* shade = Shade::of(&window);
-  return shade && shade->strength() > 0 && window.mouseEnabled ? shade : nullptr;
+  return shade && shade->strength() > 0 && !window.leaving ? shade : nullptr;
 }
 
 bool isPassing(int layer) {

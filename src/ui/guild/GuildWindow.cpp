@@ -15,7 +15,7 @@ GuildWindow::GuildWindow(const char* symbol) {
   Art::fill(*this, symbol);
   player().on(CharacterEvent::GUILD_CHANGE, this, [this] {
     if (!player().guildData()) return window().remove();
-    if (!window().mouseEnabled) return;  // it is sliding out
+    if (window().leaving) return;
     if (isAllowed()) return onGuildChange();
     window().close();
     DialogManager::whenUndisturbed(

@@ -141,17 +141,17 @@ void tweenOut(DisplayObject* object, const SlideOut& out) {
   if (auto* sprite = dynamic_cast<GameSprite*>(object); sprite && sprite->disabled()) return;
   const double seconds = TWEEN_DURATION * out.durationFactor, scale = out.scale + out.dScale;
   Tween::stop(object);
-  setInput(object, false);
+  object->leaving = true;
   slide(object, seconds, {out.dx, out.dy});
   animate(object, seconds, {.scaleX = scale, .scaleY = scale, .alpha = 0},
           {.done =
                [object, destroy = out.destroy] {
                  object->setShift({});
                  if (destroy) return removeObject(object);
-                 setInput(object, true);
+                 object->leaving = false;
                  object->detach();
                },
-           .stopped = [object] { setInput(object, true); }});
+           .stopped = [object] { object->leaving = false; }});
 }
 
 void fadeIn(DisplayObject* object, double seconds, double delay) {

@@ -32,7 +32,7 @@ void colorize(DisplayObject* object, Color color);
 void flash(DisplayObject* object);
 
 // Slides. They change only the object's shift(), so however they follow each other it comes to rest
-// at its own place. While it slides out it takes no input.
+// at its own place. What slides out is `leaving`.
 struct SlideIn {
   double dx = 0, dy = 0, dScale = 0, alpha = 1, scale = 1, durationFactor = 1;
 };

@@ -118,7 +118,7 @@ void RevampedPreBattleSelectContent::doBattle() {
 
 void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
   sending_ = false;
-  if (window_.closing()) return;
+  if (window_.leaving) return;
   if (place_.next) (this->*place_.next)(reply.esob);
   dispatch(TEAM_SAVED);
 }

@@ -71,7 +71,7 @@ void RevampedPreBattleSelectWindow::onTabSelected() {
 }
 
 void RevampedPreBattleSelectWindow::closeWindow() {
-  if (std::exchange(closing_, true)) return;
+  if (leaving) return;
   if (editor_->place().flees) EventDALC::doEventFlee(editor_->place().eventType);
   BasicTabbedWindow::closeWindow();
 }

@@ -26,7 +26,6 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
                                          Record<BattleRef> battle = {});
 
   RevampedPreBattleSelectContent& pbsContent() const { return *editor_; }
-  bool closing() const { return closing_; }
   // Shows another player's team as the enemies.
   void setCustomEnemiesList(const PetList& pets);
   // The button saves the defence team of this kind in place of fighting.
@@ -39,5 +38,4 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
  private:
   std::vector<int> filters_;  // by tab
   RevampedPreBattleSelectContent* editor_;
-  bool closing_ = false;
 };
