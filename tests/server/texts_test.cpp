@@ -86,6 +86,10 @@ TEST(Texts, StateTheNumbersOfTheData) {
        {"//bundle[@id = 13]//vip[@level = $level]/limit/@num"}},
       {"//bundle[count(items/item) = 1]", "@desc", {"items/item/@qty"}},
       {"//service[@value]", "@desc", {"@value"}},
+      // What the screen of a spirit well says.
+      {"//raid[@type = 'holdpoint']",
+       "'Reduce Corruption to 200 to collect rewards.'",
+       {"@health - points/reward[1]/@min"}},
       {"//pool", "@valueMultiplier", {"round(@scratchPrice div @price)"}},
       {"//jobs/job", "@desc", {"@count"}},
       {"//collection/rank", "@desc", {"@count | @level | @fusion", "@training + 1"}},

@@ -46,7 +46,7 @@ CharacterInventoryWindow::CharacterInventoryWindow() {
        .items = [filter] { return holdings(filter->selectedIndex()); },
        .clicked =
            [](const Ref<ItemData>& item) { DialogManager::showItemData(item, {.allowUse = true}); },
-       .emptyText = "Your equipment and training materials will be kept here.",
+       .emptyText = "Equipment and training materials go here.",
        .prepare =
            [](ItemTile& tile) {
              if (tile.isEquipped()) tile.highlightMe();
