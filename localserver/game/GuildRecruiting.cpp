@@ -186,7 +186,8 @@ Json declineAll(Session& session, const ServerObject&) {
 Json invite(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_INVITE);
   Player* guest = session.server.accounts.withPlayerId(request.getString(REFER_CODE));
-  if (!guest || guest == session.player) throw Refusal{ErrorCode::REFER_INVALID_CODE};
+  if (!guest) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
+  if (guest == session.player) throw Refusal{ErrorCode::REFER_INVALID_CODE};
   requireFree(session.server, *guest, ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
   requireRoom(guild);
   if (std::ranges::count(invitationsOf(*guest), guild.id()))

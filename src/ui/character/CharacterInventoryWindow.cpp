@@ -46,7 +46,7 @@ CharacterInventoryWindow::CharacterInventoryWindow() {
        .items = [filter] { return holdings(filter->selectedIndex()); },
        .clicked =
            [](const Ref<ItemData>& item) { DialogManager::showItemData(item, {.allowUse = true}); },
-       .emptyText = "The equipment and training materials that you win in battles are kept here.",
+       .emptyText = "Equipment and training materials go here.",
        .prepare =
            [](ItemTile& tile) {
              if (tile.isEquipped()) tile.highlightMe();

@@ -80,7 +80,7 @@ class RevampedChatOptionsWindow : public BasicWindow {
  public:
   RevampedChatOptionsWindow() : BasicWindow({.title = "Ignore List"}) {
     list_ = &setPlayerList(*this, "ChatOptionsWindow");
-    list_->setEmptyText("You ignore nobody. Click a name in the chat to hide that player's lines.",
+    list_->setEmptyText("You ignore nobody. Press a name in the chat to hide that player's lines.",
                         "FriendlyPets");
     if (player().admin() || player().moderator()) {
       const auto muteList = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");

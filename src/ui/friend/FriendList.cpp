@@ -46,7 +46,7 @@ FriendList::FriendList(double width, double height, int columns, Pick pick)
     : list_(add(make<RowList>(width, height,
                               RowList::Layout{.pitch = PlayerTile::PITCH, .columns = columns}))),
       pick_(std::move(pick)) {
-  list_.setEmptyText("No friends yet. Click a name in the chat to ask!", "FriendlyPets");
+  list_.setEmptyText("No friends yet. Press a name in the chat to ask!", "FriendlyPets");
   ChatNotificationManager::watch(this, {this, &FriendList::invalidate});
   update();
 }
