@@ -27,23 +27,22 @@ class GuildLeaderChangeContent : public GuildWindow {
       : GuildWindow("GuildLeaderChangeWindow"),
         list_(RowList::in(child("placeholderList"), {.pitch = 46})) {
     // The hall below asks for it again whenever the guild changes.
-    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::show);
-    ask(GuildDALC::doLoadMembers(), this, &GuildLeaderChangeContent::onMembers,
-        {.failed = [this] { window().close(); }});
+    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::onMembers);
+    ask(GuildDALC::doLoadMembers(), this, [] {}, {.failed = [this] { window().close(); }});
   }
 
  private:
   bool isAllowed() const override { return playerGuildRank() == GuildRankData::RANK_LEADER; }
 
   void onMembers(DALCEvent& reply) {
-    if (GuildMemberData::listFromEsObject(reply.esob).size() != 1) return;
-    window().close();
-    DialogManager::showError(LangBook::lookupString("error", "guild_leader"));
-  }
-
-  void show(DALCEvent& reply) {
     if (reply.error()) return;
     std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
+    if (members.size() == 1) {
+      window().close();
+      return DialogManager::whenUndisturbed(nullptr, [] {
+        DialogManager::showError(LangBook::lookupString("error", "guild_leader"));
+      });
+    }
     std::erase_if(members, [](const auto& member) { return member.charID == player().id(); });
     std::vector<int> ids;
     for (const GuildMemberData& member : members) ids.push_back(member.charID);
