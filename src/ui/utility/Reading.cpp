@@ -62,7 +62,7 @@ void Reading::sayWhy(int error) {
   const bool final = ErrorCode::isFinal(error);
   const std::string reason = !final ? ""
                              : error == ErrorCode::GUILD_PERMISSIONS
-                                 ? "You are not allowed to see this."
+                                 ? "You have no access here."
                                  : ErrorCode::getErrorMessage(error);
   unread.child("unreadTxt").setVisible(reason.empty());
   unread.child("retryBtn").setVisible(!final);
