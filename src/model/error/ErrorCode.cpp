@@ -121,6 +121,7 @@ bool ErrorCode::isFinal(int code) {
     case PLAYER_DOESNT_EXIST:
     case NOT_CURRENTLY_FRIENDS:
     case NO_CURRENT_PVP_EVENT:
+    case NO_OPPONENT_FOUND:
     case NOT_IN_A_GUILD:
     case GUILD_PERMISSIONS:
     case NOT_IN_GUILD:
