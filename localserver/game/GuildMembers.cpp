@@ -71,7 +71,7 @@ void moveRank(Session& session, const ServerObject& request, int by) {
     throw Refusal{ErrorCode::GUILD_PERMISSIONS};
   if (rank == OFFICER && !hasRoomForOfficer(guild)) throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
   guild.setRank(member, Rank(rank));
-  guild.pushChangeTo(member);
+  guild.pushChange(session.player);
 }
 
 Json changeRank(Session& session, const ServerObject& request) {

@@ -230,7 +230,7 @@ void Guild::addApplicant(Player& player) const {
 void Guild::dropApplicant(Player& player) const {
   if (!std::erase(state().at(APPLICANTS).get_ref<Json::array_t&>(), Json(player.id))) return;
   std::erase(player.state().at(APPLIED_TO).get_ref<Json::array_t&>(), Json(id_));
-  if (applicants().empty()) tellRecruiters();
+  tellRecruiters();
 }
 
 void Guild::tellRecruiters() const {

@@ -106,6 +106,15 @@ TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
+TEST_F(Account, AProfileFollowsWhatItsPlayerDecides) {
+  play({"server friends veteran Fennel", "login veteran"});
+  DialogManager::showPublicProfile(game.account("Fennel").id);
+  play({"expect addFriendBtn Remove Friend", R"(as Fennel ask 6 8 {"cha0": $veteran})",
+        "expect addFriendBtn Add Friend", "click addFriendBtn"});
+  dismiss("on its way");
+  play({R"(as Fennel ask 6 3 {"cha0": $veteran})", "expect addFriendBtn Remove Friend", "check"});
+}
+
 TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
   game.login("veteran");
   player().setName("Ash");

@@ -210,6 +210,29 @@ TEST_F(Headquarters, ALevelThatAnotherMemberReachesShowsInOpenWindows) {
   play({"expect sliderHighNum 1,800"});
 }
 
+TEST_F(Headquarters, NobodyIsAskedToGiveWhereNothingIsTaken) {
+  enrich("Petra");
+  visit("treasury");
+  play({"click upgradeBtn", "drag Slider/slider 300 0", "expect contributeBtn"});
+  EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(TREASURY, 5, 700)), 0);
+  play({"expect stoneDescText Command Center", "greyed contributeBtn"});
+  EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(HALL, 6, 2100)), 0);
+  play({"expect sliderHighNum 1,800", "click contributeBtn", "until gone LoadingWindow"});
+  expectTrueRecord();
+}
+
+TEST_F(Headquarters, ABuildingThatCouldNotBeEnteredDoesNotOpenLater) {
+  game.login("veteran");
+  server("refuse 147 11 19");
+  game.click("guildBtn");
+  dismiss("Something went wrong");
+  server("refuse 147 11 19");
+  game.click("portal");
+  dismiss("Something went wrong");
+  play({R"(as Petra ask 11 16 {"gui42": 1, "gui30": "News"})", "wait 1000",
+        "gone RevampedGuildZonePage", "click portal", "expect RevampedGuildZonePage"});
+}
+
 TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
   visit("treasury");
   play({"expect goldBtn", "server lag 2000", "click goldBtn", "click GuildTreasuryWindow/closeBtn",

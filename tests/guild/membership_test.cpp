@@ -236,6 +236,55 @@ TEST_F(Membership, TheRosterFollowsWhoComesAndGoes) {
         "expect chosenTxt Iris", "as Iris ask 11 2", "greyed kickBtn"});
 }
 
+TEST_F(Membership, ARefusalTakesNobodyOffTheListWhoStillWaits) {
+  open({"applications"});
+  server("refuse 56 11 11");
+  game.click(R"(GuildApplicantTile"Clover"/acceptBtn)");
+  dismiss("full");
+  play({R"(expect GuildApplicantTile#1"Clover")", "server lag 400",
+        R"(as Petra ask 11 11 {"cha0": $Odo, "gui24": false})",
+        R"(click GuildApplicantTile"Odo"/acceptBtn)"});
+  dismiss("changed in the meantime");
+  play({R"(gone GuildApplicantTile"Odo")", R"(click GuildApplicantTile"Clover"/acceptBtn)",
+        "expect noApplicationsTxt"});
+}
+
+TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
+  open({"applications"});
+  petra(R"(11 {"cha0": $Clover, "gui24": false})");
+  game.gone(R"(GuildApplicantTile"Clover")");
+  open({"hall", "optionsBtn", "rosterBtn"});
+  petra(R"(12 {"cha0": $Iris, "gui29": 1})");
+  game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
+}
+
+TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
+  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", R"("Kick")"});
+  petra(R"(10 {"gui20": [6], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})");
+  play({"wait 200", "click saveBtn"});
+  dismiss("saved");
+  EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(6));
+  EXPECT_THAT(player().guildData()->permissionsSoldier, testing::ElementsAre(7));
+
+  open({"hall", "optionsBtn", "recruitmentBtn"});
+  petra(R"(16 {"gui42": 2, "gui40": true, "gui41": 2})");
+  game.expect("hintTxt", "join at once");
+  server("refuse 46 11 16");
+  play({R"(click "Open Recruiting")", "click saveBtn"});
+  dismiss("permissions");
+  game.click("saveBtn");
+  dismiss("has been saved");
+  EXPECT_FALSE(player().guildData()->isOpen);
+}
+
+TEST_F(Membership, NobodyWhoHasLeftIsOfferedTheCrown) {
+  crown();
+  open({"hall", "optionsBtn", "leaderBtn"});
+  play({R"(click GuildChangeTile"Petra"/changeBtn)", "as Petra ask 11 2", "click yesBtn"});
+  dismiss("changed in the meantime");
+  play({R"(gone GuildChangeTile"Petra")", R"(expect GuildChangeTile"Iris")"});
+}
+
 TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
   server("refuse 46");

@@ -107,6 +107,14 @@ TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
         "expect GuildHallWindow/GuildMemberTile"});
 }
 
+TEST_F(PlayTest, WhatThePlayerMayNotSeeOffersNoSecondTry) {
+  play({"server guild veteran MossyPaws 4", "login veteran", "click guildBtn", "click applications",
+        "click RevampedDialogWindow/closeBtn", "expect reasonTxt You have no access here.",
+        "gone retryBtn", "gone unreadTxt", R"(as Hazel ask 11 12 {"cha0": $Juniper, "gui29": 1})",
+        "wait 1000", "gone RevampedDialogWindow", "expect reasonTxt", "check",
+        "server guild veteran MossyPaws 2", "expect noApplicationsTxt"});
+}
+
 TEST_F(PlayTest, TheGuildsToJoinAreAskedForAgain) {
   server("guild veteran none");
   play({"login veteran", "server refuse 147 11 3", "click guildBtn",

@@ -54,7 +54,9 @@ class RevampedChatMuteWindow : public BasicWindow {
     list->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
     const auto show = [list](DALCEvent& reply) {
       const auto muted = ChatMuteData::listFromEsObject(reply.esob);
-      list->refill(muted.size(), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
+      std::vector<int> ids;  // other moderators mute and unmute, too
+      for (const ChatMuteData& each : muted) ids.push_back(each.charID);
+      list->renew(std::move(ids), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
     };
     AskOptions options = asModerator();
     options.loading = false;

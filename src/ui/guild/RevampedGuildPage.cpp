@@ -157,7 +157,9 @@ void RevampedGuildPage::load() {
     if (std::exchange(guildID_, guild->guildID) != guild->guildID) buildingsLoaded_ = false;
     // Any member's coming or going leads here: only for a new guild does the player wait for it.
     return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
-               {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_});
+               {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_, .failed = [this] {
+                  pendingBuildingID_ = NO_BUILDING;
+                }});
   }
   guildID_ = 0;
   buildingsLoaded_ = true;

@@ -37,7 +37,8 @@ class RevampedGuildPage : public Page {
   RevampedGuildPage();
 
   GuildBuilding* building(int type) const;  // none for a type that does not stand here
-  // Opens it as soon as the buildings are loaded. The hall is not opened this way.
+  // Opens it as soon as the buildings are loaded, unless that fails. The hall is not opened this
+  // way.
   void gotoBuilding(int type);
   // The player's click on a building. While nobody knows how far it is built, that is asked first.
   void enter(GuildBuilding& building);

@@ -2,7 +2,9 @@
 
 #include <stdexcept>
 
+#include "model/error/ErrorCode.h"
 #include "runtime/art/Art.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
@@ -40,7 +42,10 @@ void Reading::ask() {
   const int number = ++latest_;
   AskOptions asked = options;
   asked.failed = [this, number, keep = asked.untilAnswered](DALCEvent& refusal) {
-    if (number == latest_) setState(done_ && keep, false);
+    if (number == latest_) {
+      sayWhy(refusal.error());
+      setState(done_ && keep, false);
+    }
     if (options.failed) (*options.failed)(refusal);
   };
   const auto take = [this, number](DALCEvent& answer) {
@@ -50,6 +55,18 @@ void Reading::ask() {
   };
   ::ask(send_(), this, take, std::move(asked));
   setState(done_, true);
+}
+
+void Reading::sayWhy(int error) {
+  const Sprite& unread = child<Sprite>("unread");
+  const bool final = ErrorCode::isFinal(error);
+  const std::string reason = !final ? ""
+                             : error == ErrorCode::GUILD_PERMISSIONS
+                                 ? "You have no access here."
+                                 : ErrorCode::getErrorMessage(error);
+  unread.child("unreadTxt").setVisible(reason.empty());
+  unread.child("retryBtn").setVisible(!final);
+  Util::verticalAlignTextfield(unread.child<TextField>("reasonTxt"), reason);
 }
 
 void Reading::settle() {

@@ -4,8 +4,8 @@
 #include "ui/game/GameSprite.h"
 
 // What a screen asks the server for in order to show it. Until that is there, this stands in its
-// place: a loading circle, and after a refusal or a silent minute a button that asks again. So
-// nobody takes what could not be read for nothing.
+// place: a loading circle, and after a refusal or a silent minute a button that asks again, or the
+// reason where that can't help. So nobody takes what could not be read for nothing.
 class Reading : public GameSprite {
  public:
   using Send = std::function<Request()>;
@@ -33,6 +33,7 @@ class Reading : public GameSprite {
 
   Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
   void setState(bool done, bool waits);
+  void sayWhy(int error);
 
   const Weak<DisplayObject> placeholder_;
   const Send send_;

@@ -48,11 +48,18 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
  private:
-  bool isAllowed() const override { return playerMay(GuildRankData::PERMISSION_INVITATIONS); }
+  // Whoever came without the right has been told, and may get it yet.
+  bool isAllowed() const override {
+    return playerMay(GuildRankData::PERMISSION_INVITATIONS) || !reading_->isDone();
+  }
 
   // Somebody may have applied, or been answered by another.
   void onGuildChange() override {
     showRoom();
+    readAgain();
+  }
+
+  void readAgain() {
     reading_->options = {.loading = false, .showError = false, .untilAnswered = true};
     reading_->ask();
   }
@@ -97,8 +104,14 @@ class GuildApplicationsWindowContent : public GuildWindow {
   void respond(int id, bool accept) {
     if (!answered_.insert(id).second) return;
     const auto drop = [this, id] {
+      answered_.erase(id);
       std::erase_if(applicants_, [id](const auto& applicant) { return applicant.charID == id; });
       showRows();
+    };
+    // Another may have been faster, or the guild is full and the applicant still waits.
+    const auto lookAgain = [this, id] {
+      answered_.erase(id);
+      readAgain();
     };
     ask(GuildDALC::doRespondApplication(id, accept), this, drop,
         {.loading = false,
@@ -106,7 +119,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
              [accept] {
                if (accept && player().guildData()) ++player().guildData()->numMembers;
              },
-         .failed = drop});
+         .failed = lookAgain});
     if (accept)
       GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD,
                            {{"source", "Application"},

@@ -23,28 +23,35 @@ class GuildChangeTile : public GameSprite {
 
 class GuildLeaderChangeContent : public GuildWindow {
  public:
-  GuildLeaderChangeContent() : GuildWindow("GuildLeaderChangeWindow") {
-    ask(GuildDALC::doLoadMembers(), this, &GuildLeaderChangeContent::onMembers,
-        {.failed = [this] { window().close(); }});
+  GuildLeaderChangeContent()
+      : GuildWindow("GuildLeaderChangeWindow"),
+        list_(RowList::in(child("placeholderList"), {.pitch = 46})) {
+    // The hall below asks for it again whenever the guild changes.
+    GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::onMembers);
+    ask(GuildDALC::doLoadMembers(), this, [] {}, {.failed = [this] { window().close(); }});
   }
 
  private:
   bool isAllowed() const override { return playerGuildRank() == GuildRankData::RANK_LEADER; }
 
   void onMembers(DALCEvent& reply) {
+    if (reply.error()) return;
     std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     if (members.size() == 1) {
       window().close();
-      return DialogManager::showError(LangBook::lookupString("error", "guild_leader"));
+      return DialogManager::whenUndisturbed(nullptr, [] {
+        DialogManager::showError(LangBook::lookupString("error", "guild_leader"));
+      });
     }
     std::erase_if(members, [](const auto& member) { return member.charID == player().id(); });
-    RowList::in(child("placeholderList"), {.pitch = 46})
-        .setRows(std::ssize(members), [this, members](int index) {
-          const auto tile = make<GuildChangeTile>(members[index]);
-          Util::onClick(tile->child("changeBtn"), this,
-                        [this, member = members[index]] { confirm(member); });
-          return tile;
-        });
+    std::vector<int> ids;
+    for (const GuildMemberData& member : members) ids.push_back(member.charID);
+    list_.renew(std::move(ids), [this, members](int index) {
+      const auto tile = make<GuildChangeTile>(members[index]);
+      Util::onClick(tile->child("changeBtn"), this,
+                    [this, member = members[index]] { confirm(member); });
+      return tile;
+    });
   }
 
   // The new ranks come with a push.
@@ -58,6 +65,8 @@ class GuildLeaderChangeContent : public GuildWindow {
     });
     DialogManager::showDialog(question, &window());
   }
+
+  RowList& list_;
 };
 
 }  // namespace

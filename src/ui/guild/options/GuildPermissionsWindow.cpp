@@ -28,11 +28,13 @@ constexpr struct {
     {Rank::PERMISSION_ELEMENTAL_SUMMON, "accessBoostCheckbox", "Elemental Summon"},
     {Rank::PERMISSION_RAID_UPGRADE, "accessUpgradeCheckbox", "Raid Upgrade"}};
 
-// It edits copies: a tick grants nothing before the server has accepted it.
+// It edits copies: a tick grants nothing before the server has accepted it. A rank that the player
+// has not edited follows what others save, or this would take that back.
 class GuildPermissionsWindowContent : public GuildWindow {
  public:
   explicit GuildPermissionsWindowContent(const GuildData& guild)
       : GuildWindow("GuildPermissionsWindowContent"),
+        read_(guild),
         member_(Rank::RANK_MEMBER, guild.permissionsMember),
         soldier_(Rank::RANK_SOLDIER, guild.permissionsSoldier),
         officer_(Rank::RANK_OFFICER, guild.permissionsOfficer) {
@@ -47,6 +49,17 @@ class GuildPermissionsWindowContent : public GuildWindow {
 
  private:
   bool isAllowed() const override { return playerMay(Rank::PERMISSION_PERMISSIONS); }
+
+  void onGuildChange() override {
+    const GuildData before = std::exchange(read_, *player().guildData());
+    const auto follow = [&](Rank& rank, std::vector<int> GuildData::*list) {
+      if (rank.permissions() == before.*list) rank = Rank(rank.rank(), read_.*list);
+    };
+    follow(member_, &GuildData::permissionsMember);
+    follow(soldier_, &GuildData::permissionsSoldier);
+    follow(officer_, &GuildData::permissionsOfficer);
+    show(*current_);
+  }
 
   void createCheckboxes() {
     for (const auto& permission : permissions) {
@@ -71,7 +84,10 @@ class GuildPermissionsWindowContent : public GuildWindow {
     const std::vector<int> member = member_.permissions(), soldier = soldier_.permissions(),
                            officer = officer_.permissions();
     ask(GuildDALC::doSavePermissions(member, soldier, officer), this,
-        [] { DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved")); },
+        [this] {
+          read_ = *player().guildData();
+          DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved"));
+        },
         {.apply = [=] {
           if (const auto guild = player().guildData()) {
             guild->permissionsMember = member;
@@ -81,6 +97,7 @@ class GuildPermissionsWindowContent : public GuildWindow {
         }});
   }
 
+  GuildData read_;
   Rank member_, soldier_, officer_;
   Rank* current_ = &member_;
   const std::pair<const char*, Rank*> tabs_[3] = {

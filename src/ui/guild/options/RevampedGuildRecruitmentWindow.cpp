@@ -17,26 +17,18 @@ namespace {
 class RevampedGuildRecruitmentContent : public GuildWindow {
  public:
   RevampedGuildRecruitmentContent() : GuildWindow("RevampedGuildRecruitmentContent") {
-    const GuildData& guild = *player().guildData();
     std::vector<DropdownObject> entries;
-    int chosen = 0;
-    for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i) {
-      const int stars = VariableBook::getGuildRecruitmentStars(i);
-      entries.push_back({std::to_string(stars)});
-      if (stars == guild.recruitmentStars) chosen = i;
-    }
+    for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i)
+      entries.push_back({std::to_string(VariableBook::getGuildRecruitmentStars(i))});
     stars_ = &RevampedDropdown::in(child("placeholderStars"), "Stars", std::move(entries));
-    stars_->setIndex(chosen);
     open_ = &CheckBox::in(child("placeholderOpen"), "Open Recruiting");
-    open_->setChecked(guild.isOpen);
-    update();
-
     stars_->on(event::change, this, [this] { changed_ = true; });
     open_->on(event::change, this, [this] {
       changed_ = true;
       update();
     });
     Util::onClick(child("saveBtn"), this, [this] { save(); });
+    showSaved();
   }
 
   void update() override {
@@ -52,18 +44,34 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
  private:
   bool isAllowed() const override { return playerMay(GuildRankData::PERMISSION_OPENRECRUITMENT); }
 
+  void onGuildChange() override {
+    if (!changed_) showSaved();
+  }
+
+  void showSaved() {
+    const GuildData& guild = *player().guildData();
+    int chosen = 0;
+    for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i)
+      if (VariableBook::getGuildRecruitmentStars(i) == guild.recruitmentStars) chosen = i;
+    stars_->setIndex(chosen);
+    open_->setChecked(guild.isOpen);
+    changed_ = false;
+  }
+
   void save() {
     if (!std::exchange(changed_, false)) return;
     const bool open = open_->checked();
     const int index = stars_->selectedIndex();
     ask(GuildDALC::doSaveRecruitmentStars(open, index), this,
         [] { DialogManager::showSuccess(LangBook::lookupString("guild", "recruit_msg")); },
-        {.apply = [open, index] {
-          if (const auto guild = player().guildData()) {
-            guild->isOpen = open;
-            guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
-          }
-        }});
+        {.apply =
+             [open, index] {
+               if (const auto guild = player().guildData()) {
+                 guild->isOpen = open;
+                 guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
+               }
+             },
+         .failed = [this] { changed_ = true; }});
   }
 
   CheckBox* open_;
