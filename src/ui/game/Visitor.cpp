@@ -7,7 +7,6 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
-#include "ui/basicwindow/DrawnWindow.h"
 #include "ui/dialog/Celebration.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -86,7 +85,8 @@ FreeRoom::FreeRoom(const DisplayObject& without)
   }
 }
 
-// It counts as a whole, but for what only shades the screen.
+// It counts as a whole, but for what only shades the screen. Without the frame of a BasicWindow,
+// all that it draws belongs to it: the scene of a reveal fills the screen.
 void FreeRoom::lookAtWindow(const DisplayObject& window) {
   const std::size_t before = taken_.size();
   look(window, {}, screen_);
@@ -94,11 +94,10 @@ void FreeRoom::lookAtWindow(const DisplayObject& window) {
   for (std::size_t i = before; i < taken_.size(); ++i) all = all.united(taken_[i]);
   taken_.resize(before);
   if (dynamic_cast<const Celebration*>(&window)) all = screen_;
-  if (const auto* drawn = dynamic_cast<const DrawnWindow*>(&window))
-    for (int i = 0; i < drawn->count(); ++i)
-      if (const DisplayObject& part = *drawn->at(i);
-          part.visible() && !dynamic_cast<const Shade*>(&part))
-        all = all.united(drawn->matrix().apply(part.matrix().apply(part.bounds())));
+  const auto* parts = Shade::of(&window) ? dynamic_cast<const Sprite*>(&window) : nullptr;
+  for (int i = 1; parts && !parts->find("frame") && i < parts->count(); ++i)
+    if (const DisplayObject& part = *parts->at(i); part.visible())
+      all = all.united(window.matrix().apply(part.matrix().apply(part.bounds())));
   take(all, screen_);
 }
 
@@ -140,21 +139,35 @@ void FreeRoom::need(const Rect& box, const Rect& shown, Weight weight) {
 
 bool FreeRoom::has(const Rect& box) const {
   return box.x >= screen_.x && box.y >= screen_.y && box.right() <= screen_.right() &&
-         box.bottom() <= screen_.bottom() &&
-         std::ranges::none_of(taken_, [&](const Rect& each) { return each.intersects(box); });
+         box.bottom() <= screen_.bottom() && !standingAt(box);
 }
 
-std::optional<Rect> FreeRoom::find(Rect box, double towards, bool aside) const {
-  const double x = box.x, way = towards < box.y ? -step : step;
-  for (int steps = std::fabs(towards - box.y) / step; steps >= 0; --steps, box.y += way) {
-    for (double far = 0; far <= (aside ? screen_.width : 0); far += 2 * step) {
-      for (double side : {-far, far}) {
-        box.x = x + side;
-        if (has(box)) return box;
-      }
-    }
+const Rect* FreeRoom::standingAt(const Rect& box) const {
+  const auto found =
+      std::ranges::find_if(taken_, [&](const Rect& each) { return each.intersects(box); });
+  return found == taken_.end() ? nullptr : &*found;
+}
+
+std::optional<Rect> FreeRoom::find(const Rect& box, double towards, bool aside) const {
+  const double way = towards < box.y ? -step : step;
+  for (double gone = 0; gone <= std::fabs(towards - box.y); gone += step) {
+    const Rect here{box.x, box.y + std::copysign(gone, way), box.width, box.height};
+    if (has(here)) return here;
+    if (!aside) continue;
+    const Rect left = pastAll(here, false), right = pastAll(here, true);
+    const bool isLeftNearer = here.x - left.x <= right.x - here.x;
+    for (const Rect& place : {isLeftNearer ? left : right, isLeftNearer ? right : left})
+      if (has(place)) return place;
   }
   return {};
+}
+
+// Beside what stands there, perhaps outside the screen.
+Rect FreeRoom::pastAll(Rect box, bool right) const {
+  constexpr double gap = 1;
+  while (const Rect* other = standingAt(box))
+    box.x = right ? other->right() + gap : other->x - box.width - gap;
+  return box;
 }
 
 std::optional<Rect> FreeRoom::findForSign(double width, double height, bool anywhere) const {
@@ -242,7 +255,10 @@ void Visitor::check() {
 }
 
 bool Visitor::isInTheWay() const {
+  if (!Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty()) return false;
   const FreeRoom room(*this);
+  if (room.has(*place_)) return false;
+  if (place_->y > screen_.y && place_->bottom() < screen_.bottom()) return true;
   const double harm = room.harm(*place_), width = place_->width, height = place_->height;
   if (harm <= FreeRoom::HARMLESS || !isUrgent()) return harm > FreeRoom::HARMLESS;
   constexpr double muchLess = 0.6;

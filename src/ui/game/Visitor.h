@@ -26,7 +26,7 @@ class FreeRoom {
   bool has(const Rect& box) const;
   // Moves the box to where it is free: from its own height towards the other one, and there as
   // little to the side as can be, if at all. None when there is no such place.
-  std::optional<Rect> find(Rect box, double towards, bool aside = true) const;
+  std::optional<Rect> find(const Rect& box, double towards, bool aside = true) const;
   // For a sign of this size: in the middle below the top bar, on the upper edge of the screen or on
   // the lower one; or anywhere.
   std::optional<Rect> findForSign(double width, double height, bool anywhere = false) const;
@@ -38,6 +38,8 @@ class FreeRoom {
   static constexpr double HARMLESS = 0.4;
 
  private:
+  const Rect* standingAt(const Rect& box) const;  // or none
+  Rect pastAll(Rect box, bool right) const;
   void lookAtWindow(const DisplayObject& window);
   void look(const DisplayObject& object, const Matrix& above, Rect shown);
   void take(const Rect& box, const Rect& shown);
