@@ -232,6 +232,8 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   EXPECT_FALSE(notices.visible());
   push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
   game.expect("GameNotification", "You are no longer a member of the League Skywardens!");
+  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
+  game.until("GameNotification", "The server restarts");
 }
 
 TEST_F(Pushes, WhatOthersDidWaitsForRoomAndIsNoNewsForLong) {

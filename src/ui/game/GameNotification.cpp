@@ -96,12 +96,13 @@ GameNotification::GameNotification() {
 
 void GameNotification::addToQueue(int charID, const std::string& name, int type,
                                   const std::string& data) {
-  // Who wants to hear less of others still has to know what happens to themselves.
-  const bool own = isAboutPlayer(type) || (Character::current() && charID == player().id());
+  const bool urgent = isAboutPlayer(type) || type == TYPE_GLOBAL_MESSAGE;
+  const bool own = urgent || (Character::current() && charID == player().id());
+  // Who wants to hear less of others still has to know of a restart, and what happens to
+  // themselves.
   if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
   const std::string text = textOf(type, shown(name), data);
   const bool passing = isAboutOthers(type) && !own;
-  const bool urgent = isAboutPlayer(type) || type == TYPE_GLOBAL_MESSAGE;
   if (!text.empty()) add({text, urgent, passing ? Loop::now() + FRESH_TIME : INFINITY});
 }
 
