@@ -294,6 +294,15 @@ TEST_F(Pushes, ShortNewsStandsBesideTheStarsOfAVictory) {
     EXPECT_FALSE(sign.contains(game.find(star).bounds(nullptr).center())) << star;
 }
 
+TEST_F(Pushes, NoSignLiesOverTheSceneOfAReveal) {
+  game.login("veteran");
+  play({"click shopBtn", "click summonsBtn", "click bundle3", "click oneSummon", "click yesBtn",
+        "expect RevampedShopItemsRecievedPage"});
+  push(R"(9 9 {"job0": 1})");
+  game.wait(1500);
+  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
+}
+
 TEST_F(Pushes, NoNewsIsWrittenOverWhatShinesThroughAShade) {
   game.login("veteran");
   game.click("guildBtn");

@@ -22,7 +22,7 @@ class GameContainer : public GameSprite {
     LAYER_DEBUG,
     LAYER_DRAG,
     LAYER_WARNINGS,
-    LAYER_NEWS
+    LAYER_NEWS  // can be read whatever is open
   };
 
   void addToLayer(const Ref<DisplayObject>& object, int layer);

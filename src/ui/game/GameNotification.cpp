@@ -146,7 +146,7 @@ std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
   }
   const TextField& field = child<TextField>("messageTxt");
   std::optional<Rect> place;
-  const auto widths = [&](const std::function<std::optional<Rect>(double)>& find) {
+  const auto widths = [&](const auto& find) {
     for (double widest : {700, 420, 250}) {
       if (place) return;
       shownWidth_ = std::min(widest, field.width());
