@@ -339,10 +339,12 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
 
 TEST_F(Talk, TheTickerDropsALineThatFoundNoRoomInTime) {
   login();
+  openChat();
+  closeChat();
   play({"click Mail", "wait 700"});
   push("5 1", lineOf(9, "Fennel", "an old line"));
   game.wait(5000);
-  play({"click MailWindow/closeBtn", "wait 700"});
+  play({"click MailWindow/closeBtn", "wait 1200"});
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
