@@ -287,7 +287,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
   notification_ = make<GameNotification>();
-  Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NOTIFICATION);
+  Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NEWS);
   if (!character->friends().empty()) FriendDALC::doFriendLogin();
   Purchase::instance().init();
   Fabric::setUserID(character->playerID());

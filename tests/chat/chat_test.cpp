@@ -337,17 +337,32 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
+TEST_F(Talk, TheTickerDropsALineThatFoundNoRoomInTime) {
+  login();
+  openChat();
+  closeChat();
+  play({"click Mail", "wait 700"});
+  push("5 1", lineOf(9, "Fennel", "an old line"));
+  game.wait(5000);
+  play({"click MailWindow/closeBtn", "wait 1200"});
+  EXPECT_FALSE(game.has("PersistentChatScroller"));
+}
+
 TEST_F(Talk, ABroadcastKeepsOffTheTabsAndTitles) {
   login();
   openChat();
   push("1 2", {{"not0", 10}, {"not1", "The Sky Fair opens tonight!"}});
   const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
-  game.wait(1000);
-  EXPECT_FALSE(game.has("GameNotification")) << "there is no room around this window";
-  play({"click optionsBtn", "wait 1000"});
-  EXPECT_LT(boxOf("GameNotification/strip").bottom(),
-            boxOf("RevampedChatOptionsWindow/titleTxt").y);
-  EXPECT_GE(boxOf("GameNotification/messageTxt").y, 0);
+  for (const char* window : {"RevampedChatWindow", "RevampedChatOptionsWindow"}) {
+    if (!game.has(window)) game.click("optionsBtn");
+    game.wait(1500);
+    for (const char* part : {"titleTxt", "closeBtn"})
+      EXPECT_FALSE(boxOf("GameNotification/messageTxt")
+                       .intersects(boxOf((std::string(window) + "/" + part).c_str())))
+          << window << "/" << part;
+    EXPECT_FALSE(boxOf("GameNotification/messageTxt").intersects(boxOf("RevampedTab")));
+    EXPECT_GE(boxOf("GameNotification/messageTxt").y, 0);
+  }
 }
 
 TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {

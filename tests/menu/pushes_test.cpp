@@ -232,19 +232,86 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   EXPECT_FALSE(notices.visible());
   push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
   game.expect("GameNotification", "You are no longer a member of the League Skywardens!");
+  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
+  game.until("GameNotification", "The server restarts");
 }
 
-TEST_F(Pushes, WhatOthersDidIsNoNewsForLongButThePlayersOwnWaitsForRoom) {
+TEST_F(Pushes, WhatOthersDidWaitsForRoomAndIsNoNewsForLong) {
+  const char* login = R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})";
   game.login("veteran");
-  game.click("Heroes");  // leaves no room
-  game.wait(500);
-  push(R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})");
-  push(R"(1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
-  game.wait(31'000);
-  EXPECT_FALSE(game.has("GameNotification"));
-  game.click("closeBtn");
-  game.until("GameNotification");
-  EXPECT_EQ(ticker(), "The Sky Fair opens tonight!");
+  for (const int wait : {5'000, 31'000}) {
+    game.click("Heroes");  // leaves no room
+    game.wait(500);
+    push(login);
+    game.wait(wait);
+    EXPECT_FALSE(game.has("GameNotification"));
+    game.click("closeBtn");
+    game.wait(1500);
+    EXPECT_EQ(game.has("GameNotification"), wait < 30'000);
+    game.untilGone("GameNotification");
+  }
+}
+
+TEST_F(Pushes, WhatMattersIsReadAtOnceWhateverIsOpen) {
+  const std::vector<const char*> ways[] = {
+      {"click Heroes"},
+      {R"(click DroskTile"Aurorix")"},
+      {"click closeBtn", "click inventoryBtn"},
+      {"click closeBtn", "click closeBtn", "click HomePageQuestButton/button"},
+      {"click closeBtn", "click shopBtn"},
+      {"click summonsBtn", "click bundle3", "server silence on", "click oneSummon", "click yesBtn"},
+  };
+  game.login("veteran");
+  for (const auto& way : ways) {
+    play({way.begin(), way.end()});
+    game.wait(700);
+    push(R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})");
+    push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
+    game.wait(700);
+    ASSERT_EQ(ticker(), "The server restarts in two minutes") << way.back();
+    const Rect strip = Sight::shownBox(game.find("GameNotification/strip"));
+    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
+      if (object.name != "titleTxt" && object.name != "closeBtn") return;
+      EXPECT_FALSE(Sight::reach(object) && Sight::shownBox(object).intersects(strip))
+          << Sight::pathOf(object) << " after " << way.back();
+    });
+    push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
+    game.wait(6000);
+    EXPECT_THAT(ticker(), testing::HasSubstr("no longer a member")) << "the first one was read";
+    game.untilGone("GameNotification");
+  }
+}
+
+TEST_F(Pushes, ShortNewsStandsBesideTheStarsOfAVictory) {
+  game.login("veteran");
+  play({"server fight veteran 1 0 3", "until ability0", "click autoPlayBtn",
+        "until RevampedVictoryWindow"});
+  push(R"(9 9 {"job0": 1})");
+  game.until("QuestCompleteSlideOut");
+  game.wait(700);
+  const Rect sign = game.find("QuestCompleteSlideOut").bounds(nullptr);
+  for (const char* star : {"star_left", "star_middle", "star_right"})
+    EXPECT_FALSE(sign.contains(game.find(star).bounds(nullptr).center())) << star;
+}
+
+TEST_F(Pushes, NoSignLiesOverTheSceneOfAReveal) {
+  game.login("veteran");
+  play({"click shopBtn", "click summonsBtn", "click bundle3", "click oneSummon", "click yesBtn",
+        "expect RevampedShopItemsRecievedPage"});
+  push(R"(9 9 {"job0": 1})");
+  game.wait(1500);
+  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
+}
+
+TEST_F(Pushes, NoNewsIsWrittenOverWhatShinesThroughAShade) {
+  game.login("veteran");
+  game.click("guildBtn");
+  DialogManager::showMessage("Fern", "Hello");
+  game.wait(700);
+  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes, and is back at noon"})");
+  game.wait(700);
+  EXPECT_FALSE(Sight::shownBox(game.find("GameNotification/messageTxt"))
+                   .intersects(Sight::shownBox(game.find("RevampedGuildPage/guildNameTxt"))));
 }
 
 TEST_F(Pushes, FinishedTasksAreToldOneAfterAnother) {
@@ -310,7 +377,7 @@ TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
     play({way.begin(), way.end()});
     for (const Point size : {Point{1024, 768}, {800, 480}}) {
       game.setSize(int(size.x), int(size.y));
-      push(R"(1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
+      push(R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 2, "not1": ""})");
       push(R"(9 9 {"job0": 1})");
       for (int moment = 0; moment < 10; ++moment) {
         game.wait(300);

@@ -172,8 +172,9 @@ TEST_F(Quests, NewsOfThemDoesNotKeepALoadingWindowUpForEver) {
 TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
   const std::string banner = R"(server push 9 9 {"job0": 1})";
   play({"server set veteran cha30 true", "restart platform=7", "login veteran", "key F11", banner,
-        "wait 1000", "type islekeeper", "key ENTER", "expect AdminWindow", banner, "wait 1000",
-        "expect QuestCompleteSlideOut", "key F1", "gone AdminWindow"});
+        "expect QuestCompleteSlideOut", "key F1", "gone AdminLoginWindow", "key F11", banner,
+        "wait 1000", "expect QuestCompleteSlideOut", "type islekeeper", "key ENTER",
+        "expect AdminWindow"});
 }
 
 TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double VISIBLE_TIME = 2500, CHAT_UPDATE_TIME = 1000;  // milliseconds
+constexpr double FRESH_TIME = 4000;  // without room by then, it is no news any more
 constexpr double padding = 12;
 
 }  // namespace
@@ -30,6 +31,7 @@ void PersistentChatScroller::updateText(const ChatLine& line, bool withTime) {
   line_.name = Util::shortName(line.name);
   withTime_ = withTime;
   timeLeft_ = VISIBLE_TIME;
+  newsUntil_ = Loop::now() + FRESH_TIME;
   seekRoom();
 }
 
@@ -45,7 +47,8 @@ void PersistentChatScroller::stay(double milliseconds) {
 
 // The rather shorter and beside the button than whole and elsewhere.
 std::optional<Rect> PersistentChatScroller::settle(const FreeRoom& room) {
-  if (!isAbleToBeSeen()) return {};
+  if (Loop::now() > newsUntil_) rest();
+  if (Loop::now() > newsUntil_ || !isAbleToBeSeen()) return {};
   const double screen = Droskans::BOUNDS().width, hidden = button_->width() / 2;
   for (double share : {0.8, 0.6, 0.4}) {
     write(hidden + padding / 2, share * screen);

@@ -23,5 +23,5 @@ class PersistentChatScroller : public Visitor {
   const Weak<DisplayObject> button_;
   ChatLine line_;
   bool withTime_ = false;
-  double dateLastUpdated_ = 0, timeLeft_ = 0;  // milliseconds
+  double dateLastUpdated_ = 0, timeLeft_ = 0, newsUntil_ = 0;  // milliseconds
 };

@@ -21,7 +21,8 @@ class GameContainer : public GameSprite {
     LAYER_NOTIFICATION,
     LAYER_DEBUG,
     LAYER_DRAG,
-    LAYER_WARNINGS
+    LAYER_WARNINGS,
+    LAYER_NEWS  // can be read whatever is open
   };
 
   void addToLayer(const Ref<DisplayObject>& object, int layer);

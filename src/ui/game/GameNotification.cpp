@@ -20,6 +20,7 @@ namespace {
 
 // A notice shows for so many milliseconds, and for so many more for each character.
 constexpr double READING_TIME = 10'400, TIME_FOR_CHARACTER = 30, GLANCE = 3000;
+constexpr double QUICK_READING = 50;        // for each character, when another one can't wait
 constexpr double FRESH_TIME = 30'000;       // what others did is news for so long
 constexpr double margin = 24, padding = 3;  // of the strip around the text
 constexpr double fading = 16;               // at the strip's ends, where it hides nothing
@@ -72,7 +73,7 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
   }
 }
 
-// Whoever has done it, it has happened to the player.
+// Whoever has done it, it has happened to the player, who has to know at once.
 bool isAboutPlayer(int type) {
   using N = GameNotification;
   return (type >= N::TYPE_PVP_AI_EVENT_WIN && type <= N::TYPE_GUILD_INVITED) ||
@@ -95,19 +96,26 @@ GameNotification::GameNotification() {
 
 void GameNotification::addToQueue(int charID, const std::string& name, int type,
                                   const std::string& data) {
-  // Who wants to hear less of others still has to know what happens to themselves.
-  const bool own = isAboutPlayer(type) || (Character::current() && charID == player().id());
+  const bool urgent = isAboutPlayer(type) || type == TYPE_GLOBAL_MESSAGE;
+  const bool own = urgent || (Character::current() && charID == player().id());
+  // Who wants to hear less of others still has to know of a restart, and what happens to
+  // themselves.
   if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
   const std::string text = textOf(type, shown(name), data);
   const bool passing = isAboutOthers(type) && !own;
-  if (!text.empty()) add(text, passing ? Loop::now() + FRESH_TIME : INFINITY);
+  if (!text.empty()) add({text, urgent, passing ? Loop::now() + FRESH_TIME : INFINITY});
 }
 
-void GameNotification::tell(const std::string& text) { add(text, INFINITY); }
+void GameNotification::tell(const std::string& text) { add({text, true, INFINITY}); }
 
-void GameNotification::add(const std::string& text, double until) {
-  notices_.push_back({text, until});
-  if (notices_.size() == 1 && writeNext()) seekRoom();
+void GameNotification::add(Notice notice) {
+  auto place = notices_.end();
+  if (notice.urgent)
+    place = std::find_if(notices_.begin() + (keptRoom().empty() ? 0 : 1), notices_.end(),
+                         [](const Notice& each) { return !each.urgent; });
+  const bool isFirst = place == notices_.begin();
+  notices_.insert(place, std::move(notice));
+  if (isFirst && writeNext()) seekRoom();
 }
 
 bool GameNotification::writeNext() {
@@ -118,12 +126,15 @@ bool GameNotification::writeNext() {
   field.setHtmlText(text);
   field.setSize(field.textWidth(), field.textHeight());
   timeLeft_ = text.size() * TIME_FOR_CHARACTER + READING_TIME;
+  timeToRead_ = std::min(timeLeft_, GLANCE + field.length() * QUICK_READING);
   return true;
 }
 
 void GameNotification::stay(double milliseconds) {
   timeLeft_ -= milliseconds;
-  if (timeLeft_ > 0) return;
+  timeToRead_ -= milliseconds;
+  const bool isAwaited = notices_.size() > 1 && notices_[1].urgent;
+  if ((isAwaited ? timeToRead_ : timeLeft_) > 0) return;
   notices_.pop_front();
   writeNext() ? seekRoom() : rest();
 }
@@ -134,22 +145,29 @@ std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
     return {};
   }
   const TextField& field = child<TextField>("messageTxt");
-  for (bool anywhere : {false, true}) {
+  std::optional<Rect> place;
+  const auto widths = [&](const auto& find) {
     for (double widest : {700, 420, 250}) {
+      if (place) return;
       shownWidth_ = std::min(widest, field.width());
-      const auto place =
-          room.findForSign(shownWidth_ + 2 * margin, field.height() + 2 * padding, anywhere);
-      if (!place) continue;
-      setPosition(place->center());
-      return place;
+      place = find(shownWidth_ + 2 * margin);
     }
-  }
-  return {};
+  };
+  for (bool anywhere : {false, true})
+    widths([&](double width) {
+      return room.findForSign(width, field.height() + 2 * padding, anywhere);
+    });
+  // There the strip's rim lies outside the screen.
+  if (isUrgent()) widths([&](double width) { return room.findOnEdge(width, field.height()); });
+  if (place) setPosition(place->center());
+  return place;
 }
 
 // A text that is longer than its strip runs through it.
 void GameNotification::enter() {
-  timeLeft_ = std::max(timeLeft_, GLANCE);  // it may come back for its last moment
+  // It may come back for its last moment.
+  timeLeft_ = std::max(timeLeft_, GLANCE);
+  timeToRead_ = std::max(timeToRead_, GLANCE);
   TextField& field = child<TextField>("messageTxt");
   child("strip").setSize(shownWidth_ + 2 * (margin + fading), field.height() + 2 * padding);
   const auto showFrom = [&field, width = shownWidth_](double x) {
@@ -158,7 +176,7 @@ void GameNotification::enter() {
   };
   showFrom(0);
   Tween::stop(&field);
-  const double still = 2, seconds = timeLeft_ / 1000 - 2 * still;
+  const double still = 2, seconds = timeToRead_ / 1000 - 2 * still;
   if (field.width() > shownWidth_ && seconds > 0)
     Tween::value(&field, 0, field.width() - shownWidth_, seconds, showFrom,
                  {.delay = still, .ease = ease::linear});

@@ -5,7 +5,8 @@
 
 #include "ui/game/Visitor.h"
 
-// The ticker: short notices, one after another, at the top of the screen if there is room.
+// The ticker: short notices, one after another, at the top of the screen if there is room. What
+// can't wait comes first, and without room it stands on an edge of the screen.
 class GameNotification : public Visitor {
  public:
   enum {
@@ -32,18 +33,22 @@ class GameNotification : public Visitor {
   void tell(const std::string& text);
 
  private:
+  struct Notice {
+    std::string text;
+    bool urgent;
+    double until;  // by then it has to be on the screen
+  };
+
   std::optional<Rect> settle(const FreeRoom& room) override;
   void enter() override;
   void stay(double milliseconds) override;
-  void add(const std::string& text, double until);
+  bool isUrgent() const override { return !notices_.empty() && notices_.front().urgent; }
+  void add(Notice notice);
   // Writes the first one that is still news; false without one.
   bool writeNext();
 
-  struct Notice {
-    std::string text;
-    double until;  // by then it has to be on the screen
-  };
   std::deque<Notice> notices_;  // the first one shows, or waits for room
   double timeLeft_ = 0;         // milliseconds
+  double timeToRead_ = 0;       // of that, when another one can't wait
   double shownWidth_ = 0;       // of its text
 };

@@ -14,6 +14,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -75,8 +76,15 @@ std::optional<Rect> QuestCompleteSlideOut::settle(const FreeRoom& room) {
   auto place = room.find({screen.x, screen.y + top, width(), height()}, screen.bottom(), false);
   for (bool anywhere : {false, true})
     if (!place) place = room.findForSign(width(), height(), anywhere);
+  if (!place && MenuScreen::current()->battleScreen()) place = besideResult(room);
   if (place) setPosition(place->x, place->y);
   return place;
+}
+
+// A battle's result fills the screen, but beside its stars only the battle's buttons are dimmed.
+std::optional<Rect> QuestCompleteSlideOut::besideResult(const FreeRoom& room) const {
+  const Rect edge = room.findOnEdge(width(), height());
+  return room.harm(edge) <= FreeRoom::HARMLESS ? std::optional(edge) : std::nullopt;
 }
 
 // Who has collected the reward needs no more telling.

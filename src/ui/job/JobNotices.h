@@ -31,6 +31,7 @@ class QuestCompleteSlideOut : public Visitor {
   static constexpr double STAY = 1500, ENOUGH = 600;
 
   std::optional<Rect> settle(const FreeRoom& room) override;
+  std::optional<Rect> besideResult(const FreeRoom& room) const;
   void enter() override;
   void stay(double milliseconds) override;
   void slideOut();
