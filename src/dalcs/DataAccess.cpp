@@ -4,6 +4,7 @@
 
 #include "es/EsConstants.h"
 #include "model/character/PlayerSession.h"
+#include "model/error/ErrorCode.h"
 #include "runtime/core/Errors.h"
 
 namespace {
@@ -151,7 +152,7 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
     if (options.showError && askHooks().showErrorCode)
       askHooks().showErrorCode(answer.error(), options.loading);
     if (options.failed) (*options.failed)(answer);
-    if (options.untilAnswered) askLater(asked);
+    if (options.untilAnswered && !ErrorCode::isFinal(answer.error())) askLater(asked);
   }
 }
 

@@ -115,3 +115,28 @@ std::string ErrorCode::getErrorMessage(int code) {
       code == DOESNT_NEED_CONSUMABLE ? ItemRef::getItemName(ItemRef::ITEM_TYPE_CONSUMABLE) : "";
   return LangBook::lookupString("general", getKey(code), getSubject(code), second);
 }
+
+bool ErrorCode::isFinal(int code) {
+  switch (code) {
+    case PLAYER_DOESNT_EXIST:
+    case NOT_CURRENTLY_FRIENDS:
+    case NO_CURRENT_PVP_EVENT:
+    case NO_OPPONENT_FOUND:
+    case NOT_IN_A_GUILD:
+    case GUILD_PERMISSIONS:
+    case NOT_IN_GUILD:
+    case INVALID_PLAYER:
+    case NO_CURRENT_PVE_EVENT:
+    case NO_CURRENT_FVF_EVENT:
+    case NO_CURRENT_GVE_EVENT:
+    case GUILD_STORY_EXPIRED:
+    case INVALID_EVENT:
+    case NO_CURRENT_ARENA_EVENT:
+    case BAD_CLIENT_DATA:
+    case NO_CURRENT_DAILYDUNGEON_EVENT:
+    case INVALID_VIDEO_OFFER:
+    case NO_CURRENT_BOSS_PVP_EVENT:
+      return true;
+  }
+  return false;
+}

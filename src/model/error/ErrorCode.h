@@ -76,4 +76,7 @@ class ErrorCode {
 
   // The message for the player; empty for what is no error or has none.
   static std::string getErrorMessage(int code);
+  // Whether the same request would be refused for ever: the player has no right to it, it makes no
+  // sense, or what it is about is gone.
+  static bool isFinal(int code);
 };
