@@ -257,10 +257,17 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   }
   game.expect("RevampedDialogWindow", "disconnected");
 
-  // What still hangs is not in the way.
+  // What hung is neither in the way nor missing.
   AppInfo::init(usual);
   game.click("\"Reconnect\"");
   game.until("MenuScreen");
+  silent.close();
+  game.live = false;
+  game.wait(3000);
+  game.unseenFlaws();
+  run("server fight veteran 1 0 2");
+  game.until("ability0");
+  game.check();
 }
 
 TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {
