@@ -28,6 +28,7 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Painter.h"
 #include "runtime/storage/Files.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
@@ -311,6 +312,7 @@ void Droskans::showWayOn(const std::string& title, const std::string& message, c
 
 void Droskans::reconnect() {
   setDisconnected(false);
+  AssetLoader::clearFailures();
   startSession(false);
 }
 

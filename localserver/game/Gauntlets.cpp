@@ -81,9 +81,13 @@ Json paidOffer(const EventRun& run, const Player& player) {
 // The opponent stays the player's, so this brings nobody a better one. Gives the keys of the
 // tickets.
 Json giveTicketBack(const EventRun& run, Player& player) {
-  if (paidOffer(run, player).is_null()) return Json::object();
+  if (paidOffer(run, player).is_null()) return refillTickets(run, player, 0);
   run.editStanding(player).at(OFFER)[UNPAID] = true;
   return refillTickets(run, player, -price(run));
+}
+
+Json payOnce(const EventRun& run, Player& player) {
+  return refillTickets(run, player, paidOffer(run, player).is_null() ? price(run) : 0);
 }
 
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
@@ -92,7 +96,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   if (std::ssize(player.state().at(CHARACTER_PETS)) < sizeOf(run))
     throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json& standing = run.editStanding(player);
-  Json reply = refillTickets(run, player, paidOffer(run, player).is_null() ? price(run) : 0);
+  Json reply = payOnce(run, player);
   if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
   standing.at(OFFER).erase(UNPAID);
 
@@ -133,17 +137,18 @@ std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
   return team;
 }
 
-// As paidOffer().
-Json takeOffer(const EventRun& run, const Player& player) {
-  const Json offer = paidOffer(run, player);
-  if (!offer.is_null()) run.editStanding(player).erase(OFFER);
-  return offer;
-}
-
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
-  const Player& player = *session.player;
-  const Json offer = takeOffer(run, player);
-  if (offer.is_null()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  Player& player = *session.player;
+  Json& standing = run.editStanding(player);
+  if (!standing.contains(OFFER)) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  // Who is turned away gets the ticket back, and pays when battles are on again.
+  if (!session.server.battlesEnabled)
+    session.server.ifTakenBack(
+        [run, &player] { run.server().change([&] { giveTicketBack(run, player); }); });
+  payOnce(run, player);
+  Json offer = standing.at(OFFER);
+  offer.erase(UNPAID);
+  standing.erase(OFFER);
   const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   const Player& opponent = opponentOf(run, offer);
@@ -157,10 +162,12 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
 }
 
 Json flee(const EventRun& run, Player& player) {
-  // There is no other way out.
-  if (!run.server().battlesEnabled) return giveTicketBack(run, player);
-  if (const Json offer = takeOffer(run, player); !offer.is_null())
-    forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
+  if (!run.standingOf(player).contains(OFFER)) return Json::object();
+  const Json offer = paidOffer(run, player);
+  // While battles are off there is no other way out, and who was turned away has not paid.
+  if (offer.is_null() || !run.server().battlesEnabled) return giveTicketBack(run, player);
+  run.editStanding(player).erase(OFFER);
+  forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
   return Json::object();
 }
 

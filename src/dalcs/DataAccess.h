@@ -202,7 +202,8 @@ struct AskOptions {
   // Runs after a refusal; also, with the error 0, after a silent minute without a loading window.
   std::optional<Handler> failed{};
   // For what the game has to know, whoever waits for it: after a refusal or a silent minute the
-  // same is asked again, a little later and quietly, until there is an answer.
+  // same is asked again, a little later and quietly, until there is an answer or a refusal that
+  // would stay the same. Give an owner that ends with what is asked about.
   bool untilAnswered = false;
 };
 

@@ -11,7 +11,6 @@ namespace {
 struct State {
   Ref<ServerConnection> engine = make<ServerConnection>();
   Ref<Dispatcher> globalTimer = make<Dispatcher>();
-  Ref<Timer> timeout;
   int platform = 0;
   std::string hashSalt;
   bool started = false;
@@ -28,7 +27,6 @@ State& state() {
 void onPluginMessage(const PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::SERVER_PLUGIN || event.roomLevel) return;
   if (!event.parameters.has(EsConstants::DALC_ID)) return;
-  ServerPlugin::stopTimeoutTimer();
   ServerPlugin::receiver.take(event.parameters);
 }
 
@@ -66,19 +64,7 @@ void ServerPlugin::disconnect() {
   if (!connected) engine().dispatch(event::unreachable);
 }
 
-void ServerPlugin::startTimeoutTimer() {
-  if (state().timeout)
-    state().timeout->restart();
-  else
-    state().timeout = Timer::once(TIMEOUT, nullptr, timeOut);
-}
-
-void ServerPlugin::stopTimeoutTimer() {
-  if (state().timeout) state().timeout->stop();
-}
-
 void ServerPlugin::timeOut() {
-  stopTimeoutTimer();
   engine().dispatch(event::silence);
   receiver.takeLeave();
   disconnect();

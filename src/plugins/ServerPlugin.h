@@ -65,11 +65,10 @@ class ServerPlugin {
   // Closes the connection, or raises event::unreachable on the engine when there is none.
   static void disconnect();
 
-  // Ends the session when the server stays silent for a minute. Any message of it stops the timer.
+  // For how many milliseconds the player waits for anything. Each wait has a timer of its own,
+  // which only what is waited for can stop or start again.
   static constexpr double TIMEOUT = 60000;
-  static void startTimeoutTimer();
-  static void stopTimeoutTimer();
-  // Ends it now, as that minute would.
+  // What follows then: the session ends.
   static void timeOut();
 
   // The server's clock in milliseconds since 1970; before the log-in the device's.

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <httplib.h>
 #include <map>
+#include <semaphore>
 #include <thread>
 #include <unistd.h>
 
@@ -38,6 +39,7 @@ class Host : public testing::Test {
   Host() {
     server_.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
       const std::string path = request.path.substr(1);
+      if (path == dripping_) return serveByTheDrop(response);
       const std::lock_guard lock(mutex_);
       ++asked_[path];
       if (const auto file = files.find(path); file != files.end())
@@ -75,11 +77,26 @@ class Host : public testing::Test {
   // While this is held, no answer comes.
   std::unique_lock<std::mutex> holdAnswers() { return std::unique_lock(mutex_); }
 
+  // From now on this large file comes in drops, one for each letFall().
+  void drip(const std::string& path) { dripping_ = path; }
+  void letFall() { drops_.release(); }
+
   std::map<std::string, std::string> files;  // by their path
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
 
  private:
+  void serveByTheDrop(httplib::Response& response) {
+    constexpr std::size_t all = 16 << 20, drop = 16 << 10;
+    response.set_content_provider(all, "image/png",
+                                  [this](std::size_t, std::size_t, httplib::DataSink& sink) {
+                                    return drops_.try_acquire_for(std::chrono::seconds(5)) &&
+                                           sink.write(std::string(drop, ' ').data(), drop);
+                                  });
+  }
+
+  std::string dripping_;
+  std::counting_semaphore<> drops_{0};
   httplib::Server server_;
   std::thread thread_;
   std::mutex mutex_;

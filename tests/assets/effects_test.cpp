@@ -1,3 +1,4 @@
+#include "es/EsConstants.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
@@ -75,6 +76,48 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
     EXPECT_EQ(events, "toggle complete ");
     EXPECT_FALSE(wipe->parent());
   }
+}
+
+// Time in which the server has much to say, as in a busy chat. Counts the ends of the session.
+int endsWithin(
+    int seconds, const std::function<void()>& eachStep = [] {}) {
+  constexpr int step = 5;
+  int ends = 0;
+  const auto listener = make<Object>();
+  ServerPlugin::init(0, "");
+  ServerPlugin::engine().on(event::silence, listener, [&] { ++ends; });
+  PluginMessageEvent line(std::string(EsPlugins::SERVER_PLUGIN), false,
+                          ServerObject().setInteger(EsConstants::DALC_ID, 5));
+  for (int i = 0; i < seconds; i += step) {
+    eachStep();
+    Loop::step(1000 * step);
+    ServerPlugin::engine().dispatch(line);
+  }
+  return ends;
+}
+
+TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
+  const auto stage = make<Stage>(800, 480);
+  const auto held = holdAnswers();
+  for (int i = 0; i < 30; ++i)  // each is given up after half a minute, but they take turns
+    AssetLoader::getDisplayAsset("zembo_assets/images/" + std::to_string(i) + ".png");
+  stage->add(make<TransitionScreen>(nullptr, nullptr, AssetLoader::getDisplayAsset(picture)));
+  EXPECT_EQ(endsWithin(55), 0);
+  EXPECT_EQ(endsWithin(10), 1);
+}
+
+TEST_F(Host, AWipeGivesUpOnArtThatComesByTheDrop) {
+  const auto stage = make<Stage>(800, 480);
+  drip(picture);
+  const auto art = AssetLoader::getDisplayAsset(picture);
+  stage->add(make<TransitionScreen>(nullptr, nullptr, art));
+  const auto nextDrop = [&] {
+    const double before = art->loadedPerc();
+    letFall();
+    while (art->loadedPerc() == before) Loop::step(0);
+  };
+  EXPECT_EQ(endsWithin(290, nextDrop), 0);
+  EXPECT_EQ(endsWithin(20, nextDrop), 1);
 }
 
 TEST_F(Host, AButtonSparklesAsLongAsItIsOnTheStage) {

@@ -1,13 +1,18 @@
+#include <asio/ip/tcp.hpp>
 #include <gmock/gmock.h>
 
 #include "dalcs/PetDALC.h"
+#include "model/app/AppInfo.h"
 #include "model/character/Character.h"
 #include "model/pet/PetData.h"
 #include "model/zone/Zones.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Census.h"
+#include "runtime/core/Loop.h"
+#include "runtime/net/Network.h"
 #include "tools/Driver.h"
 #include "tools/Script.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 
 // Battles against the real rules of the local server, and what can go wrong on their way.
@@ -233,6 +238,36 @@ TEST_F(BattleRoad, AnUnansweredFightIsWaitedForAndThenEndsTheSessionAsACutOneDoe
     game.restart();
     game.login("veteran");
   }
+}
+
+TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
+  asio::ip::tcp::acceptor silent(Network::context(), {asio::ip::address_v4::loopback(), 0});
+  const Launch usual = AppInfo::launch();
+  Launch hanging = usual;
+  hanging.contentUrl = "http://127.0.0.1:" + std::to_string(silent.local_endpoint().port()) + "/";
+  run("as staff enter");
+  AppInfo::init(hanging);
+  AssetLoader::clearCache();
+  game.live = true;
+  run("server fight veteran 1 0 2");
+  for (int i = 0; i < 10 && !game.has("RevampedDialogWindow"); ++i) {
+    game.expect("TransitionScreen/percTxt", "0%");
+    run(R"(as staff ask 5 1 {"chat0": "Line )" + std::to_string(i) + R"("})");
+    Loop::step(7000);
+  }
+  game.expect("RevampedDialogWindow", "disconnected");
+
+  // What hung is neither in the way nor missing.
+  AppInfo::init(usual);
+  game.click("\"Reconnect\"");
+  game.until("MenuScreen");
+  silent.close();
+  game.live = false;
+  game.wait(3000);
+  game.unseenFlaws();
+  run("server fight veteran 1 0 2");
+  game.until("ability0");
+  game.check();
 }
 
 TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {

@@ -400,6 +400,24 @@ TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
         "gone Chat/badge"});
 }
 
+TEST_F(Talk, WhoHasLeftAGuildNoLongerAsksForItsLog) {
+  static int asked;
+  asked = 0;
+  DataAccess::transport = [](const ServerObject& request) {
+    asked += request.getInteger(EsConstants::DALC_ID) == ServerPlugin::CHAT_DALC &&
+             request.getInteger(EsConstants::ACTION_TYPE) == ChatDALC::LOAD_GUILDLOGS.code;
+    ServerPlugin::send(request);
+  };
+  login();
+  server("refuse 151 5 " + std::to_string(ChatDALC::LOAD_GUILDLOGS.code));
+  openChat();
+  EXPECT_EQ(asked, 1);
+  server("guild veteran none");
+  play({"click \"Guild\"", "expect GuildChat Join a guild", "wait 60000"});
+  EXPECT_EQ(asked, 1);
+  DataAccess::transport = ServerPlugin::send;
+}
+
 TEST_F(Talk, AFriendsLineIsReadOnceItWasShown) {
   const auto pipSays = [this](const std::string& line) {
     play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": ")" + line + R"("})", "wait 600"});

@@ -83,6 +83,15 @@ TEST_F(ArenaScreens, WithoutOpponentsNothingCanBePlayedAndARefusalCloses) {
   dismiss("The Arena isn't open");
 }
 
+TEST_F(ArenaScreens, ARefusedFightLeavesTheOpponentsThatWerePaidFor) {
+  enter();
+  chooseTeam();
+  play({"click newMatchBtn", "click \"Yes\"", "expect newMatchBtn 5", "server refuse 92 21 4",
+        "click playBtn"});
+  dismiss("short break");
+  play({"click playBtn", "until ability0"});
+}
+
 TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
   enter();
   chooseTeam();

@@ -183,6 +183,26 @@ TEST_F(EventServer, TheDungeonTakesItsFeeOnceAndAnAttemptForEachBattle) {
             ErrorCode::DAILYDUNGEON_NOT_ENOUGH_STARS);
 }
 
+TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
+  control("score veteran 1 320");
+  const auto tickets = [&] { return me().state().at(CHARACTER_TICKETS).get<int>(); };
+  const int before = tickets();
+  const auto turnAway = [&] {
+    ask(EventDALC::EVENT_ENTER, GAUNTLET);
+    EXPECT_EQ(tickets(), before - 1);
+    server->battlesEnabled = false;
+    EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), ErrorCode::BATTLES_DISABLED);
+    server->battlesEnabled = true;
+    EXPECT_EQ(tickets(), before);
+  };
+  turnAway();
+  EXPECT_EQ(ask(EventDALC::EVENT_FLEE, GAUNTLET).getInteger(CHARACTER_TICKETS), before);
+  EXPECT_EQ(own(GAUNTLET, EVENT_POINTS), 320);
+  turnAway();
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0);
+  EXPECT_EQ(tickets(), before - 1);
+}
+
 TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
   control("clock 2026-12-27 23:59:50");
   const EventRun old = run(GAUNTLET);

@@ -1,7 +1,7 @@
 #include "dalcs/DataAccess.h"
 #include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
-#include "localserver/game/Quests.h"
+#include "model/error/ErrorCode.h"
 #include "runtime/net/Hash.h"
 #include "tests/server/Playground.h"
 
@@ -48,7 +48,6 @@ struct RequestsTest : Test {
     ASSERT_TRUE(settled());
   }
   void TearDown() override {
-    ServerPlugin::stopTimeoutTimer();
     if (ServerPlugin::engine().connected()) ServerPlugin::disconnect();
     heard.clear();
   }
@@ -168,6 +167,14 @@ TEST_F(RequestsTest, WhatHasToBeKnownIsAskedForUntilThereIsAnAnswer) {
   EXPECT_THAT(screen->replies, ElementsAre(2));
   // The player is told once.
   EXPECT_THAT(heard, ElementsAre("loading", "loaded", "25", "failed", "failed", "failed"));
+
+  // Who has left the guild is no longer asking.
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
+      {.loading = false, .showError = false, .untilAnswered = true});
+  SampleDALC::parse(refusal(ErrorCode::NOT_IN_A_GUILD));
+  Loop::step(100'000);
+  SampleDALC::parse(reply(4));
+  EXPECT_THAT(screen->replies, ElementsAre(2));
 }
 
 TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
@@ -200,42 +207,6 @@ TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
   EXPECT_THAT(screen->replies, IsEmpty());
   ServerPlugin::disconnect();
   EXPECT_EQ(heard.back(), "unreachable");
-}
-
-TEST_F(RequestsTest, ASilentMinuteEndsTheSession) {
-  server->control("silence on");
-  ServerPlugin::startTimeoutTimer();
-  Loop::step(50'000);
-  ServerPlugin::startTimeoutTimer();
-  Loop::step(59'999);
-  EXPECT_TRUE(ServerPlugin::engine().connected());
-  server->control("silence off");
-  Loop::step(1);
-  EXPECT_THAT(heard, ElementsAre("closed"));
-  EXPECT_TRUE(until([&] { return server->sessions.empty(); }));
-  Loop::step(120'000);
-  EXPECT_THAT(heard, ElementsAre("closed"));
-}
-
-TEST_F(RequestsTest, AnyMessageButABattlesStopsTheTimeOut) {
-  int messages = 0;
-  ServerPlugin::engine().on(event::pluginMessage, screen, [&] { ++messages; });
-  handOutJobs(*server, server->accounts.players.at(1));  // else they would be pushed
-  server->sessions.at(0)->enterGame(server->accounts.players.at(1));
-
-  ServerPlugin::startTimeoutTimer();
-  server->control("push 22 1");  // even one for a class that does not exist
-  ASSERT_TRUE(until([&] { return messages == 1; }));
-  Loop::step(60'000);
-  EXPECT_TRUE(ServerPlugin::engine().connected());
-
-  ServerPlugin::startTimeoutTimer();
-  const auto room = make<EchoRoom>();
-  room->enter(*server->sessions.at(0));
-  room->tellAll({{DALC_ID, ServerPlugin::XML_DALC}});
-  ASSERT_TRUE(until([&] { return messages == 2; }));
-  Loop::step(60'000);
-  EXPECT_FALSE(ServerPlugin::engine().connected());
 }
 
 TEST_F(RequestsTest, KeepsTheServersClock) {

@@ -13,8 +13,6 @@ namespace {
 using testing::ElementsAre;
 
 struct Stack : Screen {
-  ~Stack() override { ServerPlugin::stopTimeoutTimer(); }
-
   Ref<BasicWindow> open(DisplayObject* parent = nullptr, bool force = false, int layer = -1) {
     const auto window = make<BasicWindow>();
     window->setContent(rectangle({0, 0, 200, 100}));

@@ -19,7 +19,7 @@ void ServerConnection::connect(const std::string& settingsAddress) {
   // Whoever could alter the file would be sent the passwords.
   settings_ =
       WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); },
-                      {.secure = true});
+                      {.secure = true, .service = true});
 }
 
 void ServerConnection::onSettings(const WebReply& reply) {

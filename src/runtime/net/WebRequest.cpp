@@ -231,7 +231,7 @@ void probeAddress(const std::string& url, const Object* owner,
                   std::function<void(bool reachable)> done) {
   WebRequest::get(url, owner,
                   [done = std::move(done)](const WebReply& reply) { done(reply.status != 0); },
-                  {.maxSize = 0});
+                  {.maxSize = 0, .service = true});
 }
 
 bool isThisMachine(const std::string& host) {

@@ -4,6 +4,7 @@
 #include "model/arena/ArenaVictoryData.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
+#include "model/error/ErrorCode.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
@@ -140,10 +141,13 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
 }
 
 // The start of the battle clears both windows away. Without one the session ends after a minute.
+// The offer may have cost something, and stands for as long as it can be taken.
 void OpponentSelectWindow::play() {
-  EventDALC::createArenaVictoryData(arena_, event_);
-  ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
-      {.keepLoading = true, .failed = [this] { fleeAndClose(); }});
+  ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this,
+      [this] { EventDALC::createArenaVictoryData(arena_, event_); },
+      {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
+         if (ErrorCode::isFinal(refusal.error())) fleeAndClose();
+       }});
 }
 
 void OpponentSelectWindow::fleeAndClose() {

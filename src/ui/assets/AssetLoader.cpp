@@ -100,6 +100,15 @@ void AssetLoader::clearCache() {
   ContentFile::allBytesLoaded = 0;
 }
 
+void AssetLoader::clearFailures() {
+  eachKind([](auto& files) {
+    std::erase_if(files, [](const auto& entry) {
+      const ContentFile* file = entry.second.file.get();
+      return !file || !file->loaded() || file->failed();
+    });
+  });
+}
+
 void AssetLoader::clearLocalCache() {
   eachKind([](auto& files) {
     std::erase_if(files, [](const auto& entry) {

@@ -29,4 +29,5 @@ class AssetLoader {
   // What is shown stays; whatever is asked for later is loaded anew.
   static void clearCache();
   static void clearLocalCache();  // only what came from the installed files
+  static void clearFailures();    // only what could not be had, or is still on its way
 };

@@ -113,8 +113,8 @@ void CharacterPublicProfileWindow::offerFriendship() {
 }
 
 void CharacterPublicProfileWindow::addFriend() {
-  MenuOpeners::get().sendFriendRequestByCharID(profile_.charID);
-  Util::disableButton(friendBtn_);
+  MenuOpeners::get().sendFriendRequestByCharID(
+      profile_.charID, [button = friendBtn_] { Util::disableButton(button); });
 }
 
 void CharacterPublicProfileWindow::removeFriend() {
@@ -122,6 +122,6 @@ void CharacterPublicProfileWindow::removeFriend() {
 }
 
 void CharacterPublicProfileWindow::invite() {
-  MenuOpeners::get().sendGuildInvite(profile_.playerID);
-  Util::disableButton(inviteBtn_);
+  MenuOpeners::get().sendGuildInvite(profile_.playerID,
+                                     [button = inviteBtn_] { Util::disableButton(button); });
 }

@@ -154,11 +154,6 @@ void CharacterCreateWindow::submit() {
 }
 
 RevampedCharacterCreateWindow::RevampedCharacterCreateWindow() : BasicWindow({.title = "Create"}) {
-  const auto form = make<CharacterCreateWindow>();
-  // Pressed on a form that is in order, the button closes the window as well.
-  form->child("createBtn").on(event::click, this, [this, form = form.get()] {
-    if (form->problem().empty()) close();
-  });
-  setContent(form);
+  setContent(make<CharacterCreateWindow>());
   addLoginBackground(*this);
 }

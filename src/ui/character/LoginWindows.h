@@ -45,10 +45,8 @@ class CharacterCreateWindow : public AccountForm {
  public:
   CharacterCreateWindow();
 
-  // What is missing or wrong; empty when all is well.
-  std::string problem() const;
-
  private:
+  std::string problem() const;  // what is missing or wrong; empty when all is well
   void submit() override;
 };
 

@@ -141,9 +141,9 @@ void OneToOneChat::updateChatPanel(int charID) {
   awaitMessages();
   complete_ = false;
   asked_ = true;
-  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
+  friendship_ = make<Object>();
+  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), friendship_,
       [=, this](DALCEvent& reply) {
-        if (charID != charIDToSend_) return;
         showHistory(reply.esob, name);
         complete_ = true;
         asked_ = false;
@@ -181,6 +181,7 @@ void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {
 void OneToOneChat::onFriendChange() {
   if (!charIDToSend_ || player().getFriendData(charIDToSend_)) return;
   charIDToSend_ = 0;
+  friendship_ = nullptr;
   complete_ = asked_ = false;
   friends_->setCurrentlyChatting(0);
   clearChat();

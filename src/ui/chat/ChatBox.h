@@ -62,5 +62,6 @@ class OneToOneChat : public ChatBox {
 
   FriendList* friends_;
   int charIDToSend_ = 0;
+  Ref<Object> friendship_;  // as long as it is the one that shows
   bool complete_ = false, asked_ = false;
 };

@@ -68,9 +68,12 @@ void EventPage::showBackground() {
   Asset* art = Util::showPicture(bg, background())->imageAsset();
   Util::anchor(&bg, Util::POSITION_CENTER);
   Util::coverScreen(&bg);
+  constexpr double patience = 3;  // seconds
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
-  whenLoaded(art, menu, [menu] { menu->setAlpha(1); });
+  const auto show = [menu] { menu->setAlpha(1); };
+  whenLoaded(art, menu, show);
+  Loop::later(patience, menu, show);
 }
 
 // The strip is as wide as the screen. At rest its first card keeps clear of the buttons there.

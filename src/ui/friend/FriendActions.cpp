@@ -11,25 +11,25 @@
 
 namespace {
 
+void inviteFriend(const Request& request, std::function<void()> sent) {
+  ask(request, PlayerSession::owner(), [sent = std::move(sent)] {
+    sent();
+    DialogManager::showSuccess(LangBook::lookupString("menu", "friend_request"));
+  });
+}
+
 const bool entered = [] {
-  MenuOpeners::get().sendFriendRequestByCharID = sendFriendRequestByCharID;
+  MenuOpeners::get().sendFriendRequestByCharID = [](int charID, std::function<void()> sent) {
+    inviteFriend(FriendDALC::doSendCharIDRequest(charID), std::move(sent));
+  };
   MenuOpeners::get().askToRemoveFriend = askToRemoveFriend;
   return true;
 }();
 
-void inviteFriend(const Request& request) {
-  ask(request, PlayerSession::owner(),
-      [] { DialogManager::showSuccess(LangBook::lookupString("menu", "friend_request")); });
-}
-
 }  // namespace
 
 void sendFriendRequest(const std::string& playerID) {
-  inviteFriend(FriendDALC::doSendRequest(playerID));
-}
-
-void sendFriendRequestByCharID(int charID) {
-  inviteFriend(FriendDALC::doSendCharIDRequest(charID));
+  inviteFriend(FriendDALC::doSendRequest(playerID), [] {});
 }
 
 void acceptFriendRequest(int charID) {

@@ -6,7 +6,6 @@ class Object;
 
 // Each waits behind the loading window and tells the player of a refusal.
 void sendFriendRequest(const std::string& playerID);
-void sendFriendRequestByCharID(int charID);
 void acceptFriendRequest(int charID);
 void denyFriendRequest(int charID);
 // A Yes counts only while the owner is there.

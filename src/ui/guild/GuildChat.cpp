@@ -26,15 +26,13 @@ class GuildChat : public ChatPane {
   void onGuildChange() {
     const int id = player().guildData() ? player().guildData()->guildID : NO_GUILD;
     if (std::exchange(guildID_, id) == id) return;
+    membership_ = make<Object>();
     clearChat();
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
     awaitMessages();
     // Without the loading window: a guild can take the player in at any moment, in a battle too.
-    ask(ChatDALC::doLoadGuildLogs(), this,
-        [this, id](DALCEvent& reply) {
-          if (id == guildID_) showLog(reply.esob);
-        },
+    ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
         {.loading = false, .showError = false, .untilAnswered = true});
   }
 
@@ -62,6 +60,7 @@ class GuildChat : public ChatPane {
   }
 
   int guildID_ = 0;  // whose log it shows
+  Ref<Object> membership_;
 };
 
 const bool entered = (

@@ -6,9 +6,11 @@
 
 namespace {
 
-void sendGuildInvite(const std::string& playerID) {
-  ask(GuildDALC::doInvitePlayer(playerID), PlayerSession::owner(),
-      [] { DialogManager::showSuccess(LangBook::lookupString("general", "player_invite")); });
+void sendGuildInvite(const std::string& playerID, std::function<void()> sent) {
+  ask(GuildDALC::doInvitePlayer(playerID), PlayerSession::owner(), [sent = std::move(sent)] {
+    sent();
+    DialogManager::showSuccess(LangBook::lookupString("general", "player_invite"));
+  });
 }
 
 const bool entered = (MenuOpeners::get().sendGuildInvite = sendGuildInvite, true);

@@ -41,10 +41,10 @@ struct MenuOpeners {
   std::function<void()> firstSummon;
   std::function<void(int buildingID)> gotoBuilding;
 
-  // What a public profile offers.
-  std::function<void(int charID)> sendFriendRequestByCharID;
+  // What a public profile offers. `sent` follows a success.
+  std::function<void(int charID, std::function<void()> sent)> sendFriendRequestByCharID;
   std::function<void(int charID, const std::string& name, const Object* owner)> askToRemoveFriend;
-  std::function<void(const std::string& playerID)> sendGuildInvite;
+  std::function<void(const std::string& playerID, std::function<void()> sent)> sendGuildInvite;
 
   // Windows that come by themselves.
   std::function<View(const ItemList& claimed)> dailyRewards;

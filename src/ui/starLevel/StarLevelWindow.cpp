@@ -154,11 +154,11 @@ void StarLevelWindow::claim() {
 }
 
 void StarLevelWindow::onClaimed(DALCEvent& answer) {
-  Util::setGlow(&child("claimBtn"), false);
   if (itemsOf(answer.esob).empty()) {
     DialogManager::showErrorCode(ErrorCode::ERROR_IN_CLAIMING_ITEM);
     return;
   }
+  Util::setGlow(&child("claimBtn"), false);
   DialogManager::showDialog(RevampedItemListWindow::collected("Star Rewards", answer.esob));
   refreshBottomBar();
   Util::disableButton(&child("claimBtn"));

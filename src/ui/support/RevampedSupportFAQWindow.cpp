@@ -89,7 +89,8 @@ class SupportFAQWindow : public GameSprite {
     Art::fill(*this, "SupportFAQWindow");
     list_ = &RowList::in(child("placeholderList"), {.padding = GAP});
     WebRequest::get(Util::cacheBreak(AppInfo::getSupportFAQURL()), nullptr,
-                    behindLoading<const WebReply>(this, [this](auto& reply) { onLoaded(reply); }));
+                    behindLoading<const WebReply>(this, [this](auto& reply) { onLoaded(reply); }),
+                    {.service = true});
   }
 
  private:

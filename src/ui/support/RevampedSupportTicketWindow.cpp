@@ -67,7 +67,7 @@ void SupportTicketWindowContent::sendTicket() {
 
   WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
                    behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }),
-                   {.secure = true});
+                   {.secure = true, .service = true});
 }
 
 // The site answers with a number, or with a sentence about what is wrong.

@@ -10,10 +10,14 @@
 #include "ui/game/GameContainer.h"
 
 namespace {
+
+constexpr double LONGEST_WAIT = 300'000;  // milliseconds, however steadily the art comes in
+
 Ref<TextField> caption(Sprite& screen, const char* name) {
   if (screen.empty()) Art::fill(screen, "TransitionScreen");
   return &screen.child<TextField>(name);
 }
+
 }  // namespace
 
 TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> show,
@@ -57,7 +61,7 @@ void TransitionScreen::swap() {
   if (asset_ && !asset_->loaded()) showWaiting(true);
 }
 
-// Whether the art is still on its way. While some of it arrives, the server need not say anything.
+// Whether the art is still on its way.
 bool TransitionScreen::waits() {
   if (asset_->loaded() || asset_->isRemoved()) {
     showWaiting(false);
@@ -65,7 +69,7 @@ bool TransitionScreen::waits() {
   }
   if (asset_->loadedPerc() != shownPerc_) {
     showPerc();
-    ServerPlugin::startTimeoutTimer();
+    silence_->restart();
   }
   return true;
 }
@@ -79,9 +83,11 @@ void TransitionScreen::showWaiting(bool waiting) {
   waiting_ = waiting;
   if (waiting) {
     showPerc();
-    ServerPlugin::startTimeoutTimer();
+    silence_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
+    patience_ = Timer::once(LONGEST_WAIT, this, ServerPlugin::timeOut);
   } else {
-    ServerPlugin::stopTimeoutTimer();
+    silence_->stop();
+    patience_->stop();
   }
   for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
     Tween::stop(field);

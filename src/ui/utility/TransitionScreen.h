@@ -14,8 +14,9 @@ inline constexpr Name transitionEnd{"transitionEnd"};
 }  // namespace event
 
 // Wipes over the whole screen and swaps two views while nothing can be seen, each of which may be
-// none. There it waits for the art of the new view, if it has to. At its end it removes itself and
-// raises `complete`, also when it was taken off the display before.
+// none. There it waits for the art of the new view, if it has to; when that does not come, the
+// session ends. At its end it removes itself and raises `complete`, also when it was taken off the
+// display before.
 class TransitionScreen : public GameMovieClip {
  public:
   explicit TransitionScreen(Ref<DisplayObject> hide = {}, Ref<DisplayObject> show = {},
@@ -33,7 +34,7 @@ class TransitionScreen : public GameMovieClip {
   Ref<DisplayObject> hide_, show_;
   Ref<Asset> asset_;
   const Ref<TextField> loadingTxt_, percTxt_;
-  Ref<Timer> timer_;
+  Ref<Timer> timer_, silence_, patience_;
   bool toggled_ = false, waiting_ = false;
   double shownPerc_ = 0;
 };

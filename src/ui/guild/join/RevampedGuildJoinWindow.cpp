@@ -3,6 +3,7 @@
 #include "dalcs/GuildDALC.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
@@ -50,21 +51,21 @@ class RevampedGuildJoinTile : public GameSprite {
   void write(const char* field, const std::string& text) {
     Util::writeName(child<TextField>(field), text);
   }
-  void greyOut() { Util::disableButton(button_); }
 
   // The membership comes with a push, and the guild's page loads on from there.
   void join(int id) {
-    ask(GuildDALC::doJoinGuild(id), this, [] {},
-        {.keepLoading = true, .failed = [this] { greyOut(); }});
+    ask(GuildDALC::doJoinGuild(id), this, [] {}, {.keepLoading = true});
   }
 
   void apply(int id) {
     ask(GuildDALC::doApplyGuild(id), this,
         [this] {
-          greyOut();
+          Util::disableButton(button_);
           DialogManager::showSuccess(LangBook::lookupString("guild", "application"));
         },
-        {.failed = [this] { greyOut(); }});
+        {.failed = [this](DALCEvent& refusal) {
+          if (refusal.error() == ErrorCode::GUILD_APPLIED) Util::disableButton(button_);
+        }});
   }
 
   DisplayObject* button_;

@@ -71,7 +71,6 @@ void PetProfileInfoContent::showCap(bool capped) {
 }
 
 void PetProfileInfoContent::giveExperience() {
-  Util::disableButton(&expBtn());
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, pet_->getMaxLevel());
   if (progress.level >= pet_->getMaxLevel()) return;
   const auto onGiven = [this, before = pet_->level()] {
@@ -86,6 +85,7 @@ void PetProfileInfoContent::giveExperience() {
 
 void PetProfileInfoContent::celebrateLevel() {
   celebrating_ = true;
+  Util::disableButton(&expBtn());
   showBank();
   AudioManager::playSound(SoundRef::LEVEL_UP);
   reworkWindow_.heroPanel().playLevelUp();

@@ -93,7 +93,6 @@ void PetProfileTrainingContent::train() {
     case PetUpgrades::Lack::gold:
       return DialogManager::showError(LangBook::lookupString("error", "train_no_money"));
     case PetUpgrades::Lack::nothing:
-      Util::disableButton(&nextTier_.child("trainBtn"));
       ask(PetDALC::doTraining(*pet_), this, &PetProfileTrainingContent::onTrained,
           {.apply = [](DALCEvent& answer) { PetUpgrades::applyTraining(player(), answer.esob); }});
   }
@@ -101,6 +100,7 @@ void PetProfileTrainingContent::train() {
 
 void PetProfileTrainingContent::onTrained() {
   celebrating_ = true;
+  Util::disableButton(&nextTier_.child("trainBtn"));
   AudioManager::playSound(SoundRef::HERO_TRAINING);
   reworkWindow_.heroPanel().playTrainingAnimation(this, [this] { updateReworkWindow(); });
 }
