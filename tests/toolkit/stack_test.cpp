@@ -107,6 +107,16 @@ TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
   EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
+  const auto window = open();
+  wait(100);
+  click(window->closeBtn());  // the second half of a double click
+  EXPECT_FALSE(window->leaving);
+  wait(100);
+  click(window->closeBtn());
+  EXPECT_TRUE(window->leaving);
+}
+
 TEST_F(Stack, ClearingCanSpareSomeWindows) {
   const auto page = make<Sprite>();
   container->addToLayer(page, 0);
