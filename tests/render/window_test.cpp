@@ -174,8 +174,10 @@ struct InputTest : WindowTest {
     }
   }
 
-  static void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN) {
+  static void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
+                      bool held = false) {
     SDL_Event event{type};
+    event.key.repeat = held;
     event.key.keysym.sym = code;
     event.key.keysym.mod = modifiers;
     SDL_PushEvent(&event);
@@ -268,6 +270,7 @@ TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
 TEST_F(InputTest, Keys) {
   listen(*stage, {event::keyDown, event::keyUp, event::activate, event::deactivate});
   pushKey(SDLK_F8);
+  pushKey(SDLK_F8, 0, SDL_KEYDOWN, true);
   pushKey(SDLK_F8, 0, SDL_KEYUP);
   pushKey(SDLK_a, KMOD_LCTRL);
   pushKey(SDLK_KP_0, KMOD_RSHIFT);

@@ -83,7 +83,7 @@ TEST_F(Dropdowns, CloseWithoutAChoice) {
     click(dropdown);
     EXPECT_NE(list(), window);
     close(*this, *window);
-    EXPECT_EQ(list(), window);
+    EXPECT_EQ(list(), window->leaving ? nullptr : window.get());
   }
   EXPECT_EQ(heard, "");
 }

@@ -210,6 +210,12 @@ TEST_F(Lists, AClickMeansTheEntryThatThePlayerAimedAt) {
   wait(500);
   click(aim);
   EXPECT_THAT(clicked, ElementsAre(2, 3));
+  show({11, 12, 1, 4, 5, 6, 7, 8, 9});
+  wait(260);
+  show({11, 12, 1, 5, 6, 7, 8, 9});  // needs as long to be seen as the change before it
+  wait(110);
+  click(aim);
+  EXPECT_THAT(clicked, ElementsAre(2, 3));
 }
 
 TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {

@@ -32,11 +32,10 @@ TEST_F(Stack, AParentComesBackWhileItsChildCloses) {
   child->close();
   EXPECT_TRUE(parent->visible());
   EXPECT_EQ(parent->shift(), (Point{0, 20}));  // it slides up
-  EXPECT_EQ(DialogManager::getLastDialog(), child);
+  EXPECT_EQ(DialogManager::getLastDialog(), parent);
   wait(600);
   EXPECT_EQ(parent->position(), (Point{400, 240}));
   EXPECT_EQ(parent->alpha(), 1);
-  EXPECT_EQ(DialogManager::getLastDialog(), parent);
 
   const auto silent = open(parent);
   silent->remove();  // whoever replaces a window takes over its parent
@@ -103,6 +102,43 @@ TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
   wait(500);
   click(*mine);
   EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
+  const auto window = open();
+  wait(100);
+  click(window->closeBtn());  // the second half of a double click
+  EXPECT_FALSE(window->leaving);
+  wait(100);
+  click(window->closeBtn());
+  EXPECT_TRUE(window->leaving);
+}
+
+TEST_F(Stack, NoReasonToKeepThePointerOffEndsAnother) {
+  Ref<BasicWindow> news;
+  DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  int clicks = 0;
+  news->on(event::click, stage, [&] { ++clicks; });
+  news->disable();
+  wait(600);
+  click(*news);
+  EXPECT_EQ(clicks, 0);
+  news->enable();
+  click(*news);
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Stack, AWindowThatSlidesOutIsNoLongerOpen) {
+  const auto first = open(), second = open();
+  wait(600);
+  goBack();
+  EXPECT_EQ(DialogManager::getLastDialog(), first);
+  EXPECT_EQ(DialogManager::getFrontDialog(), first);
+  goBack();  // at once
+  EXPECT_TRUE(first->leaving);
+  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
+  EXPECT_TRUE(second->stage());
 }
 
 TEST_F(Stack, ClearingCanSpareSomeWindows) {

@@ -81,7 +81,8 @@ TEST_P(Restless, IsNeverShutIn) {
   slowDown(oneOf({0.0, 0.3, 1.5}));
   playTo(ALL_STEPS, [&] {
     doubleClickGap = oneOf({0, 60, 250});
-    game.key("F1");
+    // Who always goes back from the choice of a name to the title never gets further.
+    if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
     if (random() % 2) return;
     const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
     game.setSize(width, height);

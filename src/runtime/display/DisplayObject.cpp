@@ -1,7 +1,9 @@
 #include "runtime/display/DisplayObject.h"
 
+#include <algorithm>
 #include <numbers>
 
+#include "runtime/core/Loop.h"
 #include "runtime/display/Sprite.h"
 #include "runtime/display/Stage.h"
 #include "runtime/render/Painter.h"
@@ -160,6 +162,12 @@ bool DisplayObject::hit(Point global, bool exactShape) const {
   if (exactShape) return covers(toLocal(global));
   return bounds(nullptr).contains(global);
 }
+
+void DisplayObject::letClicksThrough(double seconds) {
+  seenAt_ = std::max(seenAt_, Loop::now() + 1000 * seconds);
+}
+
+bool DisplayObject::takesPointer() const { return visible_ && !leaving && Loop::now() >= seenAt_; }
 
 DisplayObject* DisplayObject::pointerTarget(Point local, bool&) {
   return mouseEnabled && covers(local) ? this : nullptr;

@@ -23,6 +23,9 @@ class DisplayObject : public Dispatcher {
   // Whether it is on its way out: the pointer passes through it and all below it, and it no longer
   // counts as open.
   bool leaving = false;
+  // For what comes or changes by itself: until the player can have seen it, clicks go to what lies
+  // below. Each call begins anew, and nothing else that keeps the pointer off ends with it.
+  void letClicksThrough(double seconds = 0.4);
 
   double x() const { return x_; }
   double y() const { return y_; }
@@ -126,11 +129,13 @@ class DisplayObject : public Dispatcher {
   void paintContent(Painter& painter) const;
   Matrix contentMatrix() const;
   bool hides(Point local) const { return clip_ && !clip_->contains(local); }
+  bool takesPointer() const;
 
   double x_ = 0, y_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, sin_ = 0, cos_ = 1, alpha_ = 1;
   Point shift_;
   double squeeze_ = 1;
   bool visible_ = true;
+  double seenAt_ = 0;
   ColorTransform color_;
   std::optional<Rect> clip_;
   Sprite* parent_ = nullptr;

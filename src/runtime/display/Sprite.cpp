@@ -120,7 +120,7 @@ DisplayObject* Sprite::pointerTarget(Point local, bool&) {
   if (!mouseChildren) return mouseEnabled && covers(local) ? this : nullptr;
   for (int i = count() - 1; i >= 0; --i) {
     DisplayObject& child = *children_[i];
-    if (!child.visible_ || child.leaving) continue;
+    if (!child.takesPointer()) continue;
     const Point inChild = child.matrix().inverse().apply(local);
     if (child.hides(inChild)) continue;
     bool solid = false;

@@ -362,6 +362,8 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 }
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
+  // Only typing goes on while a key is held: else the back key would close all windows at once.
+  if (key.repeat && !stage_->wantsText()) return;
   const int code = keyCode(key.keysym.sym);
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
   if (key.type == SDL_KEYUP) stage_->releaseKey(code, ctrl, shift);

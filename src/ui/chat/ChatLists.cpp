@@ -21,6 +21,13 @@
 
 namespace {
 
+template <class Tile, class Player>
+void showPlayers(RowList& list, const std::vector<Player>& players) {
+  std::vector<int> ids;
+  for (const Player& each : players) ids.push_back(each.charID);
+  list.renew(std::move(ids), [players](int i) { return make<Tile>(players[i]); });
+}
+
 class ChatMuteTile : public PlayerTile {
  public:
   explicit ChatMuteTile(const ChatMuteData& muted)
@@ -53,10 +60,7 @@ class RevampedChatMuteWindow : public BasicWindow {
     RowList* list = &setPlayerList(*this, "ChatMuteWindow");
     list->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
     const auto show = [list](DALCEvent& reply) {
-      const auto muted = ChatMuteData::listFromEsObject(reply.esob);
-      std::vector<int> ids;  // other moderators mute and unmute, too
-      for (const ChatMuteData& each : muted) ids.push_back(each.charID);
-      list->renew(std::move(ids), [muted](int i) { return make<ChatMuteTile>(muted[i]); });
+      showPlayers<ChatMuteTile>(*list, ChatMuteData::listFromEsObject(reply.esob));
     };
     AskOptions options = asModerator();
     options.loading = false;
@@ -96,10 +100,7 @@ class RevampedChatOptionsWindow : public BasicWindow {
   }
 
  private:
-  void update() override {
-    const std::vector<ChatData> ignored = player().chatIgnores();
-    list_->refill(ignored.size(), [ignored](int i) { return make<ChatIgnoreTile>(ignored[i]); });
-  }
+  void update() override { showPlayers<ChatIgnoreTile>(*list_, player().chatIgnores()); }
 
   RowList* list_;
 };

@@ -29,7 +29,7 @@ RevampedChatWindow::RevampedChatWindow()
 RevampedChatWindow::~RevampedChatWindow() = default;
 
 void RevampedChatWindow::show() {
-  if (parent() && !leaving) return;
+  if (isOpen()) return;
   remove();
   setVisible(true);
   DialogManager::showDialog(this);
@@ -72,7 +72,7 @@ void RevampedChatWindow::tell(const std::string& notice) {
 }
 
 void RevampedChatWindow::markRead() {
-  if (parent() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->isComplete())
+  if (isOpen() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->isComplete())
     ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
 }
 

@@ -16,6 +16,7 @@ class RevampedChatWindow : public BasicTabbedWindow {
   ~RevampedChatWindow() override;
 
   void show();
+  bool isOpen() const { return parent() && !leaving; }
   void dismiss() { closeWindow(); }
   void remove() override;
   void discard() { BasicTabbedWindow::remove(); }

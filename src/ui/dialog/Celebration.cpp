@@ -1,10 +1,7 @@
 #include "ui/dialog/Celebration.h"
 
-#include <utility>
-
 #include "model/app/AppInfo.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
@@ -23,12 +20,6 @@ Celebration::Celebration(std::string_view symbol) {
 void Celebration::fadeIn(bool autoClose) {
   constexpr double delay = 0.5;
   Util::fadeIn(this, 0.5, delay);
-  // Until then clicks mean what the player still sees.
-  const bool children = std::exchange(mouseChildren, false);
-  mouseEnabled = false;
-  Loop::later(delay, this, [this, children] {
-    mouseEnabled = true;
-    mouseChildren = children;
-  });
+  letClicksThrough(delay);
   if (autoClose) animate(this, 0.7, {.alpha = 0}, {.delay = 2, .done = [this] { remove(); }});
 }

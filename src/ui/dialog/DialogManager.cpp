@@ -77,17 +77,12 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
   if (isPlayerBusy())
     return Loop::nextFrame(owner,
                            [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
-  const DisplayObject* before = getLastDialog();
+  const auto before = entries();
   open();
-  if (getLastDialog() != before) letClicksThrough(getLastDialog());
-}
-
-// Before the player can have seen a window, a click means what was there.
-void DialogManager::letClicksThrough(DisplayObject* window) {
-  constexpr double reactionTime = 0.4;  // seconds
-  if (!window || !window->mouseEnabled || dynamic_cast<LoadingWindow*>(window)) return;
-  Util::setInput(window, false);
-  Loop::later(reactionTime, window, [window] { Util::setInput(window, true); });
+  for (const Entry& entry : entries())
+    if (!std::ranges::count(before, entry.window, &Entry::window) &&
+        entry.window != LoadingWindow::shared())
+      entry.window->letClicksThrough();
 }
 
 // Not on a phone, whose keyboard would cover what has come back into view.
@@ -96,7 +91,7 @@ void DialogManager::returnKeyboard(Entry& closing) {
   DisplayObject* field = std::exchange(closing.keyboard, {}).get();
   if (!field || AppInfo::isMobile() || (stage.focus() && !holds(closing.window, stage.focus())))
     return;
-  const DisplayObject* front = frontWithout(closing.window);
+  const DisplayObject* front = getFrontDialog();
   if (!front || holds(front, field)) stage.setFocus(field);
 }
 
@@ -120,24 +115,27 @@ void DialogManager::onRemoved(DisplayObject* window) {
   // A text field of the closed window must not go on hearing keys.
   Stage& stage = *Droskans::STAGE();
   if (holds(window, stage.focus())) stage.setFocus(nullptr);
-  if (Entry* entry = find(window)) returnKeyboard(*entry);
-  std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
+  if (const Entry* entry = find(window)) {
+    Entry closed = *entry;
+    std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
+    returnKeyboard(closed);
+  }
   // The one that is in front now may want the keys back.
   if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);
 }
 
 DisplayObject* DialogManager::getLastDialog() {
-  return entries().empty() ? nullptr : entries().back().window.get();
+  const auto open = std::find_if(entries().rbegin(), entries().rend(),
+                                 [](const Entry& entry) { return !entry.window->leaving; });
+  return open == entries().rend() ? nullptr : open->window.get();
 }
 
-DisplayObject* DialogManager::getFrontDialog() { return frontWithout(nullptr); }
-
-DisplayObject* DialogManager::frontWithout(const DisplayObject* window) {
+DisplayObject* DialogManager::getFrontDialog() {
   DisplayObject* front = nullptr;
   int highest = -1;
   for (const Entry& entry : entries()) {
     const int layer = Droskans::CONTAINER()->layerOf(entry.window);
-    if (layer < highest || entry.window == window || !entry.window->visible()) continue;
+    if (layer < highest || entry.window->leaving || !entry.window->visible()) continue;
     highest = layer;
     front = entry.window;
   }

@@ -30,7 +30,8 @@ struct ShowItemOptions {
   bool forceLoot = false;  // equipment can only be looked at
 };
 
-// The stack of open windows, the one loading window, and the messages about errors.
+// The stack of open windows, the one loading window, and the messages about errors. A window that
+// slides out is no longer open.
 class DialogManager {
  public:
   // Shows a window on a layer of the root container (the windows' own when none is given). The
@@ -61,7 +62,7 @@ class DialogManager {
   static DisplayObject* getLastDialog();
   static DisplayObject* getFrontDialog();  // the last one may lie in a lower layer
   static DisplayObject* getLastParent();
-  static bool hasPopup() { return !entries().empty(); }
+  static bool hasPopup() { return getLastDialog() != nullptr; }
 
   static void closeAbove(const DisplayObject* window);  // closes what was opened after it
   // Closes a window with those it was opened from, and those that were opened from it. What
@@ -150,15 +151,14 @@ class DialogManager {
   template <class T, class F>
   static T* first(const F& pick) {
     for (const Entry& entry : entries()) {
-      if (auto* found = dynamic_cast<T*>(pick(entry))) return found;
+      if (auto* found = dynamic_cast<T*>(pick(entry)); found && !entry.window->leaving)
+        return found;
     }
     return nullptr;
   }
 
   static int messageLayer();
-  static DisplayObject* frontWithout(const DisplayObject* window);
   static void returnKeyboard(Entry& closing);
-  static void letClicksThrough(DisplayObject* window);
   static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);
 };

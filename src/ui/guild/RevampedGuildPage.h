@@ -16,7 +16,9 @@ class GuildStoryCountdown : public GameSprite {
   ~GuildStoryCountdown() override;
 
   DisplayObject& joinGuildBtn() const { return child("joinGuildBtn"); }
-  DisplayObject* joinWindow() const { return joinWindow_.get(); }  // while it is open
+  DisplayObject* joinWindow() const {  // while it is open
+    return joinWindow_ && !joinWindow_->leaving ? joinWindow_.get() : nullptr;
+  }
   void setCountdown(double date);
   void stop();
   void remove() override;

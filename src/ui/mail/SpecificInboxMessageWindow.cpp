@@ -49,7 +49,7 @@ class MessageBody : public GameSprite {
     graphics().rect(0, 0, box.width, box.height);
     panel_.setSize(box.width - ScrollBar::WIDTH - gap, box.height);
     panel_.addBG();
-    panel_.contents().mouseEnabled = panel_.contents().mouseChildren = false;
+    text_.mouseEnabled = false;
     bar_.setX(box.width - ScrollBar::WIDTH);
     bar_.setHeight(box.height);
     bar_.listenForWheel(&panel_);

@@ -22,7 +22,7 @@ namespace {
 
 constexpr double ARROW_REACH = 66;  // from its target to the end of its bob
 constexpr double EDGE_MARGIN = 8;
-constexpr double DOUBLE_CLICK = 0.4;  // seconds in which a second click still belongs to the first
+constexpr double DOUBLE_CLICK = 400;  // milliseconds in which a second click belongs to the first
 
 bool isShown(const DisplayObject* object) {
   if (!object || !object->stage()) return false;
@@ -107,7 +107,7 @@ class OracleHolder : public GameSprite {
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
   Sprite* prompt_ = nullptr;  // or none
   bool probing_ = false;
-  bool seen_ = false;  // for long enough that a click anywhere is meant for this lesson
+  double shownAt_ = 0;  // a click anywhere is meant for this lesson only a moment later
 };
 
 Weak<OracleHolder>& lastOracleHolder() {
@@ -212,8 +212,7 @@ void OracleHolder::follow() {
   if (wasShown) return;
   if (prompt_) placePrompt();
   if (oracle_) oracle_->tweenIn();
-  seen_ = false;
-  Loop::later(DOUBLE_CLICK, this, [this] { seen_ = true; });
+  shownAt_ = Loop::now();
 }
 
 // A window that waits for an answer shades the screen, but for the top of it at times. Good news
@@ -266,7 +265,8 @@ DisplayObject* OracleHolder::pointerTarget(Point local, bool& solid) {
 void OracleHolder::onClick(Event& click) {
   const bool hit = dynamic_cast<Lifted*>(click.target) && lesson_.onTarget;
   const std::function<void()> next = hit ? lesson_.onTarget : lesson_.onAnywhere;
-  if (!next || !(hit || seen_) || !isShown(subject_.get())) return;
+  const bool seen = Loop::now() - shownAt_ >= DOUBLE_CLICK;
+  if (!next || !(hit || seen) || !isShown(subject_.get())) return;
   finish();
   next();
 }

@@ -254,6 +254,7 @@ void flashScreenToWhite(Sprite* container) { flashScreenToColor(container, 0xF2F
 void flashScreenToColor(Sprite* container, Color color, double time, double backTime) {
   DisplayObject* shade = screenShade(container, color);
   animate(shade, time, {.alpha = 1}, {.done = [shade, backTime] {
+            shade->leaving = true;
             animate(shade, backTime, {.alpha = 0}, {.done = [shade] { shade->detach(); }});
           }});
 }
@@ -278,6 +279,7 @@ void flashyCircle(Sprite* container, double radius, double delay, Color color) {
   DisplayObject* burst = circle;
   animate(burst, 0.5, {.scaleX = 1.1, .scaleY = 1.1, .rotation = 275, .alpha = 1},
           {.delay = delay, .done = [burst] {
+             burst->leaving = true;
              animate(burst, 0.35, {.scaleX = 1.5, .scaleY = 1.5, .alpha = 0},
                      {.ease = ease::backIn, .done = [burst] { burst->detach(); }});
            }});

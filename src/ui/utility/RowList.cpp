@@ -14,7 +14,6 @@
 namespace {
 
 constexpr double hair = 1e-6;
-constexpr double reactionTime = 0.4;  // seconds; also between the halves of a double click
 
 // The middle of a tile's box. One that was drawn around its origin counts from there, so that
 // something that sticks out of it does not put it out of line with the others.
@@ -72,8 +71,6 @@ void RowList::setRows(std::vector<Ref<DisplayObject>> rows) {
 
 void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   const KeepAlive keep;  // a tile may be the one that asks for it
-  // The next row moves up under the pointer, and must not take the second half of a double click.
-  if (count == this->count() - 1 && layout_.columns == 1 && !layout_.horizontal) ignoreClicks();
   panel_->clear();
   create_ = std::move(create);
   first_ = last_ = 0;
@@ -102,12 +99,7 @@ void RowList::renew(std::vector<int> ids, Create create) {
   ids_ = std::move(ids);
   refill(static_cast<int>(ids_.size()), std::move(create));
   jumpTo(before + shift * layout_.pitch);
-  if (idAt(underPointer()) != aimedAt) ignoreClicks();
-}
-
-void RowList::ignoreClicks() {
-  Util::setInput(&panel_->contents(), false);
-  Loop::later(reactionTime, this, [this] { Util::setInput(&panel_->contents(), true); });
+  if (idAt(underPointer()) != aimedAt) panel_->contents().letClicksThrough();
 }
 
 int RowList::underPointer() const {

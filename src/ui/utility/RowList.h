@@ -77,7 +77,6 @@ class RowList : public Sprite {
   double visibleLength() const;
   double scrolled() const { return scrollBar_->scrollPosition() * layout_.pitch; }
   void layOut(int count, const OwnRow& ownRow);
-  void ignoreClicks();
   int underPointer() const;  // -1 for none
   int idAt(int index) const { return index >= 0 && index < std::ssize(ids_) ? ids_[index] : -1; }
   void jumpTo(double offset);
