@@ -185,6 +185,7 @@ void Droskans::updateBounds() {
   root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(a / b, 1.0),
                     DEFAULT_BOUNDS.height * std::max(b / a, 1.0)};
   CONTAINER()->setScale(STAGE_SCALE());
+  CONTAINER()->setClip(BOUNDS());  // scenery and shades reach beyond it
   Painter::shared().setStageScale(STAGE_SCALE());
 }
 

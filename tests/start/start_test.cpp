@@ -9,6 +9,7 @@
 #include "runtime/core/Loop.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
 
 using testing::HasSubstr;
 
@@ -89,6 +90,20 @@ TEST(Start, TheDesignAreaFitsEveryScreen) {
   game.expect("LandingScreen");
   EXPECT_EQ(Droskans::STAGE_SCALE(), 1);
   EXPECT_EQ(Droskans::BOUNDS().height, 480);
+}
+
+TEST(Start, NothingShowsBelowTheGameInAnUprightWindow) {
+  Driver game(420, 700);
+  game.wait(3000);
+  const auto scenery = make<Sprite>();
+  scenery->graphics().fill(0xFFFFFF);
+  scenery->graphics().rect(-100, -100, 1000, 1500);
+  Droskans::CONTAINER()->addToLayer(scenery, GameContainer::LAYER_DEBUG);
+  const Ref<Pixels> picture = game.screenshot();
+  EXPECT_EQ(picture->at(210, 419), 0xFFFFFFFF);
+  for (int y = 420; y < 700; ++y) ASSERT_EQ(picture->at(1, y), 0xFF000000) << y;
+  EXPECT_EQ(&Droskans::STAGE()->objectAt({210, 419}), scenery);
+  EXPECT_NE(&Droskans::STAGE()->objectAt({210, 421}), scenery);
 }
 
 TEST(Start, WaitsUntilTheWindowHasItsSize) {
