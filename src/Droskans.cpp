@@ -30,6 +30,7 @@
 #include "runtime/storage/Files.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -40,6 +41,7 @@
 #include "ui/social/SocialUtil.h"
 #include "ui/supersonic/Supersonic.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/FPSCounter.h"
 #include "ui/utility/Memory.h"
 #include "utility/ForeignJson.h"
@@ -232,6 +234,8 @@ void Droskans::create() {
   if (AppInfo::isMobile()) initNative();
   AudioManager::init();
   DialogManager::showLoading();
+  Util::stopTween(LoadingWindow::shared());
+  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // until then the splash says it
   root()->settleTimer = Timer::once(settleDelay, owner, [] {
     root()->settleTimer = nullptr;
     if (Portal* portal = AppInfo::kongregate()) portal->connect();

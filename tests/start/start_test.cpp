@@ -47,23 +47,45 @@ void restart(const AppInfo::Parameters& parameters, const std::string& settings 
   Droskans::init(stage, all);
 }
 
-TEST(Splash, StandsInTheMiddleUntilTheGameIsThere) {
-  const auto stage = make<Stage>(1920, 1080);
-  for (const bool works : {false, true}) {
-    bool started = false;
-    Preloader::show(*stage, [&] {
-      started = true;
-      if (!works) throw std::runtime_error("a file is missing");
-    });
-    const DisplayObject& splash = *stage->at(stage->count() - 1);
-    EXPECT_EQ(splash.position(), (Point{704, 284}));
-    EXPECT_NEAR(splash.bounds(nullptr).center().x, 960, 1);
-    Loop::step(34);
-    EXPECT_FALSE(started);
-    Loop::step(34);
-    EXPECT_TRUE(started);
-    EXPECT_EQ(stage->count(), 1);  // only the one that nothing followed
-  }
+TEST(Splash, StandsInTheMiddleAndStaysWhenNothingFollows) {
+  const auto stage = make<Stage>(1280, 720);
+  bool started = false;
+  Preloader::show(*stage, [&] {
+    started = true;
+    throw std::runtime_error("a file is missing");
+  });
+  Loop::step(34);
+  EXPECT_FALSE(started);
+  Loop::step(34);
+  EXPECT_TRUE(started);
+  stage->setSize(1920, 1080);
+  ASSERT_EQ(stage->count(), 1);
+  EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
+  EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
+}
+
+// How much of the screen can be made out.
+double lit(Driver& game) {
+  const Ref<Pixels> picture = game.screenshot();
+  const std::span pixels(picture->data(), std::size_t(picture->width()) * picture->height());
+  return double(std::ranges::count_if(pixels, [](auto pixel) { return pixel & 0xC0C0C0; })) /
+         double(pixels.size());
+}
+
+TEST(Start, ThereIsAPictureFromTheSplashToTheLogIn) {
+  Driver game;
+  const auto watch = [&](const char* goal) {
+    double darkest = 1;
+    for (int i = 0; i < 60 && !game.has(goal); ++i, game.wait(50))
+      darkest = std::min(darkest, lit(game));
+    EXPECT_TRUE(game.has(goal));
+    return darkest;
+  };
+  EXPECT_GT(watch("LandingScreen"), 0.3);
+  for (int i = 0; i < 12; ++i, game.wait(50)) EXPECT_GT(lit(game), 0.3) << i;
+  EXPECT_FALSE(game.has("Preloader"));
+  game.click("playBtn");
+  EXPECT_GT(watch("CharacterLoginWindow"), 0.5);
 }
 
 TEST(Start, TheDesignAreaFitsEveryScreen) {

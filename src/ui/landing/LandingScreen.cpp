@@ -94,8 +94,9 @@ void LandingScreen::enter() {
   DisplayObject& background = child("bg");
   const double scale = background.scaleX();
   background.setScale(scale * 1.25);
-  Util::adjustColor(&background);  // out of the dark, so that nothing in it shines through
-  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale, .color = ColorTransform{}});
+  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale});
+  addBG({.alpha = 0});  // with a shade it fades as one picture
+  Util::fadeIn(this, 0.5);
 
   DisplayObject& logo = child("logo");
   const double rest = logo.y();
