@@ -1,6 +1,7 @@
 #include "Droskans.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <memory>
 #include <nlohmann/json.hpp>
@@ -70,6 +71,10 @@ struct Root : Object {
 Ref<Root>& root() {
   static auto* root = new Ref<Root>(make<Root>());
   return *root;
+}
+
+void drawTitleAhead(double patience) {
+  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(patience);
 }
 
 }  // namespace
@@ -238,13 +243,14 @@ void Droskans::create() {
   Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // until then the splash says it
   root()->settleTimer = Timer::once(settleDelay, owner, [] {
     root()->settleTimer = nullptr;
+    drawTitleAhead(INFINITY);  // what the workers have left: it is sharp from its first frame on
     if (Portal* portal = AppInfo::kongregate()) portal->connect();
     if (AppInfo::isMobile())
       checkNetwork();
     else
       startSession(true);
   });
-  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead();
+  drawTitleAhead(Painter::PLAYERS_PATIENCE);
 }
 
 void Droskans::initNative() {
