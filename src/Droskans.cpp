@@ -1,6 +1,7 @@
 #include "Droskans.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <memory>
 #include <nlohmann/json.hpp>
@@ -31,6 +32,7 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -41,6 +43,7 @@
 #include "ui/social/SocialUtil.h"
 #include "ui/supersonic/Supersonic.h"
 #include "ui/utility/Captions.h"
+#include "ui/utility/Effects.h"
 #include "ui/utility/FPSCounter.h"
 #include "ui/utility/Memory.h"
 #include "utility/ForeignJson.h"
@@ -69,6 +72,10 @@ struct Root : Object {
 Ref<Root>& root() {
   static auto* root = new Ref<Root>(make<Root>());
   return *root;
+}
+
+void drawTitleAhead(double patience) {
+  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(patience);
 }
 
 }  // namespace
@@ -186,6 +193,7 @@ void Droskans::updateBounds() {
   root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(a / b, 1.0),
                     DEFAULT_BOUNDS.height * std::max(b / a, 1.0)};
   CONTAINER()->setScale(STAGE_SCALE());
+  CONTAINER()->setClip(BOUNDS());  // scenery and shades reach beyond it
   Painter::shared().setStageScale(STAGE_SCALE());
 }
 
@@ -232,15 +240,18 @@ void Droskans::create() {
   if (AppInfo::isMobile()) initNative();
   AudioManager::init();
   DialogManager::showLoading();
+  Util::stopTween(LoadingWindow::shared());
+  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // until then the splash says it
   root()->settleTimer = Timer::once(settleDelay, owner, [] {
     root()->settleTimer = nullptr;
+    drawTitleAhead(INFINITY);  // what the workers have left: it is sharp from its first frame on
     if (Portal* portal = AppInfo::kongregate()) portal->connect();
     if (AppInfo::isMobile())
       checkNetwork();
     else
       startSession(true);
   });
-  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead();
+  drawTitleAhead(Painter::PLAYERS_PATIENCE);
 }
 
 void Droskans::initNative() {

@@ -2,20 +2,25 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "ui/dialog/DialogManager.h"
+#include "ui/landing/LandingScreen.h"
 
-Preloader::Preloader(const Stage& stage) {
+Preloader::Preloader(Stage& stage) {
   Art::fill(*this, "Preloader");
-  constexpr double size = 512;
-  setPosition((stage.stageWidth() - size) / 2, (stage.stageHeight() - size) / 2);
+  const auto center = [this, &stage] {
+    constexpr double size = 512;
+    setPosition((stage.stageWidth() - size) / 2, (stage.stageHeight() - size) / 2);
+  };
+  center();
+  stage.on(event::resize, this, center);
+  Loop::turn().on(event::layout, this, [this] {
+    const auto* title = DialogManager::getDialogByClass<LandingScreen>();
+    if (title && title->alpha() == 1) detach();
+  });
 }
 
 void Preloader::show(Stage& stage, std::function<void()> load) {
   Preloader* splash = &stage.add(make<Preloader>(stage));
   // The first frame draws the splash, the second one loads.
-  Loop::nextFrame(splash, [splash, load = std::move(load)] {
-    Loop::nextFrame(splash, [splash, load] {
-      load();
-      splash->detach();
-    });
-  });
+  Loop::nextFrame(splash, [splash, load = std::move(load)] { Loop::nextFrame(splash, load); });
 }

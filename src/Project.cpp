@@ -82,8 +82,14 @@ Project::Project(bool showTitle) : startsWithTitle_(showTitle), container_(make<
 }
 
 void Project::created() {
-  Droskans::CONTAINER()->on(event::transitionEnd, this,
-                            [this] { Util::removeObject(std::exchange(backdrop_, nullptr)); });
+  Droskans::CONTAINER()->on(event::transitionEnd, this, [this] {
+    Util::removeObject(std::exchange(loginBackground_, nullptr));
+  });
+  // At the start of the game the title comes in over the splash.
+  if (Droskans::PROJECT())
+    showLoginBackground();
+  else
+    Loop::later(0.5, this, [this] { showLoginBackground(); });
   if (startsWithTitle_)
     showTitle();
   else
@@ -103,7 +109,6 @@ void Project::showTitle() {
 }
 
 void Project::doCheckVersion() {
-  showBackdrop(0);
   if (AppInfo::isMobile())
     checkVersionFile(AppInfo::getVersionURL(), listsThisVersion, ErrorCode::VERSION);
   else if (AppInfo::isWeb() && AppInfo::platform() != AppInfo::PLATFORM_LOCAL)
@@ -282,7 +287,7 @@ void Project::setCharacter(const Ref<Character>& character) {
 
   const bool shaded = !menuScreen_ && !container_->empty();  // by the log-in's window
   clear();
-  showBackdrop(shaded ? 1 - Backdrop().alpha : 1);
+  showLoginBackground(shaded ? 1 - Backdrop().alpha : 1);
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
@@ -306,22 +311,22 @@ void Project::clear() {
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
-// The log-in's windows go at once: without it the screen would be black until the wipe.
-void Project::showBackdrop(double alpha) {
-  if (!backdrop_) {
-    backdrop_ = make<GameSprite>();
-    backdrop_->standAtCenter();
-    addLoginBackground(*backdrop_);
-    insert(backdrop_, 0);
+// The title and the log-in's windows go at once or fade: without it the screen would be black.
+void Project::showLoginBackground(double alpha) {
+  if (!loginBackground_) {
+    loginBackground_ = make<GameSprite>();
+    loginBackground_->standAtCenter();
+    addLoginBackground(*loginBackground_);
+    insert(loginBackground_, 0);
   }
-  backdrop_->setAlpha(alpha);
-  animate(backdrop_, 0.5, {.alpha = 1});
+  loginBackground_->setAlpha(alpha);
+  animate(loginBackground_, 0.5, {.alpha = 1});
 }
 
 void Project::onMenuClosed() {
   menuScreen_ = nullptr;
   clear();
-  showBackdrop();
+  showLoginBackground();
   PlayerSession::end();
   character_ = nullptr;
   Character::setCurrent(nullptr);

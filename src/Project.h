@@ -71,13 +71,13 @@ class Project : public GameSprite {
   void doLoginPlatform();
   void sendLoginPlatform(const std::string& advertisingID, bool optout);
   void clear();
-  void showBackdrop(double alpha = 1);
+  void showLoginBackground(double alpha = 1);
   void onMenuClosed();
 
   const bool startsWithTitle_;
   std::string socialID_, socialToken_;
   Ref<Advertising> advertising_;
-  Ref<GameSprite> backdrop_;  // until a wipe has brought the main screen in
+  Ref<GameSprite> loginBackground_;  // until a wipe has brought the main screen in
   Ref<Sprite> container_;
   Ref<Character> character_;
   Ref<MenuScreen> menuScreen_;

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "Droskans.h"
+#include "Preloader.h"
 #include "localserver/Switches.h"
 #include "localserver/simulation/Simulation.h"
 #include "model/app/AppInfo.h"
@@ -97,6 +98,7 @@ void Driver::start(Parameters launch) {
   launch.emplace("contentUrl", contentAddress(*server_));
   launch.emplace("device", "simulated");
   launch.emplace("files", "simulated");
+  stage_->add(make<Preloader>(*stage_));
   Droskans::init(stage_, launch);
 }
 

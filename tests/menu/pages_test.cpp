@@ -94,6 +94,18 @@ TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
   EXPECT_FALSE(guild);
 }
 
+TEST_F(Hub, SceneryCoversTheWidestWindow) {
+  play({"size 1600 500", "login veteran", "click shopBtn", "expect RevampedShopPage"});
+  const auto covers = [&](const std::string& scene) {
+    const auto& sprite = dynamic_cast<Sprite&>(game.find(scene));
+    const Rect box = sprite.child("extent").bounds(nullptr);
+    EXPECT_TRUE(box.x <= 0 && box.right() >= 1600 && box.y <= 0 && box.bottom() >= 500) << scene;
+  };
+  covers("RevampedShopPage/bg");
+  play({"click backBtn", "click storyBtn", "click MenuStarLevelTile", "expect StarLevelWindow"});
+  covers("StarLevelWindow/sky");
+}
+
 TEST_F(Pages, SnowFallsInWinterAndHoldsUpNeitherClicksNorTheBackKey) {
   server("spoil VariableBook.xml " + [&] {
     const pugi::xml_node book = game.server().data.root("VariableBook.xml");

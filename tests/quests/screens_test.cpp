@@ -87,6 +87,15 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
   }
 }
 
+TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
+  play({"login veteran", "server did veteran buy 1 1", "wait 3500",
+        "click HomePageQuestButton/button", "wait 1000"});
+  const Rect tab = game.find("RevampedTab\"Daily Tasks\"/tabOff").bounds(nullptr);
+  const Rect mark = game.find("RevampedTab\"Daily Tasks\"/badge/mark").bounds(nullptr);
+  EXPECT_GT(mark.x, tab.center().x);
+  EXPECT_LE(mark.right(), tab.right());
+}
+
 TEST_F(Quests, ATaskOnHardLeadsToAZoneThatIsOpenThere) {
   server("set veteran cha13/6/zon1 0");  // the last battle was in the unfinished story of zone 3
   game.login("veteran");

@@ -9,6 +9,7 @@
 #include "runtime/core/Loop.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
 
 using testing::HasSubstr;
 
@@ -46,23 +47,45 @@ void restart(const AppInfo::Parameters& parameters, const std::string& settings 
   Droskans::init(stage, all);
 }
 
-TEST(Splash, StandsInTheMiddleUntilTheGameIsThere) {
-  const auto stage = make<Stage>(1920, 1080);
-  for (const bool works : {false, true}) {
-    bool started = false;
-    Preloader::show(*stage, [&] {
-      started = true;
-      if (!works) throw std::runtime_error("a file is missing");
-    });
-    const DisplayObject& splash = *stage->at(stage->count() - 1);
-    EXPECT_EQ(splash.position(), (Point{704, 284}));
-    EXPECT_NEAR(splash.bounds(nullptr).center().x, 960, 1);
-    Loop::step(34);
-    EXPECT_FALSE(started);
-    Loop::step(34);
-    EXPECT_TRUE(started);
-    EXPECT_EQ(stage->count(), 1);  // only the one that nothing followed
-  }
+TEST(Splash, StandsInTheMiddleAndStaysWhenNothingFollows) {
+  const auto stage = make<Stage>(1280, 720);
+  bool started = false;
+  Preloader::show(*stage, [&] {
+    started = true;
+    throw std::runtime_error("a file is missing");
+  });
+  Loop::step(34);
+  EXPECT_FALSE(started);
+  Loop::step(34);
+  EXPECT_TRUE(started);
+  stage->setSize(1920, 1080);
+  ASSERT_EQ(stage->count(), 1);
+  EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
+  EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
+}
+
+// How much of the screen can be made out.
+double lit(Driver& game) {
+  const Ref<Pixels> picture = game.screenshot();
+  const std::span pixels(picture->data(), std::size_t(picture->width()) * picture->height());
+  return double(std::ranges::count_if(pixels, [](auto pixel) { return pixel & 0xC0C0C0; })) /
+         double(pixels.size());
+}
+
+TEST(Start, ThereIsAPictureFromTheSplashToTheLogIn) {
+  Driver game;
+  const auto watch = [&](const char* goal) {
+    double darkest = 1;
+    for (int i = 0; i < 60 && !game.has(goal); ++i, game.wait(50))
+      darkest = std::min(darkest, lit(game));
+    EXPECT_TRUE(game.has(goal));
+    return darkest;
+  };
+  EXPECT_GT(watch("LandingScreen"), 0.3);
+  for (int i = 0; i < 12; ++i, game.wait(50)) EXPECT_GT(lit(game), 0.3) << i;
+  EXPECT_FALSE(game.has("Preloader"));
+  game.click("playBtn");
+  EXPECT_GT(watch("CharacterLoginWindow"), 0.5);
 }
 
 TEST(Start, TheDesignAreaFitsEveryScreen) {
@@ -89,6 +112,20 @@ TEST(Start, TheDesignAreaFitsEveryScreen) {
   game.expect("LandingScreen");
   EXPECT_EQ(Droskans::STAGE_SCALE(), 1);
   EXPECT_EQ(Droskans::BOUNDS().height, 480);
+}
+
+TEST(Start, NothingShowsBelowTheGameInAnUprightWindow) {
+  Driver game(420, 700);
+  game.wait(3000);
+  const auto scenery = make<Sprite>();
+  scenery->graphics().fill(0xFFFFFF);
+  scenery->graphics().rect(-100, -100, 1000, 1500);
+  Droskans::CONTAINER()->addToLayer(scenery, GameContainer::LAYER_DEBUG);
+  const Ref<Pixels> picture = game.screenshot();
+  EXPECT_EQ(picture->at(210, 419), 0xFFFFFFFF);
+  for (int y = 420; y < 700; ++y) ASSERT_EQ(picture->at(1, y), 0xFF000000) << y;
+  EXPECT_EQ(&Droskans::STAGE()->objectAt({210, 419}), scenery);
+  EXPECT_NE(&Droskans::STAGE()->objectAt({210, 421}), scenery);
 }
 
 TEST(Start, WaitsUntilTheWindowHasItsSize) {

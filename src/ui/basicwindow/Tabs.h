@@ -19,6 +19,8 @@ class RevampedTab : public GameSprite {
   void setSelected(bool selected);
   // A pulsing glow that calls for a look at the tab's content.
   void setGlow(bool on) { Util::setGlow(this, on); }
+  // A mark that something waits there. It keeps off the next tab.
+  void setBadge(bool on) { Util::setBadge(this, on, {}, 13); }
 
   TextField& label() const { return label_; }
   // The label keeps its shape.

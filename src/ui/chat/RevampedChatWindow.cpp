@@ -79,5 +79,5 @@ void RevampedChatWindow::markRead() {
 void RevampedChatWindow::updateBadging() {
   const bool waiting = ChatNotificationManager::hasDirectMessageNotification();
   Util::setGlow(tab(MESSAGING), waiting, {.inner = true});
-  Util::setBadge(tab(MESSAGING), waiting);
+  tab(MESSAGING)->setBadge(waiting);
 }

@@ -71,7 +71,8 @@ void RevampedQuestWindow::resize() {
     each->setWidth(width);
     each->setX((i - 1) * (width + gap));
     each->child("icon").setX(iconSize / 2 + 8 - width / 2);
-    each->label().setX(each->label().x() + iconSize / 2);
+    each->label().setWidth(each->label().width() - iconSize);
+    each->label().setX(each->label().x() + iconSize);
   }
 }
 
@@ -84,8 +85,8 @@ void RevampedQuestWindow::onTabSelected() {
 // Where a reward waits that the open page does not show.
 void RevampedQuestWindow::markTabs() {
   for (int each : {TAB_JOBS, TAB_DAILY})
-    Util::setBadge(tab(each),
-                   each != selectedTabIndex() && player().jobs()->canCollect(each == TAB_DAILY));
+    tab(each)->setBadge(each != selectedTabIndex() &&
+                        player().jobs()->canCollect(each == TAB_DAILY));
 }
 
 void RevampedQuestWindow::generateBottomContent() {

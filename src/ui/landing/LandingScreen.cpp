@@ -24,6 +24,8 @@
 
 namespace {
 
+constexpr double firstZoom = 1.25;  // of the background as it comes in
+
 DisplayObject& piece(LandingScreen& screen, const char* name) {
   if (screen.empty()) Art::fill(screen, "LandingScreen");
   return screen.child(name);
@@ -80,22 +82,30 @@ void LandingScreen::offerPlatformButtons() {
   showPlayerName();
 }
 
-void LandingScreen::drawAhead() {
+void LandingScreen::drawAhead(double patience) {
   const Stage& stage = *Droskans::STAGE();
+  const Ref<Sprite> art = Art::create("LandingScreen");
+  const Point center = Droskans::CENTER();
   Painter& painter = Painter::shared();
+  painter.setPatience(patience);
   painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame covers it
-  painter.push(Matrix::scaling(Droskans::STAGE_SCALE(), Droskans::STAGE_SCALE()), {}, 1);
-  Art::create("LandingScreen")->paint(painter);
-  painter.pop();
+  for (double zoom : {1.0, firstZoom}) {
+    const double scale = zoom * Droskans::STAGE_SCALE(), back = Droskans::STAGE_SCALE() - scale;
+    painter.push({scale, 0, 0, scale, center.x * back, center.y * back}, {}, 1);
+    art->paint(painter);
+    painter.pop();
+  }
   painter.endScreen();
+  painter.setPatience(Painter::PLAYERS_PATIENCE);
 }
 
 void LandingScreen::enter() {
   DisplayObject& background = child("bg");
   const double scale = background.scaleX();
-  background.setScale(scale * 1.25);
-  Util::adjustColor(&background);  // out of the dark, so that nothing in it shines through
-  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale, .color = ColorTransform{}});
+  background.setScale(scale * firstZoom);
+  animate(&background, 0.5, {.scaleX = scale, .scaleY = scale});
+  addBG({.alpha = 0});  // with a shade it fades as one picture
+  Util::fadeIn(this, 0.5);
 
   DisplayObject& logo = child("logo");
   const double rest = logo.y();

@@ -14,8 +14,9 @@ struct WebReply;
 class LandingScreen : public GameMovieClip {
  public:
   LandingScreen();
-  // Its pictures take long to draw for the first time. This does it while nobody waits for them.
-  static void drawAhead();
+  // Its pictures take long to draw for the first time. This does it while nobody waits for them,
+  // and leaves to the workers what takes more than so many milliseconds.
+  static void drawAhead(double patience);
 
   // The account of a social network that the player signed in to here; empty without one.
   const std::string& facebookID() const { return facebookID_; }

@@ -76,6 +76,7 @@ void creditRewards(DALCEvent& answer) {
 
 StarLevelWindow::StarLevelWindow() : DrawnWindow("StarLevelWindow", {.alpha = 0.9}) {
   Util::anchor(&child("closeBtn"), Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER);
+  Util::coverScreen(&child("sky"), 1);
   Util::onClick(child("claimBtn"), this, &StarLevelWindow::claim);
   Util::setInput(&child("levelStar"), false);
   instruction_ = child<TextField>("instructionTxt").text();

@@ -224,7 +224,8 @@ bool OracleHolder::isInTheWay() {
   const auto* news = DialogManager::getDialogByClass<Celebration>();
   if (news && !news->contains(subject_.get())) return true;
   probing_ = true;
-  const DisplayObject* front = windowOf(&stage()->objectAt({1, stage()->bounds().bottom() - 1}));
+  const Point corner = Droskans::CONTAINER()->toGlobal({1, Droskans::BOUNDS().bottom() - 1});
+  const DisplayObject* front = windowOf(&stage()->objectAt(corner));
   probing_ = false;
   return front && front != windowOf(subject_.get());
 }

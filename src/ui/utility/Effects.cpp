@@ -230,7 +230,7 @@ void setGlow(DisplayObject* object, bool on, const GlowLook& look) {
     addGlow(object, look);
 }
 
-void setBadge(Sprite* object, bool on, const std::string& text) {
+void setBadge(Sprite* object, bool on, const std::string& text, double fromRight) {
   constexpr const char* name = "badge";
   auto* badge = dynamic_cast<Ornament*>(object->find(name));
   if (!on) return removeObject(badge);
@@ -241,9 +241,9 @@ void setBadge(Sprite* object, bool on, const std::string& text) {
     badge->setScale(0);
     animate(badge, 0.35, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
   }
-  constexpr double inset = 6;
+  constexpr double fromTop = 6;
   const Rect box = object->bounds();
-  badge->setPosition(box.right() - inset, box.y + inset);
+  badge->setPosition(box.right() - fromRight, box.y + fromTop);
   badge->child("mark").setVisible(text.empty());
   badge->child("disc").setVisible(!text.empty());
   setFittedText(badge->child<TextField>("countTxt"), text);

@@ -73,8 +73,8 @@ void clearPriorTutorialHighlightedObject();
 void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 
 // A mark at the upper right corner that tells that something waits: "!", or the text, such as a
-// count.
-void setBadge(Sprite* object, bool on, const std::string& text = {});
+// count. Its middle lies so far from the right edge.
+void setBadge(Sprite* object, bool on, const std::string& text = {}, double fromRight = 6);
 
 // Flashes and fades over the whole screen.
 void flashScreenToWhite(Sprite* container);

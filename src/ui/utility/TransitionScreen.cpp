@@ -8,6 +8,7 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/game/GameContainer.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -27,8 +28,10 @@ TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> s
       asset_(std::move(waitFor)),
       loadingTxt_(caption(*this, "loadingTxt")),
       percTxt_(caption(*this, "percTxt")) {
-  setPosition(Droskans::CENTER());
-  setScale(Droskans::SCREEN_SCALE());
+  Util::followScreen(this, [this] {
+    setPosition(Droskans::CENTER());
+    setScale(Droskans::SCREEN_SCALE());
+  });
   for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
     field->setVisible(false);
     field->setAlpha(0);
