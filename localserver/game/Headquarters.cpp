@@ -25,6 +25,7 @@ constexpr const char* RESOURCES = "_buildings";
 // Of the player's state.
 constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGuildWarned",
                      *NEXT_GUILD_DAY = "_nextGuildDay";
+const Examples examples{{"guilds", 1, {{maybe(RESOURCES), {0, 0}}}}};
 constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
 
 // The highest level of a list whose threshold is reached.
@@ -161,18 +162,14 @@ Json collectGold(Session& session, const ServerObject&) {
 void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
 
 // The treasury fills, and the stores get new goods.
-void turnDay(Server& server) {
-  for (const Ref<Session>& session : server.sessions) {
-    Player* player = session->player;
-    if (!player || std::as_const(*player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight())
-      continue;
-    awaitMidnight(server, *player);
-    const auto patron = Patron::of(server, *player);
-    if (!patron) continue;
-    push(*player, DALC, GuildDALC::GET_TREASURY_INFO, treasuryInfo(*player));
-    for (int store : {TRAINING, TRADING})
-      push(*player, DALC, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*patron, store));
-  }
+void turnDay(Server& server, Player& player) {
+  if (std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight()) return;
+  awaitMidnight(server, player);
+  const auto patron = Patron::of(server, player);
+  if (!patron) return;
+  push(player, DALC, GuildDALC::GET_TREASURY_INFO, treasuryInfo(player));
+  for (int store : {TRAINING, TRADING})
+    push(player, DALC, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*patron, store));
 }
 
 // The story guild
@@ -239,7 +236,7 @@ const Answers answers{
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_AREA_STATUS, getBattlefield},
 };
-const Hooks hooks{{.eachSecond = turnDay, .entered = awaitMidnight}};
+const Hooks hooks{{.eachSecondFor = turnDay, .entered = awaitMidnight}};
 const GuildHooks guildHooks{{.joined = endStoryGuild, .left = endStoryGuild}};
 const Habits habits{{"donate", 900, donateSome}};
 const Switches switches{{"building", setBuilding}};
