@@ -36,8 +36,9 @@ class Comparison {
 
   static bool numberFits(const Json& example, const Json& value) {
     constexpr double latest = 1e13;  // a date, some centuries from now
-    const double most = example.is_number_float() ? latest : std::numeric_limits<int>::max();
-    return value.is_number() && value >= example && value <= most;
+    if (example.is_number_float()) return value.is_number() && value >= example && value <= latest;
+    return value.is_number_integer() && value >= example &&
+           value <= std::numeric_limits<int>::max();
   }
 
   bool listFits(const Json& example, Json& list, const std::string& place) {
