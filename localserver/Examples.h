@@ -7,20 +7,20 @@
 
 namespace localserver {
 
-// What is stored, told by an example. Each file of game/ declares its own part at file scope:
+// What is stored, told by an example: of a shelf a key and a record, of "players" an id and a
+// state. Each file of game/ declares its own part at file scope:
 //
 //   static const Examples examples{{MUTES, 1, {{"end", 0.0}, {maybe("by"), 1}}}};
 //
-// These are a shelf, or "players", with a key and a record. Those of "event" hold for the shelf
-// "event pvp 2027-01-31" too. When the server starts, what differs is put aside:
-//
-// - A number is not below that of the example. A whole one fits into an int, one with a point is a
-//   date or time in milliseconds.
-// - What is there by maybe() may be missing, and is taken out alone when it differs. So is one
-// entry
-//   of a list, or of an object whose keys are told by EACH.
-// - In a list with several examples the places count, so it is whole or of no use.
-// - Null stands for anything.
+// What differs when the server starts is damaged. In an example stand
+//   1          for a whole number that is not below it
+//   0.0        for a date, or a time in milliseconds
+//   maybe(key) for what may be missing; when it differs, the record loses only this
+//   EACH       for any other key of an object, and
+//   [x]        for a list; both lose only the entries that differ
+//   [x, x]     for a list whose places count, so that no entry can be taken out
+//   null       for anything
+// That of "event" holds for the shelf "event pvp 2027-01-31", too.
 class Examples {
  public:
   static constexpr const char* EACH = "*";
