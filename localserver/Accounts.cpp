@@ -9,8 +9,10 @@
 #include <openssl/rand.h>
 #include <sqlite3.h>
 #include <stdexcept>
+#include <unistd.h>
 
 #include "es/EsConstants.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/core/Text.h"
 
 namespace localserver {
@@ -18,9 +20,11 @@ namespace localserver {
 namespace {
 
 constexpr int WORLD = 0;  // in older databases, the one row for all that is on shelves now
-constexpr const char* COUNTERS = "counters";
+constexpr const char *COUNTERS = "counters", *PLAYERS = "players";
 const std::string UNREADABLE = "unreadable/";  // begins the shelves of what was put aside
 constexpr int HASH_ROUNDS = 20'000;
+
+const Examples examples{{COUNTERS, "", {{maybe("last"), 0}}}};
 
 using Digest = std::array<unsigned char, 32>;
 using Salt = std::array<unsigned char, 16>;
@@ -107,10 +111,14 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   // It might start nevertheless, and then refuse every log-in.
   constexpr std::uintmax_t least = 1 << 20;
   if (fs::space(folder, ignored).available < least) throw DiskTrouble("the disk is full");
+  for (const fs::path part : {file, file + "-wal"})
+    if (fs::exists(part, ignored) && eaccess(part.c_str(), W_OK) != 0)
+      throw DiskTrouble(part.filename().string() + " is read-only. Allow this user to write to it");
   if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
   // What players tell each other is for nobody else on this machine.
   for (const char* part : {"", "-wal", "-shm"})
-    fs::permissions(file + part, fs::perms::owner_read | fs::perms::owner_write, ignored);
+    fs::permissions(file + part, fs::perms::group_all | fs::perms::others_all,
+                    fs::perm_options::remove, ignored);
   for (const char* text :
        {// A second server would overwrite what the first one saves.
         "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
@@ -131,10 +139,13 @@ void Accounts::load() {
     const int id = rows.integer(0);
     try {
       Json state = Json::parse(rows.text(1));
-      if (id == WORLD)
+      if (id == WORLD) {
         world = std::move(state);
-      else
-        admit(id, state);
+        continue;
+      }
+      Player& player = admit(id, state);
+      if (const std::string reason = Examples::fit(PLAYERS, id, state); !reason.empty())
+        leaveOut(player, reason);
     } catch (const Json::exception& error) {
       leaveOut(admit(id, Json::object()), error.what());
     }
@@ -150,41 +161,51 @@ void Accounts::replaceMissing() {
   for (int id : missing) leaveOut(admit(id, Json::object()), "it is missing");
 }
 
-// A record that can't be read is put aside, since another may have to take its place.
+// A record that can't be read is put aside, since another may have to take its place. What is sound
+// of it goes on.
 void Accounts::loadShelves() {
-  std::vector<int> unreadable;
+  struct Damaged {
+    int row;
+    std::string shelf;
+    Json key, rest;
+  };
+  std::vector<Damaged> damaged;
   for (Statement rows(database_,
                       "SELECT shelf, key, state, rowid FROM records"
                       " WHERE shelf NOT LIKE 'unreadable/%'");
        rows.step();) {
-    try {
-      const Json key = Json::parse(rows.text(1)), state = Json::parse(rows.text(2));
-      shelf(rows.text(0)).place(key, state);
-    } catch (const Json::exception& error) {
-      unreadable.push_back(rows.integer(3));
-      std::fprintf(stderr, "%s: the record %s of \"%s\" can't be read and is put aside: %s\n",
-                   file_.c_str(), rows.text(1).c_str(), rows.text(0).c_str(), error.what());
+    const Json key = Json::parse(rows.text(1), nullptr, false);
+    Json record = Json::parse(rows.text(2), nullptr, false);
+    const std::string reason = Examples::fit(rows.text(0), key, record);
+    if (reason.empty()) {
+      shelf(rows.text(0)).place(key, record);
+      continue;
     }
+    tellOfDamage(rows.text(0), rows.text(1), reason);
+    damaged.push_back({rows.integer(3), rows.text(0), key, record});
   }
-  for (int row : unreadable)
-    Statement(database_,
-              "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
-        .bind(row)
-        .step();
+  together([&] {
+    for (const auto& [row, name, key, rest] : damaged) {
+      Statement(database_,
+                "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
+          .bind(row)
+          .step();
+      if (!rest.is_null()) store(shelf(name).place(key, rest));
+    }
+  });
 }
 
-void Accounts::demand(const std::string& name, const std::vector<std::string_view>& keys) {
-  std::vector<Json> damaged;
-  for (const auto& [key, record] : shelf(name).all())
-    if (!std::ranges::all_of(keys, [&](std::string_view each) { return record.contains(each); }))
-      damaged.push_back(key);
-  for (const Json& key : damaged) putAside(name, key, "lacks something");
+void Accounts::tellOfDamage(const std::string& shelf, const std::string& key,
+                            const std::string& reason) const {
+  std::fprintf(stderr, "%s: the record %s of \"%s\" can't be read and is put aside: %s\n",
+               file_.c_str(), key.c_str(), shelf.c_str(), reason.c_str());
 }
 
 void Accounts::putAside(const std::string& name, const Json& key, const std::string& reason) {
-  std::fprintf(stderr, "%s: the record %s of \"%s\" %s and is put aside\n", file_.c_str(),
-               key.dump().c_str(), name.c_str(), reason.c_str());
-  shelf(UNREADABLE + name).edit(key) = *shelf(name).find(key);
+  tellOfDamage(name, key.dump(), reason);
+  Statement row(database_, "SELECT rowid FROM records WHERE shelf = ? AND key = ?");
+  if (row.bind(name).bind(key.dump()).step())
+    shelf(UNREADABLE + name + "/" + row.text(0)).edit(key) = *shelf(name).find(key);
   shelf(name).erase(key);
 }
 
@@ -329,8 +350,17 @@ void Accounts::storeState(int id, const Json& state) {
       .step();
 }
 
+// Or the next start would take a sound record for damaged.
+static void compareWithExample(const std::string& shelf, const Json& key, Json record) {
+  const std::string difference = Examples::fit(shelf, key, record);
+  if (!difference.empty())
+    noteFlaw("what is stored in \"" + shelf + "\" differs from its example at " + difference);
+}
+
 void Accounts::store(const Stored& record) {
   if (record.shelf_.empty() && leftOut_.contains(record.key_.get<int>())) return;
+  if (areFlawsCaught() && !record.state_.is_null())
+    compareWithExample(record.shelf_.empty() ? PLAYERS : record.shelf_, record.key_, record.state_);
   if (record.shelf_.empty()) return storeState(record.key_, record.state_);
   const bool erased = record.state_.is_null();
   Statement change(database_,

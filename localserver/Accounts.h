@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "localserver/Examples.h"
 #include "localserver/Stored.h"
 
 struct sqlite3;
@@ -61,10 +62,9 @@ class Accounts {
   void leaveOut(Player& player, const std::string& reason);
   bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
 
-  // What damage has made useless stays in the database, on a shelf that nobody looks at.
+  // What damage has made useless stays in the database, on the shelf "unreadable/NAME/ROW", where
+  // nobody looks. So does at the start what differs from the Examples.
   void putAside(const std::string& shelf, const Json& key, const std::string& reason);
-  // Does so with all that lacks one of the keys which every record of the shelf has.
-  void demand(const std::string& shelf, const std::vector<std::string_view>& keys);
 
   // The players whose state has been opened for writing since the last save.
   std::vector<Player*> openPlayers() const;
@@ -81,6 +81,8 @@ class Accounts {
   void together(F changes);
   void load();
   void loadShelves();
+  void tellOfDamage(const std::string& shelf, const std::string& key,
+                    const std::string& reason) const;
   void replaceMissing();
   void shelveWorld(const Json& world);
   void store(const Stored& record);

@@ -2,16 +2,19 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <functional>
+#include <set>
 #include <string_view>
 
 namespace localserver {
 
 // Writes a line to standard error, which tools/start keeps in a file. Clients can cause any number
-// of them, of any length, so both have an end.
+// of them, of any length, so both have an end; and what fails each second is told once.
 inline void logLine(std::string_view text) {
   constexpr std::size_t longest = 2000;
   static int left = 5000;
-  if (left == 0) return;
+  static std::set<std::size_t> told;
+  if (left == 0 || !told.insert(std::hash<std::string_view>()(text)).second) return;
   std::fprintf(stderr, "%.*s\n", static_cast<int>(std::min(text.size(), longest)), text.data());
   if (--left == 0) std::fputs("The log is full until the next start.\n", stderr);
 }

@@ -43,6 +43,8 @@ std::vector<Hooks::Row>& hookTable() {
   return *table;
 }
 
+const Examples examples{{"setUp", "", Json::object()}};
+
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
 }
@@ -329,6 +331,7 @@ Server::Server(Settings given)
   runEach(&Hooks::Row::start);
   Timer::every(1000, this, [this] {
     runEach(&Hooks::Row::eachSecond);
+    runEachForPlayers();
     followHabits(*this);
   });
   accept();
@@ -360,11 +363,8 @@ void Server::dismissStranger() {
 
 // Others who know such a player, as friends and guilds do, see a beginner in that place.
 void Server::replaceUnreadable() {
-  for (auto& [id, player] : accounts.players) {
-    if (isWhole(player.saved())) continue;
-    if (!accounts.isLeftOut(player)) accounts.leaveOut(player, "it lacks what every player has");
-    player.state() = newPlayer(*this, id);
-  }
+  for (auto& [id, player] : accounts.players)
+    if (accounts.isLeftOut(player)) player.state() = newPlayer(*this, id);
   accounts.save();
 }
 
@@ -387,7 +387,27 @@ void Server::tellOfTrouble(const std::string& reason) {
 // Apart, so that one feature's failure takes nothing back of the others'.
 void Server::runEach(void (*Hooks::Row::*hook)(Server&)) {
   for (const Hooks::Row& row : Hooks::all())
-    if (row.*hook) change([&] { (row.*hook)(*this); });
+    if (row.*hook) doChore("the server", [&] { (row.*hook)(*this); });
+}
+
+void Server::runEachForPlayers() {
+  for (const Hooks::Row& row : Hooks::all())
+    for (const Ref<Session>& session : row.eachSecondFor ? sessions : std::vector<Ref<Session>>())
+      if (Player* player = session->player)
+        doChore("player " + std::to_string(player->id), [&] { row.eachSecondFor(*this, *player); });
+}
+
+// Nobody has asked for it, so nobody but the log hears of a refusal.
+void Server::doChore(const std::string& name, const std::function<void()>& chore) {
+  change([&] {
+    try {
+      chore();
+    } catch (const Refusal& refusal) {
+      throw std::runtime_error(name + " is refused with error " + std::to_string(refusal.code));
+    } catch (const Json::exception& damage) {
+      throw std::runtime_error(name + ": " + damage.what());
+    }
+  });
 }
 
 void Server::settle() {

@@ -66,6 +66,8 @@ class Hooks {
     // When the server starts, with all starting accounts and residents there. See firstTime().
     void (*start)(Server& server) = nullptr;
     void (*eachSecond)(Server& server) = nullptr;
+    // The same for each player who is logged in, so that what fails for one goes on for the others.
+    void (*eachSecondFor)(Server& server, Player& player) = nullptr;
     // At a log-in: adds to its reply what is computed.
     void (*record)(Server& server, Player& player, Json& record) = nullptr;
     // Adds to what others see of a player.
@@ -177,7 +179,7 @@ class Server : public Object {
   //   web SERVICE STATUS [TEXT] what a web service answers from now on, until: web SERVICE ok
   //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out
   //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
-  // Those that set up accounts are Switches.
+  // The others are Switches, which each feature declares beside its answers.
   std::string control(const std::string& line);
 
   // Runs what changes players or shelves, and saves that or, after an exception, takes it back.
@@ -211,6 +213,8 @@ class Server : public Object {
   void replaceUnreadable();
   void tellOfTrouble(const std::string& reason);
   void runEach(void (*Hooks::Row::*hook)(Server&));
+  void runEachForPlayers();
+  void doChore(const std::string& name, const std::function<void()>& chore);
   void settle();
   int attempt(const std::function<void()>& work);  // gives the error code
   void sendPushes();

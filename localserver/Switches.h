@@ -7,8 +7,8 @@
 
 namespace localserver {
 
-// Commands of Server::control that set the scene for a script. Each file of game/ declares its own
-// at file scope:
+// The commands of Server::control, but for a few that reach into the server itself. Each file of
+// game/ declares at file scope what sets the scene for its scripts:
 //
 //   static const Switches switches{{"give", giveItem}};
 //

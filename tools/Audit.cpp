@@ -23,6 +23,12 @@ Json settled(int amount, int most, double clock) {
   return amount < most && clock > aboutToCome ? Json() : Json(amount);
 }
 
+// Empty places behind the last pet say nothing: the server adds them.
+std::vector<int> filledPlaces(std::vector<int> petUIDs) {
+  while (!petUIDs.empty() && petUIDs.back() == 0) petUIDs.pop_back();
+  return petUIDs;
+}
+
 // By the names of what is held, such as "/pets/3/level".
 Json holdingsOf(const Character& player) {
   Json all = {
@@ -63,7 +69,7 @@ Json holdingsOf(const Character& player) {
   // The guide puts a new pet into the team before the next fight saves it.
   for (const auto& team : player.teams())
     if (team->isValid() && player.railManager()->tutorialComplete())
-      all["teams"][std::to_string(team->id())] = team->petUIDs();
+      all["teams"][std::to_string(team->id())] = filledPlaces(team->petUIDs());
   for (const auto& zone : player.zones()->zones()) {
     const bool rests = zone->resetStamp() > Loop::wallClock();
     // A look at the map makes a record too.

@@ -103,7 +103,7 @@ int fullPowerOf(const Server& server, const Player& player, int size) {
   for (const Json& pet : player.state().at(CHARACTER_PETS))
     powers.push_back(powerOf(statsOf(server, pet, &player)));
   std::ranges::sort(powers, std::greater());
-  powers.resize(size);
+  powers.resize(std::min<std::size_t>(size, powers.size()));
   return std::accumulate(powers.begin(), powers.end(), 0);
 }
 

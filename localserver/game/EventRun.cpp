@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <random>
 
 #include "es/EsConstants.h"
@@ -28,6 +29,30 @@ constexpr const char* LEFT_BEHIND = "_leftBehind";
 constexpr const char* FIGHTING = "_fighting";
 constexpr const char* LATE = "late";  // in a settled run: who still fights
 constexpr double GRACE = HOUR / 6, KEPT = 30 * DAY;
+
+const Examples examples{
+    {RUNS,
+     "",
+     {{"type", 1},
+      {"id", 0},
+      {"event", 0},
+      {"teamSize", 0},
+      {"start", 0.0},
+      {"end", 0.0},
+      {maybe("fee"), {{ITEM_TYPE, 1}, {ITEM_ID, 0}, {ITEM_QTY, 0}}},
+      {maybe("hours"), 0},
+      {maybe("settled"), true},
+      {maybe(LATE), Json::array({1})}}},
+    {"event",
+     1,
+     {{EVENT_POINTS, 0},
+      {EVENT_STREAK, 0},
+      {EVENT_WINS, 0},
+      {EVENT_LOSSES, 0},
+      {EVENT_ENTRY_PAID, false},
+      {EVENT_HISTORY, Json::array({Json::object()})},
+      {GUILD_ID, 0},
+      {maybe(LEFT_BEHIND), Json::array({{0, std::numeric_limits<int>::min()}})}}}};
 
 std::vector<EventKind>& kindTable() {
   static auto* table = new std::vector<EventKind>;
@@ -80,6 +105,20 @@ int placeAmong(const std::vector<EventRun::Place>& places, int id) {
 int pointsOf(const std::vector<EventRun::Place>& places, int id) {
   const int place = placeAmong(places, id);
   return place > 0 ? places[place - 1].points : 0;
+}
+
+std::string keyOf(const EventKind& kind, double start) {
+  return std::string(kind.link) + " " + dateText(start);
+}
+
+// A run's key repeats what it is and when it began.
+bool isPossible(const Json& key, const Json& run) {
+  constexpr double longest = 366 * DAY;
+  const double start = run.at("start"), end = run.at("end");
+  return start < end && end < start + longest &&
+         std::ranges::any_of(kindTable(), [&](const EventKind& kind) {
+           return run.at("type") == kind.type && key == keyOf(kind, start);
+         });
 }
 
 // The points of a standing, by the guild that they were won for.
@@ -148,7 +187,7 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
     const auto [start, end] = datesOf(row);
     const int rowId = row.attribute("id").as_int();
     if (id ? rowId != *id : !(start <= now && now < end - GRACE)) continue;
-    const EventRun run(server, kind, std::string(kind.link) + " " + dateText(start));
+    const EventRun run(server, kind, keyOf(kind, start));
     if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(run.key_)) {
       Json& record = runs.edit(run.key_) = {
           {"type", kind.type},
@@ -158,6 +197,8 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
           {"start", start},
           {"end", end}};
       if (const pugi::xml_node entry = row.child("entry")) record["fee"] = Item(entry).toJson();
+      // Nobody has taken part, or it was damaged and may have been paid before.
+      if (now >= end) record["settled"] = true;
     }
     // It was settled already, before somebody set back the clock.
     if (!id && run.isOver()) continue;
@@ -356,11 +397,10 @@ void EventRun::pay(const std::vector<Player*>& players) const {
 }
 
 void EventRun::checkAll(Server& server) {
-  server.accounts.demand(RUNS, {"type", "id", "event", "teamSize", "start", "end"});
-  for (const auto& [key, record] : server.accounts.shelf(RUNS).all())
-    server.accounts.demand(
-        "event " + key.get<std::string>(),
-        {EVENT_POINTS, EVENT_STREAK, EVENT_WINS, EVENT_LOSSES, EVENT_HISTORY, GUILD_ID});
+  std::vector<Json> damaged;
+  for (const auto& [key, run] : server.accounts.shelf(RUNS).all())
+    if (!isPossible(key, run)) damaged.push_back(key);
+  for (const Json& key : damaged) server.accounts.putAside(RUNS, key, "there can be no such event");
   settleAll(server);
 }
 

@@ -18,6 +18,7 @@ namespace {
 // Of a resident: the guilds that they have asked. Nobody is pestered twice.
 constexpr const char* ASKED = "_guildsAsked";
 constexpr const char* TO_GREET = "_toGreet";  // of a guild: the name of its newest player
+const Examples examples{{"guilds", 1, {{maybe(TO_GREET), ""}}}};
 constexpr int COMPANY = 4;  // with fewer members and applicants, a player's guild draws residents
 
 // A starting account or a resident, whose name is longer where a player had it first.
@@ -30,7 +31,7 @@ Player& named(Server& server, const std::string& name) {
 }
 
 void addStartingGuilds(Server& server) {
-  if (!firstTime(server, "guilds")) return;
+  if (!firstTime(server, "guilds") || !Guild::all(server).empty()) return;
   for (const Json& plan : server.readAccountFile("guilds.json")) {
     const Json& members = plan.at("members");
     const Guild guild = Guild::found(server, named(server, members[0][0]), plan.at("state"));

@@ -33,9 +33,9 @@ Json offerOf(const pugi::xml_node& goods, int slot) {
 }
 
 // A slot sells the goods of the levels from its own up to that which opens the next.
-Json newStock(const Visitor& visitor, int store) {
-  const pugi::xml_node book = buildingBook(visitor.server, store);
-  const int level = visitor.levelOf(store);
+Json newStock(const Patron& patron, int store) {
+  const pugi::xml_node book = buildingBook(patron.server, store);
+  const int level = patron.levelOf(store);
   std::map<int, std::vector<pugi::xml_node>> goodsBySlots;
   for (const pugi::xml_node& upgrade : book.child("slotItems").children("upgrade"))
     if (const int from = upgrade.attribute("level").as_int(); from <= level)
@@ -45,7 +45,7 @@ Json newStock(const Visitor& visitor, int store) {
   Json stock = Json::array();
   for (auto& [slots, goods] : goodsBySlots)
     while (std::ssize(stock) < slots && !goods.empty()) {
-      const auto drawn = goods.begin() + static_cast<int>(chance(visitor.player) * goods.size());
+      const auto drawn = goods.begin() + static_cast<int>(chance(patron.player) * goods.size());
       stock.push_back(offerOf(*drawn, std::ssize(stock)));
       goods.erase(drawn);
     }
@@ -56,18 +56,18 @@ bool isOfToday(const Json& store) {
   return !store.is_null() && store.at(GUILD_STORE_EXPIRATION_DATE) == nextMidnight();
 }
 
-Json& storedGoods(const Visitor& visitor, int store) {
+Json& storedGoods(const Patron& patron, int store) {
   if (store != TRAINING && store != TRADING) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  return visitor.player.state()[STORES][std::to_string(store)];
+  return patron.player.state()[STORES][std::to_string(store)];
 }
 
-Json& storeOf(const Visitor& visitor, int store) {
-  Json& today = storedGoods(visitor, store);
+Json& storeOf(const Patron& patron, int store) {
+  Json& today = storedGoods(patron, store);
   if (!isOfToday(today))
     today = {{GUILD_BUILDING_TYPE, store},
              {GUILD_STORE_EXPIRATION_DATE, nextMidnight()},
              {GUILD_STORE_REFRESH_COUNT, 0},
-             {GUILD_STORE_ITEMS, newStock(visitor, store)}};
+             {GUILD_STORE_ITEMS, newStock(patron, store)}};
   return today;
 }
 
@@ -78,23 +78,23 @@ Json withDiamonds(const Player& player, Json reply) {
 
 Json getStock(Session& session, const ServerObject& request) {
   return withDiamonds(*session.player,
-                      storeOf(Visitor::require(session), request.getInteger(GUILD_BUILDING_TYPE)));
+                      storeOf(Patron::require(session), request.getInteger(GUILD_BUILDING_TYPE)));
 }
 
 Json restock(Session& session, const ServerObject& request) {
-  const Visitor visitor = Visitor::require(session);
+  const Patron patron = Patron::require(session);
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
   // Midnight has brought new goods, and the player has not seen them yet.
-  if (!isOfToday(storedGoods(visitor, building)))
-    return withDiamonds(visitor.player, storeOf(visitor, building));
-  Json& store = storeOf(visitor, building);
+  if (!isOfToday(storedGoods(patron, building)))
+    return withDiamonds(patron.player, storeOf(patron, building));
+  Json& store = storeOf(patron, building);
   const int count = store.at(GUILD_STORE_REFRESH_COUNT);
   if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
     throw Refusal{ErrorCode::STALE_CLIENT_DATA};
-  pay(visitor.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)});
+  pay(patron.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)});
   store[GUILD_STORE_REFRESH_COUNT] = count + 1;
-  store[GUILD_STORE_ITEMS] = newStock(visitor, building);
-  return withDiamonds(visitor.player, store);
+  store[GUILD_STORE_ITEMS] = newStock(patron, building);
+  return withDiamonds(patron.player, store);
 }
 
 // What the request names is only what the player saw, and has to be what is there.
@@ -106,26 +106,26 @@ Item agreed(const Json& offer, const ServerObject& request, std::string_view key
 }
 
 Json buy(Session& session, const ServerObject& request) {
-  const Visitor visitor = Visitor::require(session);
+  const Patron patron = Patron::require(session);
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
   const int slot = request.getInteger(GUILD_STORE_ITEM_SLOT_ID);
-  Json& store = storeOf(visitor, building);
+  Json& store = storeOf(patron, building);
   Json* offer = findEntry(store.at(GUILD_STORE_ITEMS), GUILD_STORE_ITEM_SLOT_ID, slot);
   if (!offer ||
-      slot >= slotsAt(buildingBook(session.server, building), visitor.rewardLevel(building)))
+      slot >= slotsAt(buildingBook(session.server, building), patron.rewardLevel(building)))
     throw Refusal{ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE};
   const Item item = agreed(*offer, request, ITEM_DATA);
   const Item price = agreed(*offer, request, BUNDLE_PRICE);
   if (offer->at(GUILD_STORE_ITEM_SOLD_OUT))
     throw Refusal{ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED};
-  pay(visitor.player, price);
+  pay(patron.player, price);
   (*offer)[GUILD_STORE_ITEM_SOLD_OUT] = true;
 
   Json reply = *offer;
-  reply[ITEM_DATA] = give(session.server, visitor.player, item);
-  reply[CHARACTER_GOLD] = visitor.player.state().at(CHARACTER_GOLD);
-  countProgress(session.server, visitor.player, {.kind = Deed::USE_BUILDING, .building = building});
-  return withDiamonds(visitor.player, reply);
+  reply[ITEM_DATA] = give(session.server, patron.player, item);
+  reply[CHARACTER_GOLD] = patron.player.state().at(CHARACTER_GOLD);
+  countProgress(session.server, patron.player, {.kind = Deed::USE_BUILDING, .building = building});
+  return withDiamonds(patron.player, reply);
 }
 
 // Guilds used to have one stock for all. Each member keeps today's, with a price of their own.
@@ -149,6 +149,6 @@ const Hooks hooks{{.start = divideStores}};
 
 }  // namespace
 
-Json stockMessage(const Visitor& visitor, int store) { return storeOf(visitor, store); }
+Json stockMessage(const Patron& patron, int store) { return storeOf(patron, store); }
 
 }  // namespace localserver

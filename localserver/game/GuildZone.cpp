@@ -19,6 +19,32 @@ namespace {
 
 constexpr const char* SITES = "_sites";         // of a guild, by their numbers
 constexpr const char* LOOTED = "_wellsLooted";  // of a player, whatever the guild: when, by well
+const Examples examples{
+    {"guilds",
+     1,
+     {{maybe("_summonings"), 0},
+      {maybe(SITES),
+       {{Examples::EACH,
+         {{maybe("tier"), 0},
+          {maybe("completed"), false},
+          {maybe("help"), std::numeric_limits<int>::min()},
+          {maybe("helped"), 0.0},
+          {maybe("summonings"),
+           Json::array({{{"id", 1},
+                         {"tier", 0},
+                         {"health", 0},
+                         {"end", 0.0},
+                         {"rested", 0.0},
+                         {"over", false},
+                         {"fighters", Json::array({{{"id", 1},
+                                                    {"points", 0},
+                                                    {"fighting", false},
+                                                    {"paid", false},
+                                                    {maybe("paidFor"), 0}}})}}})},
+          {maybe("health"), 0},
+          {maybe("lastHit"), 0.0},
+          {maybe("lastHour"), 0.0},
+          {maybe("hours"), Json::array({{{"time", 0.0}, {"health", 0}}})}}}}}}}};
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
 
@@ -240,9 +266,14 @@ Json Raid::leaderboard() const {
   return lines;
 }
 
+bool Well::isFound() const {
+  return std::ranges::all_of(std::array{"health", "lastHit", "lastHour", "hours"},
+                             [this](const char* key) { return view().contains(key); });
+}
+
 void Well::settle() const {
   const std::int64_t hour = std::llround(HOUR), thisHour = now() / hour * hour;
-  if (!view().contains("health")) {
+  if (!isFound()) {
     if (!isOpen()) return;
     state().update({{"health", rules().attribute("firstHealth").as_int()},
                     {"lastHit", 0},
@@ -301,7 +332,7 @@ Json Well::giveLoot(Player& player) const {
 void Well::markLooted(Player& player) const { player.state()[LOOTED][std::to_string(id)] = now(); }
 
 Json Well::describeFor(const Player& player) const {
-  if (!view().contains("health")) return nullptr;
+  if (!isFound()) return nullptr;
   return {{GUILD_ZONE_HOLDPOINT_ID, id},
           {GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID, id},
           {GUILD_ZONE_HOLDPOINT_HEALTH, view().at("health")},

@@ -86,6 +86,7 @@ class Well : public Site {
   Json describeFor(const Player& player) const;
 
  private:
+  bool isFound() const;
   std::int64_t lastLooted(const Player& player) const;
   std::vector<pugi::xml_node> lootOf(const Player& player) const;
 };

@@ -37,17 +37,58 @@ void addToRecord(Server& server, Player& player, Json& record) {
         {{GUILD_DATAOBJ, guild->toJson()}, {GUILD_PLAYER_OBJ, guild->membershipOf(player)}});
 }
 
+const Examples examples{{"guilds",
+                         1,
+                         {{GUILD_NAME, ""},
+                          {GUILD_INITIALS, ""},
+                          {MEMBERS, Json::array({{{CHARACTER_ID, 1},
+                                                  {GUILD_RANK, LEADER},
+                                                  {GUILD_RESOURCES_DONATED, 0},
+                                                  {GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0.0}}})},
+                          {maybe(GUILD_LOCATION), ""},
+                          {maybe(GUILD_HALL_LEVEL), 1},
+                          {maybe(GUILD_OPEN), false},
+                          {maybe(GUILD_RECRUITMENT_STARS), 0},
+                          {maybe(GUILD_ANNOUNCEMENTS), ""},
+                          {maybe(GUILD_ANNOUNCEMENTS_POST_DATE), 0.0},
+                          {maybe(GUILD_OFFICERPERMISSIONS), Json::array({1})},
+                          {maybe(GUILD_SOLDIERPERMISSIONS), Json::array({1})},
+                          {maybe(GUILD_MEMBERPERMISSIONS), Json::array({1})},
+                          {maybe(APPLICANTS), Json::array({1})}}},
+                        {"players", 1, {{maybe(OWN_GUILD), 0}}}};
+
+Json newGuild() {
+  return {{GUILD_HALL_LEVEL, 1},
+          {GUILD_LOCATION, ""},
+          {GUILD_OPEN, false},
+          {GUILD_RECRUITMENT_STARS, 0},
+          {GUILD_ANNOUNCEMENTS, ""},
+          {GUILD_ANNOUNCEMENTS_POST_DATE, 0},
+          {GUILD_OFFICERPERMISSIONS,
+           {MAY_PROMOTE, MAY_INVITE, MAY_ANNOUNCE, MAY_SUMMON_RAID, MAY_SET_RECRUITMENT, MAY_KICK,
+            MAY_SUMMON_ELEMENTAL, MAY_UPGRADE_RAID}},
+          {GUILD_SOLDIERPERMISSIONS, Json::array({MAY_SUMMON_RAID})},
+          {GUILD_MEMBERPERMISSIONS, Json::array()},
+          {MEMBERS, Json::array()},
+          {APPLICANTS, Json::array()}};
+}
+
+// What damage has taken from a guild is as in a new one.
+void complete(const Guild& guild) {
+  const Json fresh = newGuild();
+  for (const auto& [key, value] : fresh.items())
+    if (!guild.view().contains(key)) guild.state()[key] = value;
+}
+
 // A wrong byte in a guild's record must not keep its members out: those who don't say the same of
 // it are struck from the list.
 void checkMembers(Server& server) {
-  server.accounts.demand("guilds",
-                         {GUILD_NAME, GUILD_INITIALS, GUILD_HALL_LEVEL, GUILD_OFFICERPERMISSIONS,
-                          GUILD_SOLDIERPERMISSIONS, GUILD_MEMBERPERMISSIONS, MEMBERS, APPLICANTS});
   std::set<int> members;
   for (const Guild& guild : Guild::all(server)) {
+    complete(guild);
     const auto isMember = [&](const Json& entry) {
-      const Player* player = server.accounts.withId(entry.value(CHARACTER_ID, 0));
-      return player && entry.contains(GUILD_RANK) && entry.contains(GUILD_RESOURCES_DONATED) &&
+      const Player* player = server.accounts.withId(entry.at(CHARACTER_ID));
+      return player && entry.at(GUILD_RANK) <= RECRUIT &&
              (guildIdOf(*player) == guild.id() || server.accounts.isLeftOut(*player));
     };
     if (!std::ranges::all_of(guild.view().at(MEMBERS), isMember))
@@ -58,7 +99,7 @@ void checkMembers(Server& server) {
     for (const Json& entry : guild.view().at(MEMBERS))
       members.insert(entry.at(CHARACTER_ID).get<int>());
     guild.size() ? guild.setRank(guild.leader(), LEADER)
-                 : server.accounts.putAside("guilds", guild.id(), "has no members");
+                 : server.accounts.putAside("guilds", guild.id(), "it has no members");
   }
   for (auto& [id, player] : server.accounts.players)
     if (Guild::of(server, player) && !members.contains(id)) player.state().erase(OWN_GUILD);
@@ -93,18 +134,7 @@ std::vector<Guild> Guild::all(Server& server) {
 }
 
 Guild Guild::found(Server& server, Player& leader, const Json& keys) {
-  Json record = {{GUILD_HALL_LEVEL, 1},
-                 {GUILD_OPEN, false},
-                 {GUILD_RECRUITMENT_STARS, 0},
-                 {GUILD_ANNOUNCEMENTS, ""},
-                 {GUILD_ANNOUNCEMENTS_POST_DATE, 0},
-                 {GUILD_OFFICERPERMISSIONS,
-                  {MAY_PROMOTE, MAY_INVITE, MAY_ANNOUNCE, MAY_SUMMON_RAID, MAY_SET_RECRUITMENT,
-                   MAY_KICK, MAY_SUMMON_ELEMENTAL, MAY_UPGRADE_RAID}},
-                 {GUILD_SOLDIERPERMISSIONS, Json::array({MAY_SUMMON_RAID})},
-                 {GUILD_MEMBERPERMISSIONS, Json::array()},
-                 {MEMBERS, Json::array()},
-                 {APPLICANTS, Json::array()}};
+  Json record = newGuild();
   record.update(keys);
   const Guild guild(server, shelf(server).add(std::move(record)));
   guild.admit(leader, LEADER);

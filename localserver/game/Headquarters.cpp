@@ -25,6 +25,7 @@ constexpr const char* RESOURCES = "_buildings";
 // Of the player's state.
 constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGuildWarned",
                      *NEXT_GUILD_DAY = "_nextGuildDay";
+const Examples examples{{"guilds", 1, {{maybe(RESOURCES), {0, 0}}}}};
 constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
 
 // The highest level of a list whose threshold is reached.
@@ -53,27 +54,27 @@ int resourcesOf(const Server& server, const Guild& guild, int building) {
 }
 
 // 0 at the highest level.
-int neededBy(const Visitor& member, int building) {
+int neededBy(const Patron& member, int building) {
   return std::max(0, thresholdOf(member.server, building, member.levelOf(building) + 1) -
                          resourcesOf(member.server, *member.guild, building));
 }
 
-bool waitsForHall(const Visitor& member, int building) {
+bool waitsForHall(const Patron& member, int building) {
   return building != HALL && member.levelOf(building) >= member.levelOf(HALL);
 }
 
-Json buildingJson(const Visitor& member, int building) {
+Json buildingJson(const Patron& member, int building) {
   return {{GUILD_BUILDING_TYPE, building},
           {GUILD_BUILDING_LEVEL, member.levelOf(building)},
           {GUILD_BUILDING_RESOURCES, resourcesOf(member.server, *member.guild, building)}};
 }
 
-Visitor requireMember(Session& session) {
+Patron requireMember(Session& session) {
   return {session.server, *session.player, Guild::require(session)};
 }
 
 Json getBuildings(Session& session, const ServerObject&) {
-  const Visitor member = requireMember(session);
+  const Patron member = requireMember(session);
   Json buildings = Json::array();
   for (int building = 0; building < BUILDINGS; ++building)
     buildings.push_back(buildingJson(member, building));
@@ -82,7 +83,7 @@ Json getBuildings(Session& session, const ServerObject&) {
 
 // Whoever gives more than the level still needs, as when somebody else was faster, keeps the rest.
 Json donate(Session& session, const ServerObject& request) {
-  const Visitor member = requireMember(session);
+  const Patron member = requireMember(session);
   const Guild& guild = *member.guild;
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
   const std::int64_t offered = request.getLong(GUILD_BUILDING_RESOURCES);
@@ -111,7 +112,7 @@ Json donate(Session& session, const ServerObject& request) {
 
 // A few stones for the building that is furthest behind.
 void donateSome(Server& server, Player& resident) {
-  const auto member = Visitor::of(server, resident);
+  const auto member = Patron::of(server, resident);
   if (!member) return;
   int chosen = HALL;
   for (int building : {TREASURY, TRADING, TRAINING})
@@ -136,19 +137,19 @@ Json treasuryInfo(const Player& player) {
 }
 
 Json getTreasury(Session& session, const ServerObject&) {
-  return treasuryInfo(Visitor::require(session).player);
+  return treasuryInfo(Patron::require(session).player);
 }
 
 Json collectGold(Session& session, const ServerObject&) {
-  const Visitor visitor = Visitor::require(session);
-  Player& player = visitor.player;
+  const Patron patron = Patron::require(session);
+  Player& player = patron.player;
   if (Json info = treasuryInfo(player); !info.at(GUILD_TREASURY_CAN_COLLECT)) {
     info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;  // with what is true instead
     return info;
   }
   const pugi::xml_node payouts = buildingBook(session.server, TREASURY).child("payout");
   const int gold =
-      atLevel(payouts, visitor.rewardLevel(TREASURY)).child("payout").attribute("gold").as_int();
+      atLevel(payouts, patron.rewardLevel(TREASURY)).child("payout").attribute("gold").as_int();
   give(session.server, player, {CURRENCY, GOLD, gold});
   player.state()[TREASURY_COLLECTED] = Loop::wallClock();
   countProgress(session.server, player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
@@ -161,18 +162,14 @@ Json collectGold(Session& session, const ServerObject&) {
 void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
 
 // The treasury fills, and the stores get new goods.
-void turnDay(Server& server) {
-  for (const Ref<Session>& session : server.sessions) {
-    Player* player = session->player;
-    if (!player || std::as_const(*player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight())
-      continue;
-    awaitMidnight(server, *player);
-    const auto visitor = Visitor::of(server, *player);
-    if (!visitor) continue;
-    push(*player, DALC, GuildDALC::GET_TREASURY_INFO, treasuryInfo(*player));
-    for (int store : {TRAINING, TRADING})
-      push(*player, DALC, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*visitor, store));
-  }
+void turnDay(Server& server, Player& player) {
+  if (std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight()) return;
+  awaitMidnight(server, player);
+  const auto patron = Patron::of(server, player);
+  if (!patron) return;
+  push(player, DALC, GuildDALC::GET_TREASURY_INFO, treasuryInfo(player));
+  for (int store : {TRAINING, TRADING})
+    push(player, DALC, GuildDALC::GET_GUILD_STORE_ITEMS, stockMessage(*patron, store));
 }
 
 // The story guild
@@ -239,7 +236,7 @@ const Answers answers{
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_AREA_STATUS, getBattlefield},
 };
-const Hooks hooks{{.eachSecond = turnDay, .entered = awaitMidnight}};
+const Hooks hooks{{.eachSecondFor = turnDay, .entered = awaitMidnight}};
 const GuildHooks guildHooks{{.joined = endStoryGuild, .left = endStoryGuild}};
 const Habits habits{{"donate", 900, donateSome}};
 const Switches switches{{"building", setBuilding}};
@@ -260,25 +257,25 @@ pugi::xml_node atLevel(const pugi::xml_node& list, int level) {
   return withNumber(list, "level", levelReached(list, "level", level));
 }
 
-std::optional<Visitor> Visitor::of(Server& server, Player& player) {
+std::optional<Patron> Patron::of(Server& server, Player& player) {
   const std::optional<Guild> guild = Guild::of(server, player);
   if (!guild && storyTimeLeft(player) <= 0) return {};
-  return Visitor{server, player, guild};
+  return Patron{server, player, guild};
 }
 
-Visitor Visitor::require(Session& session) {
-  if (const auto visitor = of(session.server, *session.player)) return *visitor;
+Patron Patron::require(Session& session) {
+  if (const auto patron = of(session.server, *session.player)) return *patron;
   const bool wasGuest = session.player->state().value(STORY_ENDS, 0.0) > 0;
   throw Refusal{wasGuest ? ErrorCode::GUILD_STORY_EXPIRED : ErrorCode::NOT_IN_A_GUILD};
 }
 
-int Visitor::levelOf(int building) const {
+int Patron::levelOf(int building) const {
   if (!guild) return 1;
   return levelReached(upgradesOf(server, building), "resources",
                       resourcesOf(server, *guild, building));
 }
 
-int Visitor::rewardLevel(int building) const {
+int Patron::rewardLevel(int building) const {
   const pugi::xml_node reputations = server.data.root("GuildReputation.xml").child("reputations");
   return std::min(levelOf(building), levelReached(reputations, "resourcesDonated",
                                                   guild ? guild->donated(player) : 0));

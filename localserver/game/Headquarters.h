@@ -15,12 +15,12 @@ pugi::xml_node atLevel(const pugi::xml_node& list, int level);
 
 // A player at the headquarters of their guild, or as a guest at those of the story guild, where
 // everything is at its first level.
-struct Visitor {
-  static std::optional<Visitor> of(Server& server, Player& player);
-  static Visitor require(Session& session);  // refused for a player who is neither
+struct Patron {
+  static std::optional<Patron> of(Server& server, Player& player);
+  static Patron require(Session& session);  // refused for a player who is neither
 
   int levelOf(int building) const;
-  // What the building has to offer is open to the visitor as far as their reputation goes.
+  // What the building has to offer is open to the patron as far as their reputation goes.
   int rewardLevel(int building) const;
 
   Server& server;
@@ -29,6 +29,6 @@ struct Visitor {
 };
 
 // What a store has today, as a message tells it.
-Json stockMessage(const Visitor& visitor, int store);
+Json stockMessage(const Patron& patron, int store);
 
 }  // namespace localserver

@@ -205,14 +205,13 @@ void handOutJobs(const Server& server, Player& player) {
 }
 
 // For those who play across midnight.
-static void turnDay(Server& server) {
-  for (const Ref<Session>& session : server.sessions) {
-    if (!session->player || !dayIsOver(*session->player)) continue;
-    handOutJobs(server, *session->player);
-    session->push(ServerPlugin::JOB_DALC, JobDALC::DAILY_JOB_RESET, withJobs(*session->player));
-  }
+static void turnDay(Server& server, Player& player) {
+  if (!dayIsOver(player)) return;
+  handOutJobs(server, player);
+  push(player, ServerPlugin::JOB_DALC, JobDALC::DAILY_JOB_RESET, withJobs(player));
 }
 
-static const Hooks hooks{{.eachSecond = turnDay, .order = -1}};  // other news of the day follow it
+static const Hooks hooks{
+    {.eachSecondFor = turnDay, .order = -1}};  // other news of the day follow it
 
 }  // namespace localserver

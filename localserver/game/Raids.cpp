@@ -208,10 +208,8 @@ void summonForOthers(Server& server, Player& resident) {
 }
 
 // So that those who play hear of a raid's end and a well's hour without asking.
-void watchClocks(Server& server) {
-  for (const Ref<Session>& session : server.sessions)
-    if (const auto guild = session->player ? Guild::of(server, *session->player) : std::nullopt)
-      settled(server, *guild);
+void watchClocks(Server& server, Player& player) {
+  if (const auto guild = Guild::of(server, player)) settled(server, *guild);
 }
 
 void onJoined(Server& server, const Guild& guild, Player& player) {
@@ -251,7 +249,7 @@ const Answers answers{{DALC, GuildRaidDALC::GET_UNIQUE_COMPLETED_GUILD_RAIDS, li
                       {DALC, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, lootWell},
                       {DALC, GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT, lootAllWells},
                       {ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE, fight}};
-const Hooks hooks{{.eachSecond = watchClocks}};
+const Hooks hooks{{.eachSecondFor = watchClocks}};
 const GuildHooks guildHooks{{.joined = onJoined, .left = onLeft, .disbanded = onDisbanded}};
 const Habits habits{{"raid", 3, joinIn}, {"summon", 20, summonForOthers}};
 const Switches switches{{"strike", pretendBlow}, {"tier", setTier}};

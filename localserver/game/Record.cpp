@@ -1,7 +1,6 @@
 #include "localserver/game/Record.h"
 
 #include <algorithm>
-#include <array>
 
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
@@ -15,6 +14,41 @@
 namespace localserver {
 
 using namespace EsConstants;
+
+// What others look at when they meet the player.
+static const Examples examples{
+    {"players",
+     1,
+     {{CHARACTER_NAME, ""},
+      {CHARACTER_USERNAME, ""},
+      {CHARACTER_PLAYER_ID, ""},
+      {CHARACTER_LEVEL, 1},
+      {CHARACTER_LAST_LOGIN, ""},
+      {CHARACTER_CHAT_CHANNEL, 0},
+      {CHARACTER_FRIEND_REQUESTS_ENABLED, false},
+      {CHARACTER_ADMIN, false},
+      {CHARACTER_MODERATOR, false},
+      {CHARACTER_PETS, Json::array({{{PET_UID, 1},
+                                     {PET_ID, 1},
+                                     {PET_LEVEL, 1},
+                                     {PET_RANK, 0},
+                                     {PET_FUSION, 0},
+                                     {PET_TRAINING, 0},
+                                     {PET_SKILL_SLOTS, Json::array({0})},
+                                     {PET_EQUIPMENT_UIDS, Json::array({0})}}})},
+      {CHARACTER_TEAMS, Json::array({{{TEAM_ID, 0}, {TEAM_PET_UIDS, Json::array({0})}}})},
+      {CHARACTER_EQUIPMENT, Json::array({{{EQUIPMENT_UID, 1},
+                                          {EQUIPMENT_ID, 1},
+                                          {EQUIPMENT_QUALITY, 0},
+                                          {EQUIPMENT_GEMS, Json::array({-1})}}})},
+      {PET_COLLECTION,
+       {{PET_LEVELS, Json::array({0})},
+        {PET_FUSIONS, Json::array({0})},
+        {PET_TRAINING, Json::array({0})}}},
+      {CHARACTER_ZONES, Json::array({{{ZONE_ID, 1},
+                                      {ZONE_DIFFICULTY, 0},
+                                      {ZONE_COMPLETES, 0},
+                                      {ZONE_STARS, Json::array({-1})}}})}}}};
 
 const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
                     ErrorCode::NOT_ENOUGH_ENERGY},
@@ -51,14 +85,6 @@ Json newPlayer(Server& server, int id, const Json& changes) {
     player[CHARACTER_DAILY] = std::stoi(today().substr(8));
   }
   return player;
-}
-
-bool isWhole(const Json& state) {
-  return std::ranges::all_of(
-      std::array{CHARACTER_NAME, CHARACTER_USERNAME, CHARACTER_PLAYER_ID, CHARACTER_LEVEL,
-                 CHARACTER_LAST_LOGIN, CHARACTER_CHAT_CHANNEL, CHARACTER_FRIEND_REQUESTS_ENABLED,
-                 CHARACTER_PETS, CHARACTER_TEAMS, CHARACTER_EQUIPMENT, CHARACTER_ZONES},
-      [&](std::string_view key) { return state.contains(key); });
 }
 
 Json playerRecord(Server& server, Player& player) {

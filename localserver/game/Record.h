@@ -8,8 +8,6 @@ namespace localserver {
 
 // What a new player has: data/accounts/newcomer.json with these changes.
 Json newPlayer(Server& server, int id, const Json& changes = Json::object());
-// Whether all is there that others look at when they meet the player.
-bool isWhole(const Json& state);
 // The "state" of a described account, laid over that of the file which it is "like".
 Json stateLike(const Server& server, const Json& account);
 

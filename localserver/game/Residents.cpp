@@ -20,6 +20,9 @@ namespace {
 constexpr const char* RESIDENT = "_resident";  // the place in residents.json
 constexpr const char* SHELF = "residents";     // their ids by that place
 
+const Examples examples{
+    {SHELF, 0, 1}, {"sayings", "", {{maybe("count"), 0}}}, {"players", 1, {{maybe(RESIDENT), 0}}}};
+
 std::vector<Habits::Row>& habitTable() {
   static auto* table = new std::vector<Habits::Row>;
   return *table;

@@ -8,6 +8,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
+#include "model/pet/PetTeam.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
@@ -179,11 +180,20 @@ TEST(Audit, NamesWhatTheServerDoesNotKnow) {
   game.login("veteran");
   player().setGold(7);
   player().pets().front()->setLevel(2);
-  EXPECT_THAT([&] { game.audit(); },
-              ThrowsMessage<std::runtime_error>(
-                  testing::AllOf(HasSubstr("/gold was 7"), HasSubstr("/pets/1/level was 2"))));
+  player().getTeam(PetTeam::TYPE_ATTACK)->clearSlot(3);
+  EXPECT_THAT([&] { game.audit(); }, ThrowsMessage<std::runtime_error>(testing::AllOf(
+                                         HasSubstr("/gold was 7"), HasSubstr("/pets/1/level was 2"),
+                                         HasSubstr("/teams/0/3 was null"))));
   game.login("veteran");
   game.audit();
+}
+
+TEST(Audit, TakesATeamThatIsNotFullForWhatItIs) {
+  Driver game;
+  for (const char* line :
+       {"server copy veteran newcomer rail1", "server set newcomer cha1 \"Fern\"", "login newcomer",
+        "click eventsBtn", "click EventTile\"Gauntlet\"/enterBtn", "expect PetPortrait#3", "audit"})
+    Script(game).run(line);
 }
 
 TEST(Monkey, FindsDeadEndsAndErrors) {

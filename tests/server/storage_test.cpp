@@ -248,6 +248,26 @@ TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
   EXPECT_EQ(errorOf(client->ask(8, 1, rename)), 0);
 }
 
+TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
+  namespace fs = std::filesystem;
+  server = nullptr;
+  fs::permissions(file, fs::perms::owner_read);
+  const uid_t user = geteuid();
+  constexpr uid_t nobody = 65534;
+  if (user == 0)  // who may write to everything
+    for (const std::string& path : {folder, file}) ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
+  ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0);
+  for (int start = 0; start < 2; ++start)
+    EXPECT_THAT(
+        [&] { Accounts accounts(file); },
+        testing::ThrowsMessage<DiskTrouble>(testing::StartsWith("accounts.db is read-only")));
+  ASSERT_EQ(seteuid(user), 0);
+  EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
+  fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
+  restart();
+  EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+}
+
 TEST_F(Storage, IsForItsOwnerOnly) {
   namespace fs = std::filesystem;
   constexpr auto others = fs::perms::group_all | fs::perms::others_all;

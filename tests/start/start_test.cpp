@@ -7,6 +7,7 @@
 #include "Preloader.h"
 #include "model/app/AppInfo.h"
 #include "runtime/core/Loop.h"
+#include "runtime/storage/Files.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -210,6 +211,26 @@ TEST(Start, ScreenshotsOverwriteNothing) {
   for (const char* name : {"Screenshot1.png", "Screenshot2.png"})
     EXPECT_GT(std::filesystem::file_size(folder / "Pictures" / name), 100u);
   std::filesystem::remove_all(folder);
+}
+
+TEST(Start, TellsOnceOfSettingsThatCantBeRead) {
+  Driver game;
+  const std::filesystem::path settings = Files::storage("zembo/local");
+  Files::write(settings, "{\n\"EMAIL\": \"me@isles.exam");
+  game.restart();
+  game.expect("RevampedDialogWindow", "zembo/local.damaged1");
+  EXPECT_THAT(game.flaws(), testing::IsEmpty());
+  game.click("RevampedDialogWindow/closeBtn");
+  game.login("veteran");
+  game.restart();
+  game.wait(3000);
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+
+  std::filesystem::remove(settings);
+  std::filesystem::create_directory(settings);
+  game.restart();
+  game.expect("RevampedDialogWindow", "They are in");
+  Files::read(settings.string() + ".damaged1");
 }
 
 TEST(Title, DrawsNoFrameWhileNothingMoves) {

@@ -13,6 +13,7 @@
 #include "runtime/core/Errors.h"
 #include "runtime/device/Credentials.h"
 #include "runtime/storage/Files.h"
+#include "runtime/storage/KeyValueStore.h"
 
 // The credential service's own library loses a few bytes each time it writes, and the font library
 // keeps its settings until the end.
@@ -101,7 +102,31 @@ TEST_F(Settings, ACutFileLosesOnlyWhatIsCut) {
   for (std::size_t length = 0; length < whole.size(); ++length) {
     restartWith(whole.substr(0, length));
     EXPECT_EQ(state->email(), length >= whole.find(",\n") ? "me@isles.example" : "") << length;
+    const bool isWhole = length >= whole.find("\n}") + 2;
+    EXPECT_EQ(state->store().condition(), isWhole ? KeyValueStore::SOUND : KeyValueStore::DAMAGED);
+    state->setLogins(length);
+    EXPECT_EQ(Files::read(state->store().keptFile()).starts_with(whole.substr(0, length)),
+              !isWhole);
   }
+}
+
+TEST_F(Settings, AFileThatCantBeReadStaysAsItIs) {
+  namespace fs = std::filesystem;
+  restart().setEmail("me@isles.example");
+  fs::permissions(file, fs::perms::none);
+  const uid_t user = geteuid();
+  constexpr uid_t nobody = 65534;
+  if (user == 0)  // who may read everything
+    for (const fs::path& path : {fs::path(file).parent_path(), fs::path(file)})
+      ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
+  ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0);
+  restart().setMusicVolume(70);
+  EXPECT_EQ(state->musicVolume(), 70);
+  EXPECT_EQ(state->store().condition(), KeyValueStore::UNREADABLE);
+  EXPECT_EQ(state->store().keptFile(), file);
+  ASSERT_EQ(seteuid(user), 0);
+  fs::permissions(file, fs::perms::owner_read);
+  EXPECT_EQ(restart().email(), "me@isles.example");
 }
 
 TEST_F(Settings, OddValuesAreConverted) {

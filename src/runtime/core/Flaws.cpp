@@ -9,6 +9,8 @@ void noteFlaw(const std::string& text) {
   if (catcher()) catcher()(text);
 }
 
+bool areFlawsCaught() { return bool(catcher()); }
+
 void catchFlaws(std::function<void(const std::string&)> function) {
   catcher() = std::move(function);
 }
