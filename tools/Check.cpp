@@ -10,6 +10,7 @@
 #include "tools/Driver.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/ScrollBar.h"
 
@@ -53,7 +54,7 @@ std::string textFlaw(const TextField& field) {
 
 // What lies in a list is scrolled into sight.
 bool isOffTheScreen(const DisplayObject& button) {
-  for (const DisplayObject* at = &button; at; at = at->parent())
+  for (const DisplayObject* at = &button; at && at != Droskans::CONTAINER(); at = at->parent())
     if (at->clip()) return false;
   const Rect whole = button.bounds(nullptr), shown = Sight::shownBox(button);
   return shown.width < 0.8 * whole.width || shown.height < 0.8 * whole.height;
