@@ -24,6 +24,7 @@
 #include "ui/item/ItemLootWindow.h"
 #include "ui/item/SortDropdown.h"
 #include "ui/shop/sharddust/ShardDustWindow.h"
+#include "ui/utility/Layout.h"
 
 namespace {
 
@@ -139,7 +140,8 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
   game.expect("costTxt", "1700");
 
   game.click("upgradeBtn");
-  game.click("yesBtn");
+  game.aim("yesBtn");
+  Util::click(&game.find("yesBtn"));
   DialogManager::getDialogByClass<RevampedEquipmentUpgradeWindow>()->remove();  // before the answer
   game.wait(500);
   for (int round = 0; round < 2; ++round) {

@@ -173,7 +173,7 @@ TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   const Point button = game.aim("oneSummon");
   DialogManager::clearDialogs();
   tile->openPopup();
-  game.wait(330);
+  game.wait(100);
   game.click(button);
   const auto news = make<VIPIncreasePopup>(3, false);
   Util::fadeIn(news, 0.5, 0.5);
