@@ -35,6 +35,8 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   std::string growing;
   for (int i = 0; i < 100; ++i)
     growing += "<circle id='dot" + std::to_string(i) + "' r='5' data-keys='2 s=900'/>";
+  std::string dots;
+  for (int i = 0; i < 1900; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
   const std::pair<std::string, const char*> cases[] = {
       {svg(growing, "data-frames='9'"), "too large"},
       {svg("<g id='a' transform='scale(900)'><circle id='b' r='5'/><circle id='c' r='5'/></g>"),
@@ -43,12 +45,17 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("<circle id='a' r='5' data-keys='2 sx=900 sy=.01; 9 sx=.01 sy=900'/>",
            "data-frames='9'"),
        "too large"},
-      {svg("<text id='a' font-family='Nunito' font-size='500' data-width='1'>" + repeated("W", 50) +
-           "</text>"),
-       "too large"},
-      {svg("<mask id='m'/><rect mask='uRL(#m)'/>"), "another file"},
-      {svg("<filter id='f'>" + repeated("<feGaussianBlur stdDeviation='9'/>", 30) + "</filter>"),
+      {svg("<rect fill='uRL(#m)'/>"), "another file"},
+      {svg("<text>\xF0\x9F\x91\xA9</text>"), "<text> has no place"},
+      {svg("<text id='a' font-family='Nunito' font-size='9'>W</text>"), "<text> has no place"},
+      {svg("<g opacity='.9'><rect/></g>"), "only a shape has this opacity"},
+      {svg("<rect id='a'/><use href='#a' opacity='.9'/>"), "only a shape has this opacity"},
+      {svg("<g fill='url(#r)'><rect/></g>"), "only a shape has this fill"},
+      {svg("<svg viewBox='0 0 .1 .1'/>"), "<svg> inside"},
+      {svg("<defs><radialGradient id='r'/></defs>" +
+           repeated("<path fill='url(#r)' d='M0 0H1400V1400'/>", 150)),
        "too much to draw"},
+      {svg(dots), "too much to draw"},
       {svg("<g id='a'>" + repeated("<rect width='800' height='480'/>", 100) + "</g>" +
            repeated("<use href='#a'/>", 100)),
        "too much to draw"},
@@ -57,12 +64,10 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("<g " + longPath + ">" + repeated("<rect/>", 100) + "<rect id='a'/></g>"),
        "too much to draw"},
       {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 2000) + "'/>"), "too much to draw"},
-      {svg("<g><text>" + repeated("W", 9000) + "</text></g>"), "too much to draw"},
-      {svg("<mask id='m'/><rect mask='url(#m'/>"), "this mask"},
+      {svg("<rect mask='url(#m)'/>"), "this mask"},
       {svg("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
-      {svg("<filter id='f'/><g filter='url(#f)'><rect filter='inherit'/></g>"), "this filter"},
       {svg("<path id='p'/><path style='marker-mid: url(#p)'/>"), "this marker-mid"},
-      {svg("<filter id='f'><feOffset/></filter>"), "feOffset"},
+      {svg("<filter id='f'/>"), "<filter> has no place"},
       {svg(chain), "nested too deeply"},
       {"", "no readable text"},
       {"<svg viewBox='0 0 1 1'><g>", "no readable text"},
@@ -73,7 +78,7 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("<style>@import 'x.css'</style>"), "style"},
       {svg("<foreignObject/>"), "foreignObject"},
       {svg("<image href='ui/StoneTile.svg'/>"), "image"},
-      {svg("<filter id='f'><feImage href='x.png'/></filter>"), "feImage"},
+      {svg("<feImage href='x.png'/>"), "feImage"},
       {svg("<use xlink:href='file:///etc/passwd#a'/>"), "another file"},
       {svg("<rect fill='url(http://a/b.svg#c)'/>"), "another file"},
       {svg("<rect style='fill : URL(#c)'/>"), "another file"},
@@ -90,7 +95,6 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("", "data-frames='9' data-labels='a:5 b:3'"), "label"},
       {svg("<g id='a' data-keys='5 x=1; 3 x=2'/>", "data-frames='9'"), "rising frames"},
       {svg("<g id='a' data-keys='5 x=nan'/>", "data-frames='9'"), "no key"},
-      {svg("<text id='a' font-family='Nunito' font-size='1e9'/>"), "font-size"},
       {svg("<rect id='a' transform='matrix(1 0 1 1 0 0)'/>"), "skewed"},
       {svg("<rect id='a'/>", "data-kind='button'"), "states"},
       {svg("<rect width='5' height='5'/>", "data-kind='button'"), "states"},
@@ -167,8 +171,7 @@ TEST(ForeignArtwork, SurvivesDamage) {
   const std::string whole = svg(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
     <g id="arm" transform="translate(3 4) rotate(5)" data-keys="1 x=0; 5~ y=3 hide">
-      <path d="M0 0C1 2 3 4 5 6Z" fill="url(#g)" opacity=".5"/></g>
-    <text id="t" x="5" y="9" font-family="Nunito" font-size="9">Hi</text>)svg",
+      <path d="M0 0C1 2 3 4 5 6Z" fill="url(#g)" opacity=".5"/></g>)svg",
                                 "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
   std::mt19937 random(5);
   const std::string bytes = "\"'<>&;#-0189.eE=/ \xFF" + std::string(1, '\0');

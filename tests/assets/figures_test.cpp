@@ -118,9 +118,19 @@ TEST_F(Figures, ADamagedPackageIsEmpty) {
 }
 
 TEST(FigureFiles, AreRefusedBeforeTheyFillTheMemory) {
-  const std::string package = packed({{"manifest", std::string(15 << 20, '[')}});
-  EXPECT_THAT([&] { FigurePackage::read(package); },
-              testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("holds too much")));
+  const struct {
+    const char *entry, *reason;
+    std::string content;
+  } cases[] = {{"manifest", "too large", std::string(15 << 20, '[')},
+               {"manifest", "holds too much", std::string(3 << 20, '[')},
+               {"page.png", "size is out of range", png(4096, 2048)}};
+  for (const auto& [entry, reason, content] : cases) {
+    Entries entries = runner();
+    entries[entry] = content;
+    const std::string package = packed(entries);
+    EXPECT_THAT([&] { FigurePackage::read(package); },
+                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(reason)));
+  }
 }
 
 TEST(FigureFiles, OfTheLocalGameMoveInAllWays) {

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
+#include <sys/resource.h>
+#include <zlib.h>
 
 #include "runtime/render/Pixels.h"
 
@@ -82,6 +84,33 @@ TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
               ThrowsMessage<std::runtime_error>(HasSubstr("size is out of range")));
   EXPECT_THROW(make<Pixels>(0, 5), std::runtime_error);
   EXPECT_THROW(make<Pixels>(5, Pixels::maxSize + 1), std::runtime_error);
+}
+
+// The library would unpack every text of a PNG, each to a thousand times its size.
+TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
+  const Bytes text(7'900'000, 'a');
+  uLongf size = compressBound(text.size());
+  Bytes packed(size);
+  compress(packed.data(), &size, text.data(), text.size());
+  Bytes chunk{0, 0, 0, 0, 'z', 'T', 'X', 't', 'a', 0, 0};
+  chunk.insert(chunk.end(), packed.begin(), packed.begin() + long(size));
+  const auto add = [&](std::uint32_t number) {
+    for (int shift : {24, 16, 8, 0}) chunk.push_back(std::uint8_t(number >> shift));
+  };
+  add(std::uint32_t(crc32(0, &chunk[4], uInt(chunk.size() - 4))));
+  for (int i = 0; i < 4; ++i) chunk[i] = std::uint8_t((size + 3) >> (24 - 8 * i));
+  const auto picture = colorful(8, 8);
+  Bytes file = picture->encodePng();
+  constexpr int head = 33;  // the signature and the first chunk
+  for (int i = 0; i < 50; ++i) file.insert(file.begin() + head, chunk.begin(), chunk.end());
+  const auto most = [] {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss;
+  };
+  const long before = most();
+  EXPECT_EQ(difference(*Pixels::decode(file), *picture), 0);
+  EXPECT_LT(most() - before, 50'000);
 }
 
 TEST(Pictures, DamagedFilesNeverDoHarm) {

@@ -5,6 +5,7 @@
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
 #include "runtime/core/Background.h"
+#include "runtime/core/Budget.h"
 #include "runtime/core/Flaws.h"
 #include "runtime/display/Events.h"
 #include "runtime/net/WebRequest.h"
@@ -29,12 +30,13 @@ void ContentFile::load() {
 
 void ContentFile::fetch() {
   if (AssetURL::isRemotePath(address_)) {
-    WebRequest::get(AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
-                    [this](const WebReply& reply) { receive(reply.ok() ? reply.body : ""); },
-                    {.progress = [this](double loaded, double expected) {
-                      loadedPerc_ = expected > 0 ? loaded / expected : 0;
-                      dispatch(event::change);
-                    }});
+    WebRequest::get(
+        AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
+        [this](const WebReply& reply) { receive(reply.ok() ? reply.body : ""); },
+        {.maxSize = Budget::download, .progress = [this](double loaded, double expected) {
+           loadedPerc_ = expected > 0 ? loaded / expected : 0;
+           dispatch(event::change);
+         }});
   } else {
     Background::run(
         this,

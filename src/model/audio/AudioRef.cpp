@@ -18,9 +18,10 @@ AudioRef::AudioRef(std::string link, std::string url, double volume, bool loadLo
 
 void AudioRef::decode(const Bytes& bytes) {
   Background::run(
-      this, [bytes, read = reader()] { return std::optional(read(*bytes)); },
+      this, [bytes] { return std::optional(Sound::read(*bytes)); },
       [this](const std::optional<Sound>& sound) {
         if (sound) sound_ = *sound;
         end(sound.has_value());
-      });
+      },
+      bytes->size());
 }

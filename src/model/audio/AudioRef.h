@@ -14,8 +14,6 @@ class AudioRef : public ContentFile {
 
  protected:
   void decode(const Bytes& bytes) override;
-  // Runs on any thread.
-  virtual Sound (*reader() const)(std::string_view file) { return Sound::decode; }
 
  private:
   std::string link_;
@@ -27,9 +25,6 @@ class MusicRef : public AudioRef {
  public:
   using AudioRef::AudioRef;
   static constexpr const char *LINK_THEME = "theme", *LINK_MENU = "menu", *LINK_BOSS = "boss";
-
- protected:
-  Sound (*reader() const)(std::string_view file) override { return Sound::stream; }
 };
 
 class SoundRef : public AudioRef {

@@ -27,6 +27,8 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   // Around the shape, without what filters add, such as shadows.
   const Rect& box() const;
   const Rect& area() const;  // with them
+  // What it keeps in memory before it is shown.
+  std::size_t memory() const { return svg_.size() + 4 * sketch_.data.size(); }
   // Whether the shape is drawn there, to about a hundredth of its size.
   bool covers(Point point) const;
 

@@ -36,7 +36,6 @@ namespace {
 using Json = nlohmann::json;
 
 constexpr std::size_t maxBones = 500, maxSlots = 500, maxKeys = 100000, maxPages = 8;
-constexpr std::size_t maxEntry = 16 << 20, maxPixels = 4 << 20, maxValues = 500000;
 
 [[noreturn]] void refuse(const std::string& what) { throw std::runtime_error("figure: " + what); }
 
@@ -56,7 +55,10 @@ class Archive {
     zip_stat_t stat;
     if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
       refuse("no entry " + name);
-    if (stat.size > maxEntry) refuse(name + " is too large");
+    if (stat.size > Budget::figureText) refuse(name + " is too large");
+    // The others may ask for a memory of any size while they unpack.
+    if (stat.comp_method != ZIP_CM_STORE && stat.comp_method != ZIP_CM_DEFLATE)
+      refuse(name + " is packed in an unknown way");
     std::string content(stat.size, '\0');
     zip_file_t* file = zip_fopen_index(zip_, stat.index, 0);
     const zip_int64_t read = file ? zip_fread(file, content.data(), content.size()) : -1;
@@ -69,7 +71,7 @@ class Archive {
   Json json(const std::string& name) const {
     const std::string text = entry(name);
     const auto beginsValue = [](char c) { return c == '[' || c == '{' || c == ','; };
-    if (std::size_t(std::ranges::count_if(text, beginsValue)) > maxValues)
+    if (std::size_t(std::ranges::count_if(text, beginsValue)) > Budget::figureValues)
       refuse(name + " holds too much");
     return Json::parse(text);
   }
@@ -127,14 +129,13 @@ class Reader {
 
   void readPages(const Json& names, const Json& atlas) {
     if (names.size() > maxPages) refuse("too many pages");
-    std::size_t pixels = 0;
+    std::size_t room = Budget::figurePixels;
     for (const std::string name : names) {
       const std::string file = archive_.entry(name);
-      pages_.push_back(
-          RawPicture::decode({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}));
+      pages_.push_back(RawPicture::decode(
+          {reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, room));
       const RawPicture& page = pages_.back();
-      pixels += page.data.size();
-      if (pixels > maxPixels) refuse("the pages are too large");
+      room -= page.data.size();
       const Rect whole{0, 0, double(page.width), double(page.height)};
       for (const auto& [part, box] : atlas.at(name).items()) {
         const Rect area = rectangle(box);

@@ -33,6 +33,11 @@ bool isLink(Text text) {
 
 bool isPaint(Text text) { return isColor(text) || isLink(text); }
 
+bool isShape(Text element) {
+  static const std::set<Text> shapes{"path", "rect", "circle", "ellipse"};
+  return shapes.contains(element);
+}
+
 using Form = bool (*)(Text);
 
 std::map<Text, Form> forms() {
@@ -57,18 +62,14 @@ std::map<Text, Form> forms() {
         "fill-opacity",
         "stop-opacity",
         "stroke-opacity",
-        "stroke-width",
-        "stdDeviation",
-        "font-size"}},
+        "stroke-width"}},
       {isWords,
-       {"id", "gradientUnits", "stroke-linecap", "stroke-linejoin", "display", "visibility",
-        "font-family", "font-weight", "text-anchor"}},
+       {"id", "gradientUnits", "stroke-linecap", "stroke-linejoin", "display", "visibility"}},
       {isOutline, {"d"}},
       {isTransform, {"transform"}},
       {isAnchor, {"href", "xlink:href"}},
       {isColor, {"stop-color"}},
-      {isPaint, {"fill", "stroke"}},
-      {isLink, {"clip-path", "mask", "filter"}}};
+      {isPaint, {"fill", "stroke"}}};
   std::map<Text, Form> all;
   for (const auto& [form, names] : rows)
     for (Text name : names) all.emplace(name, form);
@@ -88,20 +89,21 @@ void svg::checkForeign(const pugi::xml_node& element) {
                                        "ellipse",
                                        "linearGradient",
                                        "radialGradient",
-                                       "stop",
-                                       "text",
-                                       "clipPath",
-                                       "mask",
-                                       "filter",
-                                       "feGaussianBlur"};
+                                       "stop"};
   static const std::map<Text, Form> attributes = forms();
-  if (!elements.contains(element.name()))
-    refuse("<" + std::string(element.name()) + "> has no place in it");
+  const Text kind = element.name();
+  if (!elements.contains(kind)) refuse("<" + std::string(kind) + "> has no place in it");
+  if (kind == "svg" && element.parent().parent()) refuse("<svg> inside it");
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const Text name = attribute.name();
     if (name.starts_with("data-") || name == "xmlns") continue;  // nothing is drawn by these
     const auto form = attributes.find(name);
     if (form == attributes.end() || !form->second(attribute.value()))
       refuse("this " + std::string(name) + " has no place in it");
+    // A group that shines through is drawn on a picture of its own, and may hold others. What a
+    // gradient takes is counted where it is painted.
+    const bool used = kind == "use" && name != "opacity";
+    if (!isShape(kind) && !used && (name == "opacity" || isLink(attribute.value())))
+      refuse("only a shape has this " + std::string(name));
   }
 }

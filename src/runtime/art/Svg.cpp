@@ -5,10 +5,12 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <optional>
 #include <sstream>
 #include <stdexcept>
 
 #include "runtime/art/ForeignSvg.h"
+#include "runtime/core/Budget.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
 
@@ -16,15 +18,9 @@ using svg::refuse;
 
 namespace {
 
-constexpr std::size_t maxText = 4 << 20;
-constexpr int maxElements = 20000;
-constexpr int maxDepth = 40;
+constexpr int maxElements = 20000, maxDepth = 40;
 // How many elements it may take to draw all, counted again wherever one is used again.
-constexpr int maxCost = 100000;
-// In foreign artwork any element may fill the screen, a long one counts for more, and a pass over
-// a whole picture for far more: all of them together take about a second.
-constexpr int costOfElement = 20, bytesPerCost = 100, costOfPass = 4000;
-constexpr std::array passes{"mask", "feGaussianBlur"};
+constexpr int maxDrawn = 100'000, maxForeignDrawn = 10'000;
 constexpr int maxChain = 200;  // of elements that hold or use each other
 constexpr std::size_t maxInherited = 32 << 20;
 
@@ -65,6 +61,8 @@ constexpr std::array allowed{"svg",
                              "pattern"};
 constexpr std::array dropped{"title", "desc", "metadata"};
 
+constexpr std::array shapes{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
+
 // What places an element in its surroundings, and not what it looks like.
 constexpr std::array placement{"transform", "opacity", "visibility", "display"};
 
@@ -90,17 +88,6 @@ std::size_t ownBytes(const pugi::xml_node& element) {
     bytes += std::strlen(attribute.name()) + std::strlen(attribute.value());
   for (const pugi::xml_node& child : element.children()) bytes += trimmed(child.value()).size();
   return bytes;
-}
-
-// An outline can cross itself at every step, so its cost grows with the square of its length.
-int ownCost(const pugi::xml_node& element) {
-  constexpr double costOfLetter = 15, squaredBytesPerCost = 2000;
-  double letters = 0;
-  for (const pugi::xml_node& child : element.children()) letters += trimmed(child.value()).size();
-  const double outline = std::strlen(element.attribute("d").value());
-  const double drawing = letters * costOfLetter + outline * outline / squaredBytesPerCost;
-  return costOfElement + int(ownBytes(element) / bytesPerCost) +
-         contains(passes, element.name()) * costOfPass + int(std::min<double>(drawing, maxCost));
 }
 
 // Calls with every id that the element's own attributes refer to.
@@ -132,7 +119,7 @@ std::vector<double> numbersIn(std::string_view text) {
 }  // namespace
 
 Svg::Svg(std::string_view text, Source source) : source_(source) {
-  if (text.size() > maxText) refuse("the text is too long");
+  if (text.size() > Budget::clipText) refuse("the text is too long");
   const auto result = document_.load_buffer(
       text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_doctype);
   if (!result) refuse(std::string("no readable text: ") + result.description());
@@ -204,26 +191,101 @@ void Svg::cleanAttributes(pugi::xml_node element) {
   }
 }
 
-int Svg::cost(const pugi::xml_node& element, int depth) {
+static bool isStroked(const pugi::xml_node& shape) {
+  const std::string_view stroke = svg::inherited(shape, "stroke");
+  return !stroke.empty() && stroke != "none";
+}
+static bool isFilled(const pugi::xml_node& shape) {
+  return svg::inherited(shape, "fill") != "none";
+}
+
+// By how much a transform enlarges areas.
+static double scaleOf(const pugi::xml_node& element) {
+  const Matrix m = svg::transform(element);
+  return std::fabs(m.a * m.d - m.b * m.c);
+}
+
+// The area that a shape covers, if that is easily told.
+static std::optional<double> areaOf(const pugi::xml_node& shape) {
+  const auto side = [&](const char* name, const char* other) {
+    return std::fabs(svg::number(shape, name, svg::number(shape, other)));
+  };
+  const std::string_view kind = shape.name(), edge = svg::inherited(shape, "stroke-width");
+  const double stroke = edge.empty() ? 1 : std::fabs(toNumber(edge));
+  if (kind == "rect") return (side("width", "") + stroke) * (side("height", "") + stroke);
+  if (kind == "circle") return std::pow(2 * side("r", "") + stroke, 2);
+  if (kind == "ellipse") return (2 * side("rx", "ry") + stroke) * (2 * side("ry", "rx") + stroke);
+  return {};
+}
+
+double Svg::paint(const pugi::xml_node& element) const {
+  constexpr double linear = 4, radial = 40, layer = 4;
+  double sum = 1;
+  if (element.attribute("opacity") && isStroked(element) && isFilled(element)) sum += layer;
+  eachReference(element, [&](const std::string& id) {
+    const auto target = ids_.find(id);
+    const std::string_view kind = target == ids_.end() ? "" : target->second.name();
+    sum += kind == "radialGradient" ? radial : kind == "linearGradient" ? linear : 0;
+  });
+  return sum;
+}
+
+Svg::Cost Svg::ownCost(const pugi::xml_node& element) const {
+  if (source_ == Source::builtIn) return {1};
+  // An outline can cross itself at every step, so its cost grows with the square of its length.
+  constexpr double bytesPerElement = 2000, squaredBytesPerElement = 40'000;
+  const double outline = std::strlen(element.attribute("d").value());
+  Cost cost{1 + double(ownBytes(element)) / bytesPerElement +
+            outline * outline / squaredBytesPerElement};
+  if (!contains(shapes, element.name())) return cost;
+
+  const double paint = this->paint(element);
+  if (const std::optional<double> area = areaOf(element))
+    cost.painted = paint * *area;
+  else
+    cost.wholes = paint;
+  cost.fills = paint;
+  return cost;
+}
+
+const Svg::Cost& Svg::cost(const pugi::xml_node& element, int depth) {
   if (depth > maxChain) refuse("nested too deeply");
-  constexpr int counting = -1;
-  const auto [known, isNew] = costs_.emplace(element.hash_value(), counting);
+  constexpr double counting = -1;
+  const auto [known, isNew] = costs_.emplace(element.hash_value(), Cost{counting});
   if (!isNew) {
-    if (known->second == counting) refuse("an element draws itself");
+    if (known->second.elements == counting) refuse("an element draws itself");
     return known->second;
   }
-  int sum = source_ == Source::foreign ? ownCost(element) : 1;
-  const auto add = [&](const pugi::xml_node& other) {
-    sum += cost(other, depth + 1);
-    if (sum > maxCost) refuse("it takes too much to draw");
+  Cost sum = ownCost(element);
+  const double most = source_ == Source::foreign ? maxForeignDrawn : maxDrawn;
+  const auto add = [&](const pugi::xml_node& other, bool held) {
+    const Cost part = cost(other, depth + 1);
+    sum.elements += part.elements;
+    sum.fills += part.fills;
+    // What is used elsewhere may look different there, such as have a wider edge.
+    sum.wholes += held ? part.wholes : part.fills * paint(element);
+    if (held && part.painted) sum.painted += part.painted * scaleOf(other);
+    if (!(sum.elements + sum.fills <= most)) refuse("it takes too much to draw");
   };
   for (const pugi::xml_node& child : element.children()) {
-    if (child.type() == pugi::node_element) add(child);
+    if (child.type() == pugi::node_element) add(child, true);
   }
   eachReference(element, [&](const std::string& id) {
-    if (const auto target = ids_.find(id); target != ids_.end()) add(target->second);
+    if (const auto target = ids_.find(id); target != ids_.end()) add(target->second, false);
   });
   return costs_[element.hash_value()] = sum;
+}
+
+double Svg::work(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
+                 double area) const {
+  double sum = 0;
+  for (const pugi::xml_node& element : elements) {
+    const Cost& cost = costs_.at(element.hash_value());
+    double scale = 1;
+    for (pugi::xml_node at = element; at != coordinates; at = at.parent()) scale *= scaleOf(at);
+    sum += cost.painted * scale + cost.wholes * area;
+  }
+  return sum;
 }
 
 void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const {
@@ -242,15 +304,12 @@ void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_nod
 // The library draws whatever has an opacity into a picture of its own, as large as the whole. A
 // shape that has only a fill or only a stroke looks the same when that is given the opacity.
 static void spareLayers(pugi::xml_node element) {
-  static constexpr std::array shapes{"path", "rect",     "circle", "ellipse",
-                                     "line", "polyline", "polygon"};
   if (std::string_view(element.name()) == "g")
     for (const pugi::xml_node& child : element.children()) spareLayers(child);
   pugi::xml_attribute opacity = element.attribute("opacity");
   if (!opacity || !contains(shapes, element.name()) || element.attribute("filter")) return;
-  const std::string_view stroke = svg::inherited(element, "stroke");
-  const bool stroked = !stroke.empty() && stroke != "none";
-  if (stroked && svg::inherited(element, "fill") != "none") return;
+  const bool stroked = isStroked(element);
+  if (stroked && isFilled(element)) return;
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";
   if (svg::inherited(element, own).empty()) opacity.set_name(own);
 }

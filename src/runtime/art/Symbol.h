@@ -53,6 +53,7 @@ struct Group {
 struct Symbol {
   Rect box;  // the viewBox
   Group group;
+  std::size_t bytes = 0;  // of its drawings, in a foreign one
 
   // Throws std::runtime_error with the reason when the text is no symbol.
   // Any thread may read a foreign one.

@@ -6,6 +6,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/art/Picture.h"
 #include "runtime/art/Symbol.h"
+#include "runtime/core/Budget.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/TextField.h"
 
@@ -15,9 +16,6 @@ namespace {
 
 constexpr int maxParts = 2000;
 constexpr int maxFrames = 10000;
-constexpr double maxForeignArea =
-    8e6;  // of all pictures together at their largest, in square units
-constexpr std::size_t maxForeignText = 16 << 20;  // each has a copy of what it refers to
 
 std::string_view text(const pugi::xml_node& element, const char* attribute) {
   return element.attribute(attribute).value();
@@ -254,17 +252,17 @@ class Reader {
   void readPlaceholder(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void addScenery(Group& group, const pugi::xml_node& coordinates);
-  std::shared_ptr<const Drawing> drawing(std::string svg);
-  void countArea(const Rect& box);
+  std::shared_ptr<const Drawing> drawing(const std::vector<pugi::xml_node>& elements,
+                                         const pugi::xml_node& coordinates, Point origin = {});
 
   Svg svg_;
   Svg::Source source_;
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
   int parts_ = 0;
-  double area_ = 0;
+  double area_ = 0, work_ = 0;
   // Of the longer side, for which pictures are drawn, by all that is around the element.
   double growth_ = 1;
-  std::size_t text_ = 0;
+  std::size_t bytes_ = 0;
 };
 
 Slice sliceOf(const pugi::xml_node& element, const Rect& box, int levels) {
@@ -282,6 +280,7 @@ std::shared_ptr<const Symbol> Reader::read() {
   if (svg_.root().attribute("data-slice"))
     symbol->group.slice = sliceOf(svg_.root(), symbol->box, 1);
   readGroup(symbol->group, svg_.root());
+  symbol->bytes = bytes_;
   return symbol;
 }
 
@@ -408,8 +407,6 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
 
 void Reader::readText(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   const auto look = std::make_shared<TextLook>(element);
-  // Its letters may stand outside the box.
-  countArea({0, 0, look->sample.size() * look->format.size, look->format.lineHeight()});
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
   part.keepsHeight = !look->wrap;
@@ -428,11 +425,11 @@ void Reader::readPlaceholder(Part& part, const pugi::xml_node& element, const Ma
 }
 
 void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
-  std::shared_ptr<const Drawing> drawn = drawing(svg_.cutOut({element}, element));
+  std::shared_ptr<const Drawing> drawn = drawing({element}, element);
   Point origin;
   if (element.attribute("data-origin")) {
     origin = originOf(element, drawn->box(), {});
-    drawn = drawing(svg_.cutOut({element}, element, origin));
+    drawn = drawing({element}, element, origin);
   }
   place(part, Matrix::translation(origin.x, origin.y).then(matrix));
   std::optional<Slice> slice;
@@ -455,25 +452,29 @@ void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
   if (scenery_.empty()) return;
   if (group.kind == Group::Kind::button) refuse("a button holds nothing but its states");
   Part part;
-  part.make = [drawn = drawing(svg_.cutOut(scenery_, coordinates)), slice = group.slice] {
+  part.make = [drawn = drawing(scenery_, coordinates), slice = group.slice] {
     return make<Picture>(drawn, Picture::Role::scenery, slice);
   };
   group.parts.push_back(std::move(part));
   scenery_.clear();
 }
 
-std::shared_ptr<const Drawing> Reader::drawing(std::string svg) {
+std::shared_ptr<const Drawing> Reader::drawing(const std::vector<pugi::xml_node>& elements,
+                                               const pugi::xml_node& coordinates, Point origin) {
+  std::string svg = svg_.cutOut(elements, coordinates, origin);
   if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
-  if ((text_ += svg.size()) > maxForeignText) refuse("it takes too much to draw");
   const auto drawn = Drawing::single(std::move(svg));
-  countArea(drawn->area());
+  const double growth = std::max(growth_ * growth_, 1.0);
+  const double area = drawn->area().width * drawn->area().height;
+  area_ += area * growth;
+  constexpr double small = 1e5;  // what is smaller may be shown larger
+  if (area > 0)
+    work_ += svg_.work(elements, coordinates, area) * growth * std::max(small / area, 1.0);
+  bytes_ += drawn->memory();
+  if (!(area_ <= Budget::clipArea)) refuse("the pictures are too large");
+  if (!(work_ <= Budget::clipWork) || bytes_ > Budget::clipBytes)
+    refuse("it takes too much to draw");
   return drawn;
-}
-
-void Reader::countArea(const Rect& box) {
-  if (source_ == Svg::Source::builtIn) return;
-  area_ += box.width * box.height * std::max(growth_ * growth_, 1.0);
-  if (!(area_ <= maxForeignArea)) refuse("the pictures are too large");
 }
 
 }  // namespace

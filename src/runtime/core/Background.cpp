@@ -8,6 +8,7 @@
 #include <thread>
 #include <vector>
 
+#include "runtime/core/Budget.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 
@@ -16,6 +17,7 @@ namespace {
 struct Job {
   Bond owner;
   std::function<void()> work, done;
+  std::size_t bytes;
 };
 
 // The loop's thread owns the jobs; the others only see them while they work on them.
@@ -28,6 +30,7 @@ class Workers {
 
   void add(std::unique_ptr<Job> job) {
     fresh_.push_back(job.get());
+    bytes += job->bytes;
     jobs.push_back(std::move(job));
     if (!held) begin();
   }
@@ -44,6 +47,7 @@ class Workers {
 
   std::vector<std::unique_ptr<Job>> jobs;
   int held = 0;
+  std::size_t bytes = 0;  // of all jobs
 
  private:
   Workers() {
@@ -60,9 +64,10 @@ class Workers {
     pthread_setschedparam(pthread_self(), SCHED_BATCH, &plain);
     std::unique_lock lock(mutex_);
     while (true) {
-      wake_.wait(lock, [this] { return !waiting_.empty(); });
+      wake_.wait(lock, [this] { return !waiting_.empty() && hasRoom(waiting_.front()->bytes); });
       Job* job = waiting_.front();
       waiting_.pop_front();
+      taken_ += job->bytes;
       lock.unlock();
       try {
         job->work();
@@ -71,6 +76,11 @@ class Workers {
       lock.lock();
       finished_.push_back(job);
     }
+  }
+
+  // What would never fit in runs alone.
+  bool hasRoom(std::size_t bytes) const {
+    return !bytes || !taken_ || taken_ + bytes <= Budget::atOnce;
   }
 
   void handOver() {
@@ -85,7 +95,17 @@ class Workers {
       const std::unique_ptr<Job> ended = std::move(*at);
       jobs.erase(at);
       if (ended->owner.alive()) guarded(ended->done);
+      if (ended->bytes) free(ended->bytes);
     }
+  }
+
+  void free(std::size_t size) {
+    bytes -= size;
+    {
+      const std::lock_guard lock(mutex_);
+      taken_ -= size;
+    }
+    wake_.notify_all();
   }
 
   std::vector<Job*> fresh_;  // not begun yet
@@ -93,13 +113,15 @@ class Workers {
   std::condition_variable wake_;
   std::deque<Job*> waiting_;
   std::vector<Job*> finished_;
+  std::size_t taken_ = 0;  // bytes of those that have begun
 };
 
 }  // namespace
 
-void Background::start(const Object* owner, std::function<void()> work,
-                       std::function<void()> done) {
-  Workers::get().add(std::make_unique<Job>(Job{Bond(owner), std::move(work), std::move(done)}));
+void Background::start(const Object* owner, std::function<void()> work, std::function<void()> done,
+                       std::size_t bytes) {
+  Workers::get().add(
+      std::make_unique<Job>(Job{Bond(owner), std::move(work), std::move(done), bytes}));
 }
 
 Background::Hold::Hold() { ++Workers::get().held; }
@@ -107,5 +129,7 @@ Background::Hold::Hold() { ++Workers::get().held; }
 Background::Hold::~Hold() {
   if (--Workers::get().held == 0) Workers::get().begin();
 }
+
+bool Background::full() { return Workers::get().bytes >= Budget::atOnce; }
 
 int Background::running() { return static_cast<int>(Workers::get().jobs.size()); }

@@ -10,6 +10,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
 
 namespace {
@@ -83,7 +84,8 @@ class WebClient {
     if (requests.empty()) return;
     std::size_t downloads = 0;
     for (const Ref<WebRequest>& request : requests)
-      if (request->options_.service || ++downloads <= MAX_AT_ONCE) begin(request);
+      if (request->options_.service || (++downloads <= MAX_AT_ONCE && !Background::full()))
+        begin(request);
     // A request passes several states; as long as there is something to do, it need not wait for
     // the next turn.
     for (int ready = 1, i = 0; ready && i < 16; ++i) {

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "runtime/core/Budget.h"
 #include "runtime/core/Loop.h"
 
 struct WebReply {
@@ -18,7 +19,7 @@ struct WebReply {
 
 struct WebOptions {
   std::vector<std::pair<std::string, std::string>> headers{};
-  std::size_t maxSize = 64 * 1024 * 1024;
+  std::size_t maxSize = Budget::answer;
   // Seconds in which nothing arrives. A large download may take longer in all, but not by the drop.
   double timeout = 30;
   // How many bytes are there, and how many are expected, 0 when the server does not tell.

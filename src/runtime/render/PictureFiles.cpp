@@ -7,6 +7,7 @@
 #include <jpeglib.h>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include "runtime/render/Pixels.h"
 
@@ -16,8 +17,9 @@ namespace {
   throw std::runtime_error(what + ": " + why);
 }
 
-void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height) {
-  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize)
+void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height, std::size_t most) {
+  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize ||
+      width * height > most)
     fail("unreadable picture", "its size is out of range");
   picture.width = static_cast<int>(width);
   picture.height = static_cast<int>(height);
@@ -50,12 +52,35 @@ struct PngImage {
   ~PngImage() { png_image_free(&image); }
 };
 
-RawPicture decodePng(std::span<const std::uint8_t> file) {
+// A chunk of a PNG: the length of its data, its name, the data and a checksum.
+constexpr std::size_t chunkFrame = 12, pngHead = 8;
+
+std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
+  return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
+}
+
+// Without texts, profiles and the like: the library unpacks each, to thousands of times its size.
+std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
+  static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
+                                                "tRNS", "gAMA", "cHRM", "sRGB"};
+  std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
+  for (std::size_t at = pngHead, size; at < file.size(); at += size) {
+    size = std::min(file.size() - at, chunkFrame + numberAt(file, at));
+    const auto chunk = file.subspan(at, size);
+    const std::string_view text(reinterpret_cast<const char*>(chunk.data()), size);
+    if (std::ranges::count(wanted, text.substr(std::min<std::size_t>(4, size), 4)))
+      kept.insert(kept.end(), chunk.begin(), chunk.end());
+  }
+  return kept;
+}
+
+RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t mostPixels) {
+  const std::vector<std::uint8_t> file = onlyPicture(whole);
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size()))
     fail("unreadable PNG", png.image.message);
   RawPicture picture;
-  reserve(picture, png.image.width, png.image.height);
+  reserve(picture, png.image.width, png.image.height, mostPixels);
   png.image.format = PNG_FORMAT_BGRA;
   if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), 0, nullptr))
     fail("unreadable PNG", png.image.message);
@@ -157,22 +182,40 @@ struct JpegWriter {
   }
 };
 
-RawPicture decodeJpeg(std::span<const std::uint8_t> file) {
+RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t mostPixels) {
   JpegReader jpeg;
   if (!jpeg.start(file)) fail("unreadable JPEG", jpeg.errors.text);
   RawPicture picture;
-  reserve(picture, jpeg.info.image_width, jpeg.info.image_height);
+  reserve(picture, jpeg.info.image_width, jpeg.info.image_height, mostPixels);
   if (!jpeg.read(picture.data.data())) fail("unreadable JPEG", jpeg.errors.text);
   return picture;
 }
 
+bool isPng(std::span<const std::uint8_t> file) {
+  return file.size() > pngHead && png_sig_cmp(file.data(), 0, pngHead) == 0;
+}
+
+bool isJpeg(std::span<const std::uint8_t> file) {
+  return file.size() > 3 && file[0] == 0xFF && file[1] == 0xD8 && file[2] == 0xFF;
+}
+
 }  // namespace
 
-RawPicture RawPicture::decode(std::span<const std::uint8_t> file) {
-  if (file.size() > 8 && png_sig_cmp(file.data(), 0, 8) == 0) return decodePng(file);
-  if (file.size() > 3 && file[0] == 0xFF && file[1] == 0xD8 && file[2] == 0xFF)
-    return decodeJpeg(file);
+RawPicture RawPicture::decode(std::span<const std::uint8_t> file, std::size_t mostPixels) {
+  if (isPng(file)) return decodePng(file, mostPixels);
+  if (isJpeg(file)) return decodeJpeg(file, mostPixels);
   fail("unreadable picture", "neither PNG nor JPEG");
+}
+
+std::size_t RawPicture::bytesToDecode(std::span<const std::uint8_t> file) {
+  constexpr std::size_t bytesPerPixel = 10;  // a JPEG that comes in passes is kept twice
+  std::size_t pixels = 0;
+  if (isPng(file)) {
+    pixels = std::size_t(numberAt(file, 16)) * numberAt(file, 20);
+  } else if (JpegReader jpeg; isJpeg(file) && jpeg.start(file)) {
+    pixels = std::size_t(jpeg.info.image_width) * jpeg.info.image_height;
+  }
+  return std::min(pixels, Budget::pixelsToRead) * bytesPerPixel + 2 * file.size();
 }
 
 std::vector<std::uint8_t> Pixels::encodePng() const {

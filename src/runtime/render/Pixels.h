@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "runtime/core/Budget.h"
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
 
@@ -29,8 +30,12 @@ struct RawPicture {
   int width = 0, height = 0;
   std::vector<std::uint32_t> data;
 
-  // PNG or JPEG. Throws std::runtime_error for anything else and for files cut short.
-  static RawPicture decode(std::span<const std::uint8_t> file);
+  // PNG or JPEG. Throws std::runtime_error for anything else, for files cut short and for those
+  // with more pixels.
+  static RawPicture decode(std::span<const std::uint8_t> file,
+                           std::size_t mostPixels = Budget::pixelsToRead);
+  // How much memory that takes, as the file tells at its beginning.
+  static std::size_t bytesToDecode(std::span<const std::uint8_t> file);
 
   // Each pixel is the mean of four. An odd last row or column counts twice.
   static RawPicture half(std::span<const std::uint32_t> data, int width, int height);

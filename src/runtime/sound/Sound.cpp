@@ -8,7 +8,6 @@
 #include <cmath>
 #include <cstdint>
 #include <mpg123.h>
-#include <mutex>
 #include <stdexcept>
 
 namespace {
@@ -17,48 +16,84 @@ constexpr int channels = 32;
 std::atomic<bool> isOpen;
 std::array<unsigned, channels> turns;
 
-// Decodes an MP3 piece by piece, over and over.
+// Decodes an MP3 piece by piece, for a device with two channels.
 class Stream {
  public:
-  explicit Stream(std::shared_ptr<const std::string> file)
-      : file_(std::move(file)), decoder_(mpg123_new(nullptr, nullptr)) {
-    mpg123_param(decoder_, MPG123_ADD_FLAGS, MPG123_QUIET, 0);
-    mpg123_param(decoder_, MPG123_FORCE_RATE, MIX_DEFAULT_FREQUENCY, 0);
+  Stream(std::shared_ptr<const std::string> file, bool loop)
+      : file_(std::move(file)), loop_(loop), decoder_(mpg123_new(nullptr, nullptr)) {
+    mpg123_param(decoder_, MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_SKIP_ID3V2, 0);
     mpg123_format_none(decoder_);
-    mpg123_format(decoder_, MIX_DEFAULT_FREQUENCY, MPG123_STEREO, MPG123_ENC_SIGNED_16);
-    begin();
+    mpg123_format2(decoder_, 0, MPG123_MONO | MPG123_STEREO, MPG123_ENC_SIGNED_16);
+    mpg123_replace_reader_handle(decoder_, readFile, seekFile, nullptr);
+    mpg123_open_handle(decoder_, this);
   }
-  ~Stream() { mpg123_delete(decoder_); }
+  ~Stream() {
+    mpg123_delete(decoder_);
+    SDL_FreeAudioStream(converter_);
+  }
   Stream(const Stream&) = delete;
 
-  // False when there is nothing but silence.
-  bool read(std::uint8_t* to, std::size_t size) {
-    for (int failures = 0; size > 0 && failures < 3;) {
-      std::size_t count = 0;
-      const int result = mpg123_read(decoder_, to, size, &count);
-      to += count;
-      size -= count;
-      failures = count ? 0 : failures + 1;
-      if (result != MPG123_OK && result != MPG123_NEW_FORMAT) begin();
-    }
-    std::fill_n(to, size, 0);
-    return size == 0;
+  // In samples of the device; 0 when it is no sound.
+  double length() {
+    long rate = 0;
+    int channels, encoding;
+    if (mpg123_getformat(decoder_, &rate, &channels, &encoding) != MPG123_OK) return 0;
+    mpg123_scan(decoder_);
+    return double(mpg123_length(decoder_)) * MIX_DEFAULT_FREQUENCY / double(rate);
+  }
+
+  // Silence stands for what is missing.
+  void read(std::uint8_t* to, int size) {
+    for (int failures = 0; SDL_AudioStreamAvailable(converter_) < size && failures < 3;)
+      failures = decode() ? 0 : failures + 1;
+    const int count = std::max(SDL_AudioStreamGet(converter_, to, size), 0);
+    std::fill_n(to + count, size - count, 0);
   }
 
  private:
-  void begin() {
-    mpg123_open_feed(decoder_);
-    mpg123_feed(decoder_, reinterpret_cast<const std::uint8_t*>(file_->data()), file_->size());
+  bool decode() {
+    std::array<std::uint8_t, 4096> piece;
+    std::size_t count = 0;
+    const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
+    if (result == MPG123_NEW_FORMAT) {
+      long rate = 0;
+      int channels = 0, encoding;
+      mpg123_getformat(decoder_, &rate, &channels, &encoding);
+      SDL_FreeAudioStream(converter_);
+      converter_ = SDL_NewAudioStream(AUDIO_S16SYS, Uint8(channels), int(rate), AUDIO_S16SYS, 2,
+                                      MIX_DEFAULT_FREQUENCY);
+    }
+    if (count) SDL_AudioStreamPut(converter_, piece.data(), int(count));
+    if (result != MPG123_OK && result != MPG123_NEW_FORMAT) {
+      if (loop_)
+        mpg123_seek(decoder_, 0, SEEK_SET);
+      else
+        SDL_AudioStreamFlush(converter_);
+    }
+    return count;
   }
 
-  std::shared_ptr<const std::string> file_;
-  mpg123_handle* decoder_;
-};
+  static ssize_t readFile(void* stream, void* to, std::size_t size) {
+    auto& self = *static_cast<Stream*>(stream);
+    const std::size_t count = self.file_->copy(static_cast<char*>(to), size, self.at_);
+    self.at_ += count;
+    return ssize_t(count);
+  }
+  static off_t seekFile(void* stream, off_t offset, int from) {
+    auto& self = *static_cast<Stream*>(stream);
+    const auto size = off_t(self.file_->size());
+    if (from == SEEK_CUR) offset += off_t(self.at_);
+    if (from == SEEK_END) offset += size;
+    self.at_ = std::size_t(std::clamp<off_t>(offset, 0, size));
+    return off_t(self.at_);
+  }
 
-std::shared_ptr<Mix_Chunk> silence() {
-  static std::array<std::uint8_t, 4096> samples;
-  return {Mix_QuickLoad_RAW(samples.data(), samples.size()), Mix_FreeChunk};
-}
+  const std::shared_ptr<const std::string> file_;
+  const bool loop_;
+  std::size_t at_ = 0;  // in the file
+  mpg123_handle* decoder_;
+  SDL_AudioStream* converter_ = nullptr;
+};
 
 }  // namespace
 
@@ -77,7 +112,6 @@ void Playback::stop() {
 
 void Sound::open() {
   if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
-  Mix_Init(MIX_INIT_MP3);
   // Short enough for a click to be heard with the press.
   constexpr int samples = 1024;
   isOpen = Mix_OpenAudio(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples) == 0;
@@ -87,47 +121,31 @@ void Sound::open() {
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-Sound Sound::decode(std::string_view file) {
-  Sound sound;
-  if (!isOpen) return sound;
-  // A small file can last for hours. What is long is streamed.
-  constexpr std::size_t largest = 4 << 20, longest = 64 << 20;  // bytes, packed and unpacked
-  if (file.size() > largest) throw std::runtime_error("a sound is too large");
-  static std::mutex mutex;  // the library's decoders share their state
-  const std::lock_guard lock(mutex);
-  Mix_Chunk* chunk =
-      Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1);
-  if (!chunk) throw std::runtime_error(std::string("unreadable sound: ") + Mix_GetError());
-  sound.data_ = {chunk, Mix_FreeChunk};
-  if (chunk->alen > longest) throw std::runtime_error("a sound is too long");
-  return sound;
-}
-
-Sound Sound::stream(std::string_view file) {
+Sound Sound::read(std::string_view file) {
   Sound sound;
   if (!isOpen) return sound;
   sound.file_ = std::make_shared<const std::string>(file);
-  std::array<std::uint8_t, 4096> beginning;
-  if (!Stream(sound.file_).read(beginning.data(), beginning.size())) return decode(file);
-  sound.data_ = silence();
+  const double length = Stream(sound.file_, false).length();
+  if (!(length > 0)) throw std::runtime_error("unreadable sound");
+  static std::array<std::uint8_t, 4096> silence;
+  constexpr double samples = silence.size() / 4;
+  sound.rounds_ = int(std::ceil(length / samples));
+  sound.silence_ = {Mix_QuickLoad_RAW(silence.data(), silence.size()), Mix_FreeChunk};
   return sound;
 }
 
 Ref<Playback> Sound::play(double volume, bool loop) const {
-  if (!data_) return nullptr;
-  if (file_ && !loop) return decode(*file_).play(volume);
-  const int channel = Mix_PlayChannel(-1, data_.get(), loop ? -1 : 0);
+  if (!file_) return nullptr;
+  const int channel = Mix_PlayChannel(-1, silence_.get(), loop ? -1 : rounds_);
   if (channel < 0) return nullptr;
-  if (file_) {
-    Mix_RegisterEffect(
-        channel,
-        [](int, void* to, int size, void* stream) {
-          static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
-        },
-        [](int, void* stream) { delete static_cast<Stream*>(stream); }, new Stream(file_));
-  }
+  Mix_RegisterEffect(
+      channel,
+      [](int, void* to, int size, void* stream) {
+        static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
+      },
+      [](int, void* stream) { delete static_cast<Stream*>(stream); }, new Stream(file_, loop));
   const auto playback = make<Playback>(channel);
-  playback->data_ = data_;
+  playback->silence_ = silence_;
   playback->setVolume(volume);
   return playback;
 }

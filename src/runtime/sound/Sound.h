@@ -26,25 +26,25 @@ class Playback : public Object {
   int channel_;
   unsigned turn_;  // which of the sounds on its channel it is
   double volume_ = 1;
-  std::shared_ptr<Mix_Chunk> data_;  // stays while it plays
+  std::shared_ptr<Mix_Chunk> silence_;  // its end would be that of the sound
 };
 
-// A decoded sound, shared by its copies.
+// An MP3, shared by its copies. It is decoded while it plays, so however long it is, it takes no
+// more than its file.
 class Sound {
  public:
   // Opens the sound device. Before that, and where there is none, every sound is empty.
   static void open();
 
-  // Any thread may do it. Throws when the file is no MP3, OGG or WAV.
-  static Sound decode(std::string_view file);
-  // The same for music, which is long: an MP3 stays as it is and is decoded while it plays.
-  static Sound stream(std::string_view file);
+  // Any thread may do it. Throws when the file is no MP3.
+  static Sound read(std::string_view file);
 
-  explicit operator bool() const { return data_ != nullptr; }
+  explicit operator bool() const { return file_ != nullptr; }
   // None when nothing can be heard, or when too much is heard already.
   Ref<Playback> play(double volume, bool loop = false) const;
 
  private:
-  std::shared_ptr<Mix_Chunk> data_;
-  std::shared_ptr<const std::string> file_;  // of a stream, whose data is silence
+  std::shared_ptr<const std::string> file_;
+  std::shared_ptr<Mix_Chunk> silence_;  // what the mixer plays, so many times, while we decode
+  int rounds_ = 0;
 };

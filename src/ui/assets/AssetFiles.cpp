@@ -9,11 +9,7 @@ static std::size_t bytesOf(const Pixels& pixels) {
   return std::size_t{4} * pixels.width() * pixels.height();
 }
 
-// A file of a few bytes can hold a picture of any size. One is at most this large,
-static constexpr std::size_t mostPixels = 8 << 20;
-// and the nearer all together come to this, the coarser is the next.
-static constexpr std::size_t mostBytes = 512 << 20;
-static std::size_t allBytes = 0;
+static std::size_t allBytes = 0;  // of pictures
 
 PictureFile::~PictureFile() { allBytes -= decodedBytes(); }
 
@@ -27,21 +23,22 @@ std::size_t FigureFile::decodedBytes() const {
 }
 
 void PictureFile::decode(const Bytes& bytes) {
+  const std::span file(reinterpret_cast<const std::uint8_t*>(bytes->data()), bytes->size());
   Background::run(
       this,
-      [bytes] {
-        RawPicture picture = RawPicture::decode(
-            {reinterpret_cast<const std::uint8_t*>(bytes->data()), bytes->size()});
-        while (picture.data.size() > mostPixels) picture = picture.half();
+      [bytes, file] {
+        RawPicture picture = RawPicture::decode(file);
+        while (picture.data.size() > Budget::pixelsToKeep) picture = picture.half();
         return picture;
       },
       [this](RawPicture picture) {
-        const std::size_t room = (mostBytes - std::min(allBytes, mostBytes)) / 4;
+        const std::size_t room = (Budget::pictures - std::min(allBytes, Budget::pictures)) / 4;
         while (picture.data.size() > std::max<std::size_t>(room / 4, 1)) picture = picture.half();
         if (picture.width) pixels_ = make<Pixels>(std::move(picture));
         allBytes += decodedBytes();
         end(bool(pixels_));
-      });
+      },
+      RawPicture::bytesToDecode(file));
 }
 
 void FigureFile::decode(const Bytes& bytes) {
@@ -50,16 +47,21 @@ void FigureFile::decode(const Bytes& bytes) {
       [this](FigurePackage package) {
         if (package.skeleton) model_ = make<Figure::Model>(std::move(package));
         end(bool(model_));
-      });
+      },
+      FigurePackage::mostBytes);
 }
 
 void ClipFile::decode(const Bytes& bytes) {
+  constexpr std::size_t elementsPerText = 32;  // an element takes so many times its text
   Background::run(
       this, [bytes] { return Symbol::read(*bytes, Svg::Source::foreign); },
       [this](std::shared_ptr<const Symbol> symbol) {
         symbol_ = std::move(symbol);
         end(bool(symbol_));
-      });
+      },
+      elementsPerText * bytes->size());
 }
+
+std::size_t ClipFile::decodedBytes() const { return symbol_ ? symbol_->bytes : 0; }
 
 Ref<Sprite> ClipFile::create() const { return symbol_ ? symbol_->group.create() : nullptr; }

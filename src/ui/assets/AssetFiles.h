@@ -24,6 +24,7 @@ class ClipFile : public ContentFile {
  public:
   using ContentFile::ContentFile;
   Ref<Sprite> create() const;  // a new clip with a playhead of its own
+  std::size_t decodedBytes() const;
 
  protected:
   void decode(const Bytes& bytes) override;

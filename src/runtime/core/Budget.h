@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstddef>
+
+// What the files of the content host may become, however small they are themselves: their whole
+// cost is known, and stays within these, before it is spent. Our own content takes a part of it.
+struct Budget {
+  static constexpr std::size_t download = 8 << 20;  // bytes of any file, and of a sound for good
+  static constexpr std::size_t answer = 1 << 20;  // of a list or another text that is read at once
+
+  // Bytes that all work beside the loop may take at a time, until its results are handed over.
+  static constexpr std::size_t atOnce = 96 << 20;
+
+  static constexpr std::size_t pixelsToRead = 16 << 20;  // of a picture
+  static constexpr std::size_t pixelsToKeep = 8 << 20;   // a larger one is halved
+  // Bytes of all pictures: the nearer they come to it, the coarser is the next.
+  static constexpr std::size_t pictures = 96 << 20;
+
+  static constexpr std::size_t figurePixels = 4 << 20;  // of all its pages
+  static constexpr std::size_t figureText = 4 << 20;    // bytes of an entry
+  static constexpr std::size_t figureValues = 100'000;  // of an entry
+
+  static constexpr std::size_t clipText = 1 << 20;   // bytes
+  static constexpr std::size_t clipBytes = 8 << 20;  // of all its drawings, before they are shown
+  static constexpr double clipArea = 2e6;  // of all its pictures at their largest, in square units
+  static constexpr double clipWork = 1e9;  // square units that are painted for them
+};
