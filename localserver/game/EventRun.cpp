@@ -147,8 +147,10 @@ const GuildHooks guildHooks{
      .left = [](Server& server, const Guild&, Player& player) { scoreFor(server, player, 0); }}};
 
 std::string resultText(int rank, int points, bool byGuild) {
-  const std::string scored = "You scored " + Util::numberFormat(points) + " points";
-  if (rank == EventRun::UNRANKED) return scored + ".";
+  constexpr int HALF = -50;  // of the board; nobody boasts of being among the best 90%
+  const std::string scored =
+      "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
+  if (rank < HALF) return scored + ".";
   return scored + (byGuild ? ", and your guild finished " : " and finished ") +
          (rank > 0 ? "in place " + std::to_string(rank)
                    : "among the best " + std::to_string(-rank) + "%") +

@@ -238,6 +238,14 @@ TEST_F(EventServer, AFightThatOutlastsItsRunStillCounts) {
   EXPECT_EQ(me().state().at(CHARACTER_TICKETS), tickets);
 }
 
+TEST_F(EventServer, APlaceInTheLowerHalfIsNotToldAsGoodNews) {
+  control("score veteran 11 1");
+  control("clock +700000");
+  Loop::step(2000);
+  ASSERT_THAT(mail(), SizeIs(1));
+  EXPECT_EQ(mail()[0].getString(MESSAGE_TEXT), "You scored 1 point. Better luck next time!");
+}
+
 TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
   const std::string database =
       testing::TempDir() + "events" + std::to_string(getpid()) + "/accounts.db";

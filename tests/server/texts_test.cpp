@@ -1,4 +1,5 @@
 #include <cmath>
+#include <regex>
 
 #include "../LocalData.h"
 #include "runtime/core/Numbers.h"
@@ -128,4 +129,28 @@ TEST(Texts, StateTheNumbersOfTheData) {
     }
     EXPECT_GT(stated, 0) << place;
   }
+}
+
+TEST(Texts, SpellPetsAndTheMarketAlike) {
+  const std::regex word(R"( (pets?|market)\b|\b(pets?|market) )"), literal(R"("[^"\n]*")");
+  const auto check = [&](const std::string& text, const std::filesystem::path& file) {
+    EXPECT_FALSE(std::regex_search(text, word)) << text << " in " << file;
+  };
+  int read = 0;
+  for (const char* folder : {"art", "localserver/data", "localserver/content", "src/ui"})
+    for (const auto& entry :
+         std::filesystem::recursive_directory_iterator(Files::project(folder))) {
+      const std::filesystem::path& file = entry.path();
+      if (file.extension() == ".cpp") {
+        const std::string code = Files::read(file);
+        for (std::sregex_iterator at(code.begin(), code.end(), literal), end; at != end; ++at)
+          check(at->str(), file);
+        ++read;
+      } else if (pugi::xml_document document; document.load_file(file.c_str())) {
+        for (const pugi::xpath_node& text : document.select_nodes("//text() | //@text | //@desc"))
+          check(text.node() ? text.node().value() : text.attribute().value(), file);
+        ++read;
+      }
+    }
+  EXPECT_GT(read, 1000);
 }

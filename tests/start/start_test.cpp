@@ -229,7 +229,7 @@ TEST(Start, TellsOnceOfSettingsThatCantBeRead) {
   std::filesystem::remove(settings);
   std::filesystem::create_directory(settings);
   game.restart();
-  game.expect("RevampedDialogWindow", "They are in");
+  game.expect("RevampedDialogWindow", "They stay as they are in");
   Files::read(settings.string() + ".damaged1");
 }
 

@@ -70,7 +70,9 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::onClick(*refreshBtn_, this, [this] {
     confirm(LangBook::lookupString("shop", "buy_refresh_title"),
-            LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_)),
+            LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_),
+                                   std::to_string(store_.refreshCost),
+                                   CurrencyRef::getCurrencyName(store_.refreshCostType)),
             [this] { buyRefresh(); });
   });
 

@@ -102,7 +102,7 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
       child("placeholderRoster"),
       {.pitch = tile + BUFFER_BETWEEN_PET_SCROLLER_TILES, .columns = 2, .horizontal = true});
   roster_->name = "roster";
-  roster_->setEmptyText("No other pets here.<br>Summon more, or try another element!");
+  roster_->setEmptyText("No other Pets here.<br>Summon more, or try another element!");
   roster_->useArrows(child("rosterLeftBtn"), child("rosterRightBtn"), 1);
 
   const auto* sized = dynamic_cast<const IBattleSize*>(battle_.get());

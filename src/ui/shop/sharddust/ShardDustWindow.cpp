@@ -53,7 +53,7 @@ ShardDustWindowContent::ShardDustWindowContent() {
     Util::showPicture(child<Sprite>("shardPowerBar").child("placeholderIcon"), dust()->icon());
   grid_ = &RowList::in(child("placeholderPanel"), {.pitch = 100, .columns = 4});
   grid_->setEmptyText(
-      "Once a pet is fully fused, its spare badges show up here, to be ground to dust.");
+      "Once a Pet is fully fused, its spare badges show up here, to be ground to dust.");
   // The alchemy store spends dust while this stays open below it.
   player().on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
   update();
