@@ -172,7 +172,7 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
   });
 }
 
-// The channel's own time-out stops with any message; this one only with the request's answer.
+// Only the request's answer stops the time-out.
 void giveUp(unsigned number) {
   const OpenRequest asked = close(findRequest(number));
   if (asked.options.loading) {
@@ -181,8 +181,11 @@ void giveUp(unsigned number) {
   } else if (!asked.change && asked.owner.alive()) {
     const ServerObject nothing;
     DALCEvent silence(Name{"ANSWER"}, nothing);
-    if (asked.options.failed) (*asked.options.failed)(silence);
-    if (asked.options.untilAnswered) askLater(asked);
+    const AskOptions& options = asked.options;
+    if (options.showError && !options.untilAnswered && askHooks().showErrorCode)
+      askHooks().showErrorCode(silence.error(), false);
+    if (options.failed) (*options.failed)(silence);
+    if (options.untilAnswered) askLater(asked);
   }
 }
 

@@ -197,7 +197,7 @@ struct AskOptions {
   std::function<bool(const ServerObject&)> accepts{};
   // What a success changes in the player's record. Runs before the handler, even without an owner.
   std::optional<Handler> apply{};
-  // Show the standard dialog for a refusal. Without it, `failed` decides what the player sees.
+  // Show the standard dialog for a refusal or a lost answer. Without it, `failed` tells the player.
   bool showError = true;
   // Runs after a refusal; also, with the error 0, after a silent minute without a loading window.
   std::optional<Handler> failed{};

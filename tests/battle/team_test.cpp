@@ -218,6 +218,8 @@ TEST_F(PreBattle, AGauntletNeedsAFullTeamAndStaysOpenAfterARefusal) {
     answer<EventDALC>(EventDALC::EVENT_BATTLE, accepted ? ServerObject() : refusal());
     if (!accepted) dismiss("team");
     EXPECT_EQ(window->isRemoved(), accepted);
+    // The battle is still on its way, and what lies below offers a flight.
+    EXPECT_EQ(DialogManager::isLoading(), accepted);
   }
 }
 

@@ -77,6 +77,14 @@ INSTANTIATE_TEST_SUITE_P(, Unread, testing::Combine(testing::ValuesIn(screens), 
                                   std::string(std::get<0>(info.param).name);
                          });
 
+TEST_F(PlayTest, ADeedWhoseAnswerIsLostIsToldAndCanBeDoneAgain) {
+  play({"login veteran", "click Heroes", "click DroskTile\"Aurorix\"", "click fusionTab",
+        "click shardCruncherBtn", "wait 1000", "server silence on", "click crunchBtn", "wait 61000",
+        "server silence off"});
+  dismiss("Something went wrong");
+  play({"click crunchBtn", "expect ShardDustWindow Once a pet is fully fused", "audit"});
+}
+
 TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
   server(R"(mail veteran {"mes01": "Gift"})");
   play({"login veteran",

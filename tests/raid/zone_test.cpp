@@ -50,6 +50,13 @@ TEST_F(GuildZone, SpendsNothingWithoutATeam) {
   EXPECT_FALSE(game.has("BattleScreen"));
 }
 
+TEST_F(GuildZone, BringsItsPopupBackAfterARefusedFight) {
+  enter();
+  play({"server refuse 92 1 6", "click zone2", "click playBtn", "click fightIcon"});
+  dismiss("short break");
+  play({"click playBtn", "click fightIcon", "until ability0"});
+}
+
 TEST_F(GuildZone, RefusesASummoningBeforeAsking) {
   server("guild veteran Skywardens 4");
   enter();

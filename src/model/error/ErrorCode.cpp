@@ -136,6 +136,7 @@ bool ErrorCode::isFinal(int code) {
     case NO_CURRENT_DAILYDUNGEON_EVENT:
     case INVALID_VIDEO_OFFER:
     case NO_CURRENT_BOSS_PVP_EVENT:
+    case NO_GUILD_BOOST:
       return true;
   }
   return false;

@@ -143,11 +143,14 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
 // The start of the battle clears both windows away. Without one the session ends after a minute.
 // The offer may have cost something, and stands for as long as it can be taken.
 void OpponentSelectWindow::play() {
-  ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this,
-      [this] { EventDALC::createArenaVictoryData(arena_, event_); },
-      {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
-         if (ErrorCode::isFinal(refusal.error())) fleeAndClose();
-       }});
+  ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
+      {.keepLoading = true,
+       .apply = [arena = arena_,
+                 event = event_] { EventDALC::createArenaVictoryData(arena, event); },
+       .failed =
+           [this](DALCEvent& refusal) {
+             if (ErrorCode::isFinal(refusal.error())) fleeAndClose();
+           }});
 }
 
 void OpponentSelectWindow::fleeAndClose() {

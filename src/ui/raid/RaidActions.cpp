@@ -25,11 +25,14 @@ void takeTokens(DALCEvent& reply) {
   player().setTokenMilliseconds(reply.esob.getNumber(CHARACTER_TOKEN_MILLISECONDS));
 }
 
-// The battle itself begins with a push to the main screen.
-void fight(const DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
+// The battle itself begins with a push to the main screen. The popup has stayed hidden since the
+// choice of the team.
+void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
   const auto askForBattle = [=] {
     ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
-        {.apply = [](DALCEvent& reply) { takeTokens(reply); }});
+        {.keepLoading = true,
+         .apply = [](DALCEvent& reply) { takeTokens(reply); },
+         .failed = [popup] { popup->setVisible(true); }});
   };
   const Record<DialogRef> lore = DialogBook::lookup(raid->loreLink());
   if (lore && !lore->shown())

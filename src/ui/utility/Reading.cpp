@@ -41,7 +41,11 @@ Reading::Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions
 void Reading::ask() {
   const int number = ++latest_;
   AskOptions asked = options;
+  asked.showError = false;  // of a lost answer this place tells
   asked.failed = [this, number, keep = asked.untilAnswered](DALCEvent& refusal) {
+    const bool isNews = refusal.error() && std::exchange(told_, number) != number;
+    if (isNews && options.showError && askHooks().showErrorCode)
+      askHooks().showErrorCode(refusal.error(), options.loading);
     if (number == latest_) {
       sayWhy(refusal.error());
       setState(done_ && keep, false);

@@ -39,5 +39,6 @@ class Reading : public GameSprite {
   const Send send_;
   const Handler show_;
   int latest_ = 0;  // of its requests
+  int told_ = 0;    // the one of whose refusal the player has heard
   bool done_ = false, waits_ = false, isForListener_ = false;
 };

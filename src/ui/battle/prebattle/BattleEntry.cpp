@@ -156,7 +156,8 @@ void RevampedPreBattleSelectContent::doPvPFight(const ServerObject& savedTeam) {
 }
 
 void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
-  ask(EventDALC::doEventBattle(place_.eventType), this, [this] { window_.remove(); });
+  ask(EventDALC::doEventBattle(place_.eventType), this, [this] { window_.remove(); },
+      {.keepLoading = true});
 }
 
 // The opponents belong to the run that was entered, also when the next one has just begun.
