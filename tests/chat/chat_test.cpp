@@ -273,7 +273,8 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     for (int windows = 2; windows > 0; --windows) checkAndClose();
     play({"click \"World\""});
     closeChat();
-    play({"until GameNotification", "until gone GameNotification"});  // they have waited for room
+    for (int notices = 2; notices > 0; --notices)  // they have waited for room
+      play({"until GameNotification", "until gone GameNotification"});
     openChat();
     push("6 9", {{"cha0", id}});
     player().removeRequestData(id);

@@ -223,12 +223,17 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
   game.wait(11'700);
   EXPECT_EQ(ticker(), "Ada has logged in");
   EXPECT_NEAR(notices.x(), Droskans::CENTER().x, 1);
-  game.wait(160);
-  EXPECT_EQ(ticker(), "Ada now has the highest Gauntlet run with 12,345 points!");
+  for (int frame = 0; frame < 15; ++frame) {
+    const double before = notices.alpha();
+    game.wait(33);
+    EXPECT_GT(notices.alpha(), before - 0.6) << "vanishes at once";
+  }
+  game.expect("GameNotification", "Ada now has the highest Gauntlet run with 12,345 points!");
   game.untilGone("GameNotification");
 
   Droskans::SAVE_STATE().setReducedNotifications(true);
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
+  notices.addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE, "<b> </b>");
   EXPECT_FALSE(notices.visible());
   push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
   game.expect("GameNotification", "You are no longer a member of the League Skywardens!");

@@ -15,6 +15,7 @@
 #include "ui/utility/Layout.h"
 #include "utility/ForeignText.h"
 #include "utility/Format.h"
+#include "utility/Markup.h"
 
 namespace {
 
@@ -103,7 +104,8 @@ void GameNotification::addToQueue(int charID, const std::string& name, int type,
   if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
   const std::string text = textOf(type, shown(name), data);
   const bool passing = isAboutOthers(type) && !own;
-  if (!text.empty()) add({text, urgent, passing ? Loop::now() + FRESH_TIME : INFINITY});
+  const bool isBlank = Util::trimSpacing(Util::stripHTML(text)).empty();
+  if (!isBlank) add({text, urgent, passing ? Loop::now() + FRESH_TIME : INFINITY});
 }
 
 void GameNotification::tell(const std::string& text) { add({text, true, INFINITY}); }
@@ -115,7 +117,9 @@ void GameNotification::add(Notice notice) {
                          [](const Notice& each) { return !each.urgent; });
   const bool isFirst = place == notices_.begin();
   notices_.insert(place, std::move(notice));
-  if (isFirst && writeNext()) seekRoom();
+  if (!isFirst) return;
+  timeLeft_ = 0;
+  seekRoom();
 }
 
 bool GameNotification::writeNext() {
@@ -136,11 +140,13 @@ void GameNotification::stay(double milliseconds) {
   const bool isAwaited = notices_.size() > 1 && notices_[1].urgent;
   if ((isAwaited ? timeToRead_ : timeLeft_) > 0) return;
   notices_.pop_front();
-  writeNext() ? seekRoom() : rest();
+  timeLeft_ = 0;
+  notices_.empty() ? rest() : stepAside(0.3);
 }
 
 std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
-  if (notices_.front().until < Loop::now() && !writeNext()) {
+  const bool isOver = timeLeft_ <= 0 || notices_.front().until < Loop::now();
+  if (isOver && !writeNext()) {
     rest();
     return {};
   }

@@ -48,7 +48,7 @@ class GameNotification : public Visitor {
   bool writeNext();
 
   std::deque<Notice> notices_;  // the first one shows, or waits for room
-  double timeLeft_ = 0;         // milliseconds
+  double timeLeft_ = 0;         // milliseconds; 0 before it is written
   double timeToRead_ = 0;       // of that, when another one can't wait
   double shownWidth_ = 0;       // of its text
 };

@@ -244,6 +244,7 @@ void Visitor::check() {
     inTheWay_ = insists_ && isInTheWay() ? inTheWay_ + period : 0;
     return inTheWay_ > patience ? stepAside() : stay(period);
   }
+  if (visible() && Tween::running(this)) return;  // on its way out
   screen_ = Droskans::BOUNDS();
   const FreeRoom room(*this);
   place_ = settle(room);
@@ -276,9 +277,9 @@ void Visitor::giveWay() {
   if (!sameScreen) setVisible(false);
 }
 
-void Visitor::stepAside() {
+void Visitor::stepAside(double seconds) {
   place_.reset();
   inTheWay_ = 0;
   Tween::stop(this);
-  animate(this, 0.1, {.alpha = 0}, {.done = [this] { setVisible(false); }});
+  animate(this, seconds, {.alpha = 0}, {.done = [this] { setVisible(false); }});
 }

@@ -72,6 +72,8 @@ class Visitor : public GameSprite, public KeepsRoom {
   void rest();
   // Goes of itself, and keeps its place until it is gone.
   void leave();
+  // Comes back as soon as it is gone and there is room.
+  void stepAside(double seconds = 0.1);
 
   // Goes where there is room, and gives what it covers there.
   virtual std::optional<Rect> settle(const FreeRoom& room) = 0;
@@ -84,7 +86,6 @@ class Visitor : public GameSprite, public KeepsRoom {
  private:
   void check();
   void giveWay();
-  void stepAside();
   bool mustWait() const;
   bool isInTheWay() const;
 
