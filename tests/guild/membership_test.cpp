@@ -249,6 +249,29 @@ TEST_F(Membership, ARefusalTakesNobodyOffTheListWhoStillWaits) {
         "expect noApplicationsTxt"});
 }
 
+TEST_F(Membership, AListThatIsSwipedShowsNobodyWhoIsNotThere) {
+  const char* others[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
+  for (const std::string name : others)
+    play({"server guild " + name + " none", "as " + name + R"( ask 11 6 {"gui0": 1})"});
+  open({"applications"});
+  play({"hold 250 280"});
+  for (const std::string name : others) petra(R"(11 {"gui24": false, "cha0": $)" + name + "}");
+  play({"wait 500", "move 250 200", "wait 200", "move 250 110", "wait 200",
+        R"(expect GuildApplicantTile"Linnet")", R"(expect GuildApplicantTile"Briar")", "release",
+        R"(gone GuildApplicantTile"Briar")", R"(expect GuildApplicantTile"Odo")"});
+}
+
+TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {
+  for (const char* name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
+    server("guild " + std::string(name) + " Skywardens");
+  open({"hall", "optionsBtn", "rosterBtn", R"(GuildRosterWindow/GuildMemberTile"Petra")"});
+  play({R"(scroll GuildRosterWindow/RowList GuildMemberTile"Thorne")",
+        R"(gone GuildRosterWindow/GuildMemberTile"Petra")",
+        R"(as Petra ask 11 12 {"cha0": $Thorne, "gui29": 1})",
+        R"(expect GuildRosterWindow/GuildMemberTile"Thorne"/rankTxt [M])",
+        "expect chosenTxt Petra"});
+}
+
 TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
   open({"applications"});
   petra(R"(11 {"cha0": $Clover, "gui24": false})");
