@@ -272,6 +272,25 @@ TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {
         "expect chosenTxt Petra"});
 }
 
+TEST_F(Membership, WhatOthersHaveAnsweredFirstIsToldOnce) {
+  open({"applications"});
+  play({"server lag 500", R"(as Petra ask 11 11 {"cha0": $Clover, "gui24": false})",
+        R"(as Petra ask 11 11 {"cha0": $Odo, "gui24": false})", "click declineAllBtn",
+        "click yesBtn", "wait 2000"});
+  dismiss("changed in the meantime");
+  game.expect("noApplicationsTxt");
+}
+
+TEST_F(Membership, AGuildThatIsNoLongerOpenCanBeAppliedTo) {
+  play({"server guild veteran none", "wait 1000", "click guildBtn",
+        R"(expect RevampedGuildJoinTile"MossyPaws"/joinBtn)",
+        R"(as Hazel ask 11 16 {"gui42": 2, "gui40": false, "gui41": 0})",
+        R"(click RevampedGuildJoinTile"MossyPaws"/joinBtn)"});
+  dismiss("can't join");
+  game.click(R"(RevampedGuildJoinTile"MossyPaws"/applyBtn)");
+  dismiss("on its way");
+}
+
 TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
   open({"applications"});
   petra(R"(11 {"cha0": $Clover, "gui24": false})");
