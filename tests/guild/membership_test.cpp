@@ -301,12 +301,14 @@ TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
 }
 
 TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
-  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", R"("Kick")"});
-  petra(R"(10 {"gui20": [6], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})");
+  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", R"("Kick")", "officerBtn",
+        R"("Promotions")", R"("Promotions")"});
+  petra(R"(10 {"gui20": [6], "gui21": [], "gui22": [2, 3, 5, 6]})");
   play({"wait 200", "click saveBtn"});
   dismiss("saved");
   EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(6));
   EXPECT_THAT(player().guildData()->permissionsSoldier, testing::ElementsAre(7));
+  EXPECT_THAT(player().guildData()->permissionsOfficer, testing::ElementsAre(2, 3, 5, 6));
 
   open({"hall", "optionsBtn", "recruitmentBtn"});
   petra(R"(16 {"gui42": 2, "gui40": true, "gui41": 2})");
