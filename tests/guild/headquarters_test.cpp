@@ -167,7 +167,8 @@ TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   visit("trading");
   play({"click GuildStoreRefreshButtonWrapper"});
   server("clock +43260");
-  play({"click yesBtn", "until gone RevampedDialogWindow", "click slot2", "click buyBtn"});
+  play({"click yesBtn", "until gone RevampedDialogWindow", "wait 1000", "click slot2",
+        "click buyBtn"});
   server("clock +86400");
   play({"expect RevampedDialogWindow new goods", "gone yesBtn", "gone \"SOLD\""});
   EXPECT_EQ(player().credits(), 20'000);

@@ -298,6 +298,9 @@ TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
   open({"hall", "optionsBtn", "rosterBtn"});
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
+  server(R"(set Corvin cha1 "Corvinus")");
+  petra(R"(12 {"cha0": $Iris, "gui29": 2})");
+  game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvinus")");
 }
 
 TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {

@@ -50,7 +50,7 @@ class GuildRosterWindowContent : public GuildWindow {
       if (news.charID == player().id()) continue;
       if (member == members_.end())
         members_.push_back(news);
-      else if (std::exchange(member->rank, news.rank) == news.rank)
+      else if (std::exchange(*member, news) == news)
         continue;
       changed = true;
     }
