@@ -249,6 +249,48 @@ TEST_F(Membership, ARefusalTakesNobodyOffTheListWhoStillWaits) {
         "expect noApplicationsTxt"});
 }
 
+TEST_F(Membership, AListThatIsSwipedShowsNobodyWhoIsNotThere) {
+  const char* others[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
+  for (const std::string name : others)
+    play({"server guild " + name + " none", "as " + name + R"( ask 11 6 {"gui0": 1})"});
+  open({"applications"});
+  play({"hold 250 280"});
+  for (const std::string name : others) petra(R"(11 {"gui24": false, "cha0": $)" + name + "}");
+  play({"wait 500", "move 250 200", "wait 200", "move 250 110", "wait 200",
+        R"(expect GuildApplicantTile"Linnet")", R"(expect GuildApplicantTile"Briar")", "release",
+        R"(gone GuildApplicantTile"Briar")", R"(expect GuildApplicantTile"Odo")"});
+}
+
+TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {
+  for (const char* name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
+    server("guild " + std::string(name) + " Skywardens");
+  open({"hall", "optionsBtn", "rosterBtn", R"(GuildRosterWindow/GuildMemberTile"Petra")"});
+  play({R"(scroll GuildRosterWindow/RowList GuildMemberTile"Thorne")",
+        R"(gone GuildRosterWindow/GuildMemberTile"Petra")",
+        R"(as Petra ask 11 12 {"cha0": $Thorne, "gui29": 1})",
+        R"(expect GuildRosterWindow/GuildMemberTile"Thorne"/rankTxt [M])",
+        "expect chosenTxt Petra"});
+}
+
+TEST_F(Membership, WhatOthersHaveAnsweredFirstIsToldOnce) {
+  open({"applications"});
+  play({"server lag 500", R"(as Petra ask 11 11 {"cha0": $Clover, "gui24": false})",
+        R"(as Petra ask 11 11 {"cha0": $Odo, "gui24": false})", "click declineAllBtn",
+        "click yesBtn", "wait 2000"});
+  dismiss("changed in the meantime");
+  game.expect("noApplicationsTxt");
+}
+
+TEST_F(Membership, AGuildThatIsNoLongerOpenCanBeAppliedTo) {
+  play({"server guild veteran none", "wait 1000", "click guildBtn",
+        R"(expect RevampedGuildJoinTile"MossyPaws"/joinBtn)",
+        R"(as Hazel ask 11 16 {"gui42": 2, "gui40": false, "gui41": 0})",
+        R"(click RevampedGuildJoinTile"MossyPaws"/joinBtn)"});
+  dismiss("can't join");
+  game.click(R"(RevampedGuildJoinTile"MossyPaws"/applyBtn)");
+  dismiss("on its way");
+}
+
 TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
   open({"applications"});
   petra(R"(11 {"cha0": $Clover, "gui24": false})");
@@ -256,15 +298,20 @@ TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
   open({"hall", "optionsBtn", "rosterBtn"});
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
+  server(R"(set Corvin cha1 "Corvinus")");
+  petra(R"(12 {"cha0": $Iris, "gui29": 2})");
+  game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvinus")");
 }
 
 TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
-  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", R"("Kick")"});
-  petra(R"(10 {"gui20": [6], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})");
+  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", R"("Kick")", "officerBtn",
+        R"("Promotions")", R"("Promotions")"});
+  petra(R"(10 {"gui20": [6], "gui21": [], "gui22": [2, 3, 5, 6]})");
   play({"wait 200", "click saveBtn"});
   dismiss("saved");
   EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(6));
   EXPECT_THAT(player().guildData()->permissionsSoldier, testing::ElementsAre(7));
+  EXPECT_THAT(player().guildData()->permissionsOfficer, testing::ElementsAre(2, 3, 5, 6));
 
   open({"hall", "optionsBtn", "recruitmentBtn"});
   petra(R"(16 {"gui42": 2, "gui40": true, "gui41": 2})");

@@ -216,6 +216,30 @@ TEST_F(Lists, AClickMeansTheEntryThatThePlayerAimedAt) {
   wait(110);
   click(aim);
   EXPECT_THAT(clicked, ElementsAre(2, 3));
+  wait(500);
+  show({11, 12, 1, 5, 6, 8, 9});
+  click({150, 90});  // the pointer was still on its way to 7
+  EXPECT_THAT(clicked, ElementsAre(2, 3));
+  wait(500);
+  show({11, 12, 1, 5, 6, 8, 9, 10});  // below all that is in view
+  click(aim);
+  EXPECT_THAT(clicked, ElementsAre(2, 3, 5));
+}
+
+TEST_F(Lists, NewsThatWaitsForAClickIsNotShownOverLaterNews) {
+  const auto rows = list({.pitch = 40}, 0);
+  const auto show = [&](std::vector<int> ids) {
+    rows->renew(std::move(ids), [](int) { return rectangle({0, 0, 90, 36}); });
+  };
+  show({1, 2, 3});
+  wait(500);
+  stage->movePointer({150, 50});
+  stage->pressPointer();
+  show({1, 2});
+  stage->releasePointer();
+  show({1});
+  wait(100);
+  EXPECT_EQ(rows->count(), 1);
 }
 
 TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {

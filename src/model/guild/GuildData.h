@@ -90,6 +90,7 @@ struct GuildMemberData {
   double reputation = 0;  // the resources donated
   double lastLogin = 0;
 
+  bool operator==(const GuildMemberData&) const = default;
   static GuildMemberData fromEsObject(const ServerObject& object);
   static std::vector<GuildMemberData> listFromEsObject(const ServerObject& reply);
 };

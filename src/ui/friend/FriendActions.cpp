@@ -3,6 +3,7 @@
 #include "dalcs/FriendDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/PlayerSession.h"
+#include "model/error/ErrorCode.h"
 #include "model/friend/FriendData.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
@@ -16,6 +17,13 @@ void inviteFriend(const Request& request, std::function<void()> sent) {
     sent();
     DialogManager::showSuccess(LangBook::lookupString("menu", "friend_request"));
   });
+}
+
+// What is answered already, though the answer got lost, leaves the list.
+AskOptions untilGone(int charID) {
+  return {.failed = [charID](DALCEvent& refusal) {
+    if (refusal.error() == ErrorCode::REQUEST_DOESNT_EXIST) player().removeRequestData(charID);
+  }};
 }
 
 const bool entered = [] {
@@ -33,17 +41,19 @@ void sendFriendRequest(const std::string& playerID) {
 }
 
 void acceptFriendRequest(int charID) {
-  ask(FriendDALC::doAcceptRequest(charID), PlayerSession::owner(), [](DALCEvent& reply) {
+  const auto befriend = [](DALCEvent& reply) {
     const Ref<FriendData> added = FriendData::fromEsObject(reply.esob);
     player().removeRequestData(added->charID());
     player().addFriendData(added);
     FriendDALC::doFriendOnline(added->charID());
-  });
+  };
+  ask(FriendDALC::doAcceptRequest(charID), PlayerSession::owner(), befriend, untilGone(charID));
 }
 
 void denyFriendRequest(int charID) {
-  ask(FriendDALC::doDenyRequest(charID), PlayerSession::owner(),
-      [charID] { player().removeRequestData(charID); });
+  ask(
+      FriendDALC::doDenyRequest(charID), PlayerSession::owner(),
+      [charID] { player().removeRequestData(charID); }, untilGone(charID));
 }
 
 void askToRemoveFriend(int charID, const std::string& name, const Object* owner) {

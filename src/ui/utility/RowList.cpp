@@ -86,9 +86,13 @@ void RowList::refill(std::vector<Ref<DisplayObject>> rows) {
 }
 
 void RowList::renew(std::vector<int> ids, Create create) {
+  const int number = ++renewals_;
   if (stage() && stage()->pointerPressed() && underPointer() >= 0)  // a click is on its way
-    return Loop::nextFrame(this, [=, this] { renew(ids, create); });
+    return Loop::nextFrame(this, [=, this] {
+      if (number == renewals_) renew(ids, create);  // else there is later news
+    });
   const int aimedAt = idAt(underPointer());
+  const std::vector<Place> seen = inView();
   const double before = scrolled();
   int anchor = underPointer();
   if (!std::ranges::count(ids, idAt(anchor)))
@@ -99,7 +103,25 @@ void RowList::renew(std::vector<int> ids, Create create) {
   ids_ = std::move(ids);
   refill(static_cast<int>(ids_.size()), std::move(create));
   jumpTo(before + shift * layout_.pitch);
-  if (idAt(underPointer()) != aimedAt) panel_->contents().letClicksThrough();
+  if (idAt(underPointer()) != aimedAt || showsOthersThan(seen))
+    panel_->contents().letClicksThrough();
+}
+
+std::vector<RowList::Place> RowList::inView() const {
+  std::vector<Place> places;
+  for (int i = first_; i < last_; ++i)
+    places.push_back({cells_[i].start - scrolled(), cells_[i].across, idAt(i)});
+  return places;
+}
+
+// The pointer may be on its way to one of them, and a finger is never seen before it presses.
+bool RowList::showsOthersThan(const std::vector<Place>& seen) const {
+  return std::ranges::any_of(inView(), [&](const Place& now) {
+    return std::ranges::any_of(seen, [&](const Place& before) {
+      return now.id != before.id && now.across == before.across &&
+             std::fabs(now.along - before.along) < layout_.pitch / 2;
+    });
+  });
 }
 
 int RowList::underPointer() const {

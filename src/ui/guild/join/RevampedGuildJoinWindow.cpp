@@ -40,11 +40,9 @@ class RevampedGuildJoinTile : public GameSprite {
     write("leaderTxt", guild.leaderName);
     write("levelTxt", std::to_string(guild.hallLevel));
     write("membersTxt", Util::numberFormat(guild.numMembers));
-    const bool canJoin = guild.isOpenTo(player().zones()->getStarCount());
-    child(canJoin ? "applyBtn" : "joinBtn").detach();
-    button_ = &child(canJoin ? "joinBtn" : "applyBtn");
-    Util::onClick(*button_, this,
-                  [this, canJoin, id = guild.guildID] { canJoin ? join(id) : apply(id); });
+    Util::onClick(child("joinBtn"), this, [this, id = guild.guildID] { join(id); });
+    Util::onClick(child("applyBtn"), this, [this, id = guild.guildID] { apply(id); });
+    offerToJoin(guild.isOpenTo(player().zones()->getStarCount()));
   }
 
  private:
@@ -52,23 +50,32 @@ class RevampedGuildJoinTile : public GameSprite {
     Util::writeName(child<TextField>(field), text);
   }
 
-  // The membership comes with a push, and the guild's page loads on from there.
+  void offerToJoin(bool canJoin) {
+    child("joinBtn").setVisible(canJoin);
+    child("applyBtn").setVisible(!canJoin);
+  }
+
+  // The membership comes with a push, and the guild's page loads on from there. A guild that is no
+  // longer open may still take applications.
   void join(int id) {
-    ask(GuildDALC::doJoinGuild(id), this, [] {}, {.keepLoading = true});
+    ask(GuildDALC::doJoinGuild(id), this, [] {},
+        {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
+           if (refusal.error() == ErrorCode::GUILD_NOT_OPEN ||
+               refusal.error() == ErrorCode::GUILD_NOT_ENOUGH_STARS)
+             offerToJoin(false);
+         }});
   }
 
   void apply(int id) {
     ask(GuildDALC::doApplyGuild(id), this,
         [this] {
-          Util::disableButton(button_);
+          Util::disableButton(&child("applyBtn"));
           DialogManager::showSuccess(LangBook::lookupString("guild", "application"));
         },
         {.failed = [this](DALCEvent& refusal) {
-          if (refusal.error() == ErrorCode::GUILD_APPLIED) Util::disableButton(button_);
+          if (refusal.error() == ErrorCode::GUILD_APPLIED) Util::disableButton(&child("applyBtn"));
         }});
   }
-
-  DisplayObject* button_;
 };
 
 }  // namespace

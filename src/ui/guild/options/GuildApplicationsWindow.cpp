@@ -88,12 +88,14 @@ class GuildApplicationsWindowContent : public GuildWindow {
   void showRows() {
     child("emptyPicture").setVisible(applicants_.empty());
     child("noApplicationsTxt").setVisible(applicants_.empty());
-    child("declineAllBtn").setVisible(!applicants_.empty());
-    Util::fadeIn(&child("declineAllBtn"), 0.5);
+    if (const bool any = !applicants_.empty(); any != child("declineAllBtn").visible()) {
+      child("declineAllBtn").setVisible(any);
+      Util::fadeIn(&child("declineAllBtn"), 0.5);
+    }
     showRoom();
-    list_.renew(ids(), [this](int index) {
-      const auto tile = make<GuildApplicantTile>(applicants_[index]);
-      const int id = applicants_[index].charID;
+    list_.renew(ids(), [this, applicants = applicants_](int index) {
+      const auto tile = make<GuildApplicantTile>(applicants[index]);
+      const int id = applicants[index].charID;
       Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, true); });
       Util::onClick(tile->child("declineBtn"), this, [this, id] { respond(id, false); });
       return tile;

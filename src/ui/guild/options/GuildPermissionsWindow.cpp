@@ -1,5 +1,7 @@
 #include "ui/guild/options/GuildPermissionsWindow.h"
 
+#include <algorithm>
+
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
@@ -53,7 +55,8 @@ class GuildPermissionsWindowContent : public GuildWindow {
   void onGuildChange() override {
     const GuildData before = std::exchange(read_, *player().guildData());
     const auto follow = [&](Rank& rank, std::vector<int> GuildData::*list) {
-      if (rank.permissions() == before.*list) rank = Rank(rank.rank(), read_.*list);
+      if (std::ranges::is_permutation(rank.permissions(), before.*list))
+        rank = Rank(rank.rank(), read_.*list);
     };
     follow(member_, &GuildData::permissionsMember);
     follow(soldier_, &GuildData::permissionsSoldier);

@@ -22,7 +22,7 @@ class GuildRosterWindowContent : public GuildWindow {
     Util::onClick(child("promoteBtn"), this, [this] { request(PROMOTE); });
     Util::onClick(child("demoteBtn"), this, [this] { request(DEMOTE); });
     Util::onClick(child("kickBtn"), this, [this] { request(KICK); });
-    choose(nullptr);
+    choose(0);
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildRosterWindowContent::follow);
     list_.setEmptyText("So far it is only you. Invite some friends!", "FriendlyPets");
     Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers,
@@ -30,9 +30,7 @@ class GuildRosterWindowContent : public GuildWindow {
   }
 
  private:
-  void onGuildChange() override {
-    updateBtns(chosen_ ? chosen_->memberData().rank : Rank::RANK_NONE);
-  }
+  void onGuildChange() override { choose(chosenID_); }
 
   enum Change { PROMOTE = 1, DEMOTE, KICK };
 
@@ -52,41 +50,42 @@ class GuildRosterWindowContent : public GuildWindow {
       if (news.charID == player().id()) continue;
       if (member == members_.end())
         members_.push_back(news);
-      else if (std::exchange(member->rank, news.rank) == news.rank)
+      else if (std::exchange(*member, news) == news)
         continue;
       changed = true;
     }
     if (changed) showRows();
   }
 
-  // Whoever is chosen stays so.
   void showRows() {
-    const int chosen = std::exchange(chosenID_, 0);
-    choose(nullptr);
-    chosenID_ = chosen;
+    choose(chosenID_);
     std::vector<int> ids;
     for (const GuildMemberData& member : members_) ids.push_back(member.charID);
-    list_.renew(std::move(ids), [this](int index) {
-      const auto tile = make<GuildMemberTile>(members_[index], false);
-      if (members_[index].charID == chosenID_) choose(tile);
+    list_.renew(std::move(ids), [this, members = members_](int index) {
+      const auto tile = make<GuildMemberTile>(members[index], false);
+      const int id = members[index].charID;
+      tile->setSelected(id == chosenID_);
       tile->mouseChildren = false;
       tile->handCursor = true;
-      Util::onClick(*tile, this, [this, tile = tile.get()] { choose(tile); });
+      Util::onClick(*tile, this, [this, id] { choose(id); });
       return tile;
     });
   }
 
-  void choose(GuildMemberTile* tile) {
-    if (chosen_) chosen_->setSelected(false);
-    chosen_ = tile;
-    chosenID_ = tile ? tile->memberData().charID : 0;
-    if (tile) tile->setSelected(true);
-    const GuildMemberData member = tile ? tile->memberData() : GuildMemberData();
-    child("nobody").setVisible(!tile);
+  // Whoever is chosen stays so, in view or not, as long as they are members.
+  void choose(int id) {
+    const auto found = std::ranges::find(members_, id, &GuildMemberData::charID);
+    const bool anybody = found != members_.end();
+    const GuildMemberData member = anybody ? *found : GuildMemberData();
+    chosenID_ = anybody ? id : 0;
+    for (int i = 0; i < list_.count(); ++i)
+      if (auto* tile = dynamic_cast<GuildMemberTile*>(list_.row(i)))
+        tile->setSelected(tile->memberData().charID == chosenID_);
+    child("nobody").setVisible(!anybody);
     showRankBadge(*this, member.rank);
-    Util::writeName(child<TextField>("chosenTxt"), tile ? member.name : "Who is it?");
+    Util::writeName(child<TextField>("chosenTxt"), anybody ? member.name : "Who is it?");
     child<TextField>("rankNameTxt")
-        .setText(tile ? Rank::getRankName(member.rank) : "Choose a member.");
+        .setText(anybody ? Rank::getRankName(member.rank) : "Choose a member.");
     updateBtns(member.rank);
   }
 
@@ -99,9 +98,9 @@ class GuildRosterWindowContent : public GuildWindow {
 
   // Several can be on their way, each with its own member.
   void request(Change change) {
-    if (!chosen_) return;
-    const int id = chosen_->memberData().charID;
-    choose(nullptr);  // a double click on a slow line would count twice
+    if (!chosenID_) return;
+    const int id = chosenID_;
+    choose(0);  // a double click on a slow line would count twice
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
         {.loading = false,
          .apply =
@@ -110,13 +109,8 @@ class GuildRosterWindowContent : public GuildWindow {
              },
          .failed =
              [=, this] {
-               if (!chosen_) choose(rowOf(id));
+               if (!chosenID_) choose(id);
              }});
-  }
-
-  GuildMemberTile* rowOf(int id) const {
-    const auto member = std::ranges::find(members_, id, &GuildMemberData::charID);
-    return dynamic_cast<GuildMemberTile*>(list_.row(member - members_.begin()));
   }
 
   void show(int id, Change change) {
@@ -133,7 +127,6 @@ class GuildRosterWindowContent : public GuildWindow {
 
   RowList& list_;
   std::vector<GuildMemberData> members_;  // without the player
-  Weak<GuildMemberTile> chosen_;
   int chosenID_ = 0;
 };
 
