@@ -1,9 +1,9 @@
 #include "Preloader.h"
 
+#include "Droskans.h"
+#include "Project.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
-#include "ui/dialog/DialogManager.h"
-#include "ui/landing/LandingScreen.h"
 
 Preloader::Preloader(Stage& stage) {
   Art::fill(*this, "Preloader");
@@ -14,8 +14,8 @@ Preloader::Preloader(Stage& stage) {
   center();
   stage.on(event::resize, this, center);
   Loop::turn().on(event::layout, this, [this] {
-    const auto* title = DialogManager::getDialogByClass<LandingScreen>();
-    if (title && title->alpha() == 1) detach();
+    const Project* game = Droskans::PROJECT();
+    if (game && game->hasLoginBackground()) detach();
   });
 }
 

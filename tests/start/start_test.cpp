@@ -89,6 +89,12 @@ TEST(Start, ThereIsAPictureFromTheSplashToTheLogIn) {
   EXPECT_GT(watch("CharacterLoginWindow"), 0.5);
 }
 
+TEST(Start, TheSplashGoesHoweverSoonThePlayerDoes) {
+  Driver game;
+  game.login("veteran");
+  EXPECT_FALSE(game.has("Preloader"));
+}
+
 TEST(Start, TheDesignAreaFitsEveryScreen) {
   Driver game;
   const struct {
@@ -278,6 +284,16 @@ TEST(Title, ThePlayerChoosesAmongSeveralServers) {
   game.wait(3000);
   EXPECT_FALSE(game.has("RevampedDropdown"));
   EXPECT_EQ(AppInfo::serverID(), 0) << "the remembered one is not there";
+}
+
+TEST(Title, WhatFollowsHasASkyWhenTheHostSendsNoPictures) {
+  Driver game;
+  const Answering host(serverList({"Dawn"}));
+  restart({{"contentUrl", host.address}});
+  game.click("playBtn");
+  game.expect("RevampedDialogWindow");
+  game.wait(1000);
+  EXPECT_NE(game.screenshot()->at(20, 300), 0xFF000000);
 }
 
 }  // namespace
