@@ -63,6 +63,8 @@ TEST(Splash, StandsInTheMiddleAndStaysWhenNothingFollows) {
   ASSERT_EQ(stage->count(), 1);
   EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
   EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
+  stage->setSize(420, 700);  // where the game is a square at the top
+  EXPECT_LT(stage->at(0)->bounds(nullptr).bottom(), 421);
 }
 
 // How much of the screen can be made out.
