@@ -1,21 +1,27 @@
 #include "Preloader.h"
 
+#include <algorithm>
+
+#include "Droskans.h"
+#include "Project.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
-#include "ui/dialog/DialogManager.h"
-#include "ui/landing/LandingScreen.h"
 
 Preloader::Preloader(Stage& stage) {
   Art::fill(*this, "Preloader");
   const auto center = [this, &stage] {
-    constexpr double size = 512;
-    setPosition((stage.stageWidth() - size) / 2, (stage.stageHeight() - size) / 2);
+    // In an upright window the game is a square at the top.
+    const double width = stage.stageWidth(), height = std::min<double>(width, stage.stageHeight());
+    constexpr double full = 512;
+    const double size = std::min(full, height);
+    setScale(size / full);
+    setPosition((width - size) / 2, (height - size) / 2);
   };
   center();
   stage.on(event::resize, this, center);
   Loop::turn().on(event::layout, this, [this] {
-    const auto* title = DialogManager::getDialogByClass<LandingScreen>();
-    if (title && title->alpha() == 1) detach();
+    const Project* game = Droskans::PROJECT();
+    if (game && game->hasLoginBackground()) detach();
   });
 }
 

@@ -285,9 +285,10 @@ void Project::setCharacter(const Ref<Character>& character) {
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
-  const bool shaded = !menuScreen_ && !container_->empty();  // by the log-in's window
+  // As dark as the log-in's window makes it, which may just be coming in.
+  const double shade = menuScreen_ || container_->empty() ? 0 : container_->at(0)->alpha();
   clear();
-  showLoginBackground(shaded ? 1 - Backdrop().alpha : 1);
+  showLoginBackground(1 - shade * Backdrop().alpha);
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);

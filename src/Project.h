@@ -35,6 +35,8 @@ class Project : public GameSprite {
   MenuScreen* menuScreen() const { return menuScreen_.get(); }
   GameNotification* notification() const { return notification_.get(); }  // the ticker
   Sprite& container() const { return *container_; }
+  // Whether the background of title and log-in stands: what lies below the game is covered.
+  bool hasLoginBackground() const { return loginBackground_; }
 
   // Ties an account of another network, chosen on the title screen, to the player's.
   void doLinkPlatform();

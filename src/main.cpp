@@ -19,8 +19,10 @@ int main(int count, char** arguments) {
     const auto stage = make<Stage>(1200, 720);
     const auto window = make<Window>(stage, AppInfo::GAME_NAME());
     window->setIcon(*Art::create("Preloader")->snapshot(0.25));
-    Preloader::show(*stage, [&] { Droskans::init(stage, parameters); });
-    Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+    Preloader::show(*stage, [&] {
+      Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);  // the splash itself is sharp
+      Droskans::init(stage, parameters);
+    });
     window->run();
     return 0;
   } catch (const std::exception& error) {

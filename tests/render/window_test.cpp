@@ -312,6 +312,21 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
 }
 
+TEST_F(InputTest, OnlyTypingGoesOnWhileAKeyIsHeld) {
+  listen(*stage, {event::keyDown});
+  field->setText("abcd");
+  stage->setFocus(field);
+  field->select(4, 4);
+  for (const SDL_Keycode key : {SDLK_F1, SDLK_BACKSPACE, SDLK_LEFT, SDLK_DELETE}) {
+    pushKey(key);
+    pushKey(key, 0, SDL_KEYDOWN, true);
+    pushKey(key, 0, SDL_KEYUP);
+  }
+  runFor(0.05);
+  EXPECT_EQ(field->text(), "");
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyDown 8", "keyDown 37", "keyDown 46"));
+}
+
 TEST_F(InputTest, ClosingTheWindowEndsTheLoop) {
   SDL_Event quit{SDL_QUIT};
   SDL_PushEvent(&quit);

@@ -1,6 +1,7 @@
 #include "runtime/device/Device.h"
 #include "runtime/storage/Files.h"
 #include "tests/PlayTest.h"
+#include "ui/dialog/DialogManager.h"
 
 namespace fs = std::filesystem;
 
@@ -15,6 +16,13 @@ struct StaffTools : PlayTest {
           "click AdminUploadWindow/uploadBtn"});
   }
 };
+
+TEST_F(StaffTools, EachToolOpensOnce) {
+  openConsole();
+  play({"expect AdminWindow", "key F11", "key F12", "key F12", "click PetViewWindow/closeBtn",
+        "click AdminWindow/closeBtn"});
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
 
 TEST_F(StaffTools, DataThatStopsTheLogInIsTakenBackByItself) {
   openConsole();

@@ -63,6 +63,8 @@ TEST(Splash, StandsInTheMiddleAndStaysWhenNothingFollows) {
   ASSERT_EQ(stage->count(), 1);
   EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
   EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
+  stage->setSize(420, 700);  // where the game is a square at the top
+  EXPECT_LT(stage->at(0)->bounds(nullptr).bottom(), 421);
 }
 
 // How much of the screen can be made out.
@@ -87,6 +89,12 @@ TEST(Start, ThereIsAPictureFromTheSplashToTheLogIn) {
   EXPECT_FALSE(game.has("Preloader"));
   game.click("playBtn");
   EXPECT_GT(watch("CharacterLoginWindow"), 0.5);
+}
+
+TEST(Start, TheSplashGoesHoweverSoonThePlayerDoes) {
+  Driver game;
+  game.login("veteran");
+  EXPECT_FALSE(game.has("Preloader"));
 }
 
 TEST(Start, TheDesignAreaFitsEveryScreen) {
@@ -278,6 +286,16 @@ TEST(Title, ThePlayerChoosesAmongSeveralServers) {
   game.wait(3000);
   EXPECT_FALSE(game.has("RevampedDropdown"));
   EXPECT_EQ(AppInfo::serverID(), 0) << "the remembered one is not there";
+}
+
+TEST(Title, WhatFollowsHasASkyWhenTheHostSendsNoPictures) {
+  Driver game;
+  const Answering host(serverList({"Dawn"}));
+  restart({{"contentUrl", host.address}});
+  game.click("playBtn");
+  game.expect("RevampedDialogWindow");
+  game.wait(1000);
+  EXPECT_NE(game.screenshot()->at(20, 300), 0xFF000000);
 }
 
 }  // namespace

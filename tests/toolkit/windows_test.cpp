@@ -157,6 +157,19 @@ TEST_F(Windows, AKeptWindowOnlyLeavesTheScreen) {
     EXPECT_EQ(window->position(), (Point{400, 240}));
   }
   EXPECT_EQ(closing, 0);
+
+  // The keys are at once where the player looks.
+  const auto input = [this](BasicWindow& owner) {
+    TextField& field = owner.add(make<TextField>());
+    field.setEditable(true);
+    stage->setFocus(&field);
+    return &field;
+  };
+  const TextField* below = input(*open());
+  open(window);
+  input(*window);
+  goBack();
+  EXPECT_EQ(stage->focus(), below);
 }
 
 struct Tabs : Windows {

@@ -167,12 +167,12 @@ bool Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
   return !event.defaultPrevented();
 }
 
-bool Stage::pressKey(int code, bool ctrl, bool shift) {
+bool Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   const auto* typedInto = dynamic_cast<TextField*>(focus_.get());
   if (typedInto && typedInto->composing()) return true;  // the input method's own key
-  if (!sendKey(event::keyDown, code, ctrl, shift)) return false;
+  if (!held && !sendKey(event::keyDown, code, ctrl, shift)) return false;
   if (code == tabKey)
     focusNextField(shift);
   else if (auto* field = dynamic_cast<TextField*>(focus_.get()))

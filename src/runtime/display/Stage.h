@@ -35,8 +35,9 @@ class Stage : public Sprite {
   // What the pointer would meet there; at least the stage.
   DisplayObject& objectAt(Point at);
 
-  // Whether the key's default reaction, such as typing into a field, may follow.
-  bool pressKey(int code, bool ctrl = false, bool shift = false);
+  // Whether the key's default reaction, such as typing into a field, may follow. Only that goes on
+  // while the key is held: else the back key would close all windows at once.
+  bool pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
   // What an input method is about to type, with its caret.

@@ -362,13 +362,12 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 }
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
-  // Only typing goes on while a key is held: else the back key would close all windows at once.
-  if (key.repeat && !stage_->wantsText()) return;
+  if (key.repeat && !typing_) return;
   const int code = keyCode(key.keysym.sym);
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
   if (key.type == SDL_KEYUP) stage_->releaseKey(code, ctrl, shift);
   // An input method and a keyboard on the screen also type without any key.
-  typing_ = key.type == SDL_KEYUP || stage_->pressKey(code, ctrl, shift);
+  typing_ = key.type == SDL_KEYUP || stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
 // That of an input method stands beside the field, also when that came with a window that slides

@@ -95,6 +95,9 @@ class AdminLoginWindow : public BasicWindow {
 
 const bool entered = [] {
   DialogManager::openers().adminTools = [](bool loggedIn) -> Ref<DisplayObject> {
+    if (DialogManager::getDialogByClass<AdminWindow>() ||
+        DialogManager::getDialogByClass<AdminLoginWindow>())
+      return nullptr;
     if (loggedIn) return make<AdminWindow>();
     return make<AdminLoginWindow>();
   };

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
@@ -121,5 +122,5 @@ void BasicWindow::closeWindow() {
   if (!tweening_) return removeOnClose ? remove() : detach();
   if (!parent() || disabled()) return;
   Util::tweenOut(this, {.dy = Util::TWEEN_POSITION_OFFSET, .destroy = removeOnClose});
-  if (removeOnClose) dispatch(START_TWEEN);
+  removeOnClose ? dispatch(START_TWEEN) : DialogManager::onClosing(this);
 }

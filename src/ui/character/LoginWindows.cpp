@@ -40,8 +40,13 @@ void addLoginBackground(Sprite& window) {
       make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg", -1, -1,
                         ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.usePlaceholder = false});
   window.insert(picture, 0);
-  whenLoaded(picture->imageAsset(), picture,
-             [picture = picture.get()] { Util::coverScreen(picture); });
+  const Ref<Sprite> sky = Art::create("NightSky");  // until the picture comes, if it does
+  window.insert(sky, 0);
+  Util::coverScreen(sky, 1);
+  whenLoaded(picture->imageAsset(), picture, [picture = picture.get(), sky] {
+    Util::coverScreen(picture);
+    if (picture->imageAsset() && picture->imageAsset()->object()) Util::removeObject(sky);
+  });
 }
 
 AccountForm::AccountForm(const char* symbol, const char* button,

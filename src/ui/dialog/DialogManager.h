@@ -64,6 +64,8 @@ class DialogManager {
   static DisplayObject* getLastParent();
   static bool hasPopup() { return getLastDialog() != nullptr; }
 
+  // A window begins to close: what it hid comes back, and the keyboard. START_TWEEN tells so, too.
+  static void onClosing(DisplayObject* window);
   static void closeAbove(const DisplayObject* window);  // closes what was opened after it
   // Closes a window with those it was opened from, and those that were opened from it. What
   // `stays` names goes on by itself.
@@ -106,6 +108,7 @@ class DialogManager {
     std::function<Window(const CharProfileData& profile)> publicProfile;
     std::function<Window(const Ref<Conversation>& conversation)> conversation;
     std::function<Ref<BasicTabbedWindow>(int tab)> shop;
+    // None while they are open.
     std::function<Window(bool loggedIn)> adminTools;  // or the log-in that leads to them
     std::function<Window()> petViewer;
   };
@@ -159,6 +162,5 @@ class DialogManager {
 
   static int messageLayer();
   static void returnKeyboard(Entry& closing);
-  static void onClosing(DisplayObject* window);
   static void onRemoved(DisplayObject* window);
 };

@@ -88,5 +88,5 @@ void HomePage::checkFreeBag() {
   const bool waiting = BundleChecker::isFreeBagAvailable();
   Sprite& sign = shopBtn().child<Sprite>("sign");
   Util::setGlow(&sign.child("board"), waiting);
-  Util::setBadge(&sign, waiting);
+  Util::setBadge(&sign, waiting, {}, 22);  // on the screen in an upright window too
 }

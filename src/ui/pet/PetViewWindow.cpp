@@ -98,7 +98,10 @@ class PetViewWindow : public DrawnWindow {
 };
 
 const bool registered = [] {
-  DialogManager::openers().petViewer = [] { return make<PetViewWindow>(); };
+  DialogManager::openers().petViewer = []() -> Ref<DisplayObject> {
+    if (DialogManager::getDialogByClass<PetViewWindow>()) return nullptr;
+    return make<PetViewWindow>();
+  };
   return true;
 }();
 
