@@ -135,22 +135,36 @@ Accounts::Accounts(const std::string& file) : file_(file) {
 void Accounts::load() {
   loadShelves();
   Json world;
+  std::vector<std::pair<int, Json>> repaired;
   for (Statement rows(database_, "SELECT id, state FROM states"); rows.step();) {
     const int id = rows.integer(0);
-    try {
-      Json state = Json::parse(rows.text(1));
-      if (id == WORLD) {
-        world = std::move(state);
-        continue;
-      }
-      Player& player = admit(id, state);
-      if (const std::string reason = Examples::fit(PLAYERS, id, state); !reason.empty())
-        leaveOut(player, reason);
-    } catch (const Json::exception& error) {
-      leaveOut(admit(id, Json::object()), error.what());
+    Json state = Json::parse(rows.text(1), nullptr, false);
+    if (id == WORLD) {
+      world = std::move(state);
+      continue;
     }
+    const std::string reason = Examples::fit(PLAYERS, id, state);
+    if (state.is_null()) {
+      leaveOut(admit(id, Json::object()), reason);
+      continue;
+    }
+    admit(id, state);
+    if (reason.empty()) continue;
+    tellOfDamage(PLAYERS, std::to_string(id), reason);
+    repaired.emplace_back(id, state);
   }
-  if (!world.is_null()) shelveWorld(world);
+  together([&] {
+    for (const auto& [id, state] : repaired) {
+      Statement(database_,
+                "INSERT INTO records SELECT 'unreadable/players/' ||"
+                " (SELECT 1 + ifnull(max(rowid), 0) FROM records), id, state FROM states"
+                " WHERE id = ?")
+          .bind(id)
+          .step();
+      storeState(id, state);
+    }
+  });
+  if (world.is_object()) shelveWorld(world);
   replaceMissing();
 }
 
@@ -205,7 +219,7 @@ void Accounts::putAside(const std::string& name, const Json& key, const std::str
   tellOfDamage(name, key.dump(), reason);
   Statement row(database_, "SELECT rowid FROM records WHERE shelf = ? AND key = ?");
   if (row.bind(name).bind(key.dump()).step())
-    shelf(UNREADABLE + name + "/" + row.text(0)).edit(key) = *shelf(name).find(key);
+    shelf(UNREADABLE + name + "/" + row.text(0)).edit(key) = shelf(name).place(key).saved();
   shelf(name).erase(key);
 }
 

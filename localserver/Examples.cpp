@@ -31,14 +31,17 @@ class Comparison {
 
  private:
   void note(const std::string& place) {
-    if (firstDifference.empty()) firstDifference = place.empty() ? "/" : place;
+    if (firstDifference.empty()) firstDifference = place.empty() ? "all of it" : place;
   }
 
-  static bool numberFits(const Json& example, const Json& value) {
+  static bool numberFits(const Json& example, Json& value) {
     constexpr double latest = 1e13;  // a date, some centuries from now
-    if (example.is_number_float()) return value.is_number() && value >= example && value <= latest;
-    return value.is_number_integer() && value >= example &&
-           value <= std::numeric_limits<int>::max();
+    if (!value.is_number() || value < example) return false;
+    if (example.is_number_float()) return value <= latest;
+    if (value > std::numeric_limits<int>::max()) return false;
+    // Other programs write 5 as 5.0.
+    if (value.is_number_float() && value == value.get<int>()) value = value.get<int>();
+    return value.is_number_integer();
   }
 
   bool listFits(const Json& example, Json& list, const std::string& place) {
@@ -66,11 +69,24 @@ class Comparison {
   }
 
   static const Json* partOf(const Json& example, const std::string& key) {
-    for (const std::string& name : {key, maybe(key), std::string(Examples::EACH)})
-      if (const auto part = example.find(name); part != example.end()) return &*part;
-    return nullptr;
+    auto part = example.find(key);
+    if (part == example.end()) part = example.find(maybe(key));
+    if (part == example.end()) part = example.find(Examples::EACH);
+    return part == example.end() ? nullptr : &*part;
   }
 };
+
+// All that is known of a shelf. A server has thousands of records to compare at its start.
+const Examples::Row& exampleOf(const std::string& shelf) {
+  static std::map<std::string, Examples::Row> known;
+  const auto [whole, isNew] = known.try_emplace(shelf);
+  for (std::size_t length = 0; isNew && length != shelf.npos;) {
+    length = shelf.find(' ', length + 1);
+    if (const auto row = exampleTable().find(shelf.substr(0, length)); row != exampleTable().end())
+      whole->second.add(row->second);
+  }
+  return whole->second;
+}
 
 }  // namespace
 
@@ -84,15 +100,11 @@ void Examples::Row::add(const Row& other) {
 }
 
 std::string Examples::fit(const std::string& shelf, const Json& key, Json& record) {
-  Row whole;
-  for (std::size_t length = 0; length != shelf.npos;) {
-    length = shelf.find(' ', length + 1);
-    if (const auto row = exampleTable().find(shelf.substr(0, length)); row != exampleTable().end())
-      whole.add(row->second);
-  }
+  const Row& example = exampleOf(shelf);
   Comparison comparison;
   Json known = key;
-  if (!comparison.fits(whole.key, known, "the key") || !comparison.fits(whole.record, record, ""))
+  if (!comparison.fits(example.key, known, "the key") ||
+      !comparison.fits(example.record, record, ""))
     record = nullptr;
   return comparison.firstDifference;
 }

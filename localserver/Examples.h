@@ -13,12 +13,12 @@ namespace localserver {
 //   static const Examples examples{{MUTES, 1, {{"end", 0.0}, {maybe("by"), 1}}}};
 //
 // What differs when the server starts is damaged. In an example stand
-//   1          for a whole number that is not below it
+//   1          for a whole number that is not below it; 5.0 is taken for 5
 //   0.0        for a date, or a time in milliseconds
 //   maybe(key) for what may be missing; when it differs, the record loses only this
 //   EACH       for any other key of an object, and
 //   [x]        for a list; both lose only the entries that differ
-//   [x, x]     for a list whose places count, so that no entry can be taken out
+//   [x, x]     for a list that is kept whole or not at all, as whole(x) gives it
 //   null       for anything
 // That of "event" holds for the shelf "event pvp 2027-01-31", too.
 class Examples {
@@ -38,5 +38,6 @@ class Examples {
 };
 
 inline std::string maybe(std::string_view key) { return "?" + std::string(key); }
+inline Json whole(const Json& entry) { return Json::array({entry, entry}); }
 
 }  // namespace localserver

@@ -113,10 +113,8 @@ std::string keyOf(const EventKind& kind, double start) {
 
 // A run's key repeats what it is and when it began.
 bool isPossible(const Json& key, const Json& run) {
-  constexpr double longest = 366 * DAY;
-  const double start = run.at("start"), end = run.at("end");
-  return start < end && end < start + longest &&
-         std::ranges::any_of(kindTable(), [&](const EventKind& kind) {
+  const double start = run.at("start");
+  return start < run.at("end") && std::ranges::any_of(kindTable(), [&](const EventKind& kind) {
            return run.at("type") == kind.type && key == keyOf(kind, start);
          });
 }

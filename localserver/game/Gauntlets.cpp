@@ -104,7 +104,8 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
     throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json& standing = run.editStanding(player);
   Json reply = payOnce(run, player);
-  if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
+  if (!standing.contains(OFFER) || !server.accounts.withId(standing[OFFER].at("opponent")))
+    standing[OFFER] = findOpponent(run, player);
   standing.at(OFFER).erase(UNPAID);
 
   const Json& offer = standing.at(OFFER);

@@ -126,7 +126,8 @@ TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {
   std::remove(file.c_str());
   {
     Accounts accounts(file);
-    Player& player = accounts.create("a@b", "secret", [](int) { return Json{{"cha7", 1}}; });
+    Player& player = accounts.create("a@b", "secret",
+                                     [&](int) { return server->accounts.players.at(1).saved(); });
     player.state()["cha7"] = 2;
     accounts.save();
     player.state()["cha7"] = 3;

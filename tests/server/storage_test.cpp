@@ -179,6 +179,36 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   }
 }
 
+// Nobody loses their account for a number as another program writes it, nor for what everybody else
+// can do without.
+TEST_F(Storage, WhatAPlayerCanDoWithoutKeepsThemInTheGame) {
+  const Json before = server->accounts.withId(2)->saved();
+  const auto restartWith = [&](const std::string& key, const std::string& value) {
+    server = nullptr;
+    query(file,
+          "UPDATE states SET state = json_set(state, '$." + key + "', " + value + ") WHERE id = 2");
+    testing::internal::CaptureStderr();
+    restart();
+    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0) << key;
+    return testing::internal::GetCapturedStderr();
+  };
+  EXPECT_EQ(restartWith(std::string(CHARACTER_CHAT_CHANNEL), "-1"), "");
+  EXPECT_EQ(restartWith(std::string(CHARACTER_LEVEL), before.at(CHARACTER_LEVEL).dump() + ".0"),
+            "");
+  EXPECT_TRUE(server->accounts.withId(2)->saved().at(CHARACTER_LEVEL).is_number_integer());
+
+  for (int times = 1; times <= 2; ++times) {
+    EXPECT_THAT(restartWith("_webPayments", R"(json('{"order": 5}'))"),
+                testing::HasSubstr("of \"players\" can't be read and is put aside: /_webPayments"));
+    EXPECT_EQ(server->accounts.withId(2)->saved().at(CHARACTER_PETS), before.at(CHARACTER_PETS));
+    server = nullptr;
+    EXPECT_EQ(query(file,
+                    "SELECT count(*) FROM records WHERE shelf LIKE 'unreadable/players/%'"
+                    " AND state LIKE '%{\"order\":5}%'"),
+              std::to_string(times));
+  }
+}
+
 // An earlier version kept one stock for the whole guild.
 TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
   const ServerObject store = ServerObject().setInteger(GUILD_BUILDING_TYPE, 2);
@@ -224,6 +254,15 @@ TEST_F(Storage, AWrongByteInAGuildOrCircleKeepsNobodyOut) {
     Loop::step(1000);
     server = nullptr;
   }
+  // With nobody left in them, the guilds are kept as they were.
+  std::filesystem::copy(file + ".whole", file, std::filesystem::copy_options::overwrite_existing);
+  query(file, "UPDATE states SET state = json_remove(state, '$._guild')");
+  restart();
+  server = nullptr;
+  EXPECT_EQ(query(file,
+                  "SELECT count(*) FROM records WHERE shelf LIKE 'unreadable/guilds/%'"
+                  " AND state LIKE '%\"_members\":[{%'"),
+            "5");
   query(file, "DELETE FROM states WHERE id = 2");
   restart();
   EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);

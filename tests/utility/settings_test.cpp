@@ -108,6 +108,16 @@ TEST_F(Settings, ACutFileLosesOnlyWhatIsCut) {
     EXPECT_EQ(Files::read(state->store().keptFile()).starts_with(whole.substr(0, length)),
               !isWhole);
   }
+  state->forgetPlayer();
+  for (const auto& left :
+       std::filesystem::directory_iterator(std::filesystem::path(file).parent_path()))
+    EXPECT_EQ(Files::read(left).find("me@isles.example"), std::string::npos) << left;
+}
+
+TEST_F(Settings, AnotherProgramMayLayOutTheFileAnew) {
+  restartWith(R"({"EMAIL": "me@isles.example", "MUSIC_VOLUME": 70})");
+  EXPECT_EQ(state->email(), "me@isles.example");
+  EXPECT_EQ(state->musicVolume(), 70);
 }
 
 TEST_F(Settings, AFileThatCantBeReadStaysAsItIs) {

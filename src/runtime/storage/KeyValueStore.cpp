@@ -5,14 +5,17 @@
 #include "runtime/core/Errors.h"
 #include "runtime/storage/Files.h"
 
+// What could not be read of the file, the first that was kept as 1.
+static std::string copyOf(const std::string& file, int number) {
+  return file + ".damaged" + std::to_string(number);
+}
+
 // A name for a copy that takes no earlier one's place.
 static std::string freeNameBeside(const std::string& file) {
   std::error_code error;
   int number = 1;
-  std::string name;
-  do name = file + ".damaged" + std::to_string(number++);
-  while (std::filesystem::exists(name, error));
-  return name;
+  while (std::filesystem::exists(copyOf(file, number), error)) ++number;
+  return copyOf(file, number);
 }
 
 KeyValueStore::KeyValueStore(std::string file) : file_(std::move(file)) {
@@ -20,19 +23,21 @@ KeyValueStore::KeyValueStore(std::string file) : file_(std::move(file)) {
   if (std::filesystem::status(file_, error).type() == std::filesystem::file_type::not_found) return;
   try {
     const std::string content = Files::read(file_);
-    if (!Value::accept(content)) {
-      keptFile_ = freeNameBeside(file_);
-      Files::write(keptFile_, content);
-      condition_ = DAMAGED;
+    if (const Value whole = Value::parse(content, nullptr, false); whole.is_object()) {
+      whole.get_to(values_);
+      return;
     }
-    read(content);
+    keptFile_ = freeNameBeside(file_);
+    Files::write(keptFile_, content);
+    condition_ = DAMAGED;
+    readLines(content);
   } catch (const std::exception&) {
     keptFile_ = file_;
     condition_ = UNREADABLE;
   }
 }
 
-void KeyValueStore::read(const std::string& content) {
+void KeyValueStore::readLines(const std::string& content) {
   std::istringstream lines(content);
   for (std::string line; std::getline(lines, line);) {
     if (line.ends_with(',')) line.pop_back();
@@ -54,6 +59,11 @@ void KeyValueStore::set(std::string_view key, Value value) {
 
 void KeyValueStore::remove(std::string_view key) {
   if (values_.erase(std::string(key))) write();
+}
+
+void KeyValueStore::dropCopies() {
+  std::error_code error;
+  for (int number = 1; std::filesystem::remove(copyOf(file_, number), error);) ++number;
 }
 
 void KeyValueStore::write() const {

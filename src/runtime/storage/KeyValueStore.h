@@ -23,9 +23,11 @@ class KeyValueStore {
   Value get(std::string_view key) const;  // null for an absent one
   void set(std::string_view key, Value value);
   void remove(std::string_view key);
+  // Of damaged files, also from earlier runs.
+  void dropCopies();
 
  private:
-  void read(const std::string& content);
+  void readLines(const std::string& content);
   void write() const;
 
   const std::string file_;
