@@ -26,7 +26,7 @@ constexpr std::size_t budget = 38 << 20;
 constexpr double lately = 1000;
 // What is on the screen can't be forgotten. The nearer it comes to this, the coarser is what comes
 // next, so that it is never reached.
-constexpr double limit = 192 << 20;
+constexpr double limit = 256 << 20;
 
 constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
 
