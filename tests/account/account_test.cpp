@@ -260,7 +260,12 @@ TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
     game.server().content().put("/SupportFAQ.xml", file);
     DialogManager::showDialog(make<RevampedSupportFAQWindow>());
   };
-  for (const char* spoilt : {"", "<faqs><topic name='Cut'><faq><question>Why", "\xff\xfe{}"}) {
+  std::string endless = "<x><topic>";
+  for (int i = 0; i < 100'000; ++i) endless += "<faq/>";
+  endless += "</topic></x>";
+  for (const std::string& spoilt :
+       {std::string(), std::string("<faqs><topic name='Cut'><faq><question>Why"),
+        std::string("\xff\xfe{}"), endless}) {
     open(spoilt);
     dismiss(LangBook::lookupString("error", "faq_error"));
     play({"gone SupportFAQTopicTile", "click RevampedSupportFAQWindow/closeBtn"});

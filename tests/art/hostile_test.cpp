@@ -56,6 +56,9 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
            repeated("<path fill='url(#r)' d='M0 0H1400V1400'/>", 150)),
        "too much to draw"},
       {svg(dots), "too much to draw"},
+      {svg("<rect width='800' height='480'/><g fill-opacity='.9'>" +
+           repeated("<rect width='1' height='1' opacity='.5'/>", 1000) + "</g>"),
+       "too much to draw"},
       {svg("<g id='a'>" + repeated("<rect width='800' height='480'/>", 100) + "</g>" +
            repeated("<use href='#a'/>", 100)),
        "too much to draw"},

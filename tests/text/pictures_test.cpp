@@ -86,23 +86,31 @@ TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
   EXPECT_THROW(make<Pixels>(5, Pixels::maxSize + 1), std::runtime_error);
 }
 
+// A chunk of a PNG whose data begin with these and go on with so many equal bytes, packed.
+static Bytes packedChunk(const std::string& name, const Bytes& before, std::size_t count) {
+  const Bytes data(count, 0);
+  uLongf size = compressBound(data.size());
+  Bytes packed(size);
+  compress(packed.data(), &size, data.data(), data.size());
+  Bytes chunk(4);
+  chunk.insert(chunk.end(), name.begin(), name.end());
+  chunk.insert(chunk.end(), before.begin(), before.end());
+  chunk.insert(chunk.end(), packed.begin(), packed.begin() + long(size));
+  const auto length = std::uint32_t(chunk.size() - 8);
+  const auto sum = std::uint32_t(crc32(0, &chunk[4], uInt(chunk.size() - 4)));
+  for (int i = 0; i < 4; ++i) chunk[i] = std::uint8_t(length >> (24 - 8 * i));
+  for (int i = 0; i < 4; ++i) chunk.push_back(std::uint8_t(sum >> (24 - 8 * i)));
+  return chunk;
+}
+
+constexpr int pngHead = 33;  // the signature and the first chunk
+
 // The library would unpack every text of a PNG, each to a thousand times its size.
 TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
-  const Bytes text(7'900'000, 'a');
-  uLongf size = compressBound(text.size());
-  Bytes packed(size);
-  compress(packed.data(), &size, text.data(), text.size());
-  Bytes chunk{0, 0, 0, 0, 'z', 'T', 'X', 't', 'a', 0, 0};
-  chunk.insert(chunk.end(), packed.begin(), packed.begin() + long(size));
-  const auto add = [&](std::uint32_t number) {
-    for (int shift : {24, 16, 8, 0}) chunk.push_back(std::uint8_t(number >> shift));
-  };
-  add(std::uint32_t(crc32(0, &chunk[4], uInt(chunk.size() - 4))));
-  for (int i = 0; i < 4; ++i) chunk[i] = std::uint8_t((size + 3) >> (24 - 8 * i));
+  const Bytes chunk = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
   const auto picture = colorful(8, 8);
   Bytes file = picture->encodePng();
-  constexpr int head = 33;  // the signature and the first chunk
-  for (int i = 0; i < 50; ++i) file.insert(file.begin() + head, chunk.begin(), chunk.end());
+  for (int i = 0; i < 50; ++i) file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
   const auto most = [] {
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
@@ -111,6 +119,14 @@ TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
   const long before = most();
   EXPECT_EQ(difference(*Pixels::decode(file), *picture), 0);
   EXPECT_LT(most() - before, 50'000);
+}
+
+// It would also unpack what follows the last pixel: 8 MB kept it busy for half a minute.
+TEST(Pictures, EndWithTheirLastPixel) {
+  Bytes file = make<Pixels>(1, 1)->encodePng();
+  const Bytes chunk = packedChunk("IDAT", {}, 300'000'000);
+  file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
+  EXPECT_THROW(Pixels::decode(file), std::runtime_error);
 }
 
 TEST(Pictures, DamagedFilesNeverDoHarm) {

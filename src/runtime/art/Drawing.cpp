@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <fontconfig/fontconfig.h>
 #include <librsvg/rsvg.h>
 #include <memory>
@@ -25,9 +26,16 @@ constexpr std::size_t budget = 38 << 20;
 constexpr double lately = 1000;
 // What is on the screen can't be forgotten. The nearer it comes to this, the coarser is what comes
 // next, so that it is never reached.
-constexpr double limit = 192 << 20;
+constexpr double limit = 256 << 20;
 
 constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
+
+// Milliseconds that this thread has worked, however busy the machine is.
+double worked() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return 1e3 * double(time.tv_sec) + 1e-6 * double(time.tv_nsec);
+}
 
 struct Rasters {
   std::list<Drawing::Raster> list;  // the last used first
@@ -177,7 +185,9 @@ void Drawing::measure() const {
   box_ = box;
 
   // The library's box is exact for plain shapes, but too large for turned and clipped ones.
+  const double began = worked();
   Sketch sketch(shape, box_);
+  sketchTime_ = worked() - began;
   if (!sketch.extent.empty()) {
     const double tolerance = 1.5 * sketch.step;
     const auto tight = [&](double exact, double seen) {
@@ -247,8 +257,9 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   Raster wanted{this, wantedScale, nullptr, area, scale, 0};
 
   const bool underWay = std::ranges::count(scalesUnderWay_, wantedScale) > 0;
-  const bool waits =
-      std::isinf(patience) || (!underWay && width * height / pixelsPerMillisecond < patience);
+  // However small it is, a complicated one takes no less than its sketch did.
+  const double time = std::max(width * height / pixelsPerMillisecond, sketchTime_);
+  const bool waits = std::isinf(patience) || (!underWay && time < patience);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
   if (!meanwhile) return keep(wanted, draw(svg_, area, width, height));
   if (underWay) return meanwhile;

@@ -68,6 +68,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   mutable bool measured_ = false;
   mutable const MeasureFile::Entry* known_ = nullptr;  // what the build has measured
   mutable RawPicture sketch_;                          // of the box, else left from measuring
+  mutable double sketchTime_ = 0;                      // in milliseconds
   mutable Map map_;
   mutable std::vector<std::list<Raster>::iterator> rasters_;
   mutable std::vector<double> scalesUnderWay_;

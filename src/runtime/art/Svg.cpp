@@ -199,6 +199,18 @@ static bool isFilled(const pugi::xml_node& shape) {
   return svg::inherited(shape, "fill") != "none";
 }
 
+// The library draws whatever has an opacity into a picture of its own, as large as the whole. A
+// shape that has only a fill or only a stroke looks the same when that is given the opacity: this
+// is the attribute, if there is one.
+static const char* opacityOfPaint(const pugi::xml_node& shape) {
+  const bool stroked = isStroked(shape);
+  const char* own = stroked ? "stroke-opacity" : "fill-opacity";
+  return (stroked && isFilled(shape)) || !svg::inherited(shape, own).empty() ? nullptr : own;
+}
+static bool hasLayer(const pugi::xml_node& shape) {
+  return shape.attribute("opacity") && !opacityOfPaint(shape);
+}
+
 // By how much a transform enlarges areas.
 static double scaleOf(const pugi::xml_node& element) {
   const Matrix m = svg::transform(element);
@@ -220,8 +232,7 @@ static std::optional<double> areaOf(const pugi::xml_node& shape) {
 
 double Svg::paint(const pugi::xml_node& element) const {
   constexpr double linear = 4, radial = 40, layer = 4;
-  double sum = 1;
-  if (element.attribute("opacity") && isStroked(element) && isFilled(element)) sum += layer;
+  double sum = hasLayer(element) ? 1 + layer : 1;
   eachReference(element, [&](const std::string& id) {
     const auto target = ids_.find(id);
     const std::string_view kind = target == ids_.end() ? "" : target->second.name();
@@ -240,7 +251,7 @@ Svg::Cost Svg::ownCost(const pugi::xml_node& element) const {
   if (!contains(shapes, element.name())) return cost;
 
   const double paint = this->paint(element);
-  if (const std::optional<double> area = areaOf(element))
+  if (const std::optional<double> area = areaOf(element); area && !hasLayer(element))
     cost.painted = paint * *area;
   else
     cost.wholes = paint;
@@ -301,17 +312,12 @@ void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_nod
   }
 }
 
-// The library draws whatever has an opacity into a picture of its own, as large as the whole. A
-// shape that has only a fill or only a stroke looks the same when that is given the opacity.
 static void spareLayers(pugi::xml_node element) {
   if (std::string_view(element.name()) == "g")
     for (const pugi::xml_node& child : element.children()) spareLayers(child);
   pugi::xml_attribute opacity = element.attribute("opacity");
   if (!opacity || !contains(shapes, element.name()) || element.attribute("filter")) return;
-  const bool stroked = isStroked(element);
-  if (stroked && isFilled(element)) return;
-  const char* own = stroked ? "stroke-opacity" : "fill-opacity";
-  if (svg::inherited(element, own).empty()) opacity.set_name(own);
+  if (const char* own = opacityOfPaint(element)) opacity.set_name(own);
 }
 
 std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,

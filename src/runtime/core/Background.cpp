@@ -64,9 +64,15 @@ class Workers {
     pthread_setschedparam(pthread_self(), SCHED_BATCH, &plain);
     std::unique_lock lock(mutex_);
     while (true) {
-      wake_.wait(lock, [this] { return !waiting_.empty() && hasRoom(waiting_.front()->bytes); });
-      Job* job = waiting_.front();
-      waiting_.pop_front();
+      // What has no room yet lets others pass, which the screen may wait for.
+      const auto ready = [this] {
+        return std::ranges::find_if(waiting_,
+                                    [this](const Job* job) { return hasRoom(job->bytes); });
+      };
+      wake_.wait(lock, [&] { return ready() != waiting_.end(); });
+      const auto next = ready();
+      Job* job = *next;
+      waiting_.erase(next);
       taken_ += job->bytes;
       lock.unlock();
       try {

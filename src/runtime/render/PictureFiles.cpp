@@ -3,11 +3,13 @@
 #include <stdio.h>
 // jpeglib.h needs stdio.h before it.
 #include <algorithm>
+#include <array>
 #include <jerror.h>
 #include <jpeglib.h>
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <zlib.h>
 
 #include "runtime/render/Pixels.h"
 
@@ -59,17 +61,50 @@ std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
   return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
 }
 
+// The library goes on to the end of a picture's data, even if they unpack to a thousand times what
+// it shows. This counts only as far as the largest picture.
+class Unpacked {
+ public:
+  Unpacked() { inflateInit(&zip_); }
+  ~Unpacked() { inflateEnd(&zip_); }
+  Unpacked(const Unpacked&) = delete;
+
+  bool fits(std::span<const std::uint8_t> data) {
+    constexpr std::size_t most =
+        9 * Budget::pixelsToRead;  // 16 bits a colour, in rows of one pixel
+    zip_.next_in = const_cast<std::uint8_t*>(data.data());
+    zip_.avail_in = static_cast<unsigned>(data.size());
+    int result = Z_OK;
+    while (result == Z_OK && zip_.total_out <= most) {
+      std::array<std::uint8_t, 1 << 15> ignored;
+      zip_.next_out = ignored.data();
+      zip_.avail_out = ignored.size();
+      result = inflate(&zip_, Z_NO_FLUSH);
+    }
+    return zip_.total_out <= most;
+  }
+
+ private:
+  z_stream zip_{};
+};
+
 // Without texts, profiles and the like: the library unpacks each, to thousands of times its size.
 std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
+  constexpr std::size_t harmless = 1 << 18;  // bytes, whatever they unpack to
+  Unpacked unpacked;
   std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
   for (std::size_t at = pngHead, size; at < file.size(); at += size) {
     size = std::min(file.size() - at, chunkFrame + numberAt(file, at));
     const auto chunk = file.subspan(at, size);
     const std::string_view text(reinterpret_cast<const char*>(chunk.data()), size);
-    if (std::ranges::count(wanted, text.substr(std::min<std::size_t>(4, size), 4)))
-      kept.insert(kept.end(), chunk.begin(), chunk.end());
+    const std::string_view name = text.substr(std::min<std::size_t>(4, size), 4);
+    if (!std::ranges::count(wanted, name)) continue;
+    if (name == "IDAT" && file.size() > harmless && size > chunkFrame &&
+        !unpacked.fits(chunk.subspan(8, size - chunkFrame)))
+      fail("unreadable PNG", "its data have no end");
+    kept.insert(kept.end(), chunk.begin(), chunk.end());
   }
   return kept;
 }

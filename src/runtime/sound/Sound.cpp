@@ -114,7 +114,10 @@ void Sound::open() {
   if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
   // Short enough for a click to be heard with the press.
   constexpr int samples = 1024;
-  isOpen = Mix_OpenAudio(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples) == 0;
+  // A device of another kind takes what we decode through a converter.
+  constexpr int changes = 0;
+  isOpen =
+      Mix_OpenAudioDevice(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples, nullptr, changes) == 0;
   if (isOpen)
     Mix_AllocateChannels(channels);
   else
@@ -136,14 +139,16 @@ Sound Sound::read(std::string_view file) {
 
 Ref<Playback> Sound::play(double volume, bool loop) const {
   if (!file_) return nullptr;
-  const int channel = Mix_PlayChannel(-1, silence_.get(), loop ? -1 : rounds_);
+  const int channel = Mix_GroupAvailable(-1);
   if (channel < 0) return nullptr;
+  // Before the channel plays, or some of the silence would be heard.
   Mix_RegisterEffect(
       channel,
       [](int, void* to, int size, void* stream) {
         static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
       },
       [](int, void* stream) { delete static_cast<Stream*>(stream); }, new Stream(file_, loop));
+  Mix_PlayChannel(channel, silence_.get(), loop ? -1 : rounds_);
   const auto playback = make<Playback>(channel);
   playback->silence_ = silence_;
   playback->setVolume(volume);
