@@ -2,6 +2,7 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
+#include "tests/BareStage.h"
 #include "tests/assets/Host.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/utility/ButtonSparkle.h"
@@ -48,7 +49,7 @@ TEST_F(Host, ALoadedPictureTakesThePlaceOfTheBox) {
 
 TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
   files[picture] = png(100, 60);
-  const auto stage = make<Stage>(800, 480);
+  const BareStage game;
   const auto before = make<Sprite>(), after = make<Sprite>();
   after->setVisible(false);
   for (const bool takenOff : {false, true}) {
@@ -61,7 +62,7 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
     wipe->on(event::complete, nullptr, [&] { events += "complete "; });
     Loop::step(1000);
     EXPECT_EQ(wipe->frame(), 1);  // not before it can be seen
-    stage->add(wipe);
+    game.stage->add(wipe);
     Loop::step(3000);
     EXPECT_EQ(events, "toggle ");
     EXPECT_EQ(wipe->label(), "toggle");
@@ -97,20 +98,20 @@ int endsWithin(
 }
 
 TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
-  const auto stage = make<Stage>(800, 480);
+  const BareStage game;
   const auto held = holdAnswers();
   for (int i = 0; i < 30; ++i)  // each is given up after half a minute, but they take turns
     AssetLoader::getDisplayAsset("zembo_assets/images/" + std::to_string(i) + ".png");
-  stage->add(make<TransitionScreen>(nullptr, nullptr, AssetLoader::getDisplayAsset(picture)));
+  game.stage->add(make<TransitionScreen>(nullptr, nullptr, AssetLoader::getDisplayAsset(picture)));
   EXPECT_EQ(endsWithin(55), 0);
   EXPECT_EQ(endsWithin(10), 1);
 }
 
 TEST_F(Host, AWipeGivesUpOnArtThatComesByTheDrop) {
-  const auto stage = make<Stage>(800, 480);
+  const BareStage game;
   drip(picture);
   const auto art = AssetLoader::getDisplayAsset(picture);
-  stage->add(make<TransitionScreen>(nullptr, nullptr, art));
+  game.stage->add(make<TransitionScreen>(nullptr, nullptr, art));
   const auto nextDrop = [&] {
     const double before = art->loadedPerc();
     letFall();
