@@ -141,7 +141,7 @@ TEST_F(RequestsTest, NoRequestWaitsForEver) {
   }
   SampleDALC::parse(refusal(7, SampleDALC::UNHEARD));
   Loop::step(60'000);
-  EXPECT_THAT(heard, ElementsAre("7", "second", "given up"));
+  EXPECT_THAT(heard, ElementsAre("7", "second", "0", "given up"));
 
   // The next answer is not one request late, and it does not save a request that has none.
   heard.clear();

@@ -146,7 +146,8 @@ TEST(Texts, SpellPetsAndTheMarketAlike) {
         for (std::sregex_iterator at(code.begin(), code.end(), literal), end; at != end; ++at)
           check(at->str(), file);
         ++read;
-      } else if (pugi::xml_document document; document.load_file(file.c_str())) {
+      } else if (pugi::xml_document document;
+                 entry.is_regular_file() && document.load_file(file.c_str())) {
         for (const pugi::xpath_node& text : document.select_nodes("//text() | //@text | //@desc"))
           check(text.node() ? text.node().value() : text.attribute().value(), file);
         ++read;
