@@ -87,8 +87,9 @@ int endsWithin(
   const auto listener = make<Object>();
   ServerPlugin::init(0, "");
   ServerPlugin::engine().on(event::silence, listener, [&] { ++ends; });
-  PluginMessageEvent line(std::string(EsPlugins::SERVER_PLUGIN), false,
-                          ServerObject().setInteger(EsConstants::DALC_ID, 5));
+  const std::string plugin(EsPlugins::SERVER_PLUGIN);
+  const ServerObject chat = ServerObject().setInteger(EsConstants::DALC_ID, 5);
+  PluginMessageEvent line(plugin, false, chat);
   for (int i = 0; i < seconds; i += step) {
     eachStep();
     Loop::step(1000 * step);
