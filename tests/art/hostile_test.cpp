@@ -151,6 +151,11 @@ TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
     pixels += std::size_t(raster->pixels->width()) * raster->pixels->height();
   }
   EXPECT_LT(4 * pixels, 300u << 20);
+
+  const auto last = drawings.back();
+  const double coarse = last->raster(1000)->scale;
+  drawings.clear();
+  EXPECT_GT(last->raster(1000)->scale, 4 * coarse);
 }
 
 TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {

@@ -6,6 +6,7 @@
 #include <fontconfig/fontconfig.h>
 #include <librsvg/rsvg.h>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <unordered_map>
 #include <utility>
@@ -241,13 +242,17 @@ const Drawing::Raster* Drawing::raster(double wantedScale, double patience) cons
   if (svg_.empty() || area_.empty() || !(wantedScale > 0)) return nullptr;
   Rasters& all = rasters();
   if (Loop::now() != all.now) all.before = std::exchange(all.now, Loop::now());
-  for (const auto& raster : rasters_) {
-    if (raster->wantedScale == wantedScale) return all.use(raster);
-  }
+  std::optional<std::list<Raster>::iterator> known;
+  for (const auto& raster : rasters_)
+    if (raster->wantedScale == wantedScale && (!known || raster->scale > (*known)->scale))
+      known = raster;
   const double room =  // half of the rest
       std::clamp((limit - double(all.bytes) - all.underWay) / 8, 1e3, maxArea);
   const double scale = std::min({wantedScale, maxSide / area_.width, maxSide / area_.height,
                                  std::sqrt(room / (area_.width * area_.height))});
+  // What came out coarse is drawn again once there is room.
+  constexpr double muchSharper = 1.5;
+  if (known && scale < muchSharper * (*known)->scale) return all.use(*known);
   // Whole pixels from the origin, so that lines which are sharp there are sharp in the raster, and
   // an empty one around them for soft edges when it is turned.
   const double left = std::floor(area_.x * scale) - 1, top = std::floor(area_.y * scale) - 1;
