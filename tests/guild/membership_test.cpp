@@ -322,6 +322,14 @@ TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
   game.click("saveBtn");
   dismiss("has been saved");
   EXPECT_FALSE(player().guildData()->isOpen);
+
+  // News that comes before the answer
+  server("lag 700");
+  game.click(R"("Open Recruiting")");
+  petra(R"(12 {"cha0": $Iris, "gui29": 1})");
+  game.click("saveBtn");
+  dismiss("has been saved");
+  game.expect("hintTxt", "join at once");
 }
 
 TEST_F(Membership, NobodyWhoHasLeftIsOfferedTheCrown) {

@@ -11,6 +11,7 @@
 #include "runtime/core/Loop.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/Shade.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 #include "ui/shop/RevampedShopTile.h"
@@ -164,6 +165,12 @@ TEST_F(ShopScreens, APriceThatHasJustChangedIsNotPaid) {
   EXPECT_EQ(player().gold(), gold);
   press(0);
   EXPECT_LT(player().gold(), gold);
+}
+
+TEST_F(ShopScreens, LeavesTheResourcesClearWhileAnotherWindowSlidesOut) {
+  play({"login veteran", "click More", "click MoreInGameWindow/closeBtn"});
+  DialogManager::purchaseCredits();
+  EXPECT_TRUE(Shade::of(DialogManager::getLastDialog())->leavesTopClear());
 }
 
 TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {

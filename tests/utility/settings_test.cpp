@@ -108,6 +108,7 @@ TEST_F(Settings, ACutFileLosesOnlyWhatIsCut) {
     EXPECT_EQ(Files::read(state->store().keptFile()).starts_with(whole.substr(0, length)),
               !isWhole);
   }
+  std::filesystem::remove(file + ".damaged1");  // by the player
   state->forgetPlayer();
   for (const auto& left :
        std::filesystem::directory_iterator(std::filesystem::path(file).parent_path()))

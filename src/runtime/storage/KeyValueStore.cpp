@@ -5,17 +5,15 @@
 #include "runtime/core/Errors.h"
 #include "runtime/storage/Files.h"
 
-// What could not be read of the file, the first that was kept as 1.
-static std::string copyOf(const std::string& file, int number) {
-  return file + ".damaged" + std::to_string(number);
-}
+// How the names of its copies begin.
+static std::string copyOf(const std::string& file) { return file + ".damaged"; }
 
 // A name for a copy that takes no earlier one's place.
 static std::string freeNameBeside(const std::string& file) {
   std::error_code error;
   int number = 1;
-  while (std::filesystem::exists(copyOf(file, number), error)) ++number;
-  return copyOf(file, number);
+  while (std::filesystem::exists(copyOf(file) + std::to_string(number), error)) ++number;
+  return copyOf(file) + std::to_string(number);
 }
 
 KeyValueStore::KeyValueStore(std::string file) : file_(std::move(file)) {
@@ -62,8 +60,14 @@ void KeyValueStore::remove(std::string_view key) {
 }
 
 void KeyValueStore::dropCopies() {
+  namespace fs = std::filesystem;
+  const fs::path file = file_;
+  std::vector<fs::path> copies;
   std::error_code error;
-  for (int number = 1; std::filesystem::remove(copyOf(file_, number), error);) ++number;
+  for (const fs::directory_entry& entry : fs::directory_iterator(file.parent_path(), error))
+    if (entry.path().filename().string().starts_with(copyOf(file.filename())))
+      copies.push_back(entry);
+  for (const fs::path& copy : copies) fs::remove(copy, error);
 }
 
 void KeyValueStore::write() const {

@@ -61,8 +61,8 @@ AccountForm::AccountForm(const char* symbol, const char* button,
 
 // The form has the keyboard for as long as it stands in front, and begins at its first empty field.
 void AccountForm::takeKeyboard(const std::vector<const char*>& fields) {
-  const DisplayObject* last = DialogManager::getLastDialog();
-  const bool inFront = !last || last == getParentClass<BasicWindow>();
+  const DisplayObject *last = DialogManager::getLastDialog(), *own = getParentClass<BasicWindow>();
+  const bool inFront = (!last || last == own) && !(own && own->leaving);
   if (!stage() || inFront == contains(stage()->focus())) return;
   const auto isEmpty = [this](const char* name) { return value(name).empty(); };
   const char* first = *std::find_if(fields.begin(), fields.end() - 1, isEmpty);

@@ -12,7 +12,6 @@ LoadingWindow::LoadingWindow(bool armTimeout) {
   if (armTimeout) setTimeout();
 }
 
-// Not the channel's time-out, which any push would stop.
 void LoadingWindow::setTimeout() {
   if (patience_) return patience_->restart();
   patience_ = Timer::once(ServerPlugin::TIMEOUT, this, [this] {

@@ -138,7 +138,7 @@ void DialogManager::openShopPage(int tab) {
     // Its own shade is clear at the top, for the resources: another window would shine through.
     // Falling snow, which lets clicks through, may.
     if (std::ranges::any_of(entries(), [](const Entry& entry) {
-          return entry.window->mouseEnabled &&
+          return entry.window->mouseEnabled && !entry.window->leaving &&
                  !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
         }))
       window->addBG();

@@ -59,19 +59,20 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
   }
 
   void save() {
-    if (!std::exchange(changed_, false)) return;
+    if (!changed_) return;
     const bool open = open_->checked();
     const int index = stars_->selectedIndex();
     ask(GuildDALC::doSaveRecruitmentStars(open, index), this,
-        [] { DialogManager::showSuccess(LangBook::lookupString("guild", "recruit_msg")); },
-        {.apply =
-             [open, index] {
-               if (const auto guild = player().guildData()) {
-                 guild->isOpen = open;
-                 guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
-               }
-             },
-         .failed = [this] { changed_ = true; }});
+        [this] {
+          changed_ = false;
+          DialogManager::showSuccess(LangBook::lookupString("guild", "recruit_msg"));
+        },
+        {.apply = [open, index] {
+          if (const auto guild = player().guildData()) {
+            guild->isOpen = open;
+            guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
+          }
+        }});
   }
 
   CheckBox* open_;
