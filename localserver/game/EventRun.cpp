@@ -6,6 +6,7 @@
 #include <random>
 
 #include "es/EsConstants.h"
+#include "localserver/Log.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
@@ -121,7 +122,9 @@ bool isPossible(const Json& key, const Json& run) {
 
 // The points of a standing, by the guild that they were won for.
 std::map<int, int> sharesOf(const Json& standing) {
-  auto shares = standing.value(LEFT_BEHIND, std::map<int, int>());
+  std::map<int, int> shares;
+  for (const Json& share : standing.value(LEFT_BEHIND, Json::array()))
+    if (share.size() == 2) shares[share[0]] = share[1];
   int rest = standing.at(EVENT_POINTS);
   for (const auto& [guild, points] : shares) rest -= points;
   shares[standing.at(GUILD_ID)] += rest;
@@ -355,8 +358,13 @@ void EventRun::letResidentsPlay() const {
 void EventRun::settle() const {
   letResidentsPlay();
   const std::vector<Player*> players = entrants();
-  for (Player* player : players)
-    if (kind_->flee) kind_->flee(*this, *player);
+  for (Player* player : players) {
+    try {
+      if (kind_->flee) kind_->flee(*this, *player);
+    } catch (const Json::exception& damage) {  // one player's, which costs nobody else a prize
+      logLine("player " + std::to_string(player->id) + " at the end of an event: " + damage.what());
+    }
+  }
   server_->accounts.shelf(RUNS).edit(key_)["settled"] = true;
   if (kind_->residentWin) pay(players);
 }

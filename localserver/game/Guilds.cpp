@@ -259,7 +259,8 @@ void Guild::addApplicant(Player& player) const {
 
 void Guild::dropApplicant(Player& player) const {
   if (!std::erase(state().at(APPLICANTS).get_ref<Json::array_t&>(), Json(player.id))) return;
-  std::erase(player.state().at(APPLIED_TO).get_ref<Json::array_t&>(), Json(id_));
+  if (const auto guilds = player.state().find(APPLIED_TO); guilds != player.state().end())
+    std::erase(guilds->get_ref<Json::array_t&>(), Json(id_));
   tellRecruiters();
 }
 

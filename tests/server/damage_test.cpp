@@ -125,6 +125,17 @@ TEST_F(Damage, OfAnEventIsNamedAndCostsNobodyTheirPointsOrTheGame) {
   }
 }
 
+TEST_F(Damage, OfOnePlayerKeepsNobodyElseFromTheirPrizes) {
+  live();
+  restartAfter([](Accounts& accounts) { accounts.withId(2)->state().erase(CHARACTER_TICKETS); });
+  Loop::setWallClock(SCRIPT_DATE + 8 * DAY);
+  testing::internal::CaptureStderr();
+  Loop::step(1000);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("player 2 at the end of an event"));
+  for (const auto& [key, run] : server->accounts.shelf("eventRuns").all())
+    EXPECT_EQ(run.contains("settled"), run.at("end") < Loop::wallClock()) << key;
+}
+
 // Round by round something else is wrong on each shelf and in two players. The others play on.
 struct DamageOfAnyKind : Damage, testing::WithParamInterface<int> {};
 
