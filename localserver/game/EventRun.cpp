@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <random>
 
 #include "es/EsConstants.h"
@@ -31,29 +30,28 @@ constexpr const char* FIGHTING = "_fighting";
 constexpr const char* LATE = "late";  // in a settled run: who still fights
 constexpr double GRACE = HOUR / 6, KEPT = 30 * DAY;
 
-const Examples examples{
-    {RUNS,
-     "",
-     {{"type", 1},
-      {"id", 0},
-      {"event", 0},
-      {"teamSize", 0},
-      {"start", 0.0},
-      {"end", 0.0},
-      {maybe("fee"), {{ITEM_TYPE, 1}, {ITEM_ID, 0}, {ITEM_QTY, 0}}},
-      {maybe("hours"), 0},
-      {maybe("settled"), true},
-      {maybe(LATE), Json::array({1})}}},
-    {"event",
-     1,
-     {{EVENT_POINTS, 0},
-      {EVENT_STREAK, 0},
-      {EVENT_WINS, 0},
-      {EVENT_LOSSES, 0},
-      {EVENT_ENTRY_PAID, false},
-      {EVENT_HISTORY, Json::array({Json::object()})},
-      {GUILD_ID, 0},
-      {maybe(LEFT_BEHIND), Json::array({{0, std::numeric_limits<int>::min()}})}}}};
+const Examples examples{{RUNS,
+                         "",
+                         {{"type", 1},
+                          {"id", 0},
+                          {"event", 0},
+                          {"teamSize", 0},
+                          {"start", 0.0},
+                          {"end", 0.0},
+                          {maybe("fee"), {{ITEM_TYPE, 1}, {ITEM_ID, 0}, {ITEM_QTY, 0}}},
+                          {maybe("hours"), 0},
+                          {maybe("settled"), true},
+                          {maybe(LATE), Json::array({1})}}},
+                        {"event",
+                         1,
+                         {{EVENT_POINTS, 0},
+                          {EVENT_STREAK, 0},
+                          {EVENT_WINS, 0},
+                          {EVENT_LOSSES, 0},
+                          {EVENT_ENTRY_PAID, false},
+                          {EVENT_HISTORY, Json::array({Json::object()})},
+                          {GUILD_ID, 0},
+                          {maybe(LEFT_BEHIND), Json::array({whole(0)})}}}};
 
 std::vector<EventKind>& kindTable() {
   static auto* table = new std::vector<EventKind>;

@@ -157,7 +157,7 @@ void GuildBuildingUpgradeContent::resetStoneSlider() {
 void GuildBuildingUpgradeContent::chooseAmount(double amount) {
   amount_ = std::floor(amount);
   text("stoneCountText").setText(Util::numberAbbreviation(amount_, 10000));
-  Util::enableButton(&contributeBtn(), amount_ > 0 && text("stoneDescText").text().empty());
+  Util::enableButton(&contributeBtn(), amount_ > 0 && obstacleTo(*data_).empty());
 }
 
 void GuildBuildingUpgradeContent::donate() {
