@@ -33,16 +33,6 @@ constexpr std::size_t LONGEST_UPLOAD = 8 * 1024 * 1024;  // of the staff's
 constexpr double SHARE = 0.1;                            // of the time, for each player
 constexpr int MOST_STRANGERS = 300;                      // connections without a player
 
-std::vector<Answers::Row>& answerTable() {
-  static auto* table = new std::vector<Answers::Row>;
-  return *table;
-}
-
-std::vector<Hooks::Row>& hookTable() {
-  static auto* table = new std::vector<Hooks::Row>;
-  return *table;
-}
-
 const Examples examples{{"setUp", "", Json::object()}};
 
 std::string connectionFile(int port) {
@@ -50,26 +40,6 @@ std::string connectionFile(int port) {
 }
 
 }  // namespace
-
-Answers::Answers(std::initializer_list<Row> rows) {
-  for (const Row& row : rows) {
-    if (find(row.dalc, row.action.code)) throw std::logic_error("two answers to one request");
-    answerTable().push_back(row);
-  }
-}
-
-const Answers::Row* Answers::find(int dalc, int action) {
-  for (const Row& row : answerTable()) {
-    if (row.dalc == dalc && row.action.code == action) return &row;
-  }
-  return nullptr;
-}
-
-Hooks::Hooks(const Row& row) {
-  hookTable().insert(std::ranges::upper_bound(hookTable(), row.order, {}, &Row::order), row);
-}
-
-const std::vector<Hooks::Row>& Hooks::all() { return hookTable(); }
 
 bool firstTime(Server& server, const std::string& name) {
   Shelf& done = server.accounts.shelf("setUp");
@@ -182,7 +152,7 @@ Json Session::enterGame(Player& entering) {
   player = &entering;
   player->session = this;
   server.ifTakenBack([this] { server.change([this] { leaveGame(); }); });
-  Hooks::run(&Hooks::Row::entered, server, *player);
+  runHooks(&Hook::entered, server, *player);
   return record;
 }
 
@@ -199,7 +169,7 @@ void Session::leaveGame() {
     });
     for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*this);
   }
-  Hooks::run(&Hooks::Row::left, server, leaving);
+  runHooks(&Hook::left, server, leaving);
 }
 
 bool Session::isInRoom() const {
@@ -286,9 +256,11 @@ void Session::request(const ServerObject& request) {
 Json Session::answer(int dalc, int action, const ServerObject& request) {
   if (dalc == ServerPlugin::ADMIN_DALC && action != AdminDALC::LOGIN.code && !staff)
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
-  const Answers::Row* row = Answers::find(dalc, action);
-  if (!row) throw std::runtime_error("nothing answers " + request.dump());
-  if (row->access == Answers::PLAYER && !player) throw Refusal{ErrorCode::LOGIN_ERROR};
+  const auto row = std::ranges::find_if(Answers::all(), [&](const Answer& each) {
+    return each.dalc == dalc && each.action.code == action;
+  });
+  if (row == Answers::all().end()) throw std::runtime_error("nothing answers " + request.dump());
+  if (row->access == Answer::PLAYER && !player) throw Refusal{ErrorCode::LOGIN_ERROR};
   return row->answer(*this, request);
 }
 
@@ -324,13 +296,14 @@ Server::Server(Settings given)
                {{"/Server.xml", connectionFile(gamePort())},
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
                settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
+  std::ranges::stable_sort(Hooks::all(), {}, &Hook::order);
   replaceUnreadable();
   // In this order, so that each always has the same id.
   for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) addAccount(file);
   addResidents(*this);
-  runEach(&Hooks::Row::start);
+  runEach(&Hook::start);
   Timer::every(1000, this, [this] {
-    runEach(&Hooks::Row::eachSecond);
+    runEach(&Hook::eachSecond);
     runEachForPlayers();
     followHabits(*this);
   });
@@ -385,13 +358,13 @@ void Server::tellOfTrouble(const std::string& reason) {
 }
 
 // Apart, so that one feature's failure takes nothing back of the others'.
-void Server::runEach(void (*Hooks::Row::*hook)(Server&)) {
-  for (const Hooks::Row& row : Hooks::all())
+void Server::runEach(void (*Hook::*hook)(Server&)) {
+  for (const Hook& row : Hooks::all())
     if (row.*hook) doChore("the server", [&] { (row.*hook)(*this); });
 }
 
 void Server::runEachForPlayers() {
-  for (const Hooks::Row& row : Hooks::all())
+  for (const Hook& row : Hooks::all())
     for (const Ref<Session>& session : row.eachSecondFor ? sessions : std::vector<Ref<Session>>())
       if (Player* player = session->player)
         doChore("player " + std::to_string(player->id), [&] { row.eachSecondFor(*this, *player); });
@@ -481,9 +454,10 @@ std::string Server::control(const std::string& line) {
     if (!(words >> refusal_.dalc >> refusal_.action)) refusal_.dalc = refusal_.action = 0;
   } else if (command == "cut") {
     if (!(words >> cutAfter_.first >> cutAfter_.second)) return "cut needs a class and an action";
-  } else if (const Switches::Switch work = Switches::find(command)) {
+  } else if (const auto found = std::ranges::find(Switches::all(), command, &Switch::name);
+             found != Switches::all().end()) {
     try {
-      work(*this, words);
+      found->work(*this, words);
       accounts.save();
     } catch (const Refusal& refusal) {
       accounts.undo();

@@ -3,7 +3,6 @@
 #include <asio/ip/tcp.hpp>
 #include <cmath>
 #include <functional>
-#include <initializer_list>
 #include <optional>
 #include <string>
 #include <vector>
@@ -12,6 +11,7 @@
 #include "localserver/ContentHost.h"
 #include "localserver/Settings.h"
 #include "localserver/StaticData.h"
+#include "localserver/Table.h"
 #include "localserver/WebServices.h"
 #include "runtime/net/MessageSocket.h"
 
@@ -34,58 +34,37 @@ struct Action {
   int code;
 };
 
-// The requests that the server answers. Each file of game/ declares its own at file scope:
-//
-//   static const Answers answers{{ServerPlugin::PET_DALC, PetDALC::TRAIN, train}};
-//
-// A function gets the player's session and the request and returns what the reply holds, or nullptr
-// for no reply. It may throw a Refusal; then, as after any other exception, all its changes to
-// players and shelves are taken back. A reply under another action code holds "act0" itself.
-class Answers {
- public:
+// A request that the server answers. The function gets the player's session and the request and
+// returns what the reply holds, or nullptr for no reply. It may throw a Refusal; then, as after any
+// other exception, all its changes to players and shelves are taken back. A reply under another
+// action code holds "act0" itself.
+struct Answer {
   enum Access { PLAYER, ANYONE };  // ANYONE: also before the player's log-in
-  struct Row {
-    int dalc;
-    Action action;
-    Json (*answer)(Session& session, const ServerObject& request);
-    Access access = PLAYER;
-  };
 
-  Answers(std::initializer_list<Row> rows);
-  static const Row* find(int dalc, int action);
+  int dalc;
+  Action action;
+  Json (*answer)(Session& session, const ServerObject& request);
+  Access access = PLAYER;
 };
+using Answers = Table<Answer>;
 
-// What a feature does besides answering. Each file of game/ declares its own at file scope:
-//
-//   static const Hooks hooks{{.record = addFriends, .left = tellFriends}};
-//
-// Each runs within Server::change(), or within the request that causes it.
-class Hooks {
- public:
-  struct Row {
-    // When the server starts, with all starting accounts and residents there. See firstTime().
-    void (*start)(Server& server) = nullptr;
-    void (*eachSecond)(Server& server) = nullptr;
-    // The same for each player who is logged in, so that what fails for one goes on for the others.
-    void (*eachSecondFor)(Server& server, Player& player) = nullptr;
-    // At a log-in: adds to its reply what is computed.
-    void (*record)(Server& server, Player& player, Json& record) = nullptr;
-    // Adds to what others see of a player.
-    void (*profile)(Server& server, const Player& player, Json& profile) = nullptr;
-    void (*entered)(Server& server, Player& player) = nullptr;  // has a session now
-    void (*left)(Server& server, Player& player) = nullptr;     // has none any more
-    int order = 0;                                              // the lower goes first
-  };
-
-  explicit Hooks(const Row& row);
-  static const std::vector<Row>& all();
-
-  // Calls this hook of every feature that has it.
-  static void run(auto Row::*hook, auto&... arguments) {
-    for (const Row& row : all())
-      if (row.*hook) (row.*hook)(arguments...);
-  }
+// What a feature does besides answering. Each runs within Server::change(), or within the request
+// that causes it.
+struct Hook {
+  // When the server starts, with all starting accounts and residents there. See firstTime().
+  void (*start)(Server& server) = nullptr;
+  void (*eachSecond)(Server& server) = nullptr;
+  // The same for each player who is logged in, so that what fails for one goes on for the others.
+  void (*eachSecondFor)(Server& server, Player& player) = nullptr;
+  // At a log-in: adds to its reply what is computed.
+  void (*record)(Server& server, Player& player, Json& record) = nullptr;
+  // Adds to what others see of a player.
+  void (*profile)(Server& server, const Player& player, Json& profile) = nullptr;
+  void (*entered)(Server& server, Player& player) = nullptr;  // has a session now
+  void (*left)(Server& server, Player& player) = nullptr;     // has none any more
+  int order = 0;                                              // the lower goes first
 };
+using Hooks = Table<Hook>;
 
 // True once in the life of a database for each name: for what is set up once.
 bool firstTime(Server& server, const std::string& name);
@@ -212,7 +191,7 @@ class Server : public Object {
   void dismissStranger();
   void replaceUnreadable();
   void tellOfTrouble(const std::string& reason);
-  void runEach(void (*Hooks::Row::*hook)(Server&));
+  void runEach(void (*Hook::*hook)(Server&));
   void runEachForPlayers();
   void doChore(const std::string& name, const std::function<void()>& chore);
   void settle();

@@ -7,11 +7,6 @@ namespace localserver {
 
 namespace {
 
-std::map<std::string, Switches::Switch>& switchTable() {
-  static auto* table = new std::map<std::string, Switches::Switch>;
-  return *table;
-}
-
 Json::json_pointer readPlace(std::istream& words) {
   return Json::json_pointer("/" + readWord<std::string>(words));
 }
@@ -92,16 +87,6 @@ const Switches switches{{"set", setValue},         {"has", expectValue}, {"copy"
                         {"drop", dropConnections}, {"spoil", spoilFile}, {"push", pushToAll}};
 
 }  // namespace
-
-Switches::Switches(std::initializer_list<std::pair<std::string, Switch>> rows) {
-  for (const auto& row : rows)
-    if (!switchTable().insert(row).second) throw std::logic_error("two switches of one name");
-}
-
-Switches::Switch Switches::find(const std::string& name) {
-  const auto row = switchTable().find(name);
-  return row == switchTable().end() ? nullptr : row->second;
-}
 
 Player& readPlayer(Server& server, std::istream& words) {
   const auto name = readWord<std::string>(words);

@@ -7,20 +7,13 @@
 
 namespace localserver {
 
-// The commands of Server::control, but for a few that reach into the server itself. Each file of
-// game/ declares at file scope what sets the scene for its scripts:
-//
-//   static const Switches switches{{"give", giveItem}};
-//
-// A function gets the words behind its name. What it throws is told to the script, and takes its
-// changes back.
-class Switches {
- public:
-  using Switch = void (*)(Server& server, std::istream& words);
-
-  Switches(std::initializer_list<std::pair<std::string, Switch>> rows);
-  static Switch find(const std::string& name);  // or none
+// A command of Server::control that sets the scene for scripts. The function gets the words behind
+// its name. What it throws is told to the script, and takes its changes back.
+struct Switch {
+  std::string name;
+  void (*work)(Server& server, std::istream& words);
 };
+using Switches = Table<Switch>;
 
 template <class T>
 T readWord(std::istream& words) {

@@ -153,18 +153,18 @@ Json disconnect(Session& session, const ServerObject&) {
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 const Answers answers{
-    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM, logInByPlatform, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL, logInByEmail, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, CharacterDALC::CREATE, create, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM, logInByPlatform, Answer::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL, logInByEmail, Answer::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::CREATE, create, Answer::ANYONE},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGOUT, logOut},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::SAVE_CONFIG, saveConfig},
-    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LINK_PLATFORM, linkPlatform, Answers::ANYONE},
-    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SELECT_PLATFORM, choosePlayer, Answers::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::LINK_PLATFORM, linkPlatform, Answer::ANYONE},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::SELECT_PLATFORM, choosePlayer, Answer::ANYONE},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::SEND_ERROR_REPORT, takeErrorReport,
-     Answers::ANYONE},
-    {ServerPlugin::XML_DALC, XmlDALC::GET_XMLS, getXmls, Answers::ANYONE},
+     Answer::ANYONE},
+    {ServerPlugin::XML_DALC, XmlDALC::GET_XMLS, getXmls, Answer::ANYONE},
     {ServerPlugin::GAME_DALC, GameDALC::IDLE, needsNoAnswer},  // a sign of life
-    {ServerPlugin::GAME_DALC, GameDALC::DISCONNECT, disconnect, Answers::ANYONE},
+    {ServerPlugin::GAME_DALC, GameDALC::DISCONNECT, disconnect, Answer::ANYONE},
     {ServerPlugin::GAME_DALC, GameDALC::ORPHAN_REQUEST,
      needsNoAnswer},  // a move in a battle that is over
     {ServerPlugin::FRIEND_DALC, FriendDALC::FRIEND_LOGIN, needsNoAnswer},

@@ -53,11 +53,6 @@ const Examples examples{{RUNS,
                           {GUILD_ID, 0},
                           {maybe(LEFT_BEHIND), Json::array({whole(0)})}}}};
 
-std::vector<EventKind>& kindTable() {
-  static auto* table = new std::vector<EventKind>;
-  return *table;
-}
-
 pugi::xml_node scheduleOf(const Server& server, const char* link) {
   return server.data.root("EventInfoBook.xml").child("events").find_child_by_attribute("id", link);
 }
@@ -113,7 +108,8 @@ std::string keyOf(const EventKind& kind, double start) {
 // A run's key repeats what it is and when it began.
 bool isPossible(const Json& key, const Json& run) {
   const double start = run.at("start");
-  return start < run.at("end") && std::ranges::any_of(kindTable(), [&](const EventKind& kind) {
+  return start < run.at("end") &&
+         std::ranges::any_of(EventKinds::all(), [&](const EventKind& kind) {
            return run.at("type") == kind.type && key == keyOf(kind, start);
          });
 }
@@ -158,16 +154,9 @@ std::string resultText(int rank, int points, bool byGuild) {
 
 }  // namespace
 
-EventKinds::EventKinds(std::initializer_list<EventKind> rows) {
-  kindTable().insert(kindTable().end(), rows);
-  std::ranges::sort(kindTable(), {}, &EventKind::type);
-}
-
-const std::vector<EventKind>& EventKinds::all() { return kindTable(); }
-
-const EventKind& EventKinds::of(int type) {
-  const auto kind = std::ranges::find(all(), type, &EventKind::type);
-  if (kind == all().end()) throw Refusal{ErrorCode::INVALID_EVENT};
+const EventKind& kindOf(int type) {
+  const auto kind = std::ranges::find(EventKinds::all(), type, &EventKind::type);
+  if (kind == EventKinds::all().end()) throw Refusal{ErrorCode::INVALID_EVENT};
   return *kind;
 }
 
@@ -212,7 +201,7 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
 std::optional<EventRun> EventRun::stored(Server& server, const std::string& key) {
   const Json* record = server.accounts.shelf(RUNS).find(key);
   if (!record) return {};
-  return EventRun(server, EventKinds::of(record->at("type")), key);
+  return EventRun(server, kindOf(record->at("type")), key);
 }
 
 const Json& EventRun::record() const { return *server_->accounts.shelf(RUNS).find(key_); }

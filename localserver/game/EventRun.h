@@ -9,10 +9,7 @@ namespace localserver {
 
 class EventRun;
 
-// All that differs by type of event. Each file of game/ declares its own at file scope:
-//
-//   static const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP, .link = "pvp", …}};
-//
+// All that differs by type of event, such as {.type = EventRef::EVENT_TYPE_PVP, .link = "pvp", …}.
 // Events.cpp answers the requests. It finds the run, takes its fee, saves teams, and calls the row
 // for the rest. A request for which the row has no function is refused.
 struct EventKind {
@@ -38,12 +35,8 @@ struct EventKind {
   Json (*comeBack)(const EventRun& run, Player& player) = nullptr;
 };
 
-class EventKinds {
- public:
-  EventKinds(std::initializer_list<EventKind> rows);
-  static const std::vector<EventKind>& all();
-  static const EventKind& of(int type);  // or refused
-};
+using EventKinds = Table<EventKind>;
+const EventKind& kindOf(int type);  // or refused
 
 // One run of an event in the schedule, for the length of one request. It can be entered until ten
 // minutes before its written end, as clients show it, and is settled then. A battle that has begun

@@ -18,12 +18,12 @@ namespace {
 constexpr const char* ENTERED = "_eventsEntered";  // the key of the last run, by the kind's link
 constexpr std::size_t LONGEST_BOARD = 1000;
 
-const EventKind& kindOf(const ServerObject& request) {
-  return EventKinds::of(request.getInteger(EVENT_TYPE));
+const EventKind& kindIn(const ServerObject& request) {
+  return kindOf(request.getInteger(EVENT_TYPE));
 }
 
 EventRun namedRun(Session& session, const ServerObject& request) {
-  const auto run = EventRun::find(session.server, kindOf(request), request.getInteger(EVENT_ID));
+  const auto run = EventRun::find(session.server, kindIn(request), request.getInteger(EVENT_ID));
   if (!run) throw Refusal{ErrorCode::INVALID_EVENT};
   return *run;
 }
@@ -66,7 +66,7 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
 Json enter(Session& session, const ServerObject& request) {
   session.queuedAt.reset();  // as the client has done, which sends no word of that
   Player& player = *session.player;
-  const EventKind& kind = kindOf(request);
+  const EventKind& kind = kindIn(request);
   const auto run = EventRun::current(session.server, kind);
   if (!run) throw Refusal{kind.closed};
   if (kind.byGuild) Guild::require(session);
@@ -83,7 +83,7 @@ Json enter(Session& session, const ServerObject& request) {
 
 template <EventKind::Step EventKind::*step>
 Json passOn(Session& session, const ServerObject& request) {
-  const EventKind& kind = kindOf(request);
+  const EventKind& kind = kindIn(request);
   if (!(kind.*step)) throw Refusal{ErrorCode::INVALID_EVENT};
   // Custom actions also come from those who only look.
   auto run = enteredRun(session.server, *session.player, kind);
@@ -93,7 +93,7 @@ Json passOn(Session& session, const ServerObject& request) {
 }
 
 Json flee(Session& session, const ServerObject& request) {
-  const EventKind& kind = kindOf(request);
+  const EventKind& kind = kindIn(request);
   if (const auto run = enteredRun(session.server, *session.player, kind); run && kind.flee)
     return kind.flee(*run, *session.player);
   return Json::object();
@@ -101,7 +101,7 @@ Json flee(Session& session, const ServerObject& request) {
 
 // A team can be saved between two runs too. A boss comes as 0, and is not stored.
 Json saveTeam(Session& session, const ServerObject& request) {
-  const EventKind& kind = kindOf(request);
+  const EventKind& kind = kindIn(request);
   const int team = request.getInteger(TEAM_ID);
   if (!std::ranges::count(kind.teams, team)) throw Refusal{ErrorCode::INVALID_TEAM};
   std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
@@ -119,7 +119,7 @@ void comeBack(Server& server, Player& player, Json& record) {
 }
 
 void addGauntletStanding(Server& server, const Player& player, Json& profile) {
-  const auto run = EventRun::current(server, EventKinds::of(EventRef::EVENT_TYPE_PVP));
+  const auto run = EventRun::current(server, kindOf(EventRef::EVENT_TYPE_PVP));
   if (!run) return;
   profile.update(run->statsOf(player));
   profile[EVENT_RANK] = run->placeOf(player.id);  // profiles know no percentages
@@ -128,7 +128,7 @@ void addGauntletStanding(Server& server, const Player& player, Json& profile) {
 // score PLAYER TYPE POINTS: in the running event of that type.
 void setScore(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
-  const EventRun run = EventRun::current(server, EventKinds::of(readWord<int>(words))).value();
+  const EventRun run = EventRun::current(server, kindOf(readWord<int>(words))).value();
   run.editStanding(player)[EVENT_POINTS] = readWord<int>(words);
 }
 

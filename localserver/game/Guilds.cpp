@@ -21,16 +21,6 @@ constexpr const char *OWN_GUILD = "_guild", *APPLIED_TO = "_appliedTo";
 
 Shelf& shelf(Server& server) { return server.accounts.shelf("guilds"); }
 
-std::vector<GuildHooks::Row>& hookTable() {
-  static auto* table = new std::vector<GuildHooks::Row>;
-  return *table;
-}
-
-void runHooks(auto GuildHooks::Row::*hook, auto&... arguments) {
-  for (const GuildHooks::Row& row : hookTable())
-    if (row.*hook) (row.*hook)(arguments...);
-}
-
 void addToRecord(Server& server, Player& player, Json& record) {
   if (const auto guild = Guild::of(server, player))
     record.update(
@@ -108,8 +98,6 @@ void checkMembers(Server& server) {
 const Hooks hooks{{.record = addToRecord}}, check{{.start = checkMembers, .order = -200}};
 
 }  // namespace
-
-GuildHooks::GuildHooks(const Row& row) { hookTable().push_back(row); }
 
 std::optional<Guild> Guild::find(Server& server, int id) {
   if (!shelf(server).find(id)) return {};
@@ -232,7 +220,7 @@ void Guild::admit(Player& player, Rank rank) const {
     if (const auto other = find(*server_, id)) other->dropApplicant(player);
   player.state().erase(APPLIED_TO);
   countProgress(*server_, player, {.kind = Deed::JOIN_GUILD});
-  runHooks(&GuildHooks::Row::joined, *server_, *this, player);
+  runHooks(&GuildHook::joined, *server_, *this, player);
 }
 
 bool Guild::dismiss(Player& member) const {
@@ -240,9 +228,9 @@ bool Guild::dismiss(Player& member) const {
                 [&](const Json& entry) { return entry.at(CHARACTER_ID) == member.id; });
   member.state().erase(OWN_GUILD);
   if (size() > 0) setRank(leader(), LEADER);
-  runHooks(&GuildHooks::Row::left, *server_, *this, member);
+  runHooks(&GuildHook::left, *server_, *this, member);
   if (size() > 0) return true;
-  runHooks(&GuildHooks::Row::disbanded, *server_, *this);
+  runHooks(&GuildHook::disbanded, *server_, *this);
   shelf(*server_).erase(id_);
   return false;
 }

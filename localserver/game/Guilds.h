@@ -97,18 +97,13 @@ Json guildKeysOf(Server& server, const Player& player);
 // Whether the player has won the first zone, before which there are no guilds.
 bool isReadyForGuilds(const Player& player);
 
-// What a feature does when a guild's members change. Each file declares its own at file scope:
-//
-//   static const GuildHooks guildHooks{{.disbanded = endRaids}};
-class GuildHooks {
- public:
-  struct Row {
-    void (*joined)(Server& server, const Guild& guild, Player& player) = nullptr;  // or founded
-    void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;    // or was kicked
-    void (*disbanded)(Server& server, const Guild& guild) = nullptr;  // just before it is gone
-  };
-  explicit GuildHooks(const Row& row);
+// What a feature does when a guild's members change.
+struct GuildHook {
+  void (*joined)(Server& server, const Guild& guild, Player& player) = nullptr;  // or founded
+  void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;    // or was kicked
+  void (*disbanded)(Server& server, const Guild& guild) = nullptr;  // just before it is gone
 };
+using GuildHooks = Table<GuildHook>;
 
 // The guilds whose invitation the player can still answer.
 std::vector<int> invitationsOf(const Player& player);

@@ -109,7 +109,7 @@ Json getProfile(Session& session, const ServerObject& request) {
   profile.update({{CHARACTER_LAST_LOGIN, player->state().at(CHARACTER_LAST_LOGIN)},
                   {ZONE_STARS, countStars(*player)},
                   {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}});
-  Hooks::run(&Hooks::Row::profile, session.server, *player, profile);
+  runHooks(&Hook::profile, session.server, *player, profile);
   return profile;
 }
 

@@ -97,7 +97,7 @@ Json playerRecord(Server& server, Player& player) {
   for (const auto& [key, value] : player.state().items()) {
     if (!key.starts_with('_')) record.emplace(key, value);
   }
-  Hooks::run(&Hooks::Row::record, server, player, record);
+  runHooks(&Hook::record, server, player, record);
   player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
   return record;
 }

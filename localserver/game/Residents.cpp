@@ -23,11 +23,6 @@ constexpr const char* SHELF = "residents";     // their ids by that place
 const Examples examples{
     {SHELF, 0, 1}, {"sayings", "", {{maybe("count"), 0}}}, {"players", 1, {{maybe(RESIDENT), 0}}}};
 
-std::vector<Habits::Row>& habitTable() {
-  static auto* table = new std::vector<Habits::Row>;
-  return *table;
-}
-
 Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
   pet.update({{PET_UID, uid},
@@ -104,7 +99,7 @@ Json stateOf(Server& server, const Json& resident, int place, const Json& vetera
           {TUTORIAL_ALL_RAILS, veteran.at(TUTORIAL_ALL_RAILS)}};
 }
 
-void takeTurns(Server& server, const Habits::Row& habit, const std::vector<Player*>& who) {
+void takeTurns(Server& server, const Habit& habit, const std::vector<Player*>& who) {
   for (Player* resident : who) server.change([&] { habit.turn(server, *resident); });
 }
 
@@ -112,8 +107,8 @@ void takeTurns(Server& server, const Habits::Row& habit, const std::vector<Playe
 void stirResidents(Server& server, std::istream& words) {
   const auto word = readWord<std::string>(words);
   if (word == "on" || word == "off") return void(server.residentsAwake = word == "on");
-  const auto habit = std::ranges::find(habitTable(), word, &Habits::Row::name);
-  if (habit == habitTable().end()) throw std::runtime_error("there is no such habit");
+  const auto habit = std::ranges::find(Habits::all(), word, &Habit::name);
+  if (habit == Habits::all().end()) throw std::runtime_error("there is no such habit");
   const bool all = (words >> std::ws).eof();
   takeTurns(server, *habit, all ? residents(server) : std::vector{&readPlayer(server, words)});
 }
@@ -121,8 +116,6 @@ void stirResidents(Server& server, std::istream& words) {
 const Switches switches{{"residents", stirResidents}};
 
 }  // namespace
-
-Habits::Habits(std::initializer_list<Row> rows) { habitTable().insert(habitTable().end(), rows); }
 
 bool isResident(const Player& player) { return player.state().contains(RESIDENT); }
 
@@ -174,7 +167,7 @@ void addResidents(Server& server) {
 void followHabits(Server& server) {
   if (!server.residentsAwake) return;
   const auto second = static_cast<std::int64_t>(Loop::now() / 1000);
-  for (const Habits::Row& habit : habitTable()) {
+  for (const Habit& habit : Habits::all()) {
     // Each at a second of their own, so that they do not all speak at once.
     std::vector<Player*> due = residents(server);
     std::erase_if(due, [&](const Player* one) { return (second + 7 * one->id) % habit.seconds; });

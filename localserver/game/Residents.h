@@ -10,23 +10,16 @@ bool isResident(const Player& player);
 // From the weakest to the strongest.
 std::vector<Player*> residents(Server& server);
 
-// What residents do by themselves. Each file of game/ declares its own at file scope:
-//
-//   static const Habits habits{{"befriend", 3, acceptRequests}};
-//
-// Every so many seconds each resident gets a turn, as a change of its own: a Refusal takes back
-// that turn alone. In tests and scripts they rest until the switch `residents on`; `residents
-// befriend` gives each one turn at that habit now, and `residents befriend Pip` only that one.
-class Habits {
- public:
-  struct Row {
-    const char* name;
-    int seconds;
-    void (*turn)(Server& server, Player& resident);
-  };
-
-  Habits(std::initializer_list<Row> rows);
+// What residents do by themselves: every so many seconds each gets a turn, as a change of its own,
+// so a Refusal takes back that turn alone. In tests and scripts they rest until the switch
+// `residents on`; `residents befriend` gives each one turn at that habit now, and `residents
+// befriend Pip` only that one.
+struct Habit {
+  std::string name;
+  int seconds;
+  void (*turn)(Server& server, Player& resident);
 };
+using Habits = Table<Habit>;
 
 // True in one of so many turns, so that they do not act by the clock; always in a turn by switch.
 bool feelsLikeIt(const Server& server, int oneIn);

@@ -154,7 +154,7 @@ Json sendFromTemplate(Session& session, const ServerObject& request) {
 // As the event would be settled.
 Json printRewards(Session& session, const ServerObject& request) {
   const Server& server = session.server;
-  const EventKind& kind = EventKinds::of(request.getInteger(ADMIN_EVENT_TEST_TYPE));
+  const EventKind& kind = kindOf(request.getInteger(ADMIN_EVENT_TEST_TYPE));
   const pugi::xml_node event =
       findRecord(server, kind.book, "events", request.getInteger(ADMIN_EVENT_TEST_ID));
   if (!event) throw Refusal{ErrorCode::INVALID_EVENT};

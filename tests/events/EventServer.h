@@ -23,7 +23,7 @@ struct EventServer : WithServer {
   }
 
   Player& me() { return *server->accounts.named(login); }
-  EventRun run(int type) { return EventRun::current(*server, EventKinds::of(type)).value(); }
+  EventRun run(int type) { return EventRun::current(*server, kindOf(type)).value(); }
   int own(int type, std::string_view key) { return run(type).standingOf(me()).at(key); }
 
   ServerObject ask(const DALCAction& action, int type, Json keys = Json::object()) {

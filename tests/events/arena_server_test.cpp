@@ -20,7 +20,7 @@ struct ArenaServer : EventServer {
   ServerObject offer(int type, const std::vector<int>& uids = STRONG) {
     ask(EventDALC::EVENT_ENTER, type);
     return ask(EventDALC::EVENT_SAVE_TEAM, type,
-               {{TEAM_ID, EventKinds::of(type).teams[0]}, {TEAM_PET_UIDS, uids}});
+               {{TEAM_ID, kindOf(type).teams[0]}, {TEAM_PET_UIDS, uids}});
   }
   int fight(int type, int opponent = 0) {
     return errorOf(ask(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, opponent}}));

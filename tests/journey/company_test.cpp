@@ -42,7 +42,7 @@ struct FirstFights : EventServer {
     int wins = 0;
     for (int day = 0; day < 7; ++day, control("clock +86400")) {
       ask(EventDALC::EVENT_ENTER, type);
-      if (EventKinds::of(type).teams.empty())
+      if (kindOf(type).teams.empty())
         client->ask(ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM.code, toServerObject(keys));
       else
         ask(EventDALC::EVENT_SAVE_TEAM, type, keys);
