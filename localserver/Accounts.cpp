@@ -10,9 +10,9 @@
 #include <sqlite3.h>
 #include <stdexcept>
 #include <unistd.h>
+#include <zlib.h>
 
 #include "es/EsConstants.h"
-#include "runtime/core/Flaws.h"
 #include "runtime/core/Text.h"
 
 namespace localserver {
@@ -20,11 +20,8 @@ namespace localserver {
 namespace {
 
 constexpr int WORLD = 0;  // in older databases, the one row for all that is on shelves now
-constexpr const char *COUNTERS = "counters", *PLAYERS = "players";
-const std::string UNREADABLE = "unreadable/";  // begins the shelves of what was put aside
+constexpr const char* COUNTERS = "counters";
 constexpr int HASH_ROUNDS = 20'000;
-
-const Examples examples{{COUNTERS, "", {{maybe("last"), 0}}}};
 
 using Digest = std::array<unsigned char, 32>;
 using Salt = std::array<unsigned char, 16>;
@@ -82,6 +79,7 @@ class Statement {
     if (result != SQLITE_ROW && result != SQLITE_DONE) fail(sqlite3_db_handle(statement_));
     return result == SQLITE_ROW;
   }
+  bool isNull(int column) { return sqlite3_column_type(statement_, column) == SQLITE_NULL; }
   int integer(int column) { return sqlite3_column_int(statement_, column); }
   std::string text(int column) {
     return {static_cast<const char*>(sqlite3_column_blob(statement_, column)),
@@ -99,6 +97,19 @@ class Statement {
   sqlite3_stmt* statement_ = nullptr;
   int bound_ = 0;
 };
+
+int sumOf(const std::string& text) {
+  return static_cast<int>(
+      crc32(0, reinterpret_cast<const Bytef*>(text.data()), static_cast<uInt>(text.size())));
+}
+
+// From these columns, or null when it is damaged. Who has mended a record sets its sum to NULL.
+Json readState(Statement& row, int text, int sum) {
+  const std::string state = row.text(text);
+  if (!row.isNull(sum) && row.integer(sum) != sumOf(state)) return nullptr;
+  const Json read = Json::parse(state, nullptr, false);
+  return read.is_discarded() ? Json() : read;
+}
 
 }  // namespace
 
@@ -129,108 +140,75 @@ Accounts::Accounts(const std::string& file) : file_(file) {
         "CREATE TABLE IF NOT EXISTS logins (name TEXT PRIMARY KEY COLLATE NOCASE,"
         " player INTEGER NOT NULL, salt BLOB NOT NULL, hash BLOB NOT NULL)"})
     Statement(database_, text).step();
+  const bool isOlder = addSums();
   load();
+  if (isOlder) {
+    together([&] {
+      for (const auto& [id, player] : players) store(player);
+      for (const auto& [name, shelf] : shelves_)
+        for (const auto& [key, record] : shelf.records_) store(record);
+    });
+  }
+}
+
+bool Accounts::addSums() {
+  if (Statement(database_, "SELECT 1 FROM pragma_table_info('states') WHERE name = 'sum'").step())
+    return false;
+  together([&] {
+    Statement(database_, "ALTER TABLE states ADD COLUMN sum INTEGER").step();
+    Statement(database_, "ALTER TABLE records ADD COLUMN sum INTEGER").step();
+  });
+  return true;
 }
 
 void Accounts::load() {
   loadShelves();
   Json world;
-  std::vector<std::pair<int, Json>> repaired;
-  for (Statement rows(database_, "SELECT id, state FROM states"); rows.step();) {
-    const int id = rows.integer(0);
-    Json state = Json::parse(rows.text(1), nullptr, false);
-    if (id == WORLD) {
-      world = std::move(state);
-      continue;
-    }
-    const std::string reason = Examples::fit(PLAYERS, id, state);
-    if (state.is_null()) {
-      leaveOut(admit(id, Json::object()), reason);
-      continue;
-    }
-    admit(id, state);
-    if (reason.empty()) continue;
-    tellOfDamage(PLAYERS, std::to_string(id), reason);
-    repaired.emplace_back(id, state);
+  for (Statement rows(database_, "SELECT id, state, sum FROM states"); rows.step();) {
+    const Json state = readState(rows, 1, 2);
+    if (rows.integer(0) == WORLD)
+      world = state;
+    else if (state.is_object())
+      admit(rows.integer(0), state);
   }
-  together([&] {
-    for (const auto& [id, state] : repaired) {
-      Statement(database_,
-                "INSERT INTO records SELECT 'unreadable/players/' ||"
-                " (SELECT 1 + ifnull(max(rowid), 0) FROM records), id, state FROM states"
-                " WHERE id = ?")
-          .bind(id)
-          .step();
-      storeState(id, state);
-    }
-  });
   if (world.is_object()) shelveWorld(world);
-  replaceMissing();
+  for (Statement rows(database_, "SELECT id FROM states UNION SELECT player FROM logins");
+       rows.step();)
+    if (const int id = rows.integer(0); id != WORLD && !players.contains(id)) leaveOut(id);
 }
 
-void Accounts::replaceMissing() {
-  std::vector<int> missing;
-  for (Statement rows(database_, "SELECT DISTINCT player FROM logins"); rows.step();)
-    if (!players.contains(rows.integer(0))) missing.push_back(rows.integer(0));
-  for (int id : missing) leaveOut(admit(id, Json::object()), "it is missing");
-}
-
-// A record that can't be read is put aside, since another may have to take its place. What is sound
-// of it goes on.
+// What is damaged stays in the database, on the shelf "unreadable/NAME/ROW", where nobody looks:
+// another record may have to take its place.
 void Accounts::loadShelves() {
-  struct Damaged {
-    int row;
-    std::string shelf;
-    Json key, rest;
-  };
-  std::vector<Damaged> damaged;
+  std::vector<int> damaged;
   for (Statement rows(database_,
-                      "SELECT shelf, key, state, rowid FROM records"
+                      "SELECT shelf, key, state, sum, rowid FROM records"
                       " WHERE shelf NOT LIKE 'unreadable/%'");
        rows.step();) {
-    const Json key = Json::parse(rows.text(1), nullptr, false);
-    Json record = Json::parse(rows.text(2), nullptr, false);
-    const std::string reason = Examples::fit(rows.text(0), key, record);
-    if (reason.empty()) {
+    const Json record = readState(rows, 2, 3), key = Json::parse(rows.text(1), nullptr, false);
+    if (!record.is_null() && !key.is_discarded()) {
       shelf(rows.text(0)).place(key, record);
       continue;
     }
-    tellOfDamage(rows.text(0), rows.text(1), reason);
-    damaged.push_back({rows.integer(3), rows.text(0), key, record});
+    std::fprintf(stderr, "%s: the record %s of \"%s\" is damaged and is put aside\n", file_.c_str(),
+                 rows.text(1).c_str(), rows.text(0).c_str());
+    damaged.push_back(rows.integer(4));
   }
-  together([&] {
-    for (const auto& [row, name, key, rest] : damaged) {
-      Statement(database_,
-                "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
-          .bind(row)
-          .step();
-      if (!rest.is_null()) store(shelf(name).place(key, rest));
-    }
-  });
+  for (int row : damaged)
+    Statement(database_,
+              "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
+        .bind(row)
+        .step();
 }
 
-void Accounts::tellOfDamage(const std::string& shelf, const std::string& key,
-                            const std::string& reason) const {
-  std::fprintf(stderr, "%s: the record %s of \"%s\" can't be read and is put aside: %s\n",
-               file_.c_str(), key.c_str(), shelf.c_str(), reason.c_str());
-}
-
-void Accounts::putAside(const std::string& name, const Json& key, const std::string& reason) {
-  tellOfDamage(name, key.dump(), reason);
-  Statement row(database_, "SELECT rowid FROM records WHERE shelf = ? AND key = ?");
-  if (row.bind(name).bind(key.dump()).step())
-    shelf(UNREADABLE + name + "/" + row.text(0)).edit(key) = shelf(name).place(key).saved();
-  shelf(name).erase(key);
-}
-
-void Accounts::leaveOut(Player& player, const std::string& reason) {
-  leftOut_.insert(player.id);
+void Accounts::leaveOut(int id) {
+  admit(id, Json::object());
+  leftOut_.insert(id);
   std::string login = "without a log-in";
-  if (Statement row(database_, "SELECT name FROM logins WHERE player = ?");
-      row.bind(player.id).step())
+  if (Statement row(database_, "SELECT name FROM logins WHERE player = ?"); row.bind(id).step())
     login = row.text(0);
-  std::fprintf(stderr, "%s: the record of player %d (%s) can't be read and is left out: %s\n",
-               file_.c_str(), player.id, login.c_str(), reason.c_str());
+  std::fprintf(stderr, "%s: the record of player %d (%s) is damaged or missing, and is left out\n",
+               file_.c_str(), id, login.c_str());
 }
 
 void Accounts::shelveWorld(const Json& world) {
@@ -358,31 +336,31 @@ void Accounts::together(F changes) {
 }
 
 void Accounts::storeState(int id, const Json& state) {
-  Statement(database_, "INSERT OR REPLACE INTO states (id, state) VALUES (?, ?)")
+  const std::string text = state.dump();
+  Statement(database_, "INSERT OR REPLACE INTO states (id, state, sum) VALUES (?, ?, ?)")
       .bind(id)
-      .bind(state.dump())
+      .bind(text)
+      .bind(sumOf(text))
       .step();
-}
-
-// Or the next start would take a sound record for damaged.
-static void compareWithExample(const std::string& shelf, const Json& key, Json record) {
-  const std::string difference = Examples::fit(shelf, key, record);
-  if (!difference.empty())
-    noteFlaw("what is stored in \"" + shelf + "\" differs from its example at " + difference);
 }
 
 void Accounts::store(const Stored& record) {
   if (record.shelf_.empty() && leftOut_.contains(record.key_.get<int>())) return;
-  if (areFlawsCaught() && !record.state_.is_null())
-    compareWithExample(record.shelf_.empty() ? PLAYERS : record.shelf_, record.key_, record.state_);
   if (record.shelf_.empty()) return storeState(record.key_, record.state_);
-  const bool erased = record.state_.is_null();
-  Statement change(database_,
-                   erased ? "DELETE FROM records WHERE shelf = ? AND key = ?"
-                          : "INSERT OR REPLACE INTO records (shelf, key, state) VALUES (?, ?, ?)");
-  change.bind(record.shelf_).bind(record.key_.dump());
-  if (!erased) change.bind(record.state_.dump());
-  change.step();
+  const std::string key = record.key_.dump(), text = record.state_.dump();
+  if (record.state_.is_null())
+    Statement(database_, "DELETE FROM records WHERE shelf = ? AND key = ?")
+        .bind(record.shelf_)
+        .bind(key)
+        .step();
+  else
+    Statement(database_,
+              "INSERT OR REPLACE INTO records (shelf, key, state, sum) VALUES (?, ?, ?, ?)")
+        .bind(record.shelf_)
+        .bind(key)
+        .bind(text)
+        .bind(sumOf(text))
+        .step();
 }
 
 std::vector<Player*> Accounts::openPlayers() const {

@@ -6,7 +6,6 @@
 #include <stdexcept>
 #include <string>
 
-#include "localserver/Examples.h"
 #include "localserver/Stored.h"
 
 struct sqlite3;
@@ -57,14 +56,9 @@ class Accounts {
   Shelf& shelf(const std::string& name);
   const Shelf& shelf(const std::string& name) const;
 
-  // The player's record can't be read. It stays in the database as it is, and whatever stands in
-  // for it, so that others who know the player can go on, is never saved.
-  void leaveOut(Player& player, const std::string& reason);
+  // The player's record is damaged. It stays in the database as it is, and whatever stands in for
+  // it, so that others who know the player can go on, is never saved.
   bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
-
-  // What damage has made useless stays in the database, on the shelf "unreadable/NAME/ROW", where
-  // nobody looks. So does at the start what differs from the Examples.
-  void putAside(const std::string& shelf, const Json& key, const std::string& reason);
 
   // The players whose state has been opened for writing since the last save.
   std::vector<Player*> openPlayers() const;
@@ -79,11 +73,10 @@ class Accounts {
 
   template <class F>
   void together(F changes);
+  bool addSums();  // to a database of an earlier version
   void load();
   void loadShelves();
-  void tellOfDamage(const std::string& shelf, const std::string& key,
-                    const std::string& reason) const;
-  void replaceMissing();
+  void leaveOut(int id);
   void shelveWorld(const Json& world);
   void store(const Stored& record);
   void storeState(int id, const Json& state);

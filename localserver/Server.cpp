@@ -33,8 +33,6 @@ constexpr std::size_t LONGEST_UPLOAD = 8 * 1024 * 1024;  // of the staff's
 constexpr double SHARE = 0.1;                            // of the time, for each player
 constexpr int MOST_STRANGERS = 300;                      // connections without a player
 
-const Examples examples{{"setUp", "", Json::object()}};
-
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
 }
@@ -142,13 +140,7 @@ Json Session::enterGame(Player& entering) {
   if (server.accounts.isLeftOut(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
   if (entering.session) entering.session->close();
-  Json record;
-  try {
-    record = playerRecord(server, entering);
-  } catch (const Json::exception& error) {
-    server.accounts.leaveOut(entering, error.what());
-    throw Refusal{ErrorCode::LOGIN_ERROR};
-  }
+  const Json record = playerRecord(server, entering);
   player = &entering;
   player->session = this;
   server.ifTakenBack([this] { server.change([this] { leaveGame(); }); });

@@ -25,13 +25,6 @@ namespace {
 // Keys of a standing, which also holds EVENT_REPICK and EVENT_COOLDOWNS: the offered opponents, and
 // the pets whom they were chosen for.
 constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
-const Json standingExample = {
-    {maybe(OFFER), Json::array({{{"opponent", 1}, {"uids", Json::array({1})}, {"power", 0}}})},
-    {maybe(OFFERED_TO), Json::array({1})},
-    {maybe(EVENT_REPICK), 0},
-    {maybe(EVENT_COOLDOWNS), Json::array({{{PET_UID, 1}, {EVENT_COOLDOWN_TIME, 0.0}}})}};
-const Examples examples{{"event arena", 1, standingExample},
-                        {"event arenaguild", 1, standingExample}};
 // Each opponent is one of so many that are nearest to its share of the team's power.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIMS[] = {0.7, 0.95, 1.35};

@@ -21,19 +21,6 @@ constexpr Circle IGNORED{"ignored"};
 constexpr Circle MISSED{"missed"}, WHISPERERS{"whisperers"};  // who wrote while nobody was there
 constexpr Circle OVERHEARD{"overheard"};  // whose line to the world a resident will answer
 constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
-const Examples examples{
-    IGNORED.example(),
-    MISSED.example(),
-    WHISPERERS.example(),
-    OVERHEARD.example(),
-    {TALKS,
-     "",
-     {{maybe(ONE_ON_ONE_MSG_OBJECT), Json::array({{{CHARACTER_ID, 1},
-                                                   {CHARACTER_NAME, ""},
-                                                   {CHAT_MESSAGE, ""},
-                                                   {MESSAGE_CREATE_DATE, ""}}})}}},
-    {MUTES, 1, {{"end", 0.0}, {CHARACTER_CHAT_MUTE_REASON, 0}}},
-    {RATES, 1, {{maybe("calmAt"), 0.0}}}};
 
 // In bytes. An honest line has 250 characters, each of which may come as an entity.
 constexpr std::size_t LONGEST_LINE = 2000, LONGEST_EVIDENCE = 32'000;

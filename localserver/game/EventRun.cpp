@@ -5,7 +5,6 @@
 #include <random>
 
 #include "es/EsConstants.h"
-#include "localserver/Log.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
@@ -29,29 +28,6 @@ constexpr const char* LEFT_BEHIND = "_leftBehind";
 constexpr const char* FIGHTING = "_fighting";
 constexpr const char* LATE = "late";  // in a settled run: who still fights
 constexpr double GRACE = HOUR / 6, KEPT = 30 * DAY;
-
-const Examples examples{{RUNS,
-                         "",
-                         {{"type", 1},
-                          {"id", 0},
-                          {"event", 0},
-                          {"teamSize", 0},
-                          {"start", 0.0},
-                          {"end", 0.0},
-                          {maybe("fee"), {{ITEM_TYPE, 1}, {ITEM_ID, 0}, {ITEM_QTY, 0}}},
-                          {maybe("hours"), 0},
-                          {maybe("settled"), true},
-                          {maybe(LATE), Json::array({1})}}},
-                        {"event",
-                         1,
-                         {{EVENT_POINTS, 0},
-                          {EVENT_STREAK, 0},
-                          {EVENT_WINS, 0},
-                          {EVENT_LOSSES, 0},
-                          {EVENT_ENTRY_PAID, false},
-                          {EVENT_HISTORY, Json::array({Json::object()})},
-                          {GUILD_ID, 0},
-                          {maybe(LEFT_BEHIND), Json::array({whole(0)})}}}};
 
 pugi::xml_node scheduleOf(const Server& server, const char* link) {
   return server.data.root("EventInfoBook.xml").child("events").find_child_by_attribute("id", link);
@@ -103,15 +79,6 @@ int pointsOf(const std::vector<EventRun::Place>& places, int id) {
 
 std::string keyOf(const EventKind& kind, double start) {
   return std::string(kind.link) + " " + dateText(start);
-}
-
-// A run's key repeats what it is and when it began.
-bool isPossible(const Json& key, const Json& run) {
-  const double start = run.at("start");
-  return start < run.at("end") &&
-         std::ranges::any_of(EventKinds::all(), [&](const EventKind& kind) {
-           return run.at("type") == kind.type && key == keyOf(kind, start);
-         });
 }
 
 // The points of a standing, by the guild that they were won for.
@@ -345,13 +312,8 @@ void EventRun::letResidentsPlay() const {
 void EventRun::settle() const {
   letResidentsPlay();
   const std::vector<Player*> players = entrants();
-  for (Player* player : players) {
-    try {
-      if (kind_->flee) kind_->flee(*this, *player);
-    } catch (const Json::exception& damage) {  // one player's, which costs nobody else a prize
-      logLine("player " + std::to_string(player->id) + " at the end of an event: " + damage.what());
-    }
-  }
+  if (kind_->flee)
+    for (Player* player : players) kind_->flee(*this, *player);
   server_->accounts.shelf(RUNS).edit(key_)["settled"] = true;
   if (kind_->residentWin) pay(players);
 }
@@ -389,14 +351,6 @@ void EventRun::pay(const std::vector<Player*>& players) const {
                       (items.empty() ? " Better luck next time!" : " Here is what you have won."),
               .items = items});
   }
-}
-
-void EventRun::checkAll(Server& server) {
-  std::vector<Json> damaged;
-  for (const auto& [key, run] : server.accounts.shelf(RUNS).all())
-    if (!isPossible(key, run)) damaged.push_back(key);
-  for (const Json& key : damaged) server.accounts.putAside(RUNS, key, "there can be no such event");
-  settleAll(server);
 }
 
 void EventRun::settleAll(Server& server) {

@@ -53,7 +53,6 @@ class EventRun {
   static std::optional<EventRun> find(Server& server, const EventKind& kind, int id);
   // One that somebody has looked at before; none when it is long past.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
-  static void checkAll(Server& server);  // at the start; damage to one must not stop the others
   // Pays by mail for every run that has ended, once.
   static void settleAll(Server& server);
 

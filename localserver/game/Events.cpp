@@ -144,7 +144,7 @@ const Answers answers{
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_CUSTOM_ACTION, passOn<&EventKind::custom>},
     {ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD, getLeaderboard},
 };
-const Hooks hooks{{.start = EventRun::checkAll,
+const Hooks hooks{{.start = EventRun::settleAll,
                    .eachSecond = EventRun::settleAll,
                    .record = comeBack,
                    .profile = addGauntletStanding}};

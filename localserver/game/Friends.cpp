@@ -22,11 +22,6 @@ constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"},
     APPROACHED_BY{"approachedBy"};
 // By player: how many wait, and when each friend last got one.
 constexpr const char* GIFTS = "gifts";
-const Examples examples{FRIENDS.example(),
-                        ASKERS.example(),
-                        GIVERS.example(),
-                        APPROACHED_BY.example(),
-                        {GIFTS, 1, {{maybe(FRIEND_GIFT_COUNT), 0}, {Examples::EACH, ""}}}};
 constexpr int MOST_REQUESTS = 50, MOST_GIFTS = 999;
 
 Json asFriend(Server& server, const Player& player) {

@@ -17,7 +17,6 @@ bool areFriends(const Server& server, const Player& one, const Player& other);
 class Circle {
  public:
   constexpr explicit Circle(const char* name) : name_(name) {}
-  Examples::Row example() const { return {name_, 1, Json::array({1})}; }
 
   std::vector<int> of(const Server& server, const Player& owner) const;
   bool has(const Server& server, const Player& owner, int id) const;

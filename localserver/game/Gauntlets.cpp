@@ -24,13 +24,6 @@ namespace {
 
 constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys of a standing
 constexpr const char* UNPAID = "unpaid";  // in an offer whose ticket has been given back
-const Json standingExample = {
-    {maybe(LAST_OPPONENT), 0},
-    {maybe(OFFER),
-     {{"opponent", 1},
-      {"uids", Json::array({1})},
-      {"stakes", {{"win", 0}, {"lose", 0}, {"enemyWin", 0}, {"enemyLose", 0}}}}}};
-const Examples examples{{"event pvp", 1, standingExample}, {"event bosspvp", 1, standingExample}};
 constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
 // Opponents are drawn from so many that are nearest to this share of the player's power.
 constexpr std::size_t CANDIDATES = 3;

@@ -21,12 +21,6 @@ namespace {
 
 constexpr int MOST_OFFICERS = 4, REMOVED_NOTICE = 8;
 constexpr const char* CHAT_LOGS = "guildChats";  // a shelf, by guild
-const Examples examples{{CHAT_LOGS,
-                         1,
-                         {{maybe(GUILD_MSG_OBJ), Json::array({{{CHARACTER_ID, 1},
-                                                               {CHARACTER_NAME, ""},
-                                                               {CHAT_MESSAGE, ""},
-                                                               {GUILD_MSG_TIME, ""}}})}}}};
 constexpr std::size_t KEPT_LINES = 100;
 constexpr int LONGEST_LINE = 250 * 7;  // a client sends each apostrophe as an entity
 

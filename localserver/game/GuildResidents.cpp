@@ -18,7 +18,6 @@ namespace {
 // Of a resident: the guilds that they have asked. Nobody is pestered twice.
 constexpr const char* ASKED = "_guildsAsked";
 constexpr const char* TO_GREET = "_toGreet";  // of a guild: the name of its newest player
-const Examples examples{{"guilds", 1, {{maybe(TO_GREET), ""}}}};
 constexpr int COMPANY = 4;  // with fewer members and applicants, a player's guild draws residents
 
 // A starting account or a resident, whose name is longer where a player had it first.

@@ -19,32 +19,6 @@ namespace {
 
 constexpr const char* SITES = "_sites";         // of a guild, by their numbers
 constexpr const char* LOOTED = "_wellsLooted";  // of a player, whatever the guild: when, by well
-const Examples examples{
-    {"guilds",
-     1,
-     {{maybe("_summonings"), 0},
-      {maybe(SITES),
-       {{Examples::EACH,
-         {{maybe("tier"), 0},
-          {maybe("completed"), false},
-          {maybe("help"), std::numeric_limits<int>::min()},
-          {maybe("helped"), 0.0},
-          {maybe("summonings"),
-           Json::array({{{"id", 1},
-                         {"tier", 0},
-                         {"health", 0},
-                         {"end", 0.0},
-                         {"rested", 0.0},
-                         {"over", false},
-                         {"fighters", Json::array({{{"id", 1},
-                                                    {"points", 0},
-                                                    {"fighting", false},
-                                                    {"paid", false},
-                                                    {maybe("paidFor"), 0}}})}}})},
-          {maybe("health"), 0},
-          {maybe("lastHit"), 0.0},
-          {maybe("lastHour"), 0.0},
-          {maybe("hours"), Json::array({{{"time", 0.0}, {"health", 0}}})}}}}}}}};
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
 

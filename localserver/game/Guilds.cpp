@@ -27,26 +27,6 @@ void addToRecord(Server& server, Player& player, Json& record) {
         {{GUILD_DATAOBJ, guild->toJson()}, {GUILD_PLAYER_OBJ, guild->membershipOf(player)}});
 }
 
-const Examples examples{{"guilds",
-                         1,
-                         {{GUILD_NAME, ""},
-                          {GUILD_INITIALS, ""},
-                          {MEMBERS, Json::array({{{CHARACTER_ID, 1},
-                                                  {GUILD_RANK, LEADER},
-                                                  {GUILD_RESOURCES_DONATED, 0},
-                                                  {GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0.0}}})},
-                          {maybe(GUILD_LOCATION), ""},
-                          {maybe(GUILD_HALL_LEVEL), 1},
-                          {maybe(GUILD_OPEN), false},
-                          {maybe(GUILD_RECRUITMENT_STARS), 0},
-                          {maybe(GUILD_ANNOUNCEMENTS), ""},
-                          {maybe(GUILD_ANNOUNCEMENTS_POST_DATE), 0.0},
-                          {maybe(GUILD_OFFICERPERMISSIONS), Json::array({1})},
-                          {maybe(GUILD_SOLDIERPERMISSIONS), Json::array({1})},
-                          {maybe(GUILD_MEMBERPERMISSIONS), Json::array({1})},
-                          {maybe(APPLICANTS), Json::array({1})}}},
-                        {"players", 1, {{maybe(OWN_GUILD), 0}}}};
-
 Json newGuild() {
   return {{GUILD_HALL_LEVEL, 1},
           {GUILD_LOCATION, ""},
@@ -63,39 +43,7 @@ Json newGuild() {
           {APPLICANTS, Json::array()}};
 }
 
-// What damage has taken from a guild is as in a new one.
-void complete(const Guild& guild) {
-  const Json fresh = newGuild();
-  for (const auto& [key, value] : fresh.items())
-    if (!guild.view().contains(key)) guild.state()[key] = value;
-}
-
-// A wrong byte in a guild's record must not keep its members out: those who don't say the same of
-// it are struck from the list.
-void checkMembers(Server& server) {
-  std::set<int> members;
-  for (const Guild& guild : Guild::all(server)) {
-    complete(guild);
-    const auto isMember = [&](const Json& entry) {
-      const Player* player = server.accounts.withId(entry.at(CHARACTER_ID));
-      return player && entry.at(GUILD_RANK) <= RECRUIT &&
-             (guildIdOf(*player) == guild.id() || server.accounts.isLeftOut(*player));
-    };
-    if (!std::ranges::all_of(guild.view().at(MEMBERS), isMember))
-      std::erase_if(guild.state().at(MEMBERS).get_ref<Json::array_t&>(), std::not_fn(isMember));
-    const auto isUnknown = [&](const Json& id) { return !server.accounts.withId(id); };
-    if (std::ranges::any_of(guild.view().at(APPLICANTS), isUnknown))
-      std::erase_if(guild.state().at(APPLICANTS).get_ref<Json::array_t&>(), isUnknown);
-    for (const Json& entry : guild.view().at(MEMBERS))
-      members.insert(entry.at(CHARACTER_ID).get<int>());
-    guild.size() ? guild.setRank(guild.leader(), LEADER)
-                 : server.accounts.putAside("guilds", guild.id(), "it has no members");
-  }
-  for (auto& [id, player] : server.accounts.players)
-    if (Guild::of(server, player) && !members.contains(id)) player.state().erase(OWN_GUILD);
-}
-
-const Hooks hooks{{.record = addToRecord}}, check{{.start = checkMembers, .order = -200}};
+const Hooks hooks{{.record = addToRecord}};
 
 }  // namespace
 

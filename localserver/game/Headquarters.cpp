@@ -25,7 +25,6 @@ constexpr const char* RESOURCES = "_buildings";
 // Of the player's state.
 constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGuildWarned",
                      *NEXT_GUILD_DAY = "_nextGuildDay";
-const Examples examples{{"guilds", 1, {{maybe(RESOURCES), {0, 0}}}}};
 constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
 
 // The highest level of a list whose threshold is reached.

@@ -19,19 +19,6 @@ namespace {
 constexpr const char* MAILBOXES = "mailboxes";  // by player
 constexpr const char* WELCOMED = "welcomed";
 
-const Examples examples{
-    {MAILBOXES,
-     1,
-     {{maybe(MESSAGE_ID), 0},
-      {maybe(MESSAGES_LIST),
-       Json::array({{{MESSAGE_ID, 1},
-                     {MESSAGE_TYPE, -1},
-                     {MESSAGE_EXPIRE_DATE, ""},
-                     {MESSAGE_REWARDS_CLAIMED, false},
-                     {maybe(GUILD_ID), 0},
-                     {maybe(ITEM_LIST),
-                      Json::array({{{ITEM_TYPE, 1}, {ITEM_ID, 0}, {ITEM_QTY, 0}}})}}})}}}};
-
 const Letter welcome{
     .sender = "Maple",
     .subject = "Welcome, Keeper!",

@@ -21,11 +21,6 @@ namespace {
 
 constexpr const char *WEB_PAYMENTS = "_webPayments", *REDEEMED_ORDERS = "redeemedOrders";
 
-const Examples examples{
-    {"players",
-     1,
-     {{maybe(WEB_PAYMENTS), {{Examples::EACH, {{"orderId", ""}, {"productId", ""}}}}}}}};
-
 // A client lets the store forget a purchase after each of these, but for SERVER_ERROR.
 enum Verdict { SERVER_ERROR = -1, CREDITED = 0, NO_RECEIPT = 2, FORGED = 3, REDEEMED = 7 };
 

@@ -16,35 +16,6 @@ namespace localserver {
 using namespace EsConstants;
 
 // What others look at when they meet the player. Nobody plays on without one of their pets.
-static const Examples examples{
-    {"players",
-     1,
-     {{CHARACTER_NAME, ""},
-      {CHARACTER_USERNAME, ""},
-      {CHARACTER_PLAYER_ID, ""},
-      {CHARACTER_LEVEL, 1},
-      {CHARACTER_LAST_LOGIN, ""},
-      {CHARACTER_CHAT_CHANNEL, nullptr},
-      {CHARACTER_FRIEND_REQUESTS_ENABLED, nullptr},
-      {CHARACTER_ADMIN, false},
-      {CHARACTER_MODERATOR, false},
-      {CHARACTER_PETS, whole({{PET_UID, 1},
-                              {PET_ID, 1},
-                              {PET_LEVEL, 1},
-                              {PET_RANK, 0},
-                              {PET_FUSION, 0},
-                              {PET_TRAINING, 0},
-                              {PET_SKILL_SLOTS, whole(0)},
-                              {PET_EQUIPMENT_UIDS, whole(0)}})},
-      {CHARACTER_TEAMS, whole({{TEAM_ID, 0}, {TEAM_PET_UIDS, whole(0)}})},
-      {CHARACTER_EQUIPMENT, whole({{EQUIPMENT_UID, 1},
-                                   {EQUIPMENT_ID, 1},
-                                   {EQUIPMENT_QUALITY, 0},
-                                   {EQUIPMENT_GEMS, whole(-1)}})},
-      {PET_COLLECTION, {{PET_LEVELS, whole(0)}, {PET_FUSIONS, whole(0)}, {PET_TRAINING, whole(0)}}},
-      {CHARACTER_ZONES,
-       whole(
-           {{ZONE_ID, 1}, {ZONE_DIFFICULTY, 0}, {ZONE_COMPLETES, 0}, {ZONE_STARS, whole(-1)}})}}}};
 
 const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
                     ErrorCode::NOT_ENOUGH_ENERGY},

@@ -20,9 +20,6 @@ namespace {
 constexpr const char* RESIDENT = "_resident";  // the place in residents.json
 constexpr const char* SHELF = "residents";     // their ids by that place
 
-const Examples examples{
-    {SHELF, 0, 1}, {"sayings", "", {{maybe("count"), 0}}}, {"players", 1, {{maybe(RESIDENT), 0}}}};
-
 Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
   pet.update({{PET_UID, uid},

@@ -89,15 +89,6 @@ pugi::xml_node recordOf(const Server& server, const Item& item) {
 
 // Mail
 
-const Examples examples{{TEMPLATES,
-                         1,
-                         {{MESSAGE_TYPE, 0},
-                          {MESSAGE_SENDER_NAME, ""},
-                          {MESSAGE_SUBJECT, ""},
-                          {MESSAGE_TEXT, ""},
-                          {MESSAGE_GONOW_URL, ""},
-                          {MESSAGE_IMAGE_ASSET, ""}}}};
-
 Json createTemplate(Session& session, const ServerObject& request) {
   const int type = request.getInteger(MESSAGE_TYPE), sender = request.getInteger(MESSAGE_SENDER_ID);
   if (type < Letter::PLAIN || type > Letter::READ_MORE || type == Letter::GUILD_INVITE)

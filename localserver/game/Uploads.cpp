@@ -15,7 +15,6 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* UPLOADS = "uploads";  // texts by file name
-const Examples examples{{UPLOADS, "", ""}};
 constexpr std::size_t LARGEST = 4 * 1024 * 1024;
 constexpr int DEEPEST = 32;
 constexpr double TRIAL = 180'000;

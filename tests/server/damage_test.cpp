@@ -1,4 +1,6 @@
-// Wrong values in a database that has seen some life: they can be read as JSON, and make no sense.
+// Damage to a database that has seen some life.
+
+#include <sqlite3.h>
 
 #include "dalcs/ChatDALC.h"
 #include "dalcs/EventDALC.h"
@@ -14,25 +16,6 @@ using testing::HasSubstr, testing::IsEmpty;
 namespace {
 
 constexpr double DAY = 86'400'000;
-
-// Of a list, and of what is kept by numbers, the first entry stands for all.
-void addPlaces(const Json& value, const Json::json_pointer& place,
-               std::vector<Json::json_pointer>& places) {
-  places.push_back(place);
-  bool counted = false;
-  for (const auto& [key, part] : value.items())
-    if (value.is_structured() && !(std::isdigit(key[0]) && std::exchange(counted, true)))
-      addPlaces(part, value.is_array() ? place / 0 : place / key, places);
-}
-
-void spoil(Json& record, int round) {
-  static const Json damages[] = {nullptr, "x", -1, 2'000'000'000, 1e30, Json::array(), {{"x", 1}}};
-  std::vector<Json::json_pointer> places;
-  addPlaces(record, Json::json_pointer(), places);
-  record[places[round % places.size()]] =
-      damages[(round + round / places.size()) % std::size(damages)];
-  if (record.is_null()) record = "x";  // or there would be none
-}
 
 struct Damage : testing::Test {
   Damage() {
@@ -77,19 +60,6 @@ struct Damage : testing::Test {
          {CHAT_LOG, ""}});
   }
 
-  // Somebody changes what is stored. Gives what the server says of that at its start.
-  std::string restartAfter(const std::function<void(Accounts& accounts)>& change) {
-    server = nullptr;
-    {
-      Accounts accounts(file);
-      change(accounts);
-      accounts.save();
-    }
-    testing::internal::CaptureStderr();
-    server = make<Server>(testSettings(file));
-    return testing::internal::GetCapturedStderr();
-  }
-
   void expectLogIn(const char* player) {
     const std::string login = std::string(player) + "@local.test";
     EXPECT_EQ(errorOf(make<Client>(*server)->enter(login)), 0) << player;
@@ -100,85 +70,48 @@ struct Damage : testing::Test {
   Ref<Server> server;
 };
 
-TEST_F(Damage, OfAnEventIsNamedAndCostsNobodyTheirPointsOrTheGame) {
-  live();
-  const auto firstRun = [](const Accounts& accounts) {
-    for (const auto& [key, run] : accounts.shelf("eventRuns").all())
-      if (run.at("type") == EventRef::EVENT_TYPE_PVP) return key;
-    return Json();
-  };
-  const auto pointsOf = [&] {
-    return *server->accounts.shelf("event " + firstRun(server->accounts).get<std::string>())
-                .find(2);
-  };
-  const Json before = pointsOf();
-  for (const auto& [key, value] : std::initializer_list<std::pair<const char*, Json>>{
-           {"type", 50}, {"start", 1e12}, {"end", 1e12}, {"hours", -1}, {"event", "x"}}) {
-    SCOPED_TRACE(key);
-    const std::string said = restartAfter([&, &key = key, &value = value](Accounts& accounts) {
-      accounts.shelf("eventRuns").edit(firstRun(accounts))[key] = value;
-    });
-    EXPECT_THAT(said, HasSubstr("of \"eventRuns\" can't be read and is put aside"));
-    expectLogIn("veteran");
-    enterGauntlet("veteran");
-    EXPECT_EQ(pointsOf().at(EVENT_POINTS), before.at(EVENT_POINTS));
-  }
-}
+// Round by round a wrong byte stands in the first, the second, … record of each shelf, and in a
+// player whom others know. It can be read as before, and means something else.
+struct WrongBytes : Damage, testing::WithParamInterface<int> {};
 
-TEST_F(Damage, OfOnePlayerKeepsNobodyElseFromTheirPrizes) {
-  live();
-  restartAfter([](Accounts& accounts) { accounts.withId(2)->state().erase(CHARACTER_TICKETS); });
-  Loop::setWallClock(SCRIPT_DATE + 8 * DAY);
-  testing::internal::CaptureStderr();
-  Loop::step(1000);
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("player 2 at the end of an event"));
-  for (const auto& [key, run] : server->accounts.shelf("eventRuns").all())
-    EXPECT_EQ(run.contains("settled"), run.at("end") < Loop::wallClock()) << key;
-}
-
-// Round by round something else is wrong on each shelf and in two players. The others play on.
-struct DamageOfAnyKind : Damage, testing::WithParamInterface<int> {};
-
-TEST_P(DamageOfAnyKind, KeepsNobodyElseOutAndStopsNothing) {
+TEST_P(WrongBytes, CostTheirOwnRecordAloneAndStopNothing) {
   live();
   server = nullptr;
-  const auto whole = folder + "/whole";
-  std::filesystem::copy(file, whole);
   std::vector<std::string> failures;
   catchFlaws([&](const std::string& flaw) {
     if (flaw.starts_with("the server failed")) failures.push_back(flaw);
   });
-  for (int round = GetParam(); round < 70; round += 7) {
-    SCOPED_TRACE("round " + std::to_string(round));
-    std::filesystem::copy(whole, file, std::filesystem::copy_options::overwrite_existing);
-    Loop::setWallClock(SCRIPT_DATE);
-    restartAfter([&](Accounts& accounts) {
-      std::vector<std::string> shelves{"approachedBy",   "chatRates", "counters",  "eventRuns",
-                                       "friendRequests", "friends",   "gifts",     "guildChats",
-                                       "guilds",         "ignored",   "mailboxes", "mutes",
-                                       "residents",      "sayings",   "setUp",     "talks"};
-      for (const auto& [key, run] : accounts.shelf("eventRuns").all())
-        shelves.push_back("event " + key.get<std::string>());
-      for (const std::string& name : shelves)
-        for (const auto& [key, record] : accounts.shelf(name).all()) {
-          spoil(accounts.shelf(name).edit(key), round);
-          break;
-        }
-      for (int player : {3, 5}) spoil(accounts.withId(player)->state(), round);
-    });
-    for (double days : {0, 1, 8}) {
-      Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
-      Loop::step(1000);
-      for (const char* player : {"newcomer", "veteran"}) expectLogIn(player);
-      for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
-        control(std::string("residents ") + habit);
-    }
-    EXPECT_THAT(failures, IsEmpty());
-    failures.clear();
-    server = nullptr;
+  sqlite3* database;
+  sqlite3_open(file.c_str(), &database);
+  const std::string row = std::to_string(GetParam());
+  ASSERT_EQ(
+      sqlite3_exec(database,
+                   ("UPDATE records SET state = state || ' ' WHERE rowid IN (SELECT rowid FROM"
+                    " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM"
+                    " records) WHERE place = " +
+                    row +
+                    "); UPDATE states SET state = replace(state, '\"cha1\"', '\"chq1\"')"
+                    " WHERE id IN (3, 5, 6)")
+                       .c_str(),
+                   nullptr, nullptr, nullptr),
+      SQLITE_OK);
+  sqlite3_close(database);
+
+  testing::internal::CaptureStderr();
+  server = make<Server>(testSettings(file));
+  const std::string said = testing::internal::GetCapturedStderr();
+  for (const char* named : {"of \"guilds\" is damaged", "player 3 (staff@local.test) is damaged"})
+    EXPECT_THAT(said, HasSubstr(named));
+  for (double days : {0, 1, 8}) {
+    Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
+    Loop::step(1000);
+    for (const char* player : {"newcomer", "veteran"}) expectLogIn(player);
+    for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
+      control(std::string("residents ") + habit);
   }
+  EXPECT_THAT(failures, IsEmpty());
 }
 
-INSTANTIATE_TEST_SUITE_P(, DamageOfAnyKind, testing::Range(0, 7));
+INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
 
 }  // namespace

@@ -90,7 +90,8 @@ TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
 
 TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
   server = nullptr;
-  query(file, R"(DROP TABLE records; DELETE FROM states WHERE id > 2;
+  query(file, R"(DROP TABLE records; ALTER TABLE states DROP COLUMN sum;
+      DELETE FROM states WHERE id > 2;
       DELETE FROM logins WHERE player > 2;
       INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
   for (int start = 0; start < 2; ++start) {
@@ -179,36 +180,6 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   }
 }
 
-// Nobody loses their account for a number as another program writes it, nor for what everybody else
-// can do without.
-TEST_F(Storage, WhatAPlayerCanDoWithoutKeepsThemInTheGame) {
-  const Json before = server->accounts.withId(2)->saved();
-  const auto restartWith = [&](const std::string& key, const std::string& value) {
-    server = nullptr;
-    query(file,
-          "UPDATE states SET state = json_set(state, '$." + key + "', " + value + ") WHERE id = 2");
-    testing::internal::CaptureStderr();
-    restart();
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0) << key;
-    return testing::internal::GetCapturedStderr();
-  };
-  EXPECT_EQ(restartWith(std::string(CHARACTER_CHAT_CHANNEL), "-1"), "");
-  EXPECT_EQ(restartWith(std::string(CHARACTER_LEVEL), before.at(CHARACTER_LEVEL).dump() + ".0"),
-            "");
-  EXPECT_TRUE(server->accounts.withId(2)->saved().at(CHARACTER_LEVEL).is_number_integer());
-
-  for (int times = 1; times <= 2; ++times) {
-    EXPECT_THAT(restartWith("_webPayments", R"(json('{"order": 5}'))"),
-                testing::HasSubstr("of \"players\" can't be read and is put aside: /_webPayments"));
-    EXPECT_EQ(server->accounts.withId(2)->saved().at(CHARACTER_PETS), before.at(CHARACTER_PETS));
-    server = nullptr;
-    EXPECT_EQ(query(file,
-                    "SELECT count(*) FROM records WHERE shelf LIKE 'unreadable/players/%'"
-                    " AND state LIKE '%{\"order\":5}%'"),
-              std::to_string(times));
-  }
-}
-
 // An earlier version kept one stock for the whole guild.
 TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
   const ServerObject store = ServerObject().setInteger(GUILD_BUILDING_TYPE, 2);
@@ -232,41 +203,17 @@ TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
   EXPECT_EQ(goodsFor("Garrick").at(GUILD_STORE_REFRESH_COUNT), 0);
 }
 
-// The text can still be read, and yet means something else.
-TEST_F(Storage, AWrongByteInAGuildOrCircleKeepsNobodyOut) {
-  server->control("guild newcomer MossyPaws 4");
-  server->control("friends veteran newcomer");
+TEST_F(Storage, ADatabaseWithoutSumsStillOpensAndGetsThem) {
+  server->change([&] { things().add({{"name", "kept"}}); });
   server = nullptr;
-  std::filesystem::copy(file, file + ".whole");
-  for (const std::string damage :
-       {R"(replace(state, '"_members"', '"_nembers"') WHERE shelf = 'guilds')",
-        R"(replace(state, '"cha0":1,', '"cha0":91,') WHERE shelf = 'guilds')",
-        R"(replace(state, '"cha0":1,', '"cha0":2,') WHERE shelf = 'guilds')",
-        R"(replace(state, '"gui2"', '"guy2"') WHERE shelf = 'guilds')",
-        "'[91]' WHERE shelf = 'friends'",
-        R"(replace(state, '"end"', '"and"') WHERE shelf = 'eventRuns')"}) {
-    SCOPED_TRACE(damage);
-    std::filesystem::copy(file + ".whole", file, std::filesystem::copy_options::overwrite_existing);
-    query(file, "UPDATE records SET state = " + damage);
-    restart();
-    for (const char* login : {"newcomer@local.test", "veteran@local.test"})
-      EXPECT_EQ(errorOf(make<Client>(*server)->enter(login)), 0);
-    Loop::step(1000);
-    server = nullptr;
-  }
-  // With nobody left in them, the guilds are kept as they were.
-  std::filesystem::copy(file + ".whole", file, std::filesystem::copy_options::overwrite_existing);
-  query(file, "UPDATE states SET state = json_remove(state, '$._guild')");
+  query(file, "ALTER TABLE states DROP COLUMN sum; ALTER TABLE records DROP COLUMN sum");
   restart();
+  EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+  EXPECT_TRUE(things().find(1));
   server = nullptr;
-  EXPECT_EQ(query(file,
-                  "SELECT count(*) FROM records WHERE shelf LIKE 'unreadable/guilds/%'"
-                  " AND state LIKE '%\"_members\":[{%'"),
-            "5");
-  query(file, "DELETE FROM states WHERE id = 2");
+  query(file, "UPDATE records SET state = replace(state, 'kept', 'lept')");
   restart();
-  EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
-  EXPECT_EQ(errorOf(make<Client>(*server)->enter("newcomer@local.test")), 0);
+  EXPECT_FALSE(things().find(1));
 }
 
 TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
