@@ -49,21 +49,11 @@ static void repeat(pugi::xml_node element) {
   element.parent().remove_child(element);
 }
 
-StaticData::StaticData(const std::string& folder) : folder_(folder) {
-  for (const auto& entry : std::filesystem::directory_iterator(folder))
-    if (entry.path().extension() == ".xml") load(entry.path().filename());
-}
+StaticData::StaticData(const std::string& folder) : folder_(folder) { reload(); }
 
-void StaticData::load(const std::string& name) { put(name, Files::read(folder_ + "/" + name)); }
-
-void StaticData::overlay(const Texts& texts) {
-  for (auto& [name, file] : files_) {
-    const bool was = std::exchange(file.overlaid, texts.contains(name));
-    if (file.overlaid)
-      put(name, texts.at(name));
-    else if (was)
-      load(name);
-  }
+void StaticData::reload() {
+  for (const auto& entry : std::filesystem::directory_iterator(folder_))
+    if (entry.path().extension() == ".xml") put(entry.path().filename(), Files::read(entry.path()));
 }
 
 void StaticData::put(const std::string& name, const std::string& text) {
@@ -72,7 +62,8 @@ void StaticData::put(const std::string& name, const std::string& text) {
     std::fprintf(stderr, "%s, byte %td: %s\n", name.c_str(), result.offset, result.description());
 
   std::string sent = text;
-  const auto repeated = file.document.select_nodes("//*[@repeat and @startDate]");
+  const auto repeated =
+      file.document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
   file.text = repeated.empty() ? "" : text;
   if (!repeated.empty()) {
     for (const pugi::xpath_node& element : repeated) repeat(element.node());

@@ -16,14 +16,12 @@ namespace localserver {
 // start, counted from 1970.
 class StaticData {
  public:
-  using Texts = std::map<std::string, std::string>;  // by file name
-
   explicit StaticData(const std::string& folder);
 
   bool has(const std::string& name) const { return files_.contains(name); }
-  std::size_t count() const { return files_.size(); }
-  // From now on these stand in for files of the folder, and no others do.
-  void overlay(const Texts& texts);
+  // Back to the files of the folder.
+  void reload();
+  // Stands in for that file until then.
   void put(const std::string& name, const std::string& text);
   // From now on clients get this text as a file that there is, or without a text no such file.
   void spoil(const std::string& name, const std::string& text);
@@ -34,21 +32,12 @@ class StaticData {
   // Moves on what repeats. Every batch does it, so that it is soon enough for the server as well.
   void renew();
 
-  // Uploads that are in force, but not stored yet (game/Uploads.h).
-  struct {
-    Texts texts;
-    double end = 0;
-  } trial;
-
  private:
   struct File {
     std::string text;  // as it was put, if anything in it repeats
     pugi::xml_document document;
     Json::binary_t packed;
-    bool overlaid = false;
   };
-
-  void load(const std::string& name);
 
   const std::string folder_;
   std::map<std::string, File> files_;

@@ -9,7 +9,6 @@
 #include "localserver/game/EventRun.h"
 #include "localserver/game/Mail.h"
 #include "localserver/game/Residents.h"
-#include "localserver/game/Uploads.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
@@ -33,7 +32,6 @@ Json logIn(Session& session, const ServerObject& request) {
       request.getString(ADMIN_PASSWORD) != md5(settings.adminPassword + settings.hashSalt))
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   session.staff = true;
-  keepUploads(session.server);
   return Json::object();
 }
 

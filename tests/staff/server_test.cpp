@@ -120,18 +120,13 @@ TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
 
 TEST_F(StaffServer, OneHarmfulFileRefusesTheWholeUpload) {
   enterAsStaff();
-  const Json harmful[] = {
-      file("PetBook.xml", "<data><pets></data>"),
-      file("PetBook.xml", ""),
-      file("PetBook.xml", "<data>" + std::string(50'000'000, ' ') + "</data>"),
-      file("PetBook.xml", times(1000, "<a>") + times(1000, "</a>")),
-      file("PetBook.xml", "<data name='\xC3\x28'/>"),
-      file("EventInfoBook.xml",
-           "<data><a repeat='1' startDate=''><b repeat='1' startDate=''/></a></data>"),
-      file("../data/PetBook.xml", "<data/>"),
-      file("/tmp/PetBook.xml", "<data/>"),
-      file("Unknown.xml", "<data/>"),
-      {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}}};
+  const Json harmful[] = {file("PetBook.xml", "<data><pets></data>"),
+                          file("PetBook.xml", ""),
+                          file("PetBook.xml", "<data>" + std::string(50'000'000, ' ') + "</data>"),
+                          file("../data/PetBook.xml", "<data/>"),
+                          file("/tmp/PetBook.xml", "<data/>"),
+                          file("Unknown.xml", "<data/>"),
+                          {{XML_NAME, "PetBook.xml"}, {XML_DATA, Json::binary({1, 2, 3})}}};
   const Json before = server->data.batch();
   for (const Json& each : harmful) {
     EXPECT_NE(upload({teamOfNine, each}), 0) << &each - harmful;
@@ -140,27 +135,25 @@ TEST_F(StaffServer, OneHarmfulFileRefusesTheWholeUpload) {
   EXPECT_TRUE(server->data.batch() == before);
 }
 
-TEST_F(StaffServer, AnUploadOutlastsARestartOnlyAfterAStaffLogIn) {
-  const std::string database = testing::TempDir() + "uploads" + std::to_string(getpid()) + ".db";
-  std::remove(database.c_str());
-  const auto restart = [&] {
-    server = nullptr;
-    server = make<Server>(testSettings(database));
-    enterAsStaff();
-  };
-  restart();
-  ASSERT_EQ(upload({teamOfNine}), 0);
-  EXPECT_EQ(teamSize(), 9);
-  restart();
-  EXPECT_EQ(teamSize(), 4);
-  ASSERT_EQ(upload({teamOfNine}), 0);
+TEST_F(StaffServer, AnUploadLastsUntilItIsClearedOrTheServerEnds) {
   enterAsStaff();
-  restart();
+  ASSERT_EQ(upload({teamOfNine}), 0);
   EXPECT_EQ(teamSize(), 9);
   ASSERT_EQ(refusalOf(ADMIN, AdminDALC::CLEAR_XMLS), 0);
   EXPECT_EQ(teamSize(), 4);
-  restart();
-  EXPECT_EQ(teamSize(), 4);
+}
+
+// What makes no sense to the clients must not stop the server.
+TEST_F(StaffServer, OddUploadsLeaveTheServerRunning) {
+  enterAsStaff();
+  for (const Json& odd :
+       {file("PetBook.xml", times(100'000, "<a>") + times(100'000, "</a>")),
+        file("PetBook.xml", "<data name='\xC3\x28'/>"),
+        file("EventInfoBook.xml",
+             "<data repeat='1' startDate=''><b repeat='1' startDate=''/></data>")}) {
+    upload({odd});
+    enterAsStaff();
+  }
 }
 
 TEST_F(StaffServer, AttachmentsAreBounded) {

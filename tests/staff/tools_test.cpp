@@ -24,16 +24,6 @@ TEST_F(StaffTools, EachToolOpensOnce) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(StaffTools, DataThatStopsTheLogInIsTakenBackByItself) {
-  openConsole();
-  upload("tests/staff/JobBook.xml");
-  play({"click \"Reconnect\"", "wait 10000"});
-  EXPECT_FALSE(game.has("storyBtn"));
-  play({"skip 180000", "restart"});
-  openConsole();
-  game.expect("AdminWindow");
-}
-
 TEST_F(StaffTools, WithoutAFileDialogTheyAreToldSo) {
   play({"restart files=none"});
   openConsole();
@@ -44,10 +34,11 @@ TEST_F(StaffTools, WithoutAFileDialogTheyAreToldSo) {
 TEST_F(StaffTools, TheLiveGameAsksBeforeAnUpload) {
   play({"restart live=true"});
   openConsole();
+  const auto before = game.server().data.batch();
   upload("tests/staff/ConsumableBook.xml");
   play({"expect RevampedDialogWindow upload to live?", "click noBtn", "wait 1000",
         "expect AdminUploadTile"});
-  EXPECT_TRUE(game.server().data.trial.texts.empty());
+  EXPECT_TRUE(game.server().data.batch() == before);
 }
 
 TEST_F(StaffTools, TheLinkDecidesTheKindOfAMail) {
