@@ -62,8 +62,7 @@ void Combat::lineUp(int side) {
 
 Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
   Pet pet{fighter, place, rules_.element(fighter.element), 0};
-  pet.stats[HEALTH] = std::max(pet.stats[HEALTH], 1);
-  pet.health = std::clamp(pet.stats[HEALTH] - pet.wounds, 1, pet.stats[HEALTH]);
+  pet.health = pet.stats[HEALTH] = std::max(pet.stats[HEALTH], 1);
   std::erase_if(pet.skills, [&](const auto& skill) {
     return skill.first < 0 || skill.first > LAST_SKILL || !rules_.knows(skill.second);
   });
@@ -78,7 +77,7 @@ Combat::Tally Combat::tally(int side) const {
   const Side& other = sides_.at(1 - side);
   double full = 0, left = 0;
   for (const Fighter& fighter : other.roster | std::views::join)
-    full += std::max(fighter.stats[HEALTH] - fighter.wounds, 1);
+    full += std::max(fighter.stats[HEALTH], 1);
   for (const Pet& pet : other.waves | std::views::join) left += pet.health;
   Tally tally = sides_.at(side).tally;
   tally.share = std::max(1 - left / full, 0.0);
@@ -265,7 +264,6 @@ std::optional<int> Combat::nextSide() {
   std::optional<int> victor;
   for (const int side : {1 - turn_, turn_}) {
     if (!isBeaten(side)) continue;
-    ++sides_[1 - side].tally.wavesBeaten;
     if (sides_[side].waves.size() == 1) {
       winner_ = 1 - side;
       return std::nullopt;
@@ -413,9 +411,7 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
   pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
   if (pet.health == before) return 0;
   tellHealth(pet, std::min(change, pet.health - before), element, bonus, critical);
-  Tally& others = sides_[1 - pet.place.side].tally;
-  others.damage += std::max(before - pet.health, 0);
-  if (pet.boss) others.bossDamage = std::max(others.bossDamage + before - pet.health, 0);
+  sides_[1 - pet.place.side].tally.damage += std::max(before - pet.health, 0);
   if (!pet.alive())
     faint(pet);
   else if (before == 0)

@@ -16,7 +16,6 @@ struct Fighter {
   std::string element;
   std::map<int, std::string> skills;  // links, by the pet's numbers for them
   bool boss = false;
-  int wounds = 0;  // health that it lacks from the start; it keeps 1 at least
 };
 
 // A team: each wave takes the field when the one before has fainted.
@@ -33,9 +32,8 @@ class Combat {
     bool operator==(const Place&) const = default;
   };
   struct Tally {
-    int damage = 0;      // dealt
-    int bossDamage = 0;  // what the other side's bosses have less than when they came
-    int fainted = 0, wavesBeaten = 0;
+    int damage = 0;  // dealt
+    int fainted = 0;
     double share = 0;  // that the other side lacks of the health of all its waves: 1 when beaten
   };
   // A pet with a skill that costs mana begins with so much, and gains some at each of its turns.

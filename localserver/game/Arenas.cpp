@@ -164,10 +164,9 @@ Json battle(Session& session, const EventRun& run, const ServerObject& request) 
   standing[EVENT_REPICK] = 0;
   standing.erase(OFFER);
 
-  const int type = run.kind().battleType;
   const double worth = (own.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
-  startDuel(session, run, fightersOf(server, player, own.uids, type), *enemy.owner,
-            fightersOf(server, *enemy.owner, enemy.uids, type), {.win = int(std::lround(worth))},
+  startDuel(session, run, fightersOf(server, player, own.uids), *enemy.owner,
+            fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(worth))},
             [before](const EventRun& run, const Player& player) {
               Json& standing = run.editStanding(player);
               standing[OFFER] = before.at(OFFER);

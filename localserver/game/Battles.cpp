@@ -20,11 +20,6 @@ using namespace EsConstants;
 
 namespace {
 
-// As ElementalBoostBook.xml names the types of battle, in their order.
-constexpr std::string_view battleNames[] = {
-    "",    "node",      "pvp",   "pvplive",    "gvg",          "pve",     "fvf",
-    "gve", "guildraid", "arena", "arenaguild", "dailydungeon", "bosspvp", "battlefield"};
-
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
@@ -75,25 +70,6 @@ double boostOf(const Server& server, const Player& player, const char* kind) {
   return sum;
 }
 
-// By how much the owner's elemental boosts raise the stats of such pets: 0.1 for a tenth.
-double elementalBoost(const Server& server, const Player& owner, const std::string& element,
-                      int battleType) {
-  double sum = 0;
-  for (const Json& held : owner.state().at(ELEMENTAL_BOOSTS)) {
-    const pugi::xml_node boost = withId(server.data.root("ElementalBoostBook.xml").child("boosts"),
-                                        held.at(ELEMENTAL_BOOST_REF_ID));
-    const std::string listed = boost.attribute("battleTypeRestrictions").value();
-    const auto types = splitAtCommas(listed.empty() ? "node,guildraid,dailydungeon" : listed);
-    if (held.at(ELEMENTAL_BOOST_MILLISECONDS) > Loop::wallClock() &&
-        element == boost.attribute("type").value() &&
-        std::ranges::any_of(types, [&](const std::string& name) {
-          return indexOfWord(battleNames, name) == battleType;
-        }))
-      sum += boost.attribute("perc").as_double();
-  }
-  return sum;
-}
-
 }  // namespace
 
 unsigned nextSeed(Player& player) {
@@ -107,25 +83,19 @@ CombatRules combatRules(const Server& server) {
 }
 
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
-                                const std::vector<int>& uids, int battleType) {
+                                const std::vector<int>& uids) {
   std::vector<Fighter> fighters;
-  for (int uid : uids) {
-    for (const Json& pet : owner.state().at(CHARACTER_PETS)) {
-      if (pet.at(PET_UID) != uid) continue;
-      Fighter& fighter = fighters.emplace_back(fighterOf(server, pet, &owner));
-      const double boost = elementalBoost(server, owner, fighter.element, battleType);
-      for (int& stat : fighter.stats) stat += static_cast<int>(stat * boost);
-    }
-  }
+  for (int uid : uids)
+    for (const Json& pet : owner.state().at(CHARACTER_PETS))
+      if (pet.at(PET_UID) == uid) fighters.push_back(fighterOf(server, pet, &owner));
   if (fighters.empty()) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   return fighters;
 }
 
-std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team,
-                                int battleType) {
+std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team) {
   for (const Json& saved : owner.state().at(CHARACTER_TEAMS))
     if (saved.at(TEAM_ID) == team)
-      return fightersOf(server, owner, saved.at(TEAM_PET_UIDS).get<std::vector<int>>(), battleType);
+      return fightersOf(server, owner, saved.at(TEAM_PET_UIDS).get<std::vector<int>>());
   throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
 }
 

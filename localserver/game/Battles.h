@@ -5,13 +5,12 @@
 
 namespace localserver {
 
-// These pets of any player, online or not, with the skills that they have learnt and the elemental
-// boosts that count in this BattleType. Refused when there are none.
+// These pets of any player, online or not, with the skills that they have learnt. Refused when
+// there are none.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
-                                const std::vector<int>& uids, int battleType);
+                                const std::vector<int>& uids);
 // Those of a saved team.
-std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team,
-                                int battleType);
+std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team);
 // A pet that nobody owns, with the skills of a list with commas between.
 Fighter strayFighter(const Server& server, Json pet, const std::string& skills);
 // More pets than the field holds, as teams that follow one another.

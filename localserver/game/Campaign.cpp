@@ -168,8 +168,7 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
-  const std::vector<Fighter> team =
-      fightersOf(server, player, PetTeam::TYPE_ATTACK, BattleType::TYPE_NODE);
+  const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const int cost = node.attribute("energy").as_int();
   const Json energy = refill(server, player, ENERGY, cost);

@@ -52,22 +52,21 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
     countProgress(server, end.player, {.kind = Deed::FIGHT_IN_EVENT});
     return end.won ? giveSpoils(server, end.player, loot, 1, exp) : Json();
   };
-  startBattle(
-      server,
-      {.type = type,
-       .keys = {{EVENT_ID, run.id()}, {DAILY_DUNGEON_CHALLENGE_ID, id}},
-       .sides = {BattleSide::playedBy(
-                     session, inTeams(server, fightersOf(server, *own.owner, own.uids, type))),
-                 BattleSide{enemiesOf(server, challenge)}},
-       .onEnd = onEnd,
-       .refund =
-           [&server, key = run.key(), id](const Player& player) {
-             const auto run = EventRun::stored(server, key);
-             if (!run) return;
-             run->editStanding(player)[CHALLENGE] = id;
-             addTo(run->editStanding(player), EVENT_POINTS, -1);
-           },
-       .mayRevive = true});
+  startBattle(server,
+              {.type = type,
+               .keys = {{EVENT_ID, run.id()}, {DAILY_DUNGEON_CHALLENGE_ID, id}},
+               .sides = {BattleSide::playedBy(
+                             session, inTeams(server, fightersOf(server, *own.owner, own.uids))),
+                         BattleSide{enemiesOf(server, challenge)}},
+               .onEnd = onEnd,
+               .refund =
+                   [&server, key = run.key(), id](const Player& player) {
+                     const auto run = EventRun::stored(server, key);
+                     if (!run) return;
+                     run->editStanding(player)[CHALLENGE] = id;
+                     addTo(run->editStanding(player), EVENT_POINTS, -1);
+                   },
+               .mayRevive = true});
   return Json::object();
 }
 

@@ -133,7 +133,7 @@ Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
 
 std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
                             const std::vector<int>& uids) {
-  std::vector<Fighter> team = fightersOf(run.server(), owner, uids, run.kind().battleType);
+  std::vector<Fighter> team = fightersOf(run.server(), owner, uids);
   if (rulesOf(run).hasBoss) team.insert(team.begin(), bossOf(run, team));
   return team;
 }

@@ -21,7 +21,7 @@ constexpr double PATIENCE = 10'000;  // until a resident steps in
 constexpr int EXPERIENCE_OF_VICTORY = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {
-  return fightersOf(server, player, PetTeam::TYPE_PVP, BattleType::TYPE_PVP_LIVE);
+  return fightersOf(server, player, PetTeam::TYPE_PVP);
 }
 
 int strengthOf(const Server& server, const Player& player) {

@@ -135,59 +135,6 @@ Json train(Session& session, const ServerObject& request) {
           {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
-// Costs items that belong to the pet's element.
-Json raiseRank(Session& session, const ServerObject& request) {
-  Json& pet = petOf(session, request);
-  const pugi::xml_node book = session.server.data.root("PetRankBook.xml");
-  const int next = pet.at(PET_RANK).get<int>() + 1;
-  const pugi::xml_node rank = withId(book.child("ranks"), next);
-  const pugi::xml_node item = book.child("items").find_child_by_attribute(
-      "type", definitionOf(session.server, pet).attribute("type").value());
-  if (!rank || !item) throw Refusal{ErrorCode::INVALID_PET};
-  pay(*session.player,
-      {MATERIAL, item.attribute("itemID").as_int(), rank.attribute("itemQty").as_int(1)},
-      ErrorCode::DONT_OWN_ITEM);
-  pet[PET_RANK] = next;
-  return {{PET_UID, pet[PET_UID]}, {PET_RANK, next}};
-}
-
-// What players choose for their pets
-
-Json setName(Session& session, const ServerObject& request) {
-  Json& pet = petOf(session, request);
-  const std::string& name = request.getString(PET_NAME);
-  if (!isName(name)) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  pet[PET_NAME] = name;
-  return {{PET_UID, pet[PET_UID]}, {PET_NAME, name}};
-}
-
-Json setSkills(Session& session, const ServerObject& request) {
-  Json& pet = petOf(session, request);
-  const pugi::xml_node definition = definitionOf(session.server, pet);
-  const std::vector<int> skills = request.getIntegers(PET_SKILL_SLOTS);
-  bool valid = std::ssize(skills) <= variable(session.server, "skillSlots");
-  for (int skill : skills)
-    valid = valid && (skill == 0 || (withId(definition.child("skills"), skill) &&
-                                     std::ranges::count(skills, skill) == 1));
-  if (!valid) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  pet[PET_SKILL_SLOTS] = skills;
-  return nullptr;
-}
-
-// 0 is the pet's own look.
-Json setSkin(Session& session, const ServerObject& request) {
-  Json& pet = petOf(session, request);
-  const int skin = request.getInteger(PET_SKIN);
-  if (skin != 0) {
-    const pugi::xml_node definition = findRecord(session.server, "SkinBook.xml", "skins", skin);
-    if (definition.attribute("petID").as_int() != pet.at(PET_ID) ||
-        !countOf(*session.player, SKIN, skin))
-      throw Refusal{ErrorCode::DONT_OWN_ITEM};
-  }
-  pet[PET_SKIN] = skin;
-  return {{PET_UID, pet[PET_UID]}, {PET_SKIN, skin}};
-}
-
 // A piece that another takes the place of is lost. To get it off in one piece costs gold.
 Json setEquipment(Session& session, const ServerObject& request) {
   Player& player = *session.player;
@@ -245,12 +192,8 @@ Json saveTeam(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::PET_DALC, PetDALC::PET_NAME, setName},
     {ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM, saveTeam},
-    {ServerPlugin::PET_DALC, PetDALC::SAVE_SKILL_SLOTS, setSkills},
-    {ServerPlugin::PET_DALC, PetDALC::SAVE_SKIN, setSkin},
     {ServerPlugin::PET_DALC, PetDALC::USE_EXP, giveExperience},
-    {ServerPlugin::PET_DALC, PetDALC::UPGRADE_RANK, raiseRank},
     {ServerPlugin::PET_DALC, PetDALC::SET_EQUIPMENT_SLOT, setEquipment},
     {ServerPlugin::PET_DALC, PetDALC::SUMMON, summon},
     {ServerPlugin::PET_DALC, PetDALC::SHARD_FUSE, fuse},

@@ -148,16 +148,16 @@ Json fight(Session& session, const ServerObject& request) {
       Raid({server, *guild, id}).strike(player, summoning, 0);
   };
   const int type = BattleType::TYPE_GUILD_RAID;
-  startBattle(server,
-              {.type = type,
-               .keys = {{GUILD_ZONE_RAID_ID, site.id},
-                        {GUILD_RAID_BATTLE_NODEID, difficulty},
-                        {GUILD_ZONE_RAID_TIER, site.tier()}},
-               .sides = {BattleSide::playedBy(
-                             session, {fightersOf(server, player, PetTeam::TYPE_ATTACK, type)}),
-                         {enemiesOf(server, battle)}},
-               .onEnd = onEnd,
-               .refund = refund});
+  startBattle(
+      server,
+      {.type = type,
+       .keys = {{GUILD_ZONE_RAID_ID, site.id},
+                {GUILD_RAID_BATTLE_NODEID, difficulty},
+                {GUILD_ZONE_RAID_TIER, site.tier()}},
+       .sides = {BattleSide::playedBy(session, {fightersOf(server, player, PetTeam::TYPE_ATTACK)}),
+                 {enemiesOf(server, battle)}},
+       .onEnd = onEnd,
+       .refund = refund});
   return tokens;
 }
 

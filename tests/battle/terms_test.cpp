@@ -201,18 +201,4 @@ TEST_F(Terms, AHiddenPetIsNotAimedAt) {
   game.expect("BattlePetSelectWindow");
 }
 
-TEST_F(Terms, AnElementalBoostCountsWhileItLastsAndWhereItMay) {
-  Player& veteran = game.account("veteran");
-  const auto attack = [&](int uid, int type) {
-    return fightersOf(game.server(), veteran, std::vector{uid}, type).at(0).stats[ATTACK];
-  };
-  const int martial = attack(2, BattleType::TYPE_NODE), mundane = attack(1, BattleType::TYPE_NODE);
-  veteran.state()["elb00"] = {{{"elb01", 2}, {"elb02", Loop::wallClock() + 1000}}};
-  EXPECT_EQ(attack(2, BattleType::TYPE_GUILD_RAID), martial + martial / 10);
-  EXPECT_EQ(attack(2, BattleType::TYPE_ARENA), martial);
-  EXPECT_EQ(attack(1, BattleType::TYPE_NODE), mundane);
-  game.skip(1001);
-  EXPECT_EQ(attack(2, BattleType::TYPE_NODE), martial);
-}
-
 }  // namespace

@@ -127,7 +127,7 @@ struct Chances {
 class Curve : public Career {
  protected:
   Chances chancesIn(const Stop& stop) {
-    const Waves own{fightersOf(*server, player(), PetTeam::TYPE_ATTACK, BattleType::TYPE_NODE)},
+    const Waves own{fightersOf(*server, player(), PetTeam::TYPE_ATTACK)},
         enemies = enemiesOf(*server, stop.battle());
     const int battles = table_ ? 30 : 5;
     Chances chances;

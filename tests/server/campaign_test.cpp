@@ -272,7 +272,7 @@ TEST_F(Campaign, HeroicWaitsUntilEveryIsleIsWonOnHard) {
 
 TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
   logIn("veteran");
-  const Waves team{fightersOf(*server, *player, 0, BattleType::TYPE_NODE)};
+  const Waves team{fightersOf(*server, *player, 0)};
   const CombatRules rules = combatRules(*server);
   for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
     for (const auto& battle :

@@ -277,19 +277,13 @@ TEST(CombatWaves, AllComeAgainAfterARevive) {
   EXPECT_EQ(match.health(1), 800);
 }
 
-TEST(CombatTally, CountsWhatAWoundedBossHasLost) {
-  Fighter boss = pet();
-  boss.boss = true;
-  boss.wounds = 700;
-  Match match({{pet({0, 100, 250, 0, 0, 1000, 0})}}, {{weakling()}, {boss}});
+TEST(CombatTally, TellsWhatAllWavesHaveLost) {
+  Match match({{pet({0, 100, 250, 0, 0, 1000, 0})}}, {{weakling()}, {pet()}});
   match.use(HIT, ENEMY);
   match.use(SPELL, Combat::Place{1, 1});
-  match.use(HEAL, Combat::Place{1, 1});
-  EXPECT_EQ(match.health(1), 250);
   const Combat::Tally tally = match.tally(0);
-  EXPECT_THAT((std::array{tally.damage, tally.bossDamage, tally.wavesBeaten}),
-              ElementsAre(350, 50, 1));
-  EXPECT_DOUBLE_EQ(tally.share, 150 / 400.0);
+  EXPECT_EQ(tally.damage, 350);
+  EXPECT_DOUBLE_EQ(tally.share, 350 / 1100.0);
 }
 
 TEST(CombatRules, AnUnknownKeywordSpoilsOnlyItsOwnAction) {

@@ -38,9 +38,8 @@ struct Failures : WithServer {
 
   void start() {
     const auto sideOf = [&](Player& player) {
-      return BattleSide::playedBy(
-          *player.session,
-          {fightersOf(*server, player, PetTeam::TYPE_ATTACK, BattleType::TYPE_PVP_LIVE)});
+      return BattleSide::playedBy(*player.session,
+                                  {fightersOf(*server, player, PetTeam::TYPE_ATTACK)});
     };
     const auto onEnd = [this](const BattleEnd& end) {
       end.player.state()[CHARACTER_GOLD] = end.won ? 10 : 1;

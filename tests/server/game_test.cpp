@@ -214,7 +214,6 @@ TEST_F(Game, PetsGrowForTheirPrice) {
   EXPECT_EQ(trained.getInteger(CHARACTER_GOLD), gold - 1500);
   EXPECT_NE(errorOf(client->ask(PETS, 14, of(PET_UID, 2))), 0);  // that was the last tier
 
-  EXPECT_EQ(client->ask(PETS, 9, of(PET_UID, 2)).getInteger(PET_RANK), 3);
   state()[CHARACTER_GOLD] = 10;
   EXPECT_EQ(errorOf(client->ask(PETS, 13, of(PET_UID, 2))), ErrorCode::NOT_ENOUGH_GOLD);
   EXPECT_EQ(shards(2), before - 20);  // paid back
@@ -273,21 +272,6 @@ TEST_F(Game, TeamsHoldThePlayersPets) {
   EXPECT_EQ(errorOf(save(0, {99})), ErrorCode::INVALID_PET);
   EXPECT_EQ(errorOf(save(8, {1})), ErrorCode::INVALID_TEAM);
   EXPECT_EQ(errorOf(save(-1, {1})), ErrorCode::INVALID_TEAM);
-}
-
-TEST_F(Game, PetsTakeOnlyWhatIsTheirs) {
-  const auto set = [&](int action, ServerObject request) {
-    return errorOf(client->ask(PETS, action, request.setInteger(PET_UID, 1)));
-  };
-  EXPECT_EQ(set(6, of(PET_SKIN, 0)), 0);
-  EXPECT_EQ(set(6, of(PET_SKIN, 1)), 0);
-  EXPECT_NE(set(6, of(PET_SKIN, 2)), 0);  // another pet's
-  EXPECT_EQ(set(5, ServerObject().setIntegers(PET_SKILL_SLOTS, {3, 0, 1})), 0);
-  EXPECT_EQ(pet(1)[PET_SKILL_SLOTS], Json({3, 0, 1}));
-  for (const std::vector<int>& skills : {std::vector{1, 1}, {9}, {1, 2, 3, 0}})
-    EXPECT_NE(set(5, ServerObject().setIntegers(PET_SKILL_SLOTS, skills)), 0);
-  EXPECT_EQ(set(1, of(PET_NAME, "Mossy")), 0);
-  EXPECT_NE(set(1, of(PET_NAME, "<b>")), 0);
 }
 
 TEST_F(Game, APotionEndsTheOneThatDidTheSame) {

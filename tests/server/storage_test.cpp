@@ -129,8 +129,8 @@ TEST_F(Storage, AResidentIsUnderTheRulesOfEverybody) {
     }
     return 0;
   };
-  EXPECT_EQ(refusal(8, 1, {{PET_UID, 1}, {PET_NAME, "Tuft"}}), 0);
-  EXPECT_NE(refusal(8, 1, {{PET_UID, 36}, {PET_NAME, "Tuft"}}), 0);  // the veteran's
+  EXPECT_EQ(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 2}}}), 0);
+  EXPECT_NE(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 36}}}), 0);  // the veteran's
   EXPECT_EQ(refusal(4, 3, Json::object()), ErrorCode::INCORRECT_PASSWORD);
 }
 
@@ -225,13 +225,13 @@ TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
     writeForReal = system->xGetSystemCall(system, call);
     system->xSetSystemCall(system, call, reinterpret_cast<sqlite3_syscall_ptr>(writeIfThereIsRoom));
   }
-  const auto rename = ServerObject().setInteger(PET_UID, 1).setString(PET_NAME, "Tuft");
+  const auto team = ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, {2, 1});
   diskIsFull = true;
-  EXPECT_EQ(errorOf(client->ask(8, 1, rename)), ErrorCode::SERVER_MAINTENANCE);
+  EXPECT_EQ(errorOf(client->ask(8, 2, team)), ErrorCode::SERVER_MAINTENANCE);
   EXPECT_THAT(client->messages.back().getString(NOTIFICATION_DATA),
               testing::HasSubstr("disk is full"));
   diskIsFull = false;
-  EXPECT_EQ(errorOf(client->ask(8, 1, rename)), 0);
+  EXPECT_EQ(errorOf(client->ask(8, 2, team)), 0);
 }
 
 TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
