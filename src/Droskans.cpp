@@ -36,7 +36,6 @@
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
-#include "ui/game/GameNotification.h"
 #include "ui/game/Page.h"
 #include "ui/game/SoftKeyboard.h"
 #include "ui/landing/LandingScreen.h"
@@ -441,10 +440,8 @@ void Droskans::takeScreenshot() {
     return DialogManager::showError(
         LangBook::lookupString("droskans", "screenshot_error", Util::escapeHTML(folder.string())));
   }
-  const std::string text =
-      LangBook::lookupString("droskans", "screenshot", Util::escapeHTML(file.string()));
-  GameNotification* ticker = PROJECT() ? PROJECT()->notification() : nullptr;
-  ticker ? ticker->tell(text) : DialogManager::showSuccess(text);
+  DialogManager::showSuccess(
+      LangBook::lookupString("droskans", "screenshot", Util::escapeHTML(file.string())));
 }
 
 void Droskans::toggleFPS() {
