@@ -16,7 +16,6 @@
 #include "ui/utility/Layout.h"
 #include "utility/ForeignText.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #include "ui/job/JobNotices.h"
 
-#include "Droskans.h"
-#include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/JobBook.h"
@@ -14,10 +12,8 @@
 #include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
-#include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
 using QuestParts::write;
