@@ -62,8 +62,8 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
                     AudioManager::playClick();
                     window->remove();
                   }};
-    if (pointAtClose || !goNow->visible() || !goNow->parent()->visible())
-      lesson.alsoOffered = std::exchange(lesson.targets, {close});
+    if (pointAtClose || !goNow->visible() || !goNow->parent()->visible()) lesson.targets = {close};
+    if (pointAtClose) Util::disableButton(goNow);  // it leads nowhere yet
     Oracle::showOracle(lesson);
   });
 }
