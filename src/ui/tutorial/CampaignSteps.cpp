@@ -28,6 +28,7 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/tutorial/GuideTexts.h"
 #include "ui/tutorial/Steps.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
