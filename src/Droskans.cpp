@@ -78,13 +78,6 @@ void drawTitleAhead(double patience) {
   if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(patience);
 }
 
-// Of many requests that are refused alike, such as one for each entry of a list, one message tells.
-void showRefusalOnce(int code) {
-  static auto* last = new std::pair<Weak<DisplayObject>, int>;
-  if (last->first && !last->first->leaving && last->second == code) return;
-  *last = {DialogManager::showErrorCode(code).get(), code};
-}
-
 }  // namespace
 
 Stage* Droskans::STAGE() { return root()->stage; }
@@ -239,7 +232,7 @@ void Droskans::create() {
       .showErrorCode =
           [](int code, bool awaited) {
             if (awaited) return void(DialogManager::showErrorCode(code));
-            DialogManager::whenUndisturbed(nullptr, [code] { showRefusalOnce(code); });
+            DialogManager::whenUndisturbed(nullptr, [code] { DialogManager::showErrorCode(code); });
           }};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);

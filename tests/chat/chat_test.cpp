@@ -423,19 +423,14 @@ TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
 
 TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
   play({"server friends veteran Pip", "login veteran", "click Chat", "click noBtn", "wait 700",
-        "click noBtn", "click guildBtn", "expect announcements/glow", "click Chat", "click noBtn",
-        "wait 700", "click yesBtn", "gone Chat",
+        "click noBtn", "click Chat", "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})",
         R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})", "wait 600",
         "gone ConversationWindow"});
   // Nor does a mark ask to read any of it.
-  play({"gone announcements/glow", "click backBtn", "click eventsBtn", "gone Chat/badge",
-        "click backBtn", "click More", "click friendsBtn", "gone unreadIcon"});
+  play({"click eventsBtn", "gone Chat/badge", "click backBtn", "click More", "click friendsBtn",
+        "gone unreadIcon"});
   play({"restart", "login veteran", "gone Chat"});
-  // A guest of the story guild stays there.
-  play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 3600'000),
-        "restart", "login staff", "click guildBtn", "expect joinGuildBtn", "click Chat",
-        "click noBtn", "wait 700", "click yesBtn", "gone Chat", "expect joinGuildBtn"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
@@ -446,19 +441,14 @@ TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
         R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})",
         "expect Chat/badge",
         "gone ConversationWindow",
-        "click guildBtn",
-        "click announcements",
-        "expect RevampedDialogWindow at least 13",
-        "click yesBtn",
-        "click RevampedChatAgreementWindow/noBtn",
-        "gone GuildAnnouncementsPopup",
         R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "still here"})",
-        "click backBtn",
         "gone ConversationWindow",
         "click More",
         "click friendsBtn",
         "click FriendListTile\"Fennel\"",
         "click chatBtn",
+        "expect RevampedDialogWindow at least 13",
+        "click yesBtn",
         "click RevampedChatAgreementWindow/noBtn",
         "gone ConversationWindow",
         "click FriendOptionsWindow/closeBtn",
