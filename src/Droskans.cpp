@@ -35,7 +35,6 @@
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
-#include "ui/game/GameNotification.h"
 #include "ui/game/Page.h"
 #include "ui/game/SoftKeyboard.h"
 #include "ui/landing/LandingScreen.h"
@@ -76,13 +75,6 @@ Ref<Root>& root() {
 
 void drawTitleAhead(double patience) {
   if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(patience);
-}
-
-// Of many requests that are refused alike, such as one for each entry of a list, one message tells.
-void showRefusalOnce(int code) {
-  static auto* last = new std::pair<Weak<DisplayObject>, int>;
-  if (last->first && !last->first->leaving && last->second == code) return;
-  *last = {DialogManager::showErrorCode(code).get(), code};
 }
 
 }  // namespace
@@ -239,7 +231,7 @@ void Droskans::create() {
       .showErrorCode =
           [](int code, bool awaited) {
             if (awaited) return void(DialogManager::showErrorCode(code));
-            DialogManager::whenUndisturbed(nullptr, [code] { showRefusalOnce(code); });
+            DialogManager::whenUndisturbed(nullptr, [code] { DialogManager::showErrorCode(code); });
           }};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
@@ -427,10 +419,8 @@ void Droskans::takeScreenshot() {
     return DialogManager::showError(
         LangBook::lookupString("droskans", "screenshot_error", Util::escapeHTML(folder.string())));
   }
-  const std::string text =
-      LangBook::lookupString("droskans", "screenshot", Util::escapeHTML(file.string()));
-  GameNotification* ticker = PROJECT() ? PROJECT()->notification() : nullptr;
-  ticker ? ticker->tell(text) : DialogManager::showSuccess(text);
+  DialogManager::showSuccess(
+      LangBook::lookupString("droskans", "screenshot", Util::escapeHTML(file.string())));
 }
 
 void Droskans::toggleFPS() {

@@ -293,7 +293,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
   notification_ = make<GameNotification>();
-  Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NEWS);
+  Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NOTIFICATION);
   if (!character->friends().empty()) FriendDALC::doFriendLogin();
   Purchase::instance().init();
   Fabric::setUserID(character->playerID());

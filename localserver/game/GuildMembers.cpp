@@ -58,7 +58,7 @@ void kick(Session& session, const ServerObject& request) {
   Player& member = otherMember(session, guild, request);
   if (guild.rankOf(member) == LEADER) throw Refusal{ErrorCode::CANT_KICK_GUILD_LEADER};
   guild.dismiss(member);
-  guild.pushChange(session.player);
+  guild.pushChange();
   push(member, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE, {{GUILD_RANK, NO_RANK}});
   push(member, ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
        {{NOTIFICATION_TYPE, REMOVED_NOTICE}, {CHARACTER_NAME, guild.name()}});
@@ -77,7 +77,7 @@ void moveRank(Session& session, const ServerObject& request, int by) {
     throw Refusal{ErrorCode::GUILD_PERMISSIONS};
   if (rank == OFFICER && !hasRoomForOfficer(guild)) throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
   guild.setRank(member, Rank(rank));
-  guild.pushChange(session.player);
+  guild.pushChange();
 }
 
 Json changeRank(Session& session, const ServerObject& request) {
@@ -117,7 +117,7 @@ Json savePermissions(Session& session, const ServerObject& request) {
         held.push_back(id);
     guild.state()[rank] = held;
   }
-  guild.pushChange(session.player);
+  guild.pushChange();
   return Json::object();
 }
 
@@ -147,7 +147,7 @@ Json saveOption(Session& session, const ServerObject& request) {
   if (option != ANNOUNCEMENT && option != RECRUITMENT) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   option == ANNOUNCEMENT ? announce(session, request) : setRecruitment(session, request);
   const Guild guild = Guild::require(session);
-  guild.pushChange(session.player);
+  guild.pushChange();
   return {{GUILD_DATAOBJ, guild.toJson()}};
 }
 

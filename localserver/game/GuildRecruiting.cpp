@@ -168,7 +168,7 @@ Json answerApplication(Session& session, const ServerObject& request) {
                                                      : ErrorCode::STALE_CLIENT_DATA};
   if (accept) {
     guild.admit(*applicant);
-    guild.pushChange(session.player);
+    guild.pushChange();
   } else {
     guild.dropApplicant(*applicant);
   }

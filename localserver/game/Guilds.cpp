@@ -295,9 +295,8 @@ void Guild::push(int dalc, Action action, const Json& data) const {
   for (const Player* member : members()) localserver::push(*member, dalc, action, data);
 }
 
-void Guild::pushChange(const Player* leftOut) const {
-  for (const Player* member : members())
-    if (member != leftOut) pushChangeTo(*member);
+void Guild::pushChange() const {
+  for (const Player* member : members()) pushChangeTo(*member);
 }
 
 void Guild::pushChangeTo(const Player& member) const {

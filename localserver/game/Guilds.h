@@ -75,9 +75,8 @@ class Guild {
   Json membershipOf(const Player& member) const;
   // To every member who is logged in.
   void push(int dalc, Action action, const Json& data) const;
-  // Sends them the guild and their own part in it. That closes the hall and all windows above it,
-  // so a member whose window shows the change by itself is better left out.
-  void pushChange(const Player* leftOut = nullptr) const;
+  // Sends them the guild and their own part in it.
+  void pushChange() const;
   void pushChangeTo(const Player& member) const;
 
  private:

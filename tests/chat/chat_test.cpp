@@ -235,7 +235,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     // The ticker and the log
     DialogManager::clearDialogs();
     push("5 1", line);
-    EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(11, 20)));
+    EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(0, 20)));
     EXPECT_LE(game.find("PersistentChatScroller").width(), 640);
     openChat();
     EXPECT_THAT(lastLine(), EndsWith(" - " + whole));
@@ -273,8 +273,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     for (int windows = 2; windows > 0; --windows) checkAndClose();
     play({"click \"World\""});
     closeChat();
-    for (int notices = 2; notices > 0; --notices)  // they have waited for room
-      play({"until GameNotification", "until gone GameNotification"});
+    play({"until gone GameNotification"});
     openChat();
     push("6 9", {{"cha0", id}});
     player().removeRequestData(id);
@@ -329,41 +328,17 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   game.wait(2300);  // it is fading
   push("5 1", lineOf(9, "Fennel", times(100, "F&lt;")));
   game.wait(1000);
-  EXPECT_THAT(text("lineTxt"), testing::MatchesRegex(".* - Fennel: (F<){10,60}F? \\.\\.\\."));
+  EXPECT_THAT(text("lineTxt"), testing::MatchesRegex("Fennel: (F<){10,60}F? \\.\\.\\."));
   EXPECT_EQ(game.find("PersistentChatScroller").alpha(), 1);
-  EXPECT_NEAR(game.find("PersistentChatScroller").width(), 640, 12);
+  EXPECT_NEAR(game.find("PersistentChatScroller").width(), 620, 12);
+  game.click("shopBtn");  // has no chat
+  EXPECT_FALSE(game.has("PersistentChatScroller"));
 
+  game.click("backBtn");
   Droskans::SAVE_STATE().setPersistentChat(false);
-  game.wait(150);
+  game.wait(1000);
+  push("5 1", lineOf(9, "Fennel", "unwanted"));
   EXPECT_FALSE(game.has("PersistentChatScroller"));
-}
-
-TEST_F(Talk, TheTickerDropsALineThatFoundNoRoomInTime) {
-  login();
-  openChat();
-  closeChat();
-  play({"click Mail", "wait 700"});
-  push("5 1", lineOf(9, "Fennel", "an old line"));
-  game.wait(5000);
-  play({"click MailWindow/closeBtn", "wait 1200"});
-  EXPECT_FALSE(game.has("PersistentChatScroller"));
-}
-
-TEST_F(Talk, ABroadcastKeepsOffTheTabsAndTitles) {
-  login();
-  openChat();
-  push("1 2", {{"not0", 10}, {"not1", "The Sky Fair opens tonight!"}});
-  const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
-  for (const char* window : {"RevampedChatWindow", "RevampedChatOptionsWindow"}) {
-    if (!game.has(window)) game.click("optionsBtn");
-    game.wait(1500);
-    for (const char* part : {"titleTxt", "closeBtn"})
-      EXPECT_FALSE(boxOf("GameNotification/messageTxt")
-                       .intersects(boxOf((std::string(window) + "/" + part).c_str())))
-          << window << "/" << part;
-    EXPECT_FALSE(boxOf("GameNotification/messageTxt").intersects(boxOf("RevampedTab")));
-    EXPECT_GE(boxOf("GameNotification/messageTxt").y, 0);
-  }
 }
 
 TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
@@ -448,19 +423,14 @@ TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
 
 TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
   play({"server friends veteran Pip", "login veteran", "click Chat", "click noBtn", "wait 700",
-        "click noBtn", "click guildBtn", "expect announcements/glow", "click Chat", "click noBtn",
-        "wait 700", "click yesBtn", "gone Chat",
+        "click noBtn", "click Chat", "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})",
         R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})", "wait 600",
         "gone ConversationWindow"});
   // Nor does a mark ask to read any of it.
-  play({"gone announcements/glow", "click backBtn", "click eventsBtn", "gone Chat/badge",
-        "click backBtn", "click More", "click friendsBtn", "gone unreadIcon"});
+  play({"click eventsBtn", "gone Chat/badge", "click backBtn", "click More", "click friendsBtn",
+        "gone unreadIcon"});
   play({"restart", "login veteran", "gone Chat"});
-  // A guest of the story guild stays there.
-  play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 3600'000),
-        "restart", "login staff", "click guildBtn", "expect joinGuildBtn", "click Chat",
-        "click noBtn", "wait 700", "click yesBtn", "gone Chat", "expect joinGuildBtn"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
@@ -471,19 +441,14 @@ TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
         R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})",
         "expect Chat/badge",
         "gone ConversationWindow",
-        "click guildBtn",
-        "click announcements",
-        "expect RevampedDialogWindow at least 13",
-        "click yesBtn",
-        "click RevampedChatAgreementWindow/noBtn",
-        "gone GuildAnnouncementsPopup",
         R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "still here"})",
-        "click backBtn",
         "gone ConversationWindow",
         "click More",
         "click friendsBtn",
         "click FriendListTile\"Fennel\"",
         "click chatBtn",
+        "expect RevampedDialogWindow at least 13",
+        "click yesBtn",
         "click RevampedChatAgreementWindow/noBtn",
         "gone ConversationWindow",
         "click FriendOptionsWindow/closeBtn",

@@ -170,7 +170,9 @@ TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   play({"click yesBtn", "until gone RevampedDialogWindow", "wait 500", "click slot2",
         "click buyBtn"});
   server("clock +86400");
-  play({"expect RevampedDialogWindow new goods", "gone yesBtn", "gone \"SOLD\""});
+  game.click("yesBtn");
+  dismiss("new goods");
+  game.gone("\"SOLD\"");
   EXPECT_EQ(player().credits(), 20'000);
   expectTrueRecord();
 }

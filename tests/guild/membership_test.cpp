@@ -1,13 +1,9 @@
 // The guild's windows while others change the guild, and over a slow line.
 
-#include <set>
-
-#include "Droskans.h"
 #include "localserver/game/Guilds.h"
 #include "model/guild/GuildData.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/Jobs.h"
-#include "model/utility/SaveState.h"
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/join/RevampedGuildCreateWindow.h"
@@ -23,8 +19,6 @@ struct Membership : PlayTest {
   Membership() {
     play({R"(as veteran ask 11 10 {"gui20": [], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})",
           R"(as veteran ask 11 29 {"cha0": $Petra})", "as veteran leave", "login veteran"});
-    Droskans::SAVE_STATE().setAgeVerified(true);
-    Droskans::SAVE_STATE().setChatTosVerified(true);
   }
 
   void open(const Lines& buttons) {
@@ -73,7 +67,6 @@ TEST_F(Membership, WhoIsKickedComesHomeFromAnyWindow) {
   game.check();
 }
 
-// What it takes the right from closes with a word, and all else stays where it is.
 TEST_F(Membership, ANewRankShowsInAnyWindow) {
   for (const Lines& buttons : windows)
     for (bool crowned : {false, true}) {
@@ -85,12 +78,8 @@ TEST_F(Membership, ANewRankShowsInAnyWindow) {
       EXPECT_FALSE(DialogManager::isLoading());
       EXPECT_EQ(game.has("GuildHallWindow"),
                 buttons[0] == "hall" && buttons.back() != "upgradeBtn");
-      const std::set<std::string> needRight{"inviteBtn", "permissionsBtn", "declineAllBtn",
-                                            "recruitmentBtn", "applications"};
-      const bool lost = !crowned && needRight.contains(buttons.back());
-      EXPECT_EQ(game.has(R"(RevampedDialogWindow"permissions")"), lost);
-      if (lost) dismiss("permissions");
-      if (buttons.back() == "optionsBtn" || (lost && buttons.size() == 3)) {
+      EXPECT_FALSE(game.has(R"(RevampedDialogWindow"permissions")"));
+      if (buttons.back() == "optionsBtn") {
         EXPECT_EQ(game.find("leaderBtn").mouseEnabled, crowned);
         EXPECT_EQ(game.find("permissionsBtn").mouseEnabled, crowned);
       }
@@ -111,15 +100,8 @@ TEST_F(Membership, WhatOthersDoTakesNothingOutOfThePlayersHands) {
   open({"announcements"});
   play({"fill announcementTxt Lamps on at eight", "as Fennel ask 11 6 {\"gui0\": 1}"});
   petra(R"(16 {"gui42": 1, "gui30": "Raid at nine!"})");
-  play({"click submitBtn", "expect RevampedDialogWindow Raid at nine!", "click noBtn"});
-  EXPECT_EQ(player().guildData()->announcements, "Raid at nine!");
   play({"click submitBtn", "wait 600"});
   EXPECT_EQ(player().guildData()->announcements, "Lamps on at eight");
-
-  open({"applications"});
-  game.click("declineAllBtn");
-  play({"as Pip ask 11 6 {\"gui0\": 1}", "click yesBtn", R"(gone GuildApplicantTile"Clover")",
-        "wait 600", R"(expect GuildApplicantTile"Pip")"});
 
   open({"treasury"});
   play({"server lag 500"});
@@ -223,11 +205,12 @@ TEST_F(Membership, AMemberWhomTwoOfficersPromoteAtOnceShowsTheRankTheyHave) {
   play({"click promoteBtn", R"(expect GuildRosterWindow/GuildMemberTile"Iris"/rankTxt [O])"});
 }
 
-TEST_F(Membership, TheEndOfTheStoryGuildWaitsForWhatThePlayerIsAt) {
+TEST_F(Membership, TheStoryGuildEndsWhereAGuildHasToBeChosen) {
   play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 60'000), "restart",
-        "login staff", "click guildBtn", "expect joinGuildBtn", "click MenuCreditsTile",
-        "expect RevampedShopPopup", "skip 70000", "wait 3000", "gone RevampedGuildJoinWindow",
-        "click RevampedShopPopup/closeBtn", "expect RevampedGuildJoinWindow"});
+        "login staff", "click guildBtn", "click joinGuildBtn",
+        "click RevampedGuildJoinWindow/closeBtn", "expect joinGuildBtn", "click joinGuildBtn",
+        "skip 70000", "wait 3000", "gone RevampedGuildJoinWindow#2",
+        "click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
 }
 
 TEST_F(Membership, TheRosterFollowsWhoComesAndGoes) {
@@ -272,13 +255,12 @@ TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {
         "expect chosenTxt Petra"});
 }
 
-TEST_F(Membership, WhatOthersHaveAnsweredFirstIsToldOnce) {
-  open({"applications"});
-  play({"server lag 500", R"(as Petra ask 11 11 {"cha0": $Clover, "gui24": false})",
-        R"(as Petra ask 11 11 {"cha0": $Odo, "gui24": false})", "click declineAllBtn",
-        "click yesBtn", "wait 2000"});
-  dismiss("changed in the meantime");
-  game.expect("noApplicationsTxt");
+TEST_F(Membership, ApplicantsWhoAreAllDeclinedAreGoneUnlessThatIsRefused) {
+  open({"hall", "optionsBtn", "applicationsBtn", "declineAllBtn"});
+  play({"server refuse 46 11 15", "click yesBtn"});
+  dismiss("permissions");
+  play({R"(expect GuildApplicantTile"Clover")", "click declineAllBtn", "click yesBtn",
+        "gone GuildApplicationsWindow", "click applicationsBtn", "expect noApplicationsTxt"});
 }
 
 TEST_F(Membership, AGuildThatIsNoLongerOpenCanBeAppliedTo) {
@@ -413,8 +395,7 @@ TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {
   for (const char* button :
        {"guildBtn", "", "hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile",
         "closeBtn", "leaderBtn", "changeBtn", "noBtn", "closeBtn", "closeBtn", "closeBtn",
-        "announcements", "yesBtn", "RevampedChatAgreementWindow/yesBtn", "closeBtn",
-        "applications"}) {
+        "announcements", "closeBtn", "applications"}) {
     *button ? game.click(button) : server("guild staff " + std::string(20, 'W') + " 1");
     game.wait(700);
     EXPECT_THAT(game.flaws(), testing::IsEmpty()) << button;

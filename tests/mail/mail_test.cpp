@@ -152,18 +152,6 @@ TEST_F(Mail, TheWayToTheRaidsIsOnlyForMembers) {
         "expect RevampedGuildZonePage", "gone SpecificInboxMessageWindow"});
 }
 
-TEST_F(Mail, TheTickerKeepsOffWhatAnOpenMessageSays) {
-  send(gift);
-  play({"server guild veteran none", "login veteran", "server guild veteran MossyPaws",
-        "click Mail", "click viewNewBtn", "wait 1000"});
-  const auto boxOf = [&](const char* path) { return game.find(path).bounds(Droskans::STAGE()); };
-  for (const char* part : {"titleTxt", "closeBtn", "greenButton"})
-    EXPECT_FALSE(
-        boxOf("GameNotification/strip")
-            .intersects(boxOf(("SpecificInboxMessageWindow/" + std::string(part)).c_str())))
-        << part;
-}
-
 TEST_F(Mail, OneMalformedMessageHidesNoOther) {
   game.login("veteran");
   openInbox();

@@ -52,7 +52,6 @@ const Push pushes[] = {
      [] { return bool(player().getConversation(9)); }},
     {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
      [] {
-       // It may wait for room.
        const auto& notices = *Droskans::PROJECT()->notification();
        return notices.child<TextField>("messageTxt").text() == "Fern has logged in";
      }},
@@ -214,187 +213,74 @@ TEST_F(Pushes, MarkupOfOtherPlayersHasNoEffect) {
   EXPECT_EQ(ticker(), "Fern <b has logged in");
 }
 
-TEST_F(Pushes, TheTickerShowsEachNoticeForItsTime) {
+TEST_F(Pushes, TheTickerShowsEachNoticeForItsTimeInTheOrderOfTheCalls) {
   game.login("veteran");
   GameNotification& notices = *Droskans::PROJECT()->notification();
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
   notices.addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, "9999,2");  // no such item
   notices.addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
-  game.wait(11'700);
+  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
+  game.wait(11'500);
   EXPECT_EQ(ticker(), "Ada has logged in");
-  EXPECT_NEAR(notices.x(), Droskans::CENTER().x, 1);
-  for (int frame = 0; frame < 15; ++frame) {
-    const double before = notices.alpha();
-    game.wait(33);
-    EXPECT_GT(notices.alpha(), before - 0.6) << "vanishes at once";
-  }
-  game.expect("GameNotification", "Ada now has the highest Gauntlet run with 12,345 points!");
-  game.untilGone("GameNotification");
+  game.wait(400);
+  EXPECT_EQ(ticker(), "Ada now has the highest Gauntlet run with 12,345 points!");
+  game.until("GameNotification", "The server restarts");
+  game.wait(11'000);
+  EXPECT_EQ(notices.alpha(), 1);
+  game.wait(1000);
+  EXPECT_FALSE(notices.visible());
 
   Droskans::SAVE_STATE().setReducedNotifications(true);
-  notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
-  notices.addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE, "<b> </b>");
+  for (int type = 1; type <= GameNotification::TYPE_UPDATE_BOOSTS; ++type)
+    notices.addToQueue(player().id(), "Ada", type, "1,2");
   EXPECT_FALSE(notices.visible());
-  push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
-  game.expect("GameNotification", "You are no longer a member of the League Skywardens!");
-  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
-  game.until("GameNotification", "The server restarts");
 }
 
-TEST_F(Pushes, WhatOthersDidWaitsForRoomAndIsNoNewsForLong) {
-  const char* login = R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})";
-  game.login("veteran");
-  for (const int wait : {5'000, 31'000}) {
-    game.click("Heroes");  // leaves no room
-    game.wait(500);
-    push(login);
-    game.wait(wait);
-    EXPECT_FALSE(game.has("GameNotification"));
-    game.click("closeBtn");
-    game.wait(1500);
-    EXPECT_EQ(game.has("GameNotification"), wait < 30'000);
-    game.untilGone("GameNotification");
-  }
-}
-
-TEST_F(Pushes, WhatMattersIsReadAtOnceWhateverIsOpen) {
-  const std::vector<const char*> ways[] = {
-      {"click Heroes"},
-      {R"(click DroskTile"Aurorix")"},
-      {"click closeBtn", "click inventoryBtn"},
-      {"click closeBtn", "click closeBtn", "click HomePageQuestButton/button"},
-      {"click closeBtn", "click shopBtn"},
-      {"click summonsBtn", "click bundle3", "server silence on", "click oneSummon", "click yesBtn"},
-  };
-  game.login("veteran");
-  for (const auto& way : ways) {
-    play({way.begin(), way.end()});
-    game.wait(700);
-    push(R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})");
-    push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
-    game.wait(700);
-    ASSERT_EQ(ticker(), "The server restarts in two minutes") << way.back();
-    const Rect strip = Sight::shownBox(game.find("GameNotification/strip"));
-    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
-      if (object.name != "titleTxt" && object.name != "closeBtn") return;
-      EXPECT_FALSE(Sight::reach(object) && Sight::shownBox(object).intersects(strip))
-          << Sight::pathOf(object) << " after " << way.back();
-    });
-    push(R"(1 2 {"cha1": "Skywardens", "not0": 8})");
-    game.wait(6000);
-    EXPECT_THAT(ticker(), testing::HasSubstr("no longer a member")) << "the first one was read";
-    game.untilGone("GameNotification");
-  }
-}
-
-TEST_F(Pushes, ShortNewsStandsBesideTheStarsOfAVictory) {
-  game.login("veteran");
-  play({"server fight veteran 1 0 3", "until ability0", "click autoPlayBtn",
-        "until RevampedVictoryWindow"});
-  push(R"(9 9 {"job0": 1})");
-  game.until("QuestCompleteSlideOut");
-  game.wait(700);
-  const Rect sign = game.find("QuestCompleteSlideOut").bounds(nullptr);
-  for (const char* star : {"star_left", "star_middle", "star_right"})
-    EXPECT_FALSE(sign.contains(game.find(star).bounds(nullptr).center())) << star;
-}
-
-TEST_F(Pushes, NoSignLiesOverTheSceneOfAReveal) {
-  game.login("veteran");
-  play({"click shopBtn", "click summonsBtn", "click bundle3", "click oneSummon", "click yesBtn",
-        "expect RevampedShopItemsRecievedPage"});
-  push(R"(9 9 {"job0": 1})");
-  game.wait(1500);
-  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
-}
-
-TEST_F(Pushes, NoNewsIsWrittenOverWhatShinesThroughAShade) {
-  game.login("veteran");
-  game.click("guildBtn");
-  DialogManager::showMessage("Fern", "Hello");
-  game.wait(700);
-  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes, and is back at noon"})");
-  game.wait(700);
-  EXPECT_FALSE(Sight::shownBox(game.find("GameNotification/messageTxt"))
-                   .intersects(Sight::shownBox(game.find("RevampedGuildPage/guildNameTxt"))));
-}
-
-TEST_F(Pushes, FinishedTasksAreToldOneAfterAnother) {
-  game.login("veteran");
-  push(R"(9 9 {"job0": 1})");
-  push(R"(9 9 {"job0": 2})");
-  for (const char* job : {"First Steps", "Snack Time"}) {
-    game.until("QuestCompleteSlideOut", job);
-    EXPECT_FALSE(game.has("QuestCompleteSlideOut#2"));
-  }
-  game.untilGone("QuestCompleteSlideOut");
-}
-
-TEST_F(Pushes, AFinishedTaskIsNotToldAgainOnceSeenOrCollected) {
-  game.login("veteran");
-  push(R"(9 9 {"job0": 1})");
-  game.until("QuestCompleteSlideOut");
-  game.wait(1000);
-  game.click("Heroes");  // leaves no room
-  game.wait(500);
-  game.click("closeBtn");
-  game.wait(1000);
-  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
-
-  const int active = player().jobs()->activeJobs().at(0)->id;
-  game.click("Heroes");
-  push(R"(9 9 {"job0": )" + std::to_string(active) + "}");
-  game.wait(1000);
-  player().setJobs(std::make_shared<Jobs>(Jobs::Active(), std::vector<int>()));
-  game.click("closeBtn");
-  game.wait(1000);
-  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
-}
-
-TEST_F(Pushes, WhatComesUnaskedCoversNoTextAndNoButton) {
+TEST_F(Pushes, TheTickerStandsOverAllWindowsAndHidesNothingThatIsRead) {
   const std::vector<const char*> ways[] = {
       {},
       {"click shopBtn"},
       {"click backBtn", "click eventsBtn"},
       {"click backBtn", "click guildBtn"},
-      {"click backBtn", "click More"},
-      {"click MoreInGameWindow/closeBtn", "click Heroes"},
-      {R"(click DroskTile"Aurorix")", "hold SkillAbilityTile#1"},
-      {"release", "click 1 1", "click closeBtn", "click closeBtn", "click eventsBtn",
-       R"(click EventTile"Trade Wind Gauntlet"/enterBtn)"},
-  };
-  const std::string visitors[] = {"GameNotification", "QuestCompleteSlideOut"};
-  const auto expectNothingCovered = [&](const std::string& visitor) {
-    const auto& guest = dynamic_cast<const Sprite&>(game.find(visitor));
-    if (guest.alpha() < 1) return;
-    const Rect box = Sight::shownBox(guest).grown(-16 * Droskans::STAGE_SCALE());
-    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
-      const auto* field = dynamic_cast<TextField*>(&object);
-      const bool text = field && !field->text().empty();
-      if (!text && !dynamic_cast<StateButton*>(&object) && object.name != "frame") return;
-      const bool apart = guest.contains(&object) || !Sight::shownBox(object).intersects(box);
-      EXPECT_TRUE(apart || !Sight::reach(object)) << visitor << " covers " << Sight::pathOf(object);
-    });
+      {"click backBtn", "click Heroes"},
+      {R"(click DroskTile"Aurorix")"},
+      {"click closeBtn", "click inventoryBtn"},
+      {"click closeBtn", "click closeBtn", "click HomePageQuestButton/button"},
+      {"click closeBtn", "server fight veteran 1 0 3", "until ability0"},
   };
   game.login("veteran");
-  int seen = 0;
+  Droskans::PROJECT()->notification()->addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE,
+                                                  std::string(2000, 'W'));
   for (const auto& way : ways) {
     play({way.begin(), way.end()});
-    for (const Point size : {Point{1024, 768}, {800, 480}}) {
-      game.setSize(int(size.x), int(size.y));
-      push(R"(1 2 {"cha0": 9, "cha1": "Fern", "not0": 2, "not1": ""})");
-      push(R"(9 9 {"job0": 1})");
-      for (int moment = 0; moment < 10; ++moment) {
-        game.wait(300);
-        for (const std::string& visitor : visitors) {
-          if (!game.has(visitor)) continue;
-          ++seen;
-          expectNothingCovered(visitor);
-        }
-      }
-    }
+    game.wait(1000);
+    const DisplayObject& notice = game.find("GameNotification");
+    EXPECT_EQ(notice.y(), 0);
+    EXPECT_FALSE(Sight::reach(notice)) << "clicks pass through it";
+    const Rect strip = Sight::shownBox(game.find("GameNotification/strip"));
+    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
+      const auto* field = dynamic_cast<TextField*>(&object);
+      if (!field || field->text().empty() || notice.parent()->contains(field)) return;
+      const double leading = 0.15 * field->textHeight() * Droskans::STAGE_SCALE();
+      EXPECT_FALSE(Sight::reach(object) &&
+                   Sight::shownBox(object).grown(-leading).intersects(strip))
+          << Sight::pathOf(object);
+    });
   }
-  EXPECT_GT(seen, 40);
+}
+
+TEST_F(Pushes, AFinishedTaskLooksInForAMomentAndTellsItsStory) {
+  game.login("veteran");
+  push(R"(9 9 {"job0": 1})");
+  const double out = -game.find("QuestCompleteSlideOut").width();
+  game.wait(400);
+  EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), out);
+  game.wait(700);
+  EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), 0);
+  game.wait(1800);
+  EXPECT_TRUE(game.has("QuestCompleteSlideOut"));
+  game.wait(200);
+  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
 }
 
 TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {

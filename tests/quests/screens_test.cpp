@@ -357,10 +357,10 @@ TEST_F(Quests, ALongBroadcastCanBeReadWhole) {
   while (text.size() < 280) text += "The Sky Fair opens tonight. ";
   server(R"(push 1 2 {"not0": 10, "not1": ")" + text + "\"}");
   play({"wait 1000", "check"});
-  const TextField& message = field("GameNotification/messageTxt");
-  EXPECT_GE(message.format().size, 15);
-  EXPECT_LT(message.clip()->right(), 800);
+  const auto box = [&] { return field("GameNotification/messageTxt").bounds(nullptr); };
+  EXPECT_GE(box().x, 0);
+  EXPECT_GT(box().right(), 800);
   game.wait(16'000);
-  EXPECT_TRUE(message.visible());
-  EXPECT_NEAR(message.clip()->right(), message.textWidth(), 1);
+  EXPECT_LT(box().x, 0);
+  EXPECT_LE(box().right(), 800);
 }

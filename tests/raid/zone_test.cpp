@@ -97,10 +97,9 @@ TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {
   summon(3);
   enter();
   play({"click GuildZoneRaidTrackerRaidTile\"Choir\"", "click attackBtn", "expect fightIcon",
-        "server strike Petra 3 900"});
+        "server strike Petra 3 900", "click fightIcon"});
   dismiss("needs a rest");
-  play({"gone fightIcon", "server has veteran cha26 5",
-        "click GuildZoneRaidTrackerRaidTile\"Choir\"", "expect summonBtn"});
+  play({"gone fightIcon", "server has veteran cha26 5", "expect summonBtn"});
 }
 
 TEST_F(GuildZone, ShowsWhatALostBattleHasDone) {
@@ -117,7 +116,6 @@ TEST_F(GuildZone, ShowsWhatALostBattleHasDone) {
   const int points = tile.raidCharData()->damageContributed;
   EXPECT_GT(points, 0);
   EXPECT_EQ(tile.raidData()->health(), 900 - points);
-  play({"expect zone3/amountTxt -" + std::to_string(points), "check"});
 }
 
 TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {

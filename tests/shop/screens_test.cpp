@@ -350,12 +350,12 @@ TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoOnceAndTriesLater) {
         "check"});
 }
 
-TEST_F(ShopScreens, AQuestionAboutTheAlchemyStoresOldGoodsEndsWithThem) {
+TEST_F(ShopScreens, WhatMidnightHasReplacedIsNoLongerSold) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();
-  play({"click offer0", "expect yesBtn", "wait 62000", "gone yesBtn",
-        "expect RevampedDialogWindow new goods", "click RevampedDialogWindow/closeBtn",
-        "click offer0", "expect yesBtn"});
+  play({"click offer0", "expect yesBtn", "wait 62000", "click yesBtn"});
+  dismiss("isn't available");
+  play({"click offer0", "expect yesBtn"});
 }
 
 TEST_F(ShopScreens, ASingleRewardIsClaimedOrUsed) {

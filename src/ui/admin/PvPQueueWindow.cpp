@@ -5,7 +5,7 @@
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Clicks.h"
 #include "utility/Format.h"
@@ -13,7 +13,7 @@
 namespace {
 
 // Shows for how long the player has waited for a live battle. A click offers to stop.
-class PvPQueueWindow : public Visitor {
+class PvPQueueWindow : public GameSprite {
  public:
   PvPQueueWindow() {
     Art::fill(*this, "PvPQueueWindow");
@@ -21,19 +21,9 @@ class PvPQueueWindow : public Visitor {
     Util::onClick(*this, this, &PvPQueueWindow::askToLeave);
     Timer::every(1000, this, [this] { tick(); });
     tick();
-    setVisible(false);
-    once(event::toStage, this, [this] { seekRoom(); });
-    // Else it would look for another place in the middle of its way out, and stay.
-    player().on(CharacterEvent::QUEUE_CHANGE, this, [this] { leave(); });
   }
 
  private:
-  std::optional<Rect> settle(const FreeRoom& room) override {
-    const auto place = room.findForSign(width(), height());
-    if (place) setPosition(place->center());
-    return place;
-  }
-
   void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
 
   // The sign stays in reach above its own question.

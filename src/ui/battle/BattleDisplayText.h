@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
 struct FloatingText {
   double x = 0, y = 0;  // of its middle
@@ -14,7 +14,7 @@ struct FloatingText {
 };
 
 // A number or a word that pops up, rises and fades. Whoever adds it may forget it.
-class BattleDisplayText : public GameSprite, public KeepsRoom {
+class BattleDisplayText : public GameSprite {
  public:
   static constexpr const char *COLOR_WHITE = "FFFFFF", *COLOR_BLACK = "000000",
                               *COLOR_GREY = "808080", *COLOR_RED = "FF0000",
@@ -23,8 +23,6 @@ class BattleDisplayText : public GameSprite, public KeepsRoom {
                               *COLOR_PURPLE = "FF77FF", *COLOR_CYAN = "CCFFFF";
 
   BattleDisplayText(const std::string& text, const std::string& color, FloatingText look = {});
-
-  Rect keptRoom() const override { return {}; }  // that of its pet
 
   // Moves up by so much more, out of the way of a newer text, and is done popping up. It goes when
   // it is too far from where it belongs.

@@ -3,7 +3,7 @@
 #include <deque>
 #include <string>
 
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
 class ScrolledText;
 
@@ -38,10 +38,9 @@ class PlayerWaves : public Sprite {
 };
 
 // The banner that announces a wave, or the player's turn.
-class BattleNotification : public GameSprite, public KeepsRoom {
+class BattleNotification : public GameSprite {
  public:
   BattleNotification();
-  Rect keptRoom() const override { return wholeOf(*this); }
 
   void show(const std::string& text, double fadeSeconds = 1.25);
   void hide();

@@ -406,13 +406,6 @@ void BattlePet::leave() {
   Loop::later(0.5, this, [this] { setVisible(false); });
 }
 
-Rect BattlePet::keptRoom() const {
-  if (!visible() || !barLarge_) return {};
-  const Rect own = hitbox_->bounds(this).united(barLarge_->bounds(this));
-  return {start_.x + own.x * scaleX(), start_.y + own.y * scaleY(), own.width * scaleX(),
-          own.height * scaleY()};
-}
-
 // Leaps
 
 void BattlePet::setStart(Point place) { setPosition(start_ = place); }

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "es/ServerObject.h"
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
 class Asset;
 class BattleDisplayText;
@@ -17,7 +17,7 @@ class SpeechBubble;
 
 // A pet on the field: what the server has told of it, and its figure with all that hangs on it. Its
 // origin is between its feet. Changes raise a BattleEvent, every click `select`.
-class BattlePet : public GameSprite, public KeepsRoom {
+class BattlePet : public GameSprite {
  public:
   static constexpr double DEAD_SCALE = 0.5;
 
@@ -107,9 +107,6 @@ class BattlePet : public GameSprite, public KeepsRoom {
   double getAttackTimeOut(const BattlePet& target) const;
   double getAttackLeadIn(const BattlePet& target) const;
   void attackTarget(const BattlePet& target);
-
-  // It may be on a leap, and texts may float over it.
-  Rect keptRoom() const override;
 
   // None before it has a side, but for the hit box.
   Sprite& hitbox() const { return *hitbox_; }

@@ -55,13 +55,6 @@ void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
                        Util::intToNumberString(wave));
 }
 
-// The place of the abilities, also in the other side's turns.
-class AbilityBar : public Sprite, public KeepsRoom {
-  Rect keptRoom() const override {
-    return wholeOf(*this).united(wholeOf(parent()->child("containerBottomCenter")));
-  }
-};
-
 }  // namespace
 
 Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
@@ -93,7 +86,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   Art::fill(*this, "BattleScreen");
   insert(container_ = make<GameContainer>(), 0);
   tileSpacing_ = child("placeholderAbilities").width();
-  Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<AbilityBar>(), false);
+  Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<Sprite>(), false);
   abilities_->name = "abilityContainer";
   banner_ = &add(make<BattleNotification>());
   Util::usePlaceHolder(&child("placeholderBattleLog"), log_ = make<BattleLog>(), false);
@@ -128,7 +121,8 @@ void BattleScreen::anchorPieces() {
       {POSITION_TOP_CENTER, {"pointBG", "pointTxt"}},
       {POSITION_TOP_RIGHT, {"containerUpperRight", "quitBtn", "opponentNameTxt"}},
       {POSITION_BOTTOM_LEFT,
-       {"containerBottomLeft", "logBtn", "modifiersBtn", "chatBtn", "playerWavePlaceholder"}},
+       {"containerBottomLeft", "logBtn", "modifiersBtn", "chatBtn", "placeholderChatLine",
+        "playerWavePlaceholder"}},
       {POSITION_BOTTOM_CENTER, {"containerBottomCenter", "abilityContainer"}},
       {POSITION_BOTTOM_RIGHT, {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt"}}};
   for (const auto& [edge, pieces] : edges)
@@ -219,7 +213,7 @@ void BattleScreen::showClock() {
   if (!kind().has(BattleKind::CLOCK) || VariableBook::liveTurnSeconds() <= 0) return;
   const auto clock = make<BattleTurnClock>();
   const DisplayObject& plate = child("containerUpperRight");
-  const Rect box = wholeOf(plate);
+  const Rect box = plate.bounds(this);
   clock->setPosition(box.x, box.bottom());
   insert(clock, indexOf(&plate));
   Util::anchor(clock, Util::POSITION_TOP_RIGHT);

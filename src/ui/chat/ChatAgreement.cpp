@@ -47,10 +47,8 @@ void askIfTooYoung(const Object* owner) {
     MenuScreen& menu = *MenuScreen::current();
     menu.chatButton().setVisible(false);
     if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
-    // No mark asks any more to read what stays closed. Without a guild there is none of its news,
-    // and guests would be sent home.
+    // No mark asks any more to read what stays closed.
     player().dispatch(CharacterEvent::FRIEND_CHANGE);
-    if (player().guildData()) player().dispatch(CharacterEvent::GUILD_CHANGE);
   });
 }
 

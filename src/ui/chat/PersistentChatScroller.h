@@ -1,27 +1,22 @@
 #pragma once
 
 #include "model/chat/ChatLine.h"
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
 // The chat's ticker: a strip that shows the latest line for a moment while the chat window is
-// closed. It stands in the same container as the chat's button, beside it if there is room, and is
-// seen only with it.
-class PersistentChatScroller : public Visitor {
+// closed. It stands in the same container as the chat's button, at the "placeholderChatLine" that
+// is drawn there, and is seen only with that button.
+class PersistentChatScroller : public GameSprite {
  public:
   explicit PersistentChatScroller(DisplayObject& button);
 
   // One that comes within a second of the last is dropped.
-  void updateText(const ChatLine& line, bool withTime);
+  void updateText(const ChatLine& line);
 
  private:
-  std::optional<Rect> settle(const FreeRoom& room) override;
-  void enter() override { setAlpha(1); }
-  void stay(double milliseconds) override;
   bool isAbleToBeSeen() const;
-  void write(double from, double widest);
+  void write(ChatLine line, double widest);
 
   const Weak<DisplayObject> button_;
-  ChatLine line_;
-  bool withTime_ = false;
-  double dateLastUpdated_ = 0, timeLeft_ = 0, newsUntil_ = 0;  // milliseconds
+  double dateLastUpdated_ = 0;
 };

@@ -2,19 +2,18 @@
 
 #include "model/event/EventInfoBook.h"
 #include "model/event/EventInfoData.h"
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
 class BattleEvent;
 class DailyDungeonEventRef;
 
 // The card of one run of an event, around its origin. It fades and closes when the run is over.
-class EventTile : public GameSprite, public KeepsRoom {
+class EventTile : public GameSprite {
  public:
   static constexpr double WIDTH = 270;
 
   // The books have to know the event of the run.
   EventTile(Record<EventInfoRef> occurrence, const EventInfoData& standing);
-  Rect keptRoom() const override { return wholeOf(*this); }
 
   const Record<EventInfoRef>& eventInfoRef() const { return occurrence_; }
   // Shows the goal that follows these points, and what it earns.

@@ -21,8 +21,7 @@ class GameContainer : public GameSprite {
     LAYER_NOTIFICATION,
     LAYER_DEBUG,
     LAYER_DRAG,
-    LAYER_WARNINGS,
-    LAYER_NEWS  // can be read whatever is open
+    LAYER_WARNINGS
   };
 
   void addToLayer(const Ref<DisplayObject>& object, int layer);

@@ -1,30 +1,28 @@
 #include "ui/game/GameNotification.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "Droskans.h"
-#include "model/character/CurrentPlayer.h"
 #include "model/item/ItemBook.h"
 #include "model/item/ItemRef.h"
+#include "model/utility/Queue.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
+#include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "utility/ForeignText.h"
 #include "utility/Format.h"
-#include "utility/Markup.h"
 
 namespace {
 
-// A notice shows for so many milliseconds, and for so many more for each character.
-constexpr double READING_TIME = 10'400, TIME_FOR_CHARACTER = 30, GLANCE = 3000;
-constexpr double QUICK_READING = 50;        // for each character, when another one can't wait
-constexpr double FRESH_TIME = 30'000;       // what others did is news for so long
-constexpr double margin = 24, padding = 3;  // of the strip around the text
-constexpr double fading = 16;               // at the strip's ends, where it hides nothing
+// Seconds for which a notice shows: so many for each character of its markup, and these two.
+constexpr double ANIMATION_DELAY = 0.03, ANIMATION_SPEED = 0.9, READING_TIME = 9.5;
+constexpr double OFFSET_Y = -15;  // where it rests unseen
+constexpr double margin = 16;     // beside a text that fills the screen
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -74,117 +72,48 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
   }
 }
 
-// Whoever has done it, it has happened to the player, who has to know at once.
-bool isAboutPlayer(int type) {
-  using N = GameNotification;
-  return (type >= N::TYPE_PVP_AI_EVENT_WIN && type <= N::TYPE_GUILD_INVITED) ||
-         type == N::TYPE_GUILD_RANK_CHANGED;
-}
-
-bool isAboutOthers(int type) {
-  using N = GameNotification;
-  return type == N::TYPE_FRIEND_LOGIN || type == N::TYPE_ITEM_OBTAIN ||
-         type == N::TYPE_PVE_EVENT_HIGHEST;
-}
-
 }  // namespace
 
-GameNotification::GameNotification() {
+GameNotification::GameNotification() : queue_(make<Queue>()) {
   Art::fill(*this, "GameNotification");
   Util::setInput(this, false);
+  setPosition(Droskans::DEFAULT_CENTER.x, OFFSET_Y);
+  Util::anchor(this, Util::POSITION_TOP_CENTER);
+  setAlpha(0);
   setVisible(false);
+  queue_->on(event::complete, this, &GameNotification::hide);
 }
 
-void GameNotification::addToQueue(int charID, const std::string& name, int type,
+GameNotification::~GameNotification() = default;
+
+void GameNotification::addToQueue(int /*charID*/, const std::string& name, int type,
                                   const std::string& data) {
-  const bool urgent = isAboutPlayer(type) || type == TYPE_GLOBAL_MESSAGE;
-  const bool own = urgent || (Character::current() && charID == player().id());
-  // Who wants to hear less of others still has to know of a restart, and what happens to
-  // themselves.
-  if (Droskans::SAVE_STATE().reducedNotifications() && !own) return;
+  if (Droskans::SAVE_STATE().reducedNotifications()) return;
   const std::string text = textOf(type, shown(name), data);
-  const bool passing = isAboutOthers(type) && !own;
-  const bool isBlank = Util::trimSpacing(Util::stripHTML(text)).empty();
-  if (!isBlank) add({text, urgent, passing ? Loop::now() + FRESH_TIME : INFINITY});
+  if (text.empty()) return;
+  setVisible(true);
+  Tween::stop(this);
+  animate(this, 0.5, {.y = 0, .alpha = 1});
+  const double seconds = text.size() * ANIMATION_DELAY + ANIMATION_SPEED + READING_TIME;
+  queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, true);
 }
 
-void GameNotification::tell(const std::string& text) { add({text, true, INFINITY}); }
-
-void GameNotification::add(Notice notice) {
-  auto place = notices_.end();
-  if (notice.urgent)
-    place = std::find_if(notices_.begin() + (keptRoom().empty() ? 0 : 1), notices_.end(),
-                         [](const Notice& each) { return !each.urgent; });
-  const bool isFirst = place == notices_.begin();
-  notices_.insert(place, std::move(notice));
-  if (!isFirst) return;
-  timeLeft_ = 0;
-  seekRoom();
-}
-
-bool GameNotification::writeNext() {
-  std::erase_if(notices_, [](const Notice& notice) { return notice.until < Loop::now(); });
-  if (notices_.empty()) return false;
-  const std::string& text = notices_.front().text;
-  TextField& field = child<TextField>("messageTxt");
+// A text that is wider than the screen runs through it.
+void GameNotification::showNotification(const std::string& text, double seconds) {
+  auto& field = child<TextField>("messageTxt");
   field.setHtmlText(text);
-  field.setSize(field.textWidth(), field.textHeight());
-  timeLeft_ = text.size() * TIME_FOR_CHARACTER + READING_TIME;
-  timeToRead_ = std::min(timeLeft_, GLANCE + field.length() * QUICK_READING);
-  return true;
+  field.setWidth(field.textWidth());
+  const double room = std::min(field.width(), Droskans::BOUNDS().width - 2 * margin);
+  field.setX(-room / 2);
+  Util::fadeIn(&field, 0.3);
+  constexpr double still = 2;
+  if (field.width() > room)
+    animate(&field, seconds - 2 * still, {.x = room / 2 - field.width()},
+            {.delay = still, .ease = ease::linear});
+  animate(&child("strip"), 0.5, {.width = room + 200});
 }
 
-void GameNotification::stay(double milliseconds) {
-  timeLeft_ -= milliseconds;
-  timeToRead_ -= milliseconds;
-  const bool isAwaited = notices_.size() > 1 && notices_[1].urgent;
-  if ((isAwaited ? timeToRead_ : timeLeft_) > 0) return;
-  notices_.pop_front();
-  timeLeft_ = 0;
-  notices_.empty() ? rest() : stepAside(0.3);
-}
-
-std::optional<Rect> GameNotification::settle(const FreeRoom& room) {
-  const bool isOver = timeLeft_ <= 0 || notices_.front().until < Loop::now();
-  if (isOver && !writeNext()) {
-    rest();
-    return {};
-  }
-  const TextField& field = child<TextField>("messageTxt");
-  std::optional<Rect> place;
-  const auto widths = [&](const auto& find) {
-    for (double widest : {700, 420, 250}) {
-      if (place) return;
-      shownWidth_ = std::min(widest, field.width());
-      place = find(shownWidth_ + 2 * margin);
-    }
-  };
-  for (bool anywhere : {false, true})
-    widths([&](double width) {
-      return room.findForSign(width, field.height() + 2 * padding, anywhere);
-    });
-  // There the strip's rim lies outside the screen.
-  if (isUrgent()) widths([&](double width) { return room.findOnEdge(width, field.height()); });
-  if (place) setPosition(place->center());
-  return place;
-}
-
-// A text that is longer than its strip runs through it.
-void GameNotification::enter() {
-  // It may come back for its last moment.
-  timeLeft_ = std::max(timeLeft_, GLANCE);
-  timeToRead_ = std::max(timeToRead_, GLANCE);
-  TextField& field = child<TextField>("messageTxt");
-  child("strip").setSize(shownWidth_ + 2 * (margin + fading), field.height() + 2 * padding);
-  const auto showFrom = [&field, width = shownWidth_](double x) {
-    field.setClip(Rect{x, 0, width, field.height()});
-    field.setPosition(-x - width / 2, -field.height() / 2);
-  };
-  showFrom(0);
-  Tween::stop(&field);
-  const double still = 2, seconds = timeToRead_ / 1000 - 2 * still;
-  if (field.width() > shownWidth_ && seconds > 0)
-    Tween::value(&field, 0, field.width() - shownWidth_, seconds, showFrom,
-                 {.delay = still, .ease = ease::linear});
-  Util::fadeIn(this, 0.5);
+void GameNotification::hide() {
+  Tween::stop(this);
+  animate(this, 0.5, {.y = OFFSET_Y, .alpha = 0}, {.done = [this] { setVisible(false); }});
 }

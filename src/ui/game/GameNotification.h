@@ -1,13 +1,14 @@
 #pragma once
 
-#include <deque>
 #include <string>
 
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
-// The ticker: short notices, one after another, at the top of the screen if there is room. What
-// can't wait comes first, and without room it stands on an edge of the screen.
-class GameNotification : public Visitor {
+class Queue;
+
+// The ticker: short notices, one after another, on the upper edge of the screen. It is slim enough
+// to hide nothing there, whatever is open.
+class GameNotification : public GameSprite {
  public:
   enum {
     TYPE_FRIEND_LOGIN = 1,
@@ -26,29 +27,14 @@ class GameNotification : public Visitor {
   };
 
   GameNotification();
+  ~GameNotification() override;
 
   // Only the data of a global message, which is the server's own text, may hold markup.
   void addToQueue(int charID, const std::string& name, int type, const std::string& data = {});
-  // What the player has done, as markup: that is told however few broadcasts they want.
-  void tell(const std::string& text);
 
  private:
-  struct Notice {
-    std::string text;
-    bool urgent;
-    double until;  // by then it has to be on the screen
-  };
+  void showNotification(const std::string& text, double seconds);
+  void hide();
 
-  std::optional<Rect> settle(const FreeRoom& room) override;
-  void enter() override;
-  void stay(double milliseconds) override;
-  bool isUrgent() const override { return !notices_.empty() && notices_.front().urgent; }
-  void add(Notice notice);
-  // Writes the first one that is still news; false without one.
-  bool writeNext();
-
-  std::deque<Notice> notices_;  // the first one shows, or waits for room
-  double timeLeft_ = 0;         // milliseconds; 0 before it is written
-  double timeToRead_ = 0;       // of that, when another one can't wait
-  double shownWidth_ = 0;       // of its text
+  const Ref<Queue> queue_;
 };

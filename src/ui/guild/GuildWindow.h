@@ -6,7 +6,7 @@
 void endWithGuild(GameSprite& window);
 
 // The content of a window that only makes sense in a guild. It takes its window away when the
-// player is in none any more, or has lost the right to what it is for.
+// player is in none any more.
 class GuildWindow : public GameSprite {
  protected:
   explicit GuildWindow(const char* symbol);
@@ -14,5 +14,4 @@ class GuildWindow : public GameSprite {
   BasicWindow& window() { return *getParentClass<BasicWindow>(); }
   // The guild or the player's rank in it has changed.
   virtual void onGuildChange() {}
-  virtual bool isAllowed() const { return true; }
 };

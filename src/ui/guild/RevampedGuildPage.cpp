@@ -12,7 +12,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/building/GuildBuildingWindow.h"
+#include "ui/guild/building/GuildBuilding.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
@@ -71,7 +71,10 @@ void goHome() { MenuScreen::current()->setPage(Page::PAGE_HOME); }
 GuildStoryCountdown::GuildStoryCountdown() {
   Art::fill(*this, "GuildStoryCountdown");
   countdown_ = make<CountDownTimer>(&child<TextField>("expiresText"));
-  countdown_->on(event::complete, this, [this] { dispatch(event::complete); });
+  countdown_->on(event::complete, this, [this] {
+    Util::removeObject(joinWindow_.get());
+    dispatch(event::complete);
+  });
   Util::onClick(joinGuildBtn(), this, [this] {
     const Ref<GameSprite> window = RevampedGuildPage::joinWindow()();
     joinWindow_ = window;
@@ -93,7 +96,7 @@ void GuildStoryCountdown::stop() {
 
 void GuildStoryCountdown::remove() {
   stop();
-  Util::removeObject(joinWindow());
+  Util::removeObject(joinWindow_.get());
   GameSprite::remove();
 }
 
@@ -114,10 +117,7 @@ RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
   storyCountdown_ = &child<GuildStoryCountdown>("storyCountdown");
   storyCountdown_->setVisible(false);
   Util::anchor(storyCountdown_, Util::POSITION_BOTTOM_RIGHT);
-  storyCountdown_->on(event::complete, this, [this] {
-    Util::removeObject(DialogManager::getDialogByClass<GuildBuildingWindow>());
-    endStory();
-  });
+  storyCountdown_->on(event::complete, this, &RevampedGuildPage::load);
 
   player().on(CharacterEvent::GUILD_CHANGE, this,
               [this] { player().guildData() ? load() : MenuScreen::current()->giveUpPage(); });
@@ -132,15 +132,6 @@ GuildBuilding* RevampedGuildPage::building(int type) const {
     if (auto* each = dynamic_cast<GuildBuilding*>(scene.at(i)); each && each->type() == type)
       return each;
   return nullptr;
-}
-
-// The way on leads through a window that covers the others, and home, which closes them. So first
-// the player finishes what they are at, unless it is the search for a guild.
-void RevampedGuildPage::endStory() {
-  const auto* front = dynamic_cast<GameSprite*>(DialogManager::getFrontDialog());
-  const bool busy = front && front->canDoBack;  // which snow has not
-  if (busy && !storyCountdown_->joinWindow()) return Loop::nextFrame(this, [this] { endStory(); });
-  load();
 }
 
 bool RevampedGuildPage::isStoryMode() const {
@@ -194,12 +185,8 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   open(pendingBuildingID_);
 }
 
-// A player who is looking for a guild already, or founding one, goes on.
 void RevampedGuildPage::finishLoading() {
-  if (!player().guildData() && !isStoryMode() && !blocking_) {
-    const Ref<DisplayObject> open = storyCountdown_->joinWindow();
-    block(open ? open : joinWindow()());
-  }
+  if (!player().guildData() && !isStoryMode() && !blocking_) block(joinWindow()());
   if (loadGuildRail) loadGuildRail(*this);
 }
 
@@ -236,7 +223,7 @@ void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
     blocking_ = {};
     Loop::nextFrame(this, [this] { onUnblocked(); });
   });
-  if (!window->parent()) DialogManager::showDialog(window);
+  DialogManager::showDialog(window);
 }
 
 void RevampedGuildPage::onUnblocked() {

@@ -16,9 +16,6 @@ class GuildStoryCountdown : public GameSprite {
   ~GuildStoryCountdown() override;
 
   DisplayObject& joinGuildBtn() const { return child("joinGuildBtn"); }
-  DisplayObject* joinWindow() const {  // while it is open
-    return joinWindow_ && !joinWindow_->leaving ? joinWindow_.get() : nullptr;
-  }
   void setCountdown(double date);
   void stop();
   void remove() override;
@@ -56,7 +53,6 @@ class RevampedGuildPage : public Page {
 
   void created() override { load(); }
   void load();
-  void endStory();
   void showNameBar(const GuildData* guild);  // may be none
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);

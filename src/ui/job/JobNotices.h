@@ -5,7 +5,6 @@
 #include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/Celebration.h"
-#include "ui/game/Visitor.h"
 
 class JobRef;
 struct JobData;
@@ -16,29 +15,19 @@ class JobCompletePopup : public Celebration {
   // `given` may differ from what the job promises: a pet that the player has comes as badges.
   explicit JobCompletePopup(const JobData& job, const std::optional<ItemList>& given = {});
   void remove() override;
-  const Record<JobRef>& job() const { return job_; }
 
  private:
   const Record<JobRef> job_;
 };
 
-// A banner that looks in from the left edge for a moment, once there is room: a job is finished.
-class QuestCompleteSlideOut : public Visitor {
+// A banner that looks in from the left edge for a moment: a job is finished. Its drawing gives the
+// place, counted from the corner of the screen.
+class QuestCompleteSlideOut : public GameSprite {
  public:
   explicit QuestCompleteSlideOut(const JobData& job);
 
  private:
-  static constexpr double STAY = 1500, ENOUGH = 600;
-
-  std::optional<Rect> settle(const FreeRoom& room) override;
-  std::optional<Rect> besideResult(const FreeRoom& room) const;
-  void enter() override;
-  void stay(double milliseconds) override;
   void slideOut();
-  void endWithReward(int job);
-  double way() const;
-
-  double timeLeft_ = STAY;  // milliseconds
 };
 
 // What the player has just collected in the quests tab.

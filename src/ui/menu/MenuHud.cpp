@@ -168,11 +168,14 @@ void MenuHud::updateModifierTiles() {
 }
 
 void MenuHud::updateQueueWindow() {
-  if (queueWindow_)
-    Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = -Util::TWEEN_POSITION_OFFSET});
+  constexpr double above = -Util::TWEEN_POSITION_OFFSET;
+  if (queueWindow_) Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = above});
   if (!player().inQueue()) return;
   const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
   queueWindow_ = window;
+  window->setPosition(child("placeholderQueue").position());
+  Util::anchor(window, Util::POSITION_TOP_CENTER);
   Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
+  Util::tweenIn(window, {.dy = above});
   once(event::close, window.get(), [window = window.get()] { window->remove(); });
 }

@@ -89,16 +89,6 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
                               fight(popup, raid, difficulty);
                             });
   endWithGuild(*window);
-  // Others may beat the boss, or its time run out, while the team is being chosen.
-  if (!tile.isWell())
-    tile.on(event::change, window, [&tile, window = window.get()] {
-      if (tile.isActive() || !window->visible() || window->leaving) return;
-      window->close();
-      DialogManager::whenUndisturbed(nullptr, [rests = tile.isOnCooldown()] {
-        DialogManager::showErrorCode(rests ? ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN
-                                           : ErrorCode::GUILD_ZONE_RAID_EXPIRED);
-      });
-    });
   DialogManager::showDialog(window, &popup);
   return true;
 }

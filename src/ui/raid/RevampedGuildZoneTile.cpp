@@ -2,7 +2,6 @@
 
 #include "Droskans.h"
 #include "dalcs/GuildRaidDALC.h"
-#include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -13,7 +12,6 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/WhenLoaded.h"
 #include "ui/item/ItemListWindow.h"
-#include "ui/menu/MenuScreen.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/RevampedGuildZonePage.h"
 #include "ui/utility/Clicks.h"
@@ -106,8 +104,6 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
   on(event::over, this, [this] { tint(true); });
   on(event::out, this, [this] { tint(); });
   on(event::toStage, this, &RevampedGuildZoneTile::tick);
-  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this,
-                            [this] { showBlow(0); });
   GuildRaidDALC::on(GuildRaidDALCEvent::RAID_CONTRIBUTE, this,
                     [this](DALCEvent& push) { reloadRaidData(push.esob); });
   if (raidData()) bar_.setHealth(raidData()->health());
@@ -152,10 +148,6 @@ void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
 void RevampedGuildZoneTile::takeRaid(const ServerObject& object) {
   if (object.has(GUILD_ZONE_RAID_GUILDRAIDID)) {
     const auto raid = RevampedGuildRaidData::fromEsObject(object);
-    if (isActive() && raid->guildRaidID() == raidData()->guildRaidID())
-      showBlow(raidData()->health() - raid->health());
-    else
-      bar_.setHealth(raid->health());
     if (raidCharData() && raidCharData()->guildRaidID != raid->guildRaidID())
       records_.contribution.reset();
     records_.raid = raid;
@@ -168,9 +160,7 @@ void RevampedGuildZoneTile::takeRaid(const ServerObject& object) {
 
 void RevampedGuildZoneTile::loadHoldpoint(const ServerObject& object) {
   if (!object.has(GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID)) return;
-  const auto well = RevampedGuildHoldpointData::fromEsObject(object);
-  if (records_.well) showBlow(well->health - records_.well->health);
-  records_.well = well;
+  records_.well = RevampedGuildHoldpointData::fromEsObject(object);
 }
 
 void RevampedGuildZoneTile::checkUnlock() {
@@ -248,20 +238,6 @@ void RevampedGuildZoneTile::showLoot() {
   child<Sprite>("lootSpot").add(loot_);
 }
 
-// What a member's battle has done, for all who look at the map. The player's own waits for the
-// way back: after a defeat nothing else tells that it has counted.
-void RevampedGuildZoneTile::showBlow(int amount) {
-  unseenBlows_ += std::max(amount, 0);
-  if (unseenBlows_ == 0 || !stage()) return;
-  perform(PetRef::ANIMATION_HIT);
-  const Ref<Sprite> blow = Art::create("GuildZoneBlow");
-  blow->child<TextField>("amountTxt")
-      .setText("-" + Util::numberFormat(std::exchange(unseenBlows_, 0)));
-  add(blow).setY(-130);
-  animate(blow, 1.2, {.y = -180});
-  animate(blow, 0.4, {.alpha = 0}, {.delay = 1.4, .done = [blow = blow.get()] { blow->detach(); }});
-}
-
 // A locked well has a picture of its own, if any.
 void RevampedGuildZoneTile::tint(bool hovered) {
   if (locked_)
@@ -270,18 +246,15 @@ void RevampedGuildZoneTile::tint(bool hovered) {
     Util::adjustColor(&stand_, hovered ? 0.15 : 0, 0xFFFFFF);
 }
 
-void RevampedGuildZoneTile::perform(const char* animation) {
-  auto* moves = dynamic_cast<IAnimationControl*>(asset_.get());
-  if (!moves || locked_ || !stage()) return;
-  moves->stopAnimation();
-  moves->playAnimation(animation, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
-}
-
 void RevampedGuildZoneTile::waitForAttack() {
   if (attackTimer_) attackTimer_->stop();
   attackTimer_ = Timer::once(Util::randomInt(5000, 7000), this, [this] {
-    perform(PetRef::ANIMATION_ATTACK);
     waitForAttack();
+    auto* moves = dynamic_cast<IAnimationControl*>(asset_.get());
+    if (!moves || locked_ || !stage()) return;
+    moves->stopAnimation();
+    moves->playAnimation(PetRef::ANIMATION_ATTACK,
+                         {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
   });
 }
 

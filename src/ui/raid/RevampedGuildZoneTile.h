@@ -66,9 +66,7 @@ class RevampedGuildZoneTile : public GameSprite {
   void showFigure();
   void showRaid();
   void showLoot();
-  void showBlow(int amount);
   void tint(bool hovered = false);
-  void perform(const char* animation);
   void waitForAttack();
   void tick();
   void onClick();
@@ -78,7 +76,6 @@ class RevampedGuildZoneTile : public GameSprite {
   const Weak<DisplayObject> page_;
   Records records_;
   bool locked_;
-  double unseenBlows_ = 0;
   Sprite& stand_;  // holds the figure
   RevampedGuildRaidHealthBar& bar_;
   Ref<Asset> asset_;

@@ -116,18 +116,7 @@ void RefreshStoreWindow::confirm(const std::string& title, const std::string& qu
   const auto dialog =
       make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
   dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));
-  endWithGoods(*dialog, *this, name_);
   DialogManager::showDialog(dialog, this);
-}
-
-void endWithGoods(BasicWindow& window, BasicWindow& store, const std::string& nameOfStore) {
-  store.once(event::clear, &window, [&window, &store, nameOfStore] {
-    window.dispatch(BasicWindow::START_TWEEN);  // a store that was hidden for it comes back
-    window.remove();
-    DialogManager::whenUndisturbed(&store, [nameOfStore] {
-      DialogManager::showError(LangBook::lookupString("error", "refresh_sync", nameOfStore));
-    });
-  });
 }
 
 void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
@@ -173,5 +162,4 @@ void RefreshStoreWindow::takeStock(DALCEvent& reply) {
   refreshBtn_->offer(true);
   startCountdown();
   update();
-  dispatch(event::clear);  // a question about the old goods
 }

@@ -36,7 +36,3 @@ class RefreshStoreWindow : public BasicWindow {
   Ref<CountDownTimer> countdown_;
   Reading* reading_ = nullptr;  // of the goods that come by themselves
 };
-
-// For a window about a store's goods: when the store raises event::clear, since it has new ones,
-// the window ends, and the player is told.
-void endWithGoods(BasicWindow& window, BasicWindow& store, const std::string& nameOfStore);

@@ -28,6 +28,7 @@
 #include "ui/pet/profile/PetWindow.h"
 #include "ui/tutorial/GuideTexts.h"
 #include "ui/tutorial/Steps.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
@@ -62,8 +63,8 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
                     AudioManager::playClick();
                     window->remove();
                   }};
-    if (pointAtClose || !goNow->visible() || !goNow->parent()->visible())
-      lesson.alsoOffered = std::exchange(lesson.targets, {close});
+    if (pointAtClose || !goNow->visible() || !goNow->parent()->visible()) lesson.targets = {close};
+    if (pointAtClose) Util::disableButton(goNow);  // it leads nowhere yet
     Oracle::showOracle(lesson);
   });
 }

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "model/dialog/DialogBook.h"
-#include "ui/game/Visitor.h"
+#include "ui/game/GameSprite.h"
 
 class TextField;
 
 // Maple, who shows new players around. Her figures only speak: they take no input, and know nothing
 // of the tutorial. Each shows its art's "bubble" with a "speechTxt" in it.
-class OracleBase : public GameSprite, public KeepsRoom {
+class OracleBase : public GameSprite {
  public:
   using Mappings = DialogFrameRef::Mappings;
 
@@ -17,7 +17,6 @@ class OracleBase : public GameSprite, public KeepsRoom {
 
   virtual void tweenIn() = 0;
   void tweenOut() override;
-  Rect keptRoom() const override { return wholeOf(*this); }
 
  protected:
   explicit OracleBase(const char* symbol);

@@ -92,10 +92,8 @@ class OracleHolder : public GameSprite {
   Lifted& offer(DisplayObject& object);
   void stackLifted();
   void addPrompt();
-  void placePrompt();
   void follow();
   bool isInTheWay();
-  void placeSmallGuide();
   void raiseBubble(OracleLarge& guide);
   void onClick(Event& click);
   DisplayObject* pointerTarget(Point local, bool& solid) override;
@@ -105,7 +103,6 @@ class OracleHolder : public GameSprite {
   const Ref<OracleBase> oracle_;  // or none
   std::vector<Lifted*> lifted_;
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
-  Sprite* prompt_ = nullptr;  // or none
   bool probing_ = false;
   double shownAt_ = 0;  // a click anywhere is meant for this lesson only a moment later
 };
@@ -165,28 +162,11 @@ void OracleHolder::stackLifted() {
 }
 
 void OracleHolder::addPrompt() {
-  prompt_ = &add(Art::create("OraclePrompt"));
-  prompt_->child<TextField>("promptTxt")
+  Sprite& prompt = add(Art::create("OraclePrompt"));
+  prompt.child<TextField>("promptTxt")
       .setText(std::string("(") + (AppInfo::isMobile() ? "Tap" : "Click") +
                " anywhere to continue)");
-  Util::anchor(prompt_, Util::POSITION_CENTER);
-}
-
-// In the middle, or else below or above what the guide speaks of there.
-void OracleHolder::placePrompt() {
-  constexpr double step = 6, farthest = 120, bob = 20;
-  const Rect rest = prompt_->bounds(this);
-  const auto hidesNothing = [&](double way) {
-    const Rect box{rest.x, rest.y + way, rest.width, rest.height};
-    const auto hidden = [&](const DisplayObject* object, double around) {
-      return object->visible() && object->bounds(this).grown(around).intersects(box);
-    };
-    return std::ranges::none_of(lifted_, [&](auto* lifted) { return hidden(lifted, 0); }) &&
-           std::ranges::none_of(arrows_, [&](auto& pair) { return hidden(pair.second, bob); });
-  };
-  for (double direction : {step, -step})
-    for (double way = 0; std::abs(way) <= farthest; way += direction)
-      if (hidesNothing(way)) return prompt_->setShift({0, way});
+  Util::anchor(&prompt, Util::POSITION_CENTER);
 }
 
 void OracleHolder::follow() {
@@ -207,10 +187,8 @@ void OracleHolder::follow() {
       arrow->setPosition(box.center().x, below ? box.bottom() : box.y);
     }
   }
-  if (dynamic_cast<OracleSmall*>(oracle_.get())) placeSmallGuide();
   if (auto* large = dynamic_cast<OracleLarge*>(oracle_.get())) raiseBubble(*large);
   if (wasShown) return;
-  if (prompt_) placePrompt();
   if (oracle_) oracle_->tweenIn();
   shownAt_ = Loop::now();
 }
@@ -228,21 +206,6 @@ bool OracleHolder::isInTheWay() {
   const DisplayObject* front = windowOf(&stage()->objectAt(corner));
   probing_ = false;
   return front && front != windowOf(subject_.get());
-}
-
-// Under its target, or left of one that has the arrow there; where neither can be, at the top.
-void OracleHolder::placeSmallGuide() {
-  const Rect screen = Droskans::BOUNDS().grown(-EDGE_MARGIN), own = oracle_->bounds();
-  Point corner{screen.center().x - own.width / 2, screen.y};
-  if (!arrows_.empty() && arrows_.front().first->visible()) {
-    const Rect box = arrows_.front().first->bounds(this).grown(EDGE_MARGIN);
-    if (box.y < ARROW_REACH)
-      corner.x = box.x - own.width;
-    else if (box.bottom() + own.height <= screen.bottom())
-      corner = {box.center().x - own.width / 2, box.bottom()};
-  }
-  const double left = std::max(std::min(corner.x, screen.right() - own.width), screen.x);
-  oracle_->setPosition(left - own.x, corner.y - own.y);
 }
 
 // Over the targets, and over what she speaks of.
@@ -304,6 +267,9 @@ void Oracle::showOracle(Lesson lesson) {
 
 void Oracle::showSmallOracle(Lesson lesson) {
   const auto figure = make<OracleSmall>(lesson.text, lesson.mappings);
+  const Rect own = figure->bounds();
+  figure->setPosition(Droskans::DEFAULT_BOUNDS.center().x - own.center().x, EDGE_MARGIN - own.y);
+  Util::anchor(figure, Util::POSITION_TOP_CENTER);
   showFigure(std::move(lesson), figure);
 }
 

@@ -31,7 +31,7 @@ struct Lesson {
 namespace Oracle {
 
 void showOracle(Lesson lesson);
-// The same with the small bubble, next to the first target.
+// The same with the small bubble, which stands at the top.
 void showSmallOracle(Lesson lesson);
 // The same with a figure that has its words and its place already.
 void showFigure(Lesson lesson, const Ref<OracleBase>& figure);

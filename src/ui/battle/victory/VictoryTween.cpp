@@ -42,12 +42,6 @@ VictoryTween::VictoryTween(int points, int stars, bool hasStars, bool animated) 
   });
 }
 
-Rect VictoryTween::keptRoom() const {
-  Rect stars;
-  for (const auto& star : STARS) stars = stars.united(wholeOf(child(star.name)));
-  return matrix().apply(stars);
-}
-
 void VictoryTween::showStars(int stars) {
   for (int i = 0; i < stars; ++i) popIn(child(STARS[i].name), 0.25, STARS[i].scale, 0.2 + 0.4 * i);
   Loop::later(0.07 + 0.04 * stars, this,

@@ -1,5 +1,3 @@
-#include "ui/guild/building/GuildAnnouncementsPopup.h"
-
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
@@ -10,10 +8,10 @@
 #include "runtime/core/Tween.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
+#include "ui/guild/building/GuildBuilding.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/ScrolledText.h"
-#include "utility/ForeignText.h"
 
 namespace {
 
@@ -59,16 +57,10 @@ class GuildAnnouncementsContent : public GuildWindow {
   bool edited() const { return field_.text() != unedited_; }
 
   // What the player is writing stays, also when they may not post it any more.
-  void onGuildChange() override {
-    if (!edited()) return showSaved();
-    const bool lost = field_.editable() && !mayEdit();
-    update();
-    if (lost) DialogManager::showErrorCode(ErrorCode::GUILD_PERMISSIONS);
-  }
+  void onGuildChange() override { edited() ? update() : showSaved(); }
 
   void showSaved() {
-    saved_ = player().guildData()->announcements;
-    paper_.setText(Filter::filter(saved_));
+    paper_.setText(Filter::filter(player().guildData()->announcements));
     unedited_ = field_.text();
     update();
     GuildDALC::doSetAnnouncementLastSeen();
@@ -78,15 +70,6 @@ class GuildAnnouncementsContent : public GuildWindow {
     if (!edited()) return;
     if (field_.length() > VariableBook::maxGuildAnnouncement())
       return void(DialogManager::showErrorCode(ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG));
-    const std::string latest = player().guildData()->announcements;
-    if (std::exchange(saved_, latest) == latest) return post();
-    DialogManager::ask(LangBook::lookupString("title", "announcements"),
-                       "Somebody else has just announced:<br>" +
-                           Util::escapeHTML(Filter::filter(latest)) + "<br>Replace it with yours?",
-                       this, [this] { post(); });
-  }
-
-  void post() {
     ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
         [this] {
           showSaved();
@@ -97,24 +80,30 @@ class GuildAnnouncementsContent : public GuildWindow {
         {.apply = [](DALCEvent& reply) { storeAnnouncement(reply); },
          .showError = false,
          .failed =
-             [this](DALCEvent& refusal) {
+             [](DALCEvent& refusal) {
                // A rank can be lost at any moment, and that is no reason to end the game.
                const int code = refusal.error();
-               const bool ranked = code == ErrorCode::GUILD_PERMISSIONS;
-               if (ranked && !field_.editable()) return;  // the news of it was faster
-               DialogManager::showErrorCode(code, !ranked && code != ErrorCode::NOT_IN_A_GUILD);
-               if (ranked) field_.setEditable(false);
+               DialogManager::showErrorCode(
+                   code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);
              }});
   }
 
   TextField& field_;
   ScrolledText& paper_;
-  std::string saved_, unedited_;  // as the player has last seen it
+  std::string unedited_;  // as the player has last seen it
 };
 
-}  // namespace
+class GuildAnnouncementsPopup : public BasicWindow {
+ public:
+  GuildAnnouncementsPopup()
+      : BasicWindow({.title = LangBook::lookupString("title", "announcements")}) {
+    setContent(make<GuildAnnouncementsContent>());
+  }
+};
 
-GuildAnnouncementsPopup::GuildAnnouncementsPopup()
-    : BasicWindow({.title = LangBook::lookupString("title", "announcements")}) {
-  setContent(make<GuildAnnouncementsContent>());
-}
+const bool entered = (
+    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS] =
+        [](GuildBuilding&) { return make<GuildAnnouncementsPopup>(); },
+    true);
+
+}  // namespace

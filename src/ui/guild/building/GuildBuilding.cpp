@@ -1,18 +1,14 @@
 #include "ui/guild/building/GuildBuilding.h"
 
-#include "Droskans.h"
 #include "dalcs/GuildDALC.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
-#include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
-#include "ui/chat/ChatAgreement.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/RevampedGuildPage.h"
 #include "ui/guild/building/BattlefieldEntry.h"
-#include "ui/guild/building/GuildAnnouncementsPopup.h"
 #include "ui/guild/building/GuildBuildingUpgradeWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
@@ -26,20 +22,13 @@ using Member = const GuildPlayerData&;
 
 bool hasGold(Guild, Member member) { return member.canCollectFromTreasury(); }
 bool hasNews(Guild guild, Member member) {
-  return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm &&
-         !Droskans::SAVE_STATE().tooYoungToChat();
+  return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm;
 }
 bool hasLetters(Guild guild, Member) {
   return guild.numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS);
 }
 
 void enterGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
-
-// They are other players' words.
-void readMessages() {
-  checkChat(MenuScreen::current(),
-            [] { DialogManager::showDialog(make<GuildAnnouncementsPopup>()); });
-}
 
 // In the order of their types.
 constexpr struct Kind {
@@ -54,7 +43,7 @@ constexpr struct Kind {
     {.symbol = "GuildTreasury", .name = "Vault", .openToGuests = true, .glows = hasGold},
     {.symbol = "GuildBattlefield", .name = "Battlefield", .enter = approachBattlefield},
     {.symbol = "GuildPortal", .name = "Risk Room", .enter = enterGuildZone},
-    {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews, .enter = readMessages},
+    {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews},
     {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
 };
 

@@ -28,17 +28,11 @@ class GuildMembersPanel : public GameSprite {
     update();
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
     reading_ = &Reading::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
-    // No push tells of what the player does in the windows above the hall.
-    for (const DALCAction& deed :
-         {GuildDALCEvent::RESPOND_APPLICATION, GuildDALCEvent::CHANGE_RANK})
-      GuildDALC::on(deed, this, [this](DALCEvent& reply) {
-        if (!reply.error()) load(true);
-      });
   }
 
-  // After what others do the old list stays until there is the new one, and no error is told.
-  void load(bool ownDeed) {
-    reading_->options = {.loading = false, .showError = ownDeed, .untilAnswered = !ownDeed};
+  // The old list stays until there is the new one, and no error is told.
+  void load() {
+    reading_->options = {.loading = false, .showError = false, .untilAnswered = true};
     reading_->ask();
   }
 
@@ -89,7 +83,7 @@ class GuildHallWindowContent : public GameSprite {
 
   void onGuildChange() {
     update();
-    members_->load(false);
+    members_->load();
   }
 
  private:

@@ -27,18 +27,17 @@ class GuildStoreBundlePopup : public RevampedBundlePopup {
                         RefreshShopStoreWindow& store)
       : RevampedBundlePopup(&tile), offer_(std::move(offer)), store_(&store) {
     store.once(event::close, this, [this] { remove(); });
-    store.endWithGoods(*this);
   }
 
  private:
   void onClick() override {
-    store_->endWithGoods(*DialogManager::ask(
+    DialogManager::ask(
         LangBook::lookupString("general", "confirm"),
         LangBook::lookupString(
             "guild", "store_bundle_purchase",
             Util::parseString(sayAmount(*offer_.item->itemRef(), offer_.item->qty())),
             Util::numberFormat(offer_.cost->qty()), offer_.cost->itemRef()->name()),
-        store_, [store = store_, offer = offer_] { store->doBuyItem(offer); }));
+        store_, [store = store_, offer = offer_] { store->doBuyItem(offer); });
     remove();
   }
 

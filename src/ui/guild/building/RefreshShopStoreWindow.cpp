@@ -92,11 +92,10 @@ bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
 }
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
-  const std::pair before(expirationDate_, refreshCount_);
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
     constexpr double aMoment = 5000;  // until goods that have expired already are asked for again
-    expirationDate_ = message.getNumber(GUILD_STORE_EXPIRATION_DATE);
-    countdown_->setCountDownTo(std::max(expirationDate_, ServerPlugin::getDate() + aMoment));
+    countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
+                                        ServerPlugin::getDate() + aMoment));
   }
   refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
   if (!reading_->isDone() || message.has(GUILD_STORE_ITEMS))
@@ -107,7 +106,6 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   refreshBtn_->offer(true);
   reading_->settle();
   updateGuildStore();
-  if (before != std::pair(expirationDate_, refreshCount_)) dispatch(event::clear);
 }
 
 void RefreshShopStoreWindow::updateGuildStore() {
@@ -135,12 +133,12 @@ void RefreshShopStoreWindow::onLevelChange() {
 
 // The count that goes with the request is the one whose price the player has agreed to.
 void RefreshShopStoreWindow::askForRefresh() {
-  endWithGoods(*DialogManager::ask(
+  DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),
       LangBook::lookupString("shop", "buy_refresh_msg",
                              std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)),
                              CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
-      this, [this, count = refreshCount_] { doForceStoreRefresh(count); }));
+      this, [this, count = refreshCount_] { doForceStoreRefresh(count); });
 }
 
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {

@@ -2,7 +2,6 @@
 
 #include "model/guild/GuildBuildingStoreItemData.h"
 #include "ui/guild/building/GuildBuildingWindow.h"
-#include "ui/refreshstore/RefreshStoreWindow.h"
 
 class CountDownTimer;
 class DALCEvent;
@@ -18,7 +17,6 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   ~RefreshShopStoreWindow() override;
 
   void doBuyItem(const GuildBuildingStoreItemData& offer);
-  void endWithGoods(BasicWindow& window) { ::endWithGoods(window, *this, name_); }
 
  private:
   bool isForThisStore(const ServerObject& message) const;
@@ -31,8 +29,7 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
   const std::string name_;
   GuildBuildingStoreItemData::Stock stock_;
-  int refreshCount_ = 0;       // paid ones, in this period
-  double expirationDate_ = 0;  // of this period
+  int refreshCount_ = 0;  // paid ones, in this period
   RevampedShopPopupPanel* row_;
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;

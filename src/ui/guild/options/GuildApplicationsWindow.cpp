@@ -14,6 +14,7 @@
 #include "ui/guild/building/GuildBuilding.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/OneLine.h"
 #include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
@@ -41,18 +42,13 @@ class GuildApplicationsWindowContent : public GuildWindow {
     Util::onClick(child("declineAllBtn"), this, [this] {
       DialogManager::ask(LangBook::lookupString("guild", "decline_all_title"),
                          LangBook::lookupString("guild", "decline_all_msg"), this,
-                         [this, shown = ids()] { declineAll(shown); });
+                         [this] { declineAll(); });
     });
     reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
                             {this, &GuildApplicationsWindowContent::onList});
   }
 
  private:
-  // Whoever came without the right has been told, and may get it yet.
-  bool isAllowed() const override {
-    return playerMay(GuildRankData::PERMISSION_INVITATIONS) || !reading_->isDone();
-  }
-
   // Somebody may have applied, or been answered by another.
   void onGuildChange() override {
     showRoom();
@@ -67,16 +63,9 @@ class GuildApplicationsWindowContent : public GuildWindow {
   void onList(DALCEvent& reply) {
     applicants_.clear();
     eachObject(reply.esob, EsConstants::GUILD_APPLICATIONSOBJ, [this](const ServerObject& entry) {
-      const auto applicant = GuildApplicantData::fromEsObject(entry);
-      if (!answered_.contains(applicant.charID)) applicants_.push_back(applicant);
+      applicants_.push_back(GuildApplicantData::fromEsObject(entry));
     });
     showRows();
-  }
-
-  std::vector<int> ids() const {
-    std::vector<int> ids;
-    for (const GuildApplicantData& applicant : applicants_) ids.push_back(applicant.charID);
-    return ids;
   }
 
   void showRoom() {
@@ -92,8 +81,9 @@ class GuildApplicationsWindowContent : public GuildWindow {
       child("declineAllBtn").setVisible(any);
       Util::fadeIn(&child("declineAllBtn"), 0.5);
     }
-    showRoom();
-    list_.renew(ids(), [this, applicants = applicants_](int index) {
+    std::vector<int> ids;
+    for (const GuildApplicantData& applicant : applicants_) ids.push_back(applicant.charID);
+    list_.renew(std::move(ids), [this, applicants = applicants_](int index) {
       const auto tile = make<GuildApplicantTile>(applicants[index]);
       const int id = applicants[index].charID;
       Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, true); });
@@ -110,18 +100,8 @@ class GuildApplicationsWindowContent : public GuildWindow {
       std::erase_if(applicants_, [id](const auto& applicant) { return applicant.charID == id; });
       showRows();
     };
-    // Another may have been faster, or the guild is full and the applicant still waits.
-    const auto lookAgain = [this, id] {
-      answered_.erase(id);
-      readAgain();
-    };
     ask(GuildDALC::doRespondApplication(id, accept), this, drop,
-        {.loading = false,
-         .apply =
-             [accept] {
-               if (accept && player().guildData()) ++player().guildData()->numMembers;
-             },
-         .failed = lookAgain});
+        {.loading = false, .failed = [this, id] { answered_.erase(id); }});
     if (accept)
       GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD,
                            {{"source", "Application"},
@@ -129,9 +109,10 @@ class GuildApplicationsWindowContent : public GuildWindow {
                             {"targetCharID", id}});
   }
 
-  // Only those whom the player has seen: others may have applied since.
-  void declineAll(const std::vector<int>& shown) {
-    for (int id : shown) respond(id, false);
+  void declineAll() {
+    Util::setInput(this, false);
+    ask(GuildDALC::doDeclineAllApplications(), this, [this] { window().close(); },
+        {.loading = false, .failed = [this] { Util::setInput(this, true); }});
   }
 
   RowList& list_;

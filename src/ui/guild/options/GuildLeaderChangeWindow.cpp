@@ -32,8 +32,6 @@ class GuildLeaderChangeContent : public GuildWindow {
   }
 
  private:
-  bool isAllowed() const override { return playerGuildRank() == GuildRankData::RANK_LEADER; }
-
   void onMembers(DALCEvent& reply) {
     if (reply.error()) return;
     std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);

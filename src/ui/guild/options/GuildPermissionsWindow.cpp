@@ -50,8 +50,6 @@ class GuildPermissionsWindowContent : public GuildWindow {
   }
 
  private:
-  bool isAllowed() const override { return playerMay(Rank::PERMISSION_PERMISSIONS); }
-
   void onGuildChange() override {
     const GuildData before = std::exchange(read_, *player().guildData());
     const auto follow = [&](Rank& rank, std::vector<int> GuildData::*list) {

@@ -102,15 +102,9 @@ class GuildRosterWindowContent : public GuildWindow {
     const int id = chosenID_;
     choose(0);  // a double click on a slow line would count twice
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
-        {.loading = false,
-         .apply =
-             [change] {
-               if (change == KICK && player().guildData()) --player().guildData()->numMembers;
-             },
-         .failed =
-             [=, this] {
-               if (!chosenID_) choose(id);
-             }});
+        {.loading = false, .failed = [=, this] {
+           if (!chosenID_) choose(id);
+         }});
   }
 
   void show(int id, Change change) {

@@ -3,7 +3,6 @@
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
-#include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
@@ -20,8 +19,6 @@ class GuildSendInviteWindowContent : public GuildWindow {
   }
 
  private:
-  bool isAllowed() const override { return playerMay(GuildRankData::PERMISSION_INVITATIONS); }
-
   TextField& input() { return child<TextField>("inputTxt"); }
 
   void send() {

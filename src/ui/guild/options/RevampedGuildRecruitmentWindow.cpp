@@ -42,8 +42,6 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
   }
 
  private:
-  bool isAllowed() const override { return playerMay(GuildRankData::PERMISSION_OPENRECRUITMENT); }
-
   void onGuildChange() override {
     if (!changed_) showSaved();
   }
