@@ -29,7 +29,6 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Painter.h"
 #include "runtime/storage/Files.h"
-#include "runtime/storage/KeyValueStore.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
@@ -66,7 +65,7 @@ struct Root : Object {
   Weak<RevampedDialogWindow> exitQuestion;
   Rect bounds = Droskans::DEFAULT_BOUNDS;
   double stageScale = 1, screenScale = 1;
-  bool disconnected = false, toldOfSettings = false;
+  bool disconnected = false;
 };
 
 Ref<Root>& root() {
@@ -278,23 +277,10 @@ void Droskans::checkNetwork() {
   });
 }
 
-// Once in a run.
-static void tellOfSettings() {
-  const KeyValueStore& settings = Droskans::SAVE_STATE().store();
-  if (settings.condition() == KeyValueStore::SOUND || std::exchange(root()->toldOfSettings, true))
-    return;
-  const char* text =
-      settings.condition() == KeyValueStore::DAMAGED ? "settings_damaged" : "settings_unreadable";
-  DialogManager::showMessage(
-      LangBook::lookupString("droskans", "settings_title"),
-      LangBook::lookupString("droskans", text, Util::escapeHTML(settings.keptFile())));
-}
-
 void Droskans::startSession(bool showTitle) {
   const auto project = make<Project>(showTitle);
   root()->project = project;
   CONTAINER()->addToLayer(project, GameContainer::LAYER_PROJECT);
-  if (showTitle) tellOfSettings();
 }
 
 void Droskans::backToTitle() {

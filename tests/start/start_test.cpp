@@ -221,26 +221,6 @@ TEST(Start, ScreenshotsOverwriteNothing) {
   std::filesystem::remove_all(folder);
 }
 
-TEST(Start, TellsOnceOfSettingsThatCantBeRead) {
-  Driver game;
-  const std::filesystem::path settings = Files::storage("zembo/local");
-  Files::write(settings, "{\n\"EMAIL\": \"me@isles.exam");
-  game.restart();
-  game.expect("RevampedDialogWindow", "zembo/local.damaged1");
-  EXPECT_THAT(game.flaws(), testing::IsEmpty());
-  game.click("RevampedDialogWindow/closeBtn");
-  game.login("veteran");
-  game.restart();
-  game.wait(3000);
-  EXPECT_FALSE(game.has("RevampedDialogWindow"));
-
-  std::filesystem::remove(settings);
-  std::filesystem::create_directory(settings);
-  game.restart();
-  game.expect("RevampedDialogWindow", "They stay as they are in");
-  Files::read(settings.string() + ".damaged1");
-}
-
 TEST(Title, DrawsNoFrameWhileNothingMoves) {
   Driver game;
   game.wait(8000);

@@ -111,7 +111,6 @@ void SaveState::save(std::string_view key, const std::vector<int>& value) {
 void SaveState::forgetPlayer() {
   save(PLAYER, load(PLAYER, lastCharID()));
   for (const char* key : IDENTITY) store_->remove(key);
-  store_->dropCopies();  // which may name the player, too
   setPassword("");
   setAdminPassword("");
 }

@@ -14,9 +14,6 @@ class SaveState {
   explicit SaveState(const std::string& file = defaultFile());
   ~SaveState();
 
-  // Whether and where there is something that could not be read.
-  const KeyValueStore& store() const { return *store_; }
-
   bool has(std::string_view key) const;
   // The fallback stands for an absent value; one of another type is converted.
   bool load(std::string_view key, bool fallback) const;

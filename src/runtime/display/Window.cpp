@@ -169,7 +169,6 @@ void Window::fitDesktop() {
     size = std::min({size, double(free.w) / width_, (free.h - frame * scale) / height_});
   SDL_SetWindowSize(window_, toInt(width_ * size), toInt(height_ * size));
   center();
-  Desktop::watchCover(window_);
 }
 
 void Window::run() {
@@ -301,10 +300,6 @@ void Window::take(const SDL_Event& event) {
     case SDL_KEYUP:
       takeKey(event.key);
       break;
-    case SDL_SYSWMEVENT:
-      covered_ = Desktop::covered(event).value_or(covered_);
-      updateSeen();
-      break;
     case SDL_TEXTINPUT:
       if (typing_) stage_->typeText(event.text.text);
       break;
@@ -321,7 +316,7 @@ void Window::take(const SDL_Event& event) {
 // While nobody sees the game, it draws nothing and lets the screen go to sleep.
 void Window::updateSeen() {
   const bool away = SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
-  if (std::exchange(seen_, !covered_ && !away) == seen_) return;
+  if (std::exchange(seen_, !away) == seen_) return;
   seen_ ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
 }
 

@@ -63,7 +63,7 @@ class Window : public Object {
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, frameDue_ = false, exposed_ = false, typing_ = true;
-  bool covered_ = false, seen_ = true;
+  bool seen_ = true;
   double touchedAt_ = 0;
   int frames_ = 0;
   std::optional<Point> movedTo_;
