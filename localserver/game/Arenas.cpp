@@ -7,6 +7,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Duels.h"
+#include "localserver/game/EventBoard.h"
 #include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
 #include "model/battle/BattleType.h"
@@ -94,7 +95,7 @@ std::vector<Lineup> offerTo(const EventRun& run, const Player& player) {
 }
 
 Json stateOf(const EventRun& run, const Player& player) {
-  Json state = run.statsOf(player);
+  Json state = eventStatsOf(run, player);
   state[EVENT_REPICK] = run.standingOf(player).value(EVENT_REPICK, 0);
   state[EVENT_COOLDOWNS] = restsOf(run, player);
   Json& opponents = state[EVENT_OPPONENTS] = Json::array();
@@ -187,9 +188,9 @@ Json recharge(const EventRun& run, Player& player, int uid) {
 }
 
 // In the run that the card shows, which need not be the one entered last.
-Json contributions(Session& session, const EventRun& entered) {
+Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
-  const auto places = run.contributions(Guild::require(session).id());
+  const auto places = contributions(run, Guild::require(session).id());
   return {{LEADERBOARD_LIST, leaderboardRows(session.server, places, false)}};
 }
 
@@ -199,7 +200,7 @@ Json custom(Session& session, const EventRun& run, const ServerObject& request) 
   if (action == EventCustomAction::CUSTOM_REMOVE_COOLDOWN)
     reply.update(recharge(run, *session.player, request.getInteger(PET_UID)));
   else if (action == EventCustomAction::CUSTOM_EVENT_LEADERBOARD && run.kind().byGuild)
-    reply.update(contributions(session, run));
+    reply.update(listMembers(session, run));
   else
     throw Refusal{ErrorCode::INVALID_EVENT};
   return reply;

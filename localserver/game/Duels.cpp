@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "es/EsConstants.h"
+#include "localserver/game/EventBoard.h"
 #include "localserver/game/News.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
@@ -158,7 +159,7 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
     const pugi::xml_node event = run->definition();
     Json results = giveSpoils(server, end.player, event.attribute("loot").value(), 1,
                               event.attribute("exp").as_int());
-    results.update(run->statsOf(end.player));
+    results.update(eventStatsOf(*run, end.player));
     return results;
   };
   const auto onCallOff = [&server, key = run.key(), defeat,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 
 #include "localserver/Server.h"
@@ -38,49 +39,43 @@ struct EventKind {
 using EventKinds = Table<EventKind>;
 const EventKind& kindOf(int type);  // or refused
 
-// One run of an event in the schedule, for the length of one request. It can be entered until ten
-// minutes before its written end, as clients show it, and is settled then. A battle that has begun
-// in time counts however late it ends: who still fights is paid afterwards.
+// One run of an event in the schedule, for the length of one request, and how its players stand in
+// it. It can be entered until ten minutes before its written end, as clients show it. A battle that
+// has begun in time counts however late it ends: who still fights is paid afterwards.
 class EventRun {
  public:
-  static constexpr int UNRANKED = -101;
-
-  struct Place {
-    int id, points;  // of a player, or of a guild
-  };
+  static constexpr double GRACE = 600'000;
 
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
   static std::optional<EventRun> find(Server& server, const EventKind& kind, int id);
   // One that somebody has looked at before; none when it is long past.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
-  // Pays by mail for every run that has ended, once.
-  static void settleAll(Server& server);
+  static std::vector<EventRun> all(Server& server);  // of these
+  void forget() const;
 
   Server& server() const { return *server_; }
   const EventKind& kind() const { return *kind_; }
   const std::string& key() const { return key_; }  // ids come again, keys don't
+  const Json& record() const;
+  Json& editRecord() const;
   int id() const { return record().at("id"); }
   int teamSize() const { return record().at("teamSize"); }
+  double end() const { return record().at("end"); }
   std::optional<Item> fee() const;
   pugi::xml_node definition() const;
   bool isOver() const;  // nothing can be begun any more
+  bool isSettled() const { return record().contains("settled"); }
 
   // Points, streak, wins, losses, history and whether the fee is paid, under the keys of the wire;
   // with byGuild also the guild that the player scores for. A kind keeps its own under "_" keys.
   Json standingOf(const Player& player) const;
   Json& editStanding(const Player& player) const;
-  // Whether the player is in a battle that counts here.
-  void setFighting(const Player& player, bool fighting) const;
+  Shelf& standings() const;
   bool hasEntered(const Player& player) const;
   std::vector<Player*> entrants() const;
-  // What replies tell of it, with rank and multiplier.
-  Json statsOf(const Player& player) const;
-
-  // Who has the points to be ranked, from the first place down.
-  std::vector<Place> board() const;
-  int placeOf(int id) const;  // on that; 0 for none
-  // What each player has scored for a guild, the best first.
-  std::vector<Place> contributions(int guild) const;
+  // Whether the player is in a battle that counts here.
+  void setFighting(const Player& player, bool fighting) const;
+  bool isFighting(const Player& player) const;
 
  private:
   EventRun(Server& server, const EventKind& kind, std::string key)
@@ -88,31 +83,19 @@ class EventRun {
   static std::optional<EventRun> inSchedule(Server& server, const EventKind& kind,
                                             std::optional<int> id);
 
-  const Json& record() const;
-  Shelf& standings() const;
-  std::vector<Place> scores() const;
-  int rankOf(const std::vector<Place>& board, int id) const;
-  void letResidentsPlay() const;
-  bool isFighting(const Player& player) const;
-  void settle() const;
-  void payLate() const;
-  void pay(const std::vector<Player*>& players) const;
-
   Server* server_;
   const EventKind* kind_;
   std::string key_;
 };
 
-// Places as LEADERBOARD_LIST holds them.
-Json leaderboardRows(Server& server, const std::vector<EventRun::Place>& places, bool ofGuilds);
+// Throws the dice for the victories of the residents until now.
+void letResidentsPlay(const EventRun& run);
+
 inline void addTo(Json& standing, std::string_view key, int amount) {
   standing[key] = standing.at(key).get<int>() + amount;
 }
 // For the points of a victory: it grows with the victories in a row.
-double multiplierOf(int streak);
-// What an event of a book pays in the end: the tier of the rank (below 0 the best so many per cent)
-// and every tier that the points have reached.
-std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints = 0);
+inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
 // How many pets a saved team of this kind holds.
 int teamSizeOf(const Server& server, int team);
 

@@ -4,7 +4,8 @@
 #include "dalcs/LeaderboardDALC.h"
 #include "dalcs/PetDALC.h"
 #include "localserver/Switches.h"
-#include "localserver/game/EventRun.h"
+#include "localserver/game/EventBoard.h"
+#include "localserver/game/EventPrizes.h"
 #include "localserver/game/Guilds.h"
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
@@ -39,12 +40,12 @@ Json getAllStats(Session& session, const ServerObject&) {
   Json list = Json::array();
   for (const EventKind& kind : EventKinds::all())
     if (const auto run = EventRun::current(session.server, kind))
-      list.push_back(run->statsOf(*session.player));
+      list.push_back(eventStatsOf(*run, *session.player));
   return {{EVENT_OBJ, list}};
 }
 
 Json getStats(Session& session, const ServerObject& request) {
-  return namedRun(session, request).statsOf(*session.player);
+  return eventStatsOf(namedRun(session, request), *session.player);
 }
 
 Json getHistory(Session& session, const ServerObject& request) {
@@ -54,9 +55,9 @@ Json getHistory(Session& session, const ServerObject& request) {
 
 Json getLeaderboard(Session& session, const ServerObject& request) {
   const EventRun run = namedRun(session, request);
-  Json reply = run.statsOf(*session.player);
+  Json reply = eventStatsOf(run, *session.player);
   if (run.kind().byGuild) reply[EVENT_POINTS] = reply.at(EVENT_GUILD_POINTS);
-  std::vector<EventRun::Place> board = run.board();
+  std::vector<EventBoard::Place> board = EventBoard(run).ranked();
   board.resize(std::min(board.size(), LONGEST_BOARD));
   reply[LEADERBOARD_LIST] = leaderboardRows(session.server, board, run.kind().byGuild);
   return reply;
@@ -121,8 +122,8 @@ void comeBack(Server& server, Player& player, Json& record) {
 void addGauntletStanding(Server& server, const Player& player, Json& profile) {
   const auto run = EventRun::current(server, kindOf(EventRef::EVENT_TYPE_PVP));
   if (!run) return;
-  profile.update(run->statsOf(player));
-  profile[EVENT_RANK] = run->placeOf(player.id);  // profiles know no percentages
+  profile.update(eventStatsOf(*run, player));
+  profile[EVENT_RANK] = EventBoard(*run).placeOf(player.id);  // profiles know no percentages
 }
 
 // score PLAYER TYPE POINTS: in the running event of that type.
@@ -144,8 +145,8 @@ const Answers answers{
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_CUSTOM_ACTION, passOn<&EventKind::custom>},
     {ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD, getLeaderboard},
 };
-const Hooks hooks{{.start = EventRun::settleAll,
-                   .eachSecond = EventRun::settleAll,
+const Hooks hooks{{.start = settleEvents,
+                   .eachSecond = settleEvents,
                    .record = comeBack,
                    .profile = addGauntletStanding}};
 const Switches switches{{"score", setScore}};

@@ -6,6 +6,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Duels.h"
+#include "localserver/game/EventBoard.h"
 #include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Record.h"
@@ -108,7 +109,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
                 {PVP_PLAYER_PLAYERID, opponent.state().at(CHARACTER_PLAYER_ID)},
                 {PVP_PLAYER_NAME, opponent.state().at(CHARACTER_NAME)},
                 {PVP_PLAYER_LEVEL, opponent.state().at(CHARACTER_LEVEL)},
-                {PVP_PLAYER_RANK, run.placeOf(opponent.id)},
+                {PVP_PLAYER_RANK, EventBoard(run).placeOf(opponent.id)},
                 {GUILD_INITIALS, guildKeysOf(server, opponent).value(GUILD_INITIALS, "")},
                 {CHARACTER_PUBLIC_PETS, publicPetsOf(server, {&opponent, offer.at("uids"), 0})},
                 {PVP_PLAYER_WIN_POINTS, stakes.win},

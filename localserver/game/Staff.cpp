@@ -6,7 +6,7 @@
 #include "dalcs/AdminDALC.h"
 #include "dalcs/GameDALC.h"
 #include "localserver/game/Books.h"
-#include "localserver/game/EventRun.h"
+#include "localserver/game/EventPrizes.h"
 #include "localserver/game/Mail.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"

@@ -3,7 +3,8 @@
 #include "dalcs/EventDALC.h"
 #include "dalcs/MailDALC.h"
 #include "es/BattleAction.h"
-#include "localserver/game/EventRun.h"
+#include "localserver/game/EventBoard.h"
+#include "localserver/game/EventPrizes.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;

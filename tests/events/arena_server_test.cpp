@@ -120,7 +120,7 @@ TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce)
   offer(GUILDS);
   EXPECT_EQ(has(CHARACTER_GOLD), gold - 1000);
 
-  const int before = run(GUILDS).statsOf(me()).at(EVENT_GUILD_POINTS);
+  const int before = eventStatsOf(run(GUILDS), me()).at(EVENT_GUILD_POINTS);
   int points = 0;
   for (double multiplier : {1.0, 1.1}) {
     const ServerObject state = offer(GUILDS);
@@ -133,7 +133,7 @@ TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce)
     EXPECT_EQ(own(GUILDS, EVENT_POINTS), points);
     for (int uid : STRONG) custom(GUILDS, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid);
   }
-  EXPECT_EQ(run(GUILDS).statsOf(me()).at(EVENT_GUILD_POINTS), before + points);
+  EXPECT_EQ(eventStatsOf(run(GUILDS), me()).at(EVENT_GUILD_POINTS), before + points);
 }
 
 TEST_F(ArenaServer, OnlyARepickBringsOtherOpponents) {
@@ -228,7 +228,7 @@ TEST_F(ArenaServer, APlayerWhoHasEnteredIsOfferedToAnEqual) {
 
 TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
   const auto scoredFor = [&](int guild) {
-    for (const auto& [id, points] : run(GUILDS).contributions(guild))
+    for (const auto& [id, points] : contributions(run(GUILDS), guild))
       if (id == me().id) return points;
     return 0;
   };
@@ -242,7 +242,7 @@ TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
   EXPECT_EQ(scoredFor(1), 9000000);
   EXPECT_EQ(scoredFor(2), own(GUILDS, EVENT_POINTS) - 9000000);
   EXPECT_GT(scoredFor(2), 0);
-  EXPECT_EQ(run(GUILDS).placeOf(1), 1);
+  EXPECT_EQ(EventBoard(run(GUILDS)).placeOf(1), 1);
 }
 
 TEST_F(ArenaServer, AGuildsRankPaysOnlyThoseWhoHaveScoredForIt) {

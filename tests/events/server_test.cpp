@@ -287,7 +287,7 @@ TEST(EventRewards, AreTheTierOfTheRankAndAllThatThePointsHaveReached) {
       </rewards></event>)");
   const struct {
     int rank, points, guildPoints, gold;
-  } cases[] = {{3, 9, 0, 1}, {4, 10, 4, 10}, {-2, 20, 0, 32}, {EventRun::UNRANKED, 0, 5, 100}};
+  } cases[] = {{3, 9, 0, 1}, {4, 10, 4, 10}, {-2, 20, 0, 32}, {EventBoard::UNRANKED, 0, 5, 100}};
   for (const auto& [rank, points, guildPoints, gold] : cases) {
     const auto items = rewardsOf(book.first_child(), rank, points, guildPoints);
     ASSERT_THAT(items, SizeIs(1)) << rank;

@@ -1,0 +1,115 @@
+#include "localserver/game/EventPrizes.h"
+
+#include <algorithm>
+
+#include "es/EsConstants.h"
+#include "localserver/game/Books.h"
+#include "localserver/game/EventBoard.h"
+#include "localserver/game/Mail.h"
+#include "runtime/core/Loop.h"
+#include "utility/Format.h"
+
+namespace localserver {
+
+using namespace EsConstants;
+
+namespace {
+
+constexpr const char* LATE = "late";  // in a settled run: who still fights
+constexpr double KEPT = 30 * DAY;
+
+void addItems(std::vector<Item>& items, const pugi::xml_node& tier) {
+  for (const pugi::xml_node& element : tier.children("item")) {
+    const Item item(element);
+    const auto same = std::ranges::find_if(
+        items, [&](const Item& other) { return other.type == item.type && other.id == item.id; });
+    if (same == items.end() || item.type == PET || item.type == EQUIPMENT)
+      items.push_back(item);
+    else
+      same->count += item.count;
+  }
+}
+
+std::string resultText(int rank, int points, bool byGuild) {
+  constexpr int HALF = -50;  // of the board; nobody boasts of being among the best 90%
+  const std::string scored =
+      "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
+  if (rank < HALF) return scored + ".";
+  return scored + (byGuild ? ", and your guild finished " : " and finished ") +
+         (rank > 0 ? "in place " + std::to_string(rank)
+                   : "among the best " + std::to_string(-rank) + "%") +
+         ".";
+}
+
+// But for those who still fight.
+void pay(const EventRun& run, const std::vector<Player*>& players) {
+  Json& late = run.editRecord()[LATE] = Json::array();
+  const EventBoard board(run);
+  const bool byGuild = run.kind().byGuild;
+  const std::string name = run.definition().attribute("name").value();
+  for (const Player* player : players) {
+    if (run.isFighting(*player)) {
+      late.push_back(player->id);
+      continue;
+    }
+    const Json standing = run.standingOf(*player);
+    const int points = standing.at(EVENT_POINTS), last = standing.at(GUILD_ID);
+    if (points <= 0) continue;
+    // Joining the winners at the last moment earns nothing of theirs.
+    const int guild = sharesOf(standing)[last] > 0 ? last : 0;
+    const int rank = board.rankOf(byGuild ? guild : player->id);
+    const std::vector<Item> items =
+        rewardsOf(run.definition(), rank, points, byGuild ? board.pointsOf(guild) : 0);
+    sendMail(run.server(), *player,
+             {.sender = "Master of Games",
+              .subject = name + " has ended",
+              .text = resultText(rank, points, byGuild) +
+                      (items.empty() ? " Better luck next time!" : " Here is what you have won."),
+              .items = items});
+  }
+}
+
+void settle(const EventRun& run) {
+  letResidentsPlay(run);
+  const std::vector<Player*> players = run.entrants();
+  if (run.kind().flee)
+    for (Player* player : players) run.kind().flee(run, *player);
+  run.editRecord()["settled"] = true;
+  if (run.kind().residentWin) pay(run, players);
+}
+
+void payLate(const EventRun& run) {
+  std::vector<Player*> players;
+  for (int id : run.record().value(LATE, Json::array()))
+    if (Player* player = run.server().accounts.withId(id)) players.push_back(player);
+  if (!std::ranges::all_of(players, [&](const Player* one) { return run.isFighting(*one); }))
+    pay(run, players);
+}
+
+}  // namespace
+
+void settleEvents(Server& server) {
+  for (const EventRun& run : EventRun::all(server)) {
+    if (!run.isSettled()) {
+      if (run.isOver()) settle(run);
+    } else if (Loop::wallClock() < run.end() + KEPT) {
+      payLate(run);
+    } else {
+      run.forget();
+    }
+  }
+}
+
+std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints) {
+  const pugi::xml_node tables = event.child("rewards");
+  std::vector<Item> items;
+  addItems(items, tables.child(rank > 0 ? "ranks" : "percents").find_child([&](auto tier) {
+    return rank > EventBoard::UNRANKED && isWithin(tier, std::abs(rank));
+  }));
+  for (const auto& [table, reached] : {std::pair("points", points), {"guildPoints", guildPoints}})
+    for (const pugi::xml_node& tier : tables.child(table).children("reward"))
+      if (tier.attribute("min").as_int() <= reached) addItems(items, tier);
+  return items;
+}
+
+}  // namespace localserver
