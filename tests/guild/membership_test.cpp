@@ -209,8 +209,10 @@ TEST_F(Membership, TheStoryGuildEndsWhereAGuildHasToBeChosen) {
   play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 60'000), "restart",
         "login staff", "click guildBtn", "click joinGuildBtn",
         "click RevampedGuildJoinWindow/closeBtn", "expect joinGuildBtn", "click joinGuildBtn",
-        "skip 70000", "wait 3000", "gone RevampedGuildJoinWindow#2",
-        "click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
+        "click createBtn", "fill guildNameTxt Night Owls", "skip 70000", "wait 3000",
+        "expect guildNameTxt Night Owls", "click RevampedGuildCreateWindow/closeBtn",
+        "gone RevampedGuildJoinWindow#2", "click RevampedGuildJoinWindow/closeBtn",
+        "expect HomePage"});
 }
 
 TEST_F(Membership, TheRosterFollowsWhoComesAndGoes) {

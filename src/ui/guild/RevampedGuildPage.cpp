@@ -71,10 +71,7 @@ void goHome() { MenuScreen::current()->setPage(Page::PAGE_HOME); }
 GuildStoryCountdown::GuildStoryCountdown() {
   Art::fill(*this, "GuildStoryCountdown");
   countdown_ = make<CountDownTimer>(&child<TextField>("expiresText"));
-  countdown_->on(event::complete, this, [this] {
-    Util::removeObject(joinWindow_.get());
-    dispatch(event::complete);
-  });
+  countdown_->on(event::complete, this, [this] { dispatch(event::complete); });
   Util::onClick(joinGuildBtn(), this, [this] {
     const Ref<GameSprite> window = RevampedGuildPage::joinWindow()();
     joinWindow_ = window;
@@ -185,8 +182,12 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   open(pendingBuildingID_);
 }
 
+// A player who is looking for a guild already, or has begun to found one, goes on.
 void RevampedGuildPage::finishLoading() {
-  if (!player().guildData() && !isStoryMode() && !blocking_) block(joinWindow()());
+  if (!player().guildData() && !isStoryMode() && !blocking_) {
+    const Ref<DisplayObject> open = storyCountdown_->joinWindow();
+    block(open ? open : joinWindow()());
+  }
   if (loadGuildRail) loadGuildRail(*this);
 }
 
@@ -223,7 +224,7 @@ void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
     blocking_ = {};
     Loop::nextFrame(this, [this] { onUnblocked(); });
   });
-  DialogManager::showDialog(window);
+  if (!window->parent()) DialogManager::showDialog(window);
 }
 
 void RevampedGuildPage::onUnblocked() {

@@ -16,6 +16,7 @@ class GuildStoryCountdown : public GameSprite {
   ~GuildStoryCountdown() override;
 
   DisplayObject& joinGuildBtn() const { return child("joinGuildBtn"); }
+  DisplayObject* joinWindow() const { return joinWindow_.get(); }  // while it is open
   void setCountdown(double date);
   void stop();
   void remove() override;
