@@ -191,10 +191,9 @@ TEST_F(GuildZone, LetsWhoIsKickedSeeTheBattleToItsEnd) {
   }
 }
 
-TEST_F(GuildZone, BringsItsTrackerBackAndLetsTheBackKeyThrough) {
+TEST_F(GuildZone, TheTrackerLetsTheBackKeyThrough) {
   game.restart({{"platform", "7"}});
   enter();
-  DialogManager::clearDialogs();
   play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "expect summonBtn", "wait 2000",
         "drag 500 300 100 300", "click zone4", "expect RevampedDialogWindow Still Locked", "key F1",
         "gone RevampedDialogWindow", "key F1", "gone RaidTrackerZemboPopup"});

@@ -11,7 +11,6 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
-#include "ui/menu/MenuScreen.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/GuildZoneRaidTracker.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
@@ -99,7 +98,6 @@ RevampedGuildZonePage::RevampedGuildZonePage()
   add(dangerRoom_);
   Util::followScreen(this, [this] { fitScreen(); });
   on(event::toStage, this, &RevampedGuildZonePage::showTracker);
-  Timer::every(500, this, [this] { keepTracker(); });
   Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
 
   loadCompleted();
@@ -153,12 +151,6 @@ void RevampedGuildZonePage::showTracker() {
   tracker->setTiles(tiles_);
   tracker_ = tracker;
   DialogManager::showDialog(tracker);
-}
-
-// So does a quest that leads here while the player is here already.
-void RevampedGuildZonePage::keepTracker() {
-  if (stage() && !DialogManager::hasPopup() && !MenuScreen::current()->battleScreen())
-    showTracker();
 }
 
 void RevampedGuildZonePage::fitScreen() {

@@ -39,7 +39,6 @@ class RevampedGuildZonePage : public Page {
   void buildTiles(const ServerObject& records);
   void checkUnlocks();
   void showTracker();
-  void keepTracker();
   void fitScreen();
   void replay();
 

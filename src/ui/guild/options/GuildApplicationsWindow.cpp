@@ -52,10 +52,6 @@ class GuildApplicationsWindowContent : public GuildWindow {
   // Somebody may have applied, or been answered by another.
   void onGuildChange() override {
     showRoom();
-    readAgain();
-  }
-
-  void readAgain() {
     reading_->options = {.loading = false, .showError = false, .untilAnswered = true};
     reading_->ask();
   }

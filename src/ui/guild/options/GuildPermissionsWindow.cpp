@@ -82,20 +82,9 @@ class GuildPermissionsWindowContent : public GuildWindow {
   }
 
   void save() {
-    const std::vector<int> member = member_.permissions(), soldier = soldier_.permissions(),
-                           officer = officer_.permissions();
-    ask(GuildDALC::doSavePermissions(member, soldier, officer), this,
-        [this] {
-          read_ = *player().guildData();
-          DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved"));
-        },
-        {.apply = [=] {
-          if (const auto guild = player().guildData()) {
-            guild->permissionsMember = member;
-            guild->permissionsSoldier = soldier;
-            guild->permissionsOfficer = officer;
-          }
-        }});
+    ask(GuildDALC::doSavePermissions(member_.permissions(), soldier_.permissions(),
+                                     officer_.permissions()),
+        this, [] { DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved")); });
   }
 
   GuildData read_;
