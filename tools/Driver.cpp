@@ -28,7 +28,6 @@
 #include "tools/ScriptDate.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/utility/PriceChange.h"
 #include "utility/ForeignText.h"
 #include "utility/KeyCodes.h"
 #include "utility/Random.h"
@@ -244,7 +243,7 @@ Point Driver::aim(const std::string& path) {
   waitFor(aWhile, [&] {
     const DisplayObject* object = withinReach(path);
     const auto before = std::exchange(at, object ? Sight::reach(*object) : std::nullopt);
-    return at && !Util::hasUnreadPrice(*object) && (at == before || ++looks > restless);
+    return at && (at == before || ++looks > restless);
   });
   if (at) return *at;
   const Rect box = Sight::shownBox(find(path));

@@ -18,6 +18,7 @@ namespace localserver {
 namespace {
 
 constexpr double PATIENCE = 10'000;  // until a resident steps in
+constexpr double TURN_SECONDS = 60;  // who waits for the other's move can't quit
 constexpr int EXPERIENCE_OF_VICTORY = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {
@@ -68,7 +69,7 @@ void match(Server& server) {
                                                          EXPERIENCE_OF_VICTORY)
                                             : Json();
                            },
-                       .turnSeconds = double(variable(server, "liveTurnSeconds"))});
+                       .turnSeconds = TURN_SECONDS});
 }
 
 Json enter(Session& session, const ServerObject&) {

@@ -551,10 +551,13 @@ TEST_F(Stadium, AnUnansweredMoveIsReportedAndTheServerMayEndTheBattle) {
   EXPECT_EQ(codesHeard().back(), A::CONCEDE);
 }
 
-TEST_F(Stadium, AThinkingPlayerIsLeftAloneButASilentOpponentEndsTheSession) {
+TEST_F(Stadium, WhoeverThinksIsLeftAloneButAMoveWithoutAnAnswerEndsTheSession) {
   enterNode();
   game.wait(130'000);
-  play({turn(1)}, 59'000);
+  play({turn(1)}, 130'000);
+  play({turn(0)});
+  game.click("ability0");
+  game.wait(59'000);
   EXPECT_TRUE(game.has("BattleScreen"));
   game.until("RevampedDialogWindow", "disconnected");
 }

@@ -151,22 +151,6 @@ TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
-TEST_F(ShopScreens, APriceThatHasJustChangedIsNotPaid) {
-  play({"server clock 2026-12-10 20:00:00", "login veteran"});
-  DialogManager::purchaseSummons();
-  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn"});
-  const int gold = player().gold();
-  const auto press = [&](int later) {
-    game.wait(later);
-    game.find("oneSummon").dispatch(event::click);
-    game.wait(1000);
-  };
-  press(300);
-  EXPECT_EQ(player().gold(), gold);
-  press(0);
-  EXPECT_LT(player().gold(), gold);
-}
-
 TEST_F(ShopScreens, LeavesTheResourcesClearWhileAnotherWindowSlidesOut) {
   play({"login veteran", "click More", "click MoreInGameWindow/closeBtn"});
   DialogManager::purchaseCredits();
@@ -256,7 +240,8 @@ TEST_F(ShopScreens, BuyingAgainWaitsUntilItsButtonHasFadedIn) {
   DialogManager::showDialog(reveal);
   game.wait(1000);
   EXPECT_FALSE(game.has("crystal"));
-  reveal->summonBtn()->dispatch(event::click);
+  game.click(reveal->summonBtn()->bounds(nullptr).center());
+  EXPECT_THAT(asked, testing::IsEmpty());
   play({"wait 500", "expect summonTxt 10X SUMMON", "expect summonBtn 70", "click summonBtn"});
   EXPECT_THAT(asked, testing::ElementsAre(10));
 }

@@ -17,10 +17,9 @@ struct StaffTools : PlayTest {
   }
 };
 
-TEST_F(StaffTools, EachToolOpensOnce) {
+TEST_F(StaffTools, TheConsoleOpensOnce) {
   openConsole();
-  play({"expect AdminWindow", "key F11", "key F12", "key F12", "click PetViewWindow/closeBtn",
-        "click AdminWindow/closeBtn"});
+  play({"expect AdminWindow", "key F11", "click AdminWindow/closeBtn"});
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 

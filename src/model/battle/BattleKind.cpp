@@ -77,7 +77,7 @@ const BattleKind& BattleKind::of(int type) {
   static constexpr BattleKind kinds[] = {
       {T::TYPE_NODE,          node,                               counted, V::node,     BANNER | PRELOAD},
       {T::TYPE_PVP_EVENT,     eventOf<E::EVENT_TYPE_PVP>,         one,     V::window,   0, "gauntlet_participation"},
-      {T::TYPE_PVP_LIVE,      liveGround,                         one,     V::window,   CLOCK},
+      {T::TYPE_PVP_LIVE,      liveGround,                         one,     V::window},
       {T::TYPE_GVG_EVENT,     eventOf<E::EVENT_TYPE_GVG>,         one,     V::window},
       {T::TYPE_PVE_EVENT,     eventOf<E::EVENT_TYPE_PVE>,         endless, V::noWindow, POINTS | BANNER},
       {T::TYPE_FVF_EVENT,     eventOf<E::EVENT_TYPE_FVF>,         one,     V::noWindow, POINTS},

@@ -27,7 +27,6 @@ struct BattleKind {
     BANNER = 2,   // opens with the banner of the first wave
     TEAMS = 4,    // the player's pets come in waves too
     PRELOAD = 8,  // the later waves are loaded from the start
-    CLOCK = 16,   // the server moves for a player who takes too long
   };
   static constexpr int NO_WAVE_NUMBER = -1;  // the last wave of an endless battle
 

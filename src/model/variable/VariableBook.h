@@ -107,7 +107,6 @@ class VariableBook {
   // Battle
   static double battleSpeed();  // the factor on every time: 0.5 at double speed
   static inline Variable<double> waveDelay{"waveDelay"};                       // seconds
-  static inline Variable<int> liveTurnSeconds{"liveTurnSeconds"};              // 0 is no clock
   static inline Variable<int> battleTimeoutConstant{"battleTimeoutConstant"};  // seconds; 0 is none
   static inline Variable<int> battleReviveCost{"battleReviveCost"};
   static inline Variable<std::string> battleDefendName{"battleDefendName"};

@@ -124,6 +124,7 @@ void BattleOutcome::showDefeat() {
   watch(*window, event::clear);
   Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
   DialogManager::showDialog(window);
+  window->letClicksThrough();
   if (screen_.battlePlayer().isDead()) screen_.plugin().sendResults();
 }
 
@@ -215,6 +216,7 @@ RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
   if (std::exchange(expSplit_, true)) rewards.exp = 0;  // the pets have had it
   const auto window = make<RevampedVictoryWindow>(rewards, screen_.type(), stars);
   DialogManager::showDialog(window);
+  window->letClicksThrough();
   if (screen_.kind().victory != BattleKind::Victory::arena)
     Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
   screen_.clearBackListener();

@@ -105,11 +105,9 @@ void BattlePlugin::await(Message request) {
   });
 }
 
-// A player who can neither act nor quit is not left waiting for ever.
+// Who waits for the answer to a move can neither act nor quit.
 void BattlePlugin::onSilence() {
-  const bool waits = turnGivenAway_ || !screen_->canSelectPet();
-  if (isIdle() && !battleComplete() && waits && !screen_->offersRevive())
-    ServerPlugin::disconnect();
+  if (waiting_ || turnGivenAway_) ServerPlugin::disconnect();
 }
 
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
@@ -117,7 +115,6 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   const bool waited = waiting_ || turnGivenAway_;
   waiting_ = turnGivenAway_ = false;
   if (timeout_) timeout_->stop();
-  silence_->restart();
   if (!battleComplete()) DialogManager::hideLoading();
 
   const ServerObject& message = event.parameters;
@@ -199,16 +196,6 @@ BattlePlayer* BattlePlugin::sideOf(Message action) const {
 BattlePet* BattlePlugin::petOf(Message action) const {
   const BattlePlayer* side = sideOf(action);
   return side ? side->getBattlePet(action.getInteger(BATTLE_PET_INDEX)) : nullptr;
-}
-
-// The windows of the end wait until a line that the player types in the chat is sent.
-void BattlePlugin::onComplete(Message action) {
-  queue_->setPaused(true);
-  DialogManager::whenUndisturbed(this, [this, winner = sideOf(action)] {
-    const KeepAlive keep;
-    outcome_->onComplete(winner);
-    queue_->setPaused(false);
-  });
 }
 
 void BattlePlugin::onPetConfirmed(Message) { screen_->updateButtons(); }

@@ -66,7 +66,7 @@ class BattlePlugin : public Object, public BattleAction {
 
   void onStartBattle(Message action);
   void onCurrentPlayer(Message action);
-  void onComplete(Message action);
+  void onComplete(Message action) { outcome_->onComplete(sideOf(action)); }
   void onResults(Message action) { outcome_->onResults(action); }
   void onWaveAdvance(Message action);
   void onRevive(Message action);

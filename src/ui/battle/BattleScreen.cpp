@@ -23,7 +23,6 @@
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePetSelectWindow.h"
 #include "ui/battle/BattlePlugin.h"
-#include "ui/battle/BattleTurnClock.h"
 #include "ui/game/GameContainer.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/Layout.h"
@@ -98,7 +97,6 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   showBackground();
   showSides();
   showWaves();
-  showClock();
   anchorPieces();
   initControls();
   removeAbilityTiles();
@@ -207,16 +205,6 @@ void BattleScreen::showWaves() {
   playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
   Util::usePlaceHolder(&child("playerWavePlaceholder"), playerWaves_, false);
   playerWaves_->name = "playerWavePlaceholder";
-}
-
-void BattleScreen::showClock() {
-  if (!kind().has(BattleKind::CLOCK) || VariableBook::liveTurnSeconds() <= 0) return;
-  const auto clock = make<BattleTurnClock>();
-  const DisplayObject& plate = child("containerUpperRight");
-  const Rect box = plate.bounds(this);
-  clock->setPosition(box.x, box.bottom());
-  insert(clock, indexOf(&plate));
-  Util::anchor(clock, Util::POSITION_TOP_RIGHT);
 }
 
 void BattleScreen::updateWaveText() {

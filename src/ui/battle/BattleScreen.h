@@ -101,7 +101,6 @@ class BattleScreen : public GameSprite, public BattleType {
 
   void checkRevive();
   void reviveStatus(int errorCode);
-  bool offersRevive() const { return offersRevive_; }
 
  private:
   BattlePets allPets() const;
@@ -110,7 +109,6 @@ class BattleScreen : public GameSprite, public BattleType {
   void showSides();
   void showBackground();
   void showWaves();
-  void showClock();
   void rehearse();
   void layOut();
   void onStage();

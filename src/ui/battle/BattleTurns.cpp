@@ -12,7 +12,6 @@
 #include "ui/battle/BattlePetSelectWindow.h"
 #include "ui/battle/BattlePlugin.h"
 #include "ui/battle/BattleScreen.h"
-#include "ui/battle/BattleTurnClock.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/skill/SkillTiles.h"
 #include "ui/utility/Captions.h"
@@ -70,7 +69,6 @@ void BattleScreen::startPlayerTurn() {
 
 void BattleScreen::endTurns() {
   if (pause_) pause_->remove();
-  if (auto* clock = Util::getChildByClass<BattleTurnClock>(this)) clock->remove();
   if (selectWindow_) selectWindow_->remove();
   removeAbilityTiles(true);
   clearCurrentTarget();

@@ -108,8 +108,8 @@ class DialogManager {
     std::function<Window(const CharProfileData& profile)> publicProfile;
     std::function<Window(const Ref<Conversation>& conversation)> conversation;
     std::function<Ref<BasicTabbedWindow>(int tab)> shop;
-    // None while they are open.
-    std::function<Window(bool loggedIn)> adminTools;  // or the log-in that leads to them
+    // The tools or the log-in that leads to them; none while they are open.
+    std::function<Window(bool loggedIn)> adminTools;
     std::function<Window()> petViewer;
   };
   static Openers& openers();

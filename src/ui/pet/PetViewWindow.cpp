@@ -98,10 +98,7 @@ class PetViewWindow : public DrawnWindow {
 };
 
 const bool registered = [] {
-  DialogManager::openers().petViewer = []() -> Ref<DisplayObject> {
-    if (DialogManager::getDialogByClass<PetViewWindow>()) return nullptr;
-    return make<PetViewWindow>();
-  };
+  DialogManager::openers().petViewer = [] { return make<PetViewWindow>(); };
   return true;
 }();
 

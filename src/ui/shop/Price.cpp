@@ -9,7 +9,6 @@
 #include "ui/payment/Purchase.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/PriceChange.h"
 #include "utility/Format.h"
 #include "utility/Markup.h"
 
@@ -47,5 +46,4 @@ void Price::writeOn(TextField& field) const {
 
 void Price::writeOn(StateButton& button) const {
   for (TextField* caption : Util::getCaptions(button)) writeOn(*caption);
-  Util::notePrice(button, text + icon);
 }

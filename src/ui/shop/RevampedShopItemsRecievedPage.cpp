@@ -33,7 +33,6 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/PriceChange.h"
 #include "ui/utility/ProgressBar.h"
 #include "ui/utility/Slot.h"
 
@@ -211,8 +210,6 @@ void RevampedShopItemsRecievedPage::offerAgain() {
                       qty_ == 1 && bundle_->paidBuys(qty_) == 0 ? "FREE"
                       : summons                                 ? std::to_string(qty_) + "X SUMMON"
                                                                 : Util::upperCase(bundle_->name));
-  // It comes up where a click was meant for the scene, or for the price before.
-  Util::notePrice(*summonBtn_, "unseen");
   Price::of(*bundle_, qty_).writeOn(*summonBtn_);
   Util::onClick(*summonBtn_, this, [this] {
     if (buyAgain_) buyAgain_(qty_);
@@ -336,6 +333,7 @@ void RevampedShopItemsRecievedPage::presentItem() {
 void RevampedShopItemsRecievedPage::showButtons(double delay) {
   appear(continueBtn(), FADE);
   appear(part("summon"), FADE, delay);
+  part("summon").letClicksThrough(delay + FADE);
 }
 
 void RevampedShopItemsRecievedPage::createSummary() {

@@ -6,7 +6,6 @@
 #include "ui/assets/ImageLoader.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/PriceChange.h"
 #include "utility/Format.h"
 
 namespace Util {
@@ -229,7 +228,6 @@ void setButtonCost(StateButton& button, double cost, const std::string& icon,
     else
       setIconText(*field, numberFormat(cost), icon);
   }
-  notePrice(button, numberFormat(cost) + icon);
 }
 
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback, DisplayObject* skin) {

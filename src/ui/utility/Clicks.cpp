@@ -2,13 +2,11 @@
 
 #include "model/audio/AudioManager.h"
 #include "runtime/art/Art.h"
-#include "ui/utility/PriceChange.h"
 
 namespace Util {
 
 void onClick(DisplayObject& button, const Object* owner, Handler handler) {
-  button.on(event::click, owner, [&button, handler = std::move(handler)](Event& click) {
-    if (hasUnreadPrice(button)) return;
+  button.on(event::click, owner, [handler = std::move(handler)](Event& click) {
     AudioManager::playClick();
     handler(click);
   });
