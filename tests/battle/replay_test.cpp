@@ -622,6 +622,20 @@ TEST_F(Stadium, ThePauseEndsWithTheBattle) {
   EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
 
+TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers) {
+  PlayTest::play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
+                  "click RevampedChatWindow/closeBtn"});
+  enterNode();
+  PlayTest::play({"as Tansy enter", "click chatBtn", "type Well pl", "profile K100005"});
+  const Point button = game.aim("addFriendBtn");
+  play({complete(0), results()}, 0);
+  while (!game.has("RevampedVictoryWindow")) game.wait(33);
+  game.click(button);
+  PlayTest::play({"as Tansy heard 6 2", "click RevampedDialogWindow/closeBtn",
+                  "gone RevampedChatWindow", "click nextBtn", "until gone BattleScreen", "click Chat",
+                  "expect RevampedChatWindow/inputTxt Well pl"});
+}
+
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
   enterNode();
   room->leave(session());
