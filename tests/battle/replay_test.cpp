@@ -632,8 +632,8 @@ TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers)
   while (!game.has("RevampedVictoryWindow")) game.wait(33);
   game.click(button);
   PlayTest::play({"as Tansy heard 6 2", "click RevampedDialogWindow/closeBtn",
-                  "gone RevampedChatWindow", "click nextBtn", "until gone BattleScreen", "click Chat",
-                  "expect RevampedChatWindow/inputTxt Well pl"});
+                  "gone RevampedChatWindow", "click nextBtn", "until gone BattleScreen",
+                  "click Chat", "expect RevampedChatWindow/inputTxt Well pl"});
 }
 
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {

@@ -5,12 +5,14 @@
 #include "model/character/Settings.h"
 #include "model/item/ItemReplies.h"
 #include "model/pet/PetRoster.h"
+#include "model/pet/PetTypeBook.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "model/xml/XMLBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/core/Numbers.h"
 #include "tests/pets/Veteran.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/drosks/DroskTile.h"
 #include "ui/pet/PetInfoWindow.h"
 #include "ui/pet/PetShardLocatorWindow.h"
@@ -286,6 +288,13 @@ TEST_F(Growth, TheRosterComesBackWhereItWasAndUpToDate) {
   game.click("PetInfoWindow/closeBtn");
   game.expect("DroskTile\"Orchidra\"/summonBtn");
   EXPECT_FALSE(game.has("DroskTile\"Orchidra\"/progress"));
+}
+
+TEST_F(Growth, TheElementsPicturesAreThereBeforeAScreenAsks) {
+  for (const Record<PetTypeRef>& type : PetTypeBook::types())
+    EXPECT_TRUE(AssetLoader::urlIsCached(type->icon()) &&
+                AssetLoader::urlIsCached(type->thumbnail()))
+        << type->name();
 }
 
 TEST_F(Growth, TheLongestNamesFit) {

@@ -11,24 +11,23 @@
 #include "ui/utility/Layout.h"
 
 namespace {
-// Every window has the same artwork, with a band for the title and a shelf for the strip.
-constexpr const char* artwork = "StonePanelPlain";
 constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // from its upper and its lower edge
 }  // namespace
 
-// Lengths between the edges of the content and those of the frame.
 struct BasicWindow::Frame {
-  const char* type;
-  double sides, top, bottom;
-  double shelf;  // the part of the bottom that only the strip needs
+  const char *type, *artwork;
+  double sides, top, bottom;  // between the edges of the content and those of the frame
+  double shelf;               // the part of the bottom that only the strip needs
 };
 
 const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
   using namespace BasicWindowConstants;
   static const Frame frames[] = {
-      {panelPlain, 16, 49.5, 49.5, 26},   {panelBlue, 20, 47.5, 47.5, 24},
-      {panelEmerald, 10, 49.5, 49.5, 26}, {panelSlanted, 10, 49.5, 49.5, 26},
-      {panelSmall, 20, 50.5, 23.5, 0},
+      {panelPlain, "StonePanelPlain", 16, 49.5, 49.5, 26},
+      {panelBlue, "StonePanelBlue", 20, 47.5, 47.5, 24},
+      {panelEmerald, "StonePanelPlain", 10, 49.5, 49.5, 26},
+      {panelSlanted, "StonePanelPlain", 10, 49.5, 49.5, 26},
+      {panelSmall, "StonePanelSmall", 20, 50.5, 23.5, 0},
   };
   const auto found = std::find_if(std::begin(frames), std::end(frames),
                                   [&](const Frame& each) { return each.type == type; });
@@ -38,7 +37,7 @@ const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
 BasicWindow::BasicWindow(const BasicWindowOptions& options)
     : frame_(frame(options.backgroundPanelType)),
       tweening_(options.tweenOut),
-      background_(Art::create(artwork)) {
+      background_(Art::create(frame_.artwork)) {
   setVisible(false);
   standAtCenter();
   Art::fill(*this, "BasicWindow");
@@ -95,8 +94,8 @@ void BasicWindow::resize() {
   const double height = std::max(content.height, minHeight) + above + below;
   content_->setPosition(content_->x() - content.center().x,
                         content_->y() - content.center().y + (above - below) / 2);
-  Art::stretch(*background_, artwork, width, height);
-  background_->child("shelf").setVisible(hasStrip_);
+  Art::stretch(*background_, frame_.artwork, width, height);
+  if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
   closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
 
   constexpr double corner = 50;  // taken by the frame's fittings and the close button

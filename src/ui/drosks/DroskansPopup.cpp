@@ -6,6 +6,7 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/drosks/DroskTile.h"
@@ -17,9 +18,16 @@
 
 namespace {
 
+// Nearly every screen shows them.
+void preloadElements(MenuScreen&) {
+  for (const Record<PetTypeRef>& type : PetTypeBook::types())
+    AssetLoader::preload({type->getIconAsset(), type->getThumbnailAsset()});
+}
+
 const bool registered = [] {
   MenuOpeners::get().roster = [] { return make<DroskansPopup>(); };
   MenuOpeners::get().rosterHasNews = DroskansPopup::determineVisibilityOfIndicator;
+  MenuOpeners::get().onCreate.push_back(preloadElements);
   return true;
 }();
 
