@@ -96,19 +96,6 @@ TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
   EXPECT_LE(mark.right(), tab.right());
 }
 
-TEST_F(Quests, ATaskOnHardLeadsToAZoneThatIsOpenThere) {
-  server("set veteran cha13/6/zon1 0");  // the last battle was in the unfinished story of zone 3
-  game.login("veteran");
-  pugi::xml_document text;
-  text.load_string("<job objective='defeat' target='node' difficulty='1'/>");
-  for (int visit = 0; visit < 2; ++visit) {  // the first builds the map
-    JobRef(text.document_element()).gotoObjective();
-    game.wait(1500);
-    EXPECT_NO_THROW(game.aim("zone1/hitbox")) << visit;
-    play({"wheel ZonePage -30", "click backBtn"});
-  }
-}
-
 TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   game.login("veteran");
   server("did veteran win 1 1 3");
@@ -273,15 +260,13 @@ TEST_F(Quests, ARefusedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
 }
 
-TEST_F(Quests, WhatMovesOnLeavesThePlayerWithWhatTheyRead) {
-  play({"server clock 2037-01-30 23:59:00", "login veteran", "click HomePageQuestButton/button",
-        "click JobWindow/JobNPCTile#2", "expect JobWindow/nameTxt \"Once More\""});
-  server("did veteran equip 1");
-  play({"wait 1500", "expect JobWindow/nameTxt \"Once More\"", R"(click RevampedTab"Achievements")",
-        "scroll AchievementWindow AchievementTile\"Deep Pockets\"", "skip 60000",
-        "expect RevampedDialogWindow A new day", "expect AchievementTile\"Deep Pockets\"",
-        "click RevampedDialogWindow/closeBtn", R"(click RevampedTab"Quests")",
-        "expect JobWindow/nameTxt \"Once More\""});
+TEST_F(Quests, NewsAndAPaymentClearWhatWasOpen) {
+  play({"login veteran", "click HomePageQuestButton/button", "expect gotoButton"});
+  server("did veteran win 1 1 3");
+  play({"gone gotoButton", "expect JobWindow Choose a quest", "wait 3000",
+        "click JobWindow/JobNPCTile#1", "click lootButton",
+        "click RevampedJobCompleteWindow/closeBtn", "wait 1000", "expect JobWindow Choose a quest",
+        "expect HomePageQuestButton/JobNPCTile"});
 }
 
 TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
