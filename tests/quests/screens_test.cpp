@@ -87,6 +87,17 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
   }
 }
 
+TEST_F(Quests, AQuestLeadsToItsBundleWhereverItsTabStandsInTheFile) {
+  game.server().data.put(
+      "ShopBook.xml",
+      "<x><tabs><tab name='summons'><items><item id='1'/></items></tab></tabs></x>");
+  play({"restart", "login veteran"});
+  pugi::xml_document text;
+  text.load_string("<job objective='spend' target='bundle' bundleID='1'/>");
+  JobRef(text.document_element()).gotoObjective();
+  game.expect("RevampedShopPopup/bundle1");
+}
+
 TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
   play({"login veteran", "server did veteran buy 1 1", "wait 3500",
         "click HomePageQuestButton/button", "wait 1000"});

@@ -89,7 +89,8 @@ void toBundle(Job job) {
     return MenuOpeners::get().firstSummon();
   }
   DialogManager::clearDialogs();
-  DialogManager::openShopPage(ShopBook::getBundleTab(job.bundleID()));
+  const Record<ShopTabRef> tab = ShopBook::lookup(ShopBook::getBundleTab(job.bundleID()));
+  DialogManager::openShopPage(tab ? tab->tabType() : ShopType::SPECIALS);
 }
 
 void toStars(Job) {
