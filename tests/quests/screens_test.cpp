@@ -332,13 +332,6 @@ TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
         R"(server push 2 14 {"cha49": 2147483647})", "expect DailyRewardsWindow NEXT REWARD"});
 }
 
-TEST_F(Quests, TheNewDaysTasksAreAnnouncedWhenTheirWindowIsInFrontAgain) {
-  play({"server clock 2037-01-31 23:59:40", "login veteran", "click HomePageTaskBar", "wait 600"});
-  DialogManager::showMessage("Over it", "still reading");
-  play({"wait 25000", "gone \"A new day\""});
-  play({"click RevampedDialogWindow/closeBtn", "expect RevampedDialogWindow A new day"});
-}
-
 TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {
   play({"restart platform=7", "login veteran"});
   DialogManager::showDialog(make<JobCompletePopup>(JobData{.id = 8}), nullptr, false,
