@@ -148,7 +148,6 @@ Json flee(const EventRun& run, Player& player) {
 Json battle(Session& session, const EventRun& run, const ServerObject& request) {
   Server& server = session.server;
   const Player& player = *session.player;
-  if (run.kind().byGuild) Guild::require(session);
   const std::vector<Lineup> offer = offerTo(run, player);
   const std::size_t index = request.getInteger(EVENT_OPPONENTS);
   if (index >= offer.size()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};

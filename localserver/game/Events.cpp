@@ -90,6 +90,7 @@ Json passOn(Session& session, const ServerObject& request) {
   auto run = enteredRun(session.server, *session.player, kind);
   if (!run && step == &EventKind::custom) run = EventRun::current(session.server, kind);
   if (!run) throw Refusal{kind.closed};
+  if (kind.byGuild) Guild::require(session);
   return (kind.*step)(session, *run, request);
 }
 

@@ -88,6 +88,7 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   game.gone("node2");
 
   menu().zoneDifficultySelect().setSelect(ZoneDifficultyRef::TYPE_HARD);
+  EXPECT_EQ(menu().zoneWindow(), first.get());
   RevampedZoneWindow::open(ZoneBook::lookup(1));
   game.expect("RevampedZoneWindow", "HARD MODE");
   game.click("RevampedZoneWindow/closeBtn");
@@ -96,17 +97,6 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   EXPECT_TRUE(game.has("RevampedZoneWindow"));
   EXPECT_FALSE(game.has("RevampedZoneWindow#2"));
   EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
-}
-
-TEST_F(WorldMap, ALockedGoalIsShownAndThenTheWayThere) {
-  server("copy veteran newcomer rail1");
-  game.login("newcomer");
-  game.click("storyBtn");
-  game.click("zone1/hitbox");
-  RevampedZoneWindow::scrollToNode(10);
-  game.expect("node10");
-  game.gone("node10");
-  game.expect("node1/battleBtn");
 }
 
 TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {

@@ -83,13 +83,12 @@ TEST_F(ArenaScreens, WithoutOpponentsNothingCanBePlayedAndARefusalCloses) {
   dismiss("The Arena isn't open");
 }
 
-TEST_F(ArenaScreens, ARefusedFightLeavesTheOpponentsThatWerePaidFor) {
+TEST_F(ArenaScreens, ARefusedFightIsToldAndEndsTheChoice) {
   enter();
   chooseTeam();
-  play({"click newMatchBtn", "click \"Yes\"", "expect newMatchBtn 5", "server refuse 92 21 4",
-        "click playBtn"});
+  play({"server refuse 92 21 4", "click playBtn"});
   dismiss("short break");
-  play({"click playBtn", "until ability0"});
+  play({"gone OpponentSelectWindow", "click " + CARD + "/enterBtn", "expect fightIcon"});
 }
 
 TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
@@ -148,36 +147,13 @@ TEST_F(ArenaScreens, OnASlowLineAPressOnTheCardAfterTheBattleIsNotLost) {
         "click " + CARD + "/rewardsBtn", "until ArenaRewardsWindow"});
 }
 
-TEST_F(ArenaScreens, ItsWindowsEndWithTheRun) {
-  for (const bool withTeam : {false, true}) {
-    beforeTheEnd();
-    enter();
-    if (withTeam) {
-      chooseTeam();
-      play({"click newMatchBtn"});
-    }
-    play({"wait 61000", "gone OpponentSelectWindow", "gone RevampedPreBattleSelectWindow"});
-    dismiss("has ended");
-    play({"wait 4000", "scroll strip " + CARD + "/enterBtn", "check"});
-  }
-}
-
-TEST_F(ArenaScreens, APetThatIsBeingEquippedStaysWhenTheRunEnds) {
+TEST_F(ArenaScreens, WhoChoosesBeyondTheEndOfTheRunIsToldByTheServer) {
   beforeTheEnd();
   enter();
-  play({"drag roster/PetPortraitSmall#1 slot1", "click slot1", "click equipmentTab",
-        "click PetWindow/Weapon", "wait 61000"});
-  dismiss("has ended");
-  play({"click RevampedEquipmentSelectWindow/closeBtn", "click PetWindow/closeBtn",
-        "gone RevampedPreBattleSelectWindow", "check"});
-}
-
-TEST_F(ArenaScreens, AnArenaOfGuildsEndsWithThePlayersGuild) {
-  const std::string card = "EventTile\"Guild Arena\"/enterBtn";
-  server("guild staff Skywardens 1");
-  play({"login veteran", "click eventsBtn", "scroll strip " + card, "click " + card,
-        "expect fightIcon", R"(as Petra ask 11 12 {"cha0": $veteran, "gui29": 3})",
-        "gone fightIcon", "expect GameNotification no longer a member", "check"});
+  chooseTeam();
+  play({"wait 61000", "expect OpponentSelectWindow", "skip 3600000", "click playBtn"});
+  dismiss("isn't open");
+  play({"gone OpponentSelectWindow", "check"});
 }
 
 TEST_F(ArenaScreens, ABattleOverTheEndCountsForItsOwnRun) {

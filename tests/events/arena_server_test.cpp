@@ -235,7 +235,8 @@ TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
   control("score veteran 9 9000000");
   offer(GUILDS);
   control("guild veteran none");
-  EXPECT_EQ(fight(GUILDS), ErrorCode::NOT_IN_A_GUILD);
+  for (const DALCAction& way : {EventDALC::EVENT_BATTLE, EventDALC::EVENT_REPICK})
+    EXPECT_EQ(errorOf(ask(way, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
   control("guild veteran MossyPaws");
   ASSERT_EQ(fight(GUILDS), 0);
   ASSERT_TRUE(playOut());

@@ -105,15 +105,12 @@ TEST_F(EventScreens, AfterWeeksWithoutALogInThereIsStillSomethingToEnter) {
         "click playBtn", "expect PvPPlayerWindow"});
 }
 
-TEST_F(EventScreens, WindowsThatLeadToAFightEndWhenItWouldNotCount) {
+TEST_F(EventScreens, ADungeonThatHasClosedMeanwhileIsLeftByThePlayer) {
   openPage();
-  play({"click EventTile\"Lantern Vault\"/enterBtn", "expect fightIcon", "skip 43200000"});
-  dismiss("closed for the day");
-  play({"gone fightIcon", "until EventTile\"Festival Green\"", "click " + GAUNTLET + "/enterBtn",
-        "click playBtn", "click PvPPlayerWindow/playBtn", "skip 86400000", "wait 2000",
-        "expect fightIcon", "skip 600000"});
-  dismiss("has ended");
-  play({"gone fightIcon", "gone PvPPlayerWindow", "gone PvPWindowContent", "check"});
+  play({"click EventTile\"Lantern Vault\"/enterBtn", "expect fightIcon", "skip 86400000",
+        "click fightIcon", "click \"Yes\""});
+  dismiss("Daily Dungeon");
+  play({"click RevampedPreBattleSelectWindow/closeBtn", "gone fightIcon", "check"});
 }
 
 TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {

@@ -87,6 +87,17 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
   }
 }
 
+TEST_F(Quests, AQuestLeadsToItsBundleWhereverItsTabStandsInTheFile) {
+  game.server().data.put(
+      "ShopBook.xml",
+      "<x><tabs><tab name='summons'><items><item id='1'/></items></tab></tabs></x>");
+  play({"restart", "login veteran"});
+  pugi::xml_document text;
+  text.load_string("<job objective='spend' target='bundle' bundleID='1'/>");
+  JobRef(text.document_element()).gotoObjective();
+  game.expect("RevampedShopPopup/bundle1");
+}
+
 TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
   play({"login veteran", "server did veteran buy 1 1", "wait 3500",
         "click HomePageQuestButton/button", "wait 1000"});
@@ -94,19 +105,6 @@ TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
   const Rect mark = game.find("RevampedTab\"Daily Tasks\"/badge/mark").bounds(nullptr);
   EXPECT_GT(mark.x, tab.center().x);
   EXPECT_LE(mark.right(), tab.right());
-}
-
-TEST_F(Quests, ATaskOnHardLeadsToAZoneThatIsOpenThere) {
-  server("set veteran cha13/6/zon1 0");  // the last battle was in the unfinished story of zone 3
-  game.login("veteran");
-  pugi::xml_document text;
-  text.load_string("<job objective='defeat' target='node' difficulty='1'/>");
-  for (int visit = 0; visit < 2; ++visit) {  // the first builds the map
-    JobRef(text.document_element()).gotoObjective();
-    game.wait(1500);
-    EXPECT_NO_THROW(game.aim("zone1/hitbox")) << visit;
-    play({"wheel ZonePage -30", "click backBtn"});
-  }
 }
 
 TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
@@ -273,15 +271,13 @@ TEST_F(Quests, ARefusedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
 }
 
-TEST_F(Quests, WhatMovesOnLeavesThePlayerWithWhatTheyRead) {
-  play({"server clock 2037-01-30 23:59:00", "login veteran", "click HomePageQuestButton/button",
-        "click JobWindow/JobNPCTile#2", "expect JobWindow/nameTxt \"Once More\""});
-  server("did veteran equip 1");
-  play({"wait 1500", "expect JobWindow/nameTxt \"Once More\"", R"(click RevampedTab"Achievements")",
-        "scroll AchievementWindow AchievementTile\"Deep Pockets\"", "skip 60000",
-        "expect RevampedDialogWindow A new day", "expect AchievementTile\"Deep Pockets\"",
-        "click RevampedDialogWindow/closeBtn", R"(click RevampedTab"Quests")",
-        "expect JobWindow/nameTxt \"Once More\""});
+TEST_F(Quests, NewsAndAPaymentClearWhatWasOpen) {
+  play({"login veteran", "click HomePageQuestButton/button", "expect gotoButton"});
+  server("did veteran win 1 1 3");
+  play({"gone gotoButton", "expect JobWindow Choose a quest", "wait 3000",
+        "click JobWindow/JobNPCTile#1", "click lootButton",
+        "click RevampedJobCompleteWindow/closeBtn", "wait 1000", "expect JobWindow Choose a quest",
+        "expect HomePageQuestButton/JobNPCTile"});
 }
 
 TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
@@ -334,13 +330,6 @@ TEST_F(Quests, ASignInRewardThatCannotBeReadIsNotPassedOverInSilence) {
 TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
   play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn",
         R"(server push 2 14 {"cha49": 2147483647})", "expect DailyRewardsWindow NEXT REWARD"});
-}
-
-TEST_F(Quests, TheNewDaysTasksAreAnnouncedWhenTheirWindowIsInFrontAgain) {
-  play({"server clock 2037-01-31 23:59:40", "login veteran", "click HomePageTaskBar", "wait 600"});
-  DialogManager::showMessage("Over it", "still reading");
-  play({"wait 25000", "gone \"A new day\""});
-  play({"click RevampedDialogWindow/closeBtn", "expect RevampedDialogWindow A new day"});
 }
 
 TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {

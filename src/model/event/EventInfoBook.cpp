@@ -16,7 +16,7 @@ using namespace XMLReader;
 
 namespace {
 
-constexpr double MINUTE = 60'000, DAY = 24 * 60 * MINUTE;
+constexpr double SECOND = 1000, MINUTE = 60 * SECOND, DAY = 24 * 60 * MINUTE;
 
 template <class Book>
 Record<EventRef> findIn(int id) {
@@ -42,15 +42,13 @@ int readDayOfWeek(const pugi::xml_node& event) {
 
 double readStart(const pugi::xml_node& event) { return Util::parseDate(text(event, "startDate")); }
 
-// The next such day, or today.
-DateRef datesOfDungeon(int dayOfWeek) {
-  const int wait = (dayOfWeek - weekday(today()) + 7) % 7;
-  const double start = (today() + wait) * DAY;
-  return DateRef(start, start + DAY);
-}
-
+// Those of a daily dungeon are its next day, or today.
 DateRef readDates(int type, const pugi::xml_node& event) {
-  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return datesOfDungeon(readDayOfWeek(event));
+  if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) {
+    const int wait = (readDayOfWeek(event) - weekday(today()) + 7) % 7;
+    const double start = (today() + wait) * DAY;
+    return DateRef(start, start + DAY - 10 * SECOND);
+  }
   return DateRef(readStart(event), Util::parseDate(text(event, "endDate")) -
                                        EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE);
 }
@@ -126,19 +124,6 @@ void EventInfoBook::init() {
         records_.push_back(std::move(occurrence));
     }
   }
-}
-
-// A weekday comes again, also for who has played on since the last one.
-const std::vector<Record<EventInfoRef>>& EventInfoBook::records() {
-  for (Record<EventInfoRef>& occurrence : records_) {
-    if (occurrence->type() != EventRef::EVENT_TYPE_DAILY_DUNGEON ||
-        ServerPlugin::getDate() < occurrence->startDate() + DAY)
-      continue;
-    const auto again = std::make_shared<EventInfoRef>(*occurrence);
-    static_cast<DateRef&>(*again) = datesOfDungeon(occurrence->dayOfWeek());
-    occurrence = again;
-  }
-  return records_;
 }
 
 Record<EventInfoRef> EventInfoBook::lookup(int type, int id) {

@@ -49,7 +49,7 @@ class EventInfoBook {
   static constexpr int EVENT_END_BUFFER_MINUTES = 10;
 
   static void init();
-  static const std::vector<Record<EventInfoRef>>& records();
+  static const std::vector<Record<EventInfoRef>>& records() { return records_; }
 
   // None when there is no such run, or no such event.
   static Record<EventInfoRef> lookup(int type, int id);

@@ -39,13 +39,6 @@ bool canSummon(const Character& player, const PetRef& pet) {
          shardsHeld(player, pet) >= summonCost(pet);
 }
 
-Ref<ItemData> asReceived(const Character& player, const Ref<ItemData>& offered) {
-  const auto pet = std::dynamic_pointer_cast<const PetRef>(offered->itemRef());
-  const Record<ShardRef> shard =
-      pet && player.getPetByID(pet->id()) ? ShardBook::lookup(pet->id()) : nullptr;
-  return shard ? make<ItemData>(shard, summonCost(*pet)) : offered;
-}
-
 Ref<PetData> applySummon(Character& player, const ServerObject& answer) {
   spendShards(player, answer);
   const Ref<PetData> pet = dynamic_cast<PetData*>(ItemData::fromEsObject(answer).get());

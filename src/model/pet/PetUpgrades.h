@@ -15,8 +15,6 @@ enum class Lack { nothing, items, gold };
 int shardsHeld(const Character& player, const PetRef& pet);
 int summonCost(const PetRef& pet);  // in shards
 bool canSummon(const Character& player, const PetRef& pet);
-// What the player gets of an item on offer: a pet that one has comes as the shards for it.
-Ref<ItemData> asReceived(const Character& player, const Ref<ItemData>& offered);
 // Gives the new pet; none when the answer holds none.
 Ref<PetData> applySummon(Character& player, const ServerObject& answer);
 

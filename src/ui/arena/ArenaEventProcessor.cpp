@@ -9,7 +9,6 @@
 #include "ui/battle/BattleOutcome.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/event/RunWindow.h"
 
 namespace {
 
@@ -17,15 +16,14 @@ using Occurrence = EventProcessor::Occurrence;
 using Editor = RevampedPreBattleSelectContent;
 
 Ref<DisplayObject> opponentSelect(const Occurrence& occurrence, const Editor::Arena& arena) {
-  return endingWith(occurrence, make<OpponentSelectWindow>(occurrence, arena));
+  return make<OpponentSelectWindow>(occurrence, arena);
 }
 
 Ref<DisplayObject> teamSelect(const Occurrence& occurrence, const Editor::Arena& arena) {
   using Window = Editor::Window;
   const bool alone = occurrence->type() == EventRef::EVENT_TYPE_ARENA;
-  return endingWith(occurrence,
-                    make<Window>(alone ? Window::ARENA_FIGHT : Window::GUILD_ARENA_FIGHT, nullptr,
-                                 std::make_shared<ArenaBattleRef>(arena, occurrence)));
+  return make<Window>(alone ? Window::ARENA_FIGHT : Window::GUILD_ARENA_FIGHT, nullptr,
+                      std::make_shared<ArenaBattleRef>(arena, occurrence));
 }
 
 class ArenaEventProcessor : public EventProcessor {

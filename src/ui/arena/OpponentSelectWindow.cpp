@@ -4,7 +4,6 @@
 #include "model/arena/ArenaVictoryData.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
-#include "model/error/ErrorCode.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
@@ -141,16 +140,12 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
 }
 
 // The start of the battle clears both windows away. Without one the session ends after a minute.
-// The offer may have cost something, and stands for as long as it can be taken.
 void OpponentSelectWindow::play() {
   ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
       {.keepLoading = true,
        .apply = [arena = arena_,
                  event = event_] { EventDALC::createArenaVictoryData(arena, event); },
-       .failed =
-           [this](DALCEvent& refusal) {
-             if (ErrorCode::isFinal(refusal.error())) fleeAndClose();
-           }});
+       .failed = [this] { fleeAndClose(); }});
 }
 
 void OpponentSelectWindow::fleeAndClose() {

@@ -146,22 +146,6 @@ DisplayObject* DialogManager::getLastParent() {
   return entries().empty() ? nullptr : entries().back().parent.get();
 }
 
-void DialogManager::closeWithKin(DisplayObject* window,
-                                 const std::function<bool(DisplayObject*)>& stays) {
-  const KeepAlive alive;
-  std::vector<DisplayObject*> kin{window};
-  const auto add = [&](DisplayObject* other) {
-    if (find(other) && !std::ranges::count(kin, other) && !(stays && stays(other)))
-      kin.push_back(other);
-  };
-  for (std::size_t i = 0; i < kin.size(); ++i)
-    for (const Entry& entry : entries()) {
-      if (entry.window == kin[i]) add(entry.parent.get());
-      if (entry.parent == kin[i]) add(entry.window);
-    }
-  for (DisplayObject* each : kin) Util::removeObject(each);
-}
-
 void DialogManager::clearDialogs(bool includeLoading,
                                  const std::function<bool(DisplayObject*)>& keep) {
   KeepAlive alive;

@@ -67,10 +67,6 @@ class DialogManager {
   // A window begins to close: what it hid comes back, and the keyboard. START_TWEEN tells so, too.
   static void onClosing(DisplayObject* window);
   static void closeAbove(const DisplayObject* window);  // closes what was opened after it
-  // Closes a window with those it was opened from, and those that were opened from it. What
-  // `stays` names goes on by itself.
-  static void closeWithKin(DisplayObject* window,
-                           const std::function<bool(DisplayObject*)>& stays = {});
   // Closes all windows, but for those that `keep` names. It is for what the player does: news
   // closes only what has lost its sense.
   static void clearDialogs(bool includeLoading = true,

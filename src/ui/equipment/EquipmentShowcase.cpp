@@ -1,10 +1,8 @@
 #include "ui/equipment/EquipmentShowcase.h"
 
-#include "model/equipment/EquipmentSetBook.h"
 #include "model/lang/Descriptions.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
-#include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/GemSlotTile.h"
 #include "ui/rarity/RarityStars.h"
@@ -78,25 +76,6 @@ void showPictureAndStars(Sprite& view, const ItemRef* item) {
                item ? make<RarityStars>(*item, true, true, item->rarityID() + 1) : nullptr);
 }
 
-namespace {
-
-// "+4% Attack, +20 Health"
-std::string describe(const PetBonusStats& stats) {
-  std::string text;
-  const auto add = [&](double amount, const char* unit, int stat) {
-    if (!amount) return;
-    text += (text.empty() ? "^" : ", ^") + std::string(amount > 0 ? "+" : "") + decimal(amount) +
-            unit + "^ " + PetStats::getStatName(stat);
-  };
-  for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat) {
-    add(stats.getStatGain(stat), "", stat);
-    add(roundHalfUp(stats.getStatPerc(stat) * 1000) / 10.0, "%", stat);
-  }
-  return text;
-}
-
-}  // namespace
-
 bool hasBonuses(const EquipmentData& piece) {
   const std::string& text = piece.equipmentRef()->desc();
   return !text.empty() && text != BaseRef::BLANK;
@@ -104,12 +83,5 @@ bool hasBonuses(const EquipmentData& piece) {
 
 void showBonuses(const EquipmentData& piece, const PetData* pet) {
   const EquipmentRef& record = *piece.equipmentRef();
-  std::string text = record.desc();
-  if (const std::string own = describe(piece.bonuses()); !own.empty()) text += "<br>" + own;
-  if (const auto set = record.equipmentSetRef()) {
-    text += "<br><br><b>" + set->name() + " set</b>";
-    for (const EquipmentSetBonusRef& bonus : set->bonuses())
-      text += "<br>" + std::to_string(bonus.count) + " pieces: " + describe(bonus.stats);
-  }
-  DialogManager::showMessage(record.name(), Util::parseString(text, pet));
+  DialogManager::showMessage(record.name(), Util::parseString(record.desc(), pet));
 }

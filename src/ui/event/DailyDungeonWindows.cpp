@@ -13,7 +13,6 @@
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventReward.h"
-#include "ui/event/RunWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/RowList.h"
@@ -102,8 +101,7 @@ class DailyDungeonEventProcessor : public EventProcessor {
     askToEnter(occurrence->type(), challengeID, this, [=] {
       using Window = RevampedPreBattleSelectWindow;
       if (const auto battle = dungeonOf(occurrence)->getBattleRef(challengeID))
-        DialogManager::showDialog(
-            endingWith(occurrence, make<Window>(Window::DAILY_DUNGEON_FIGHT, nullptr, battle)));
+        DialogManager::showDialog(make<Window>(Window::DAILY_DUNGEON_FIGHT, nullptr, battle));
       else
         DialogManager::showError(LangBook::lookupString("general", "event_error"));
     });

@@ -8,7 +8,6 @@
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/job/HomePageTaskBar.h"
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobWindow.h"
 #include "ui/job/RevampedQuestWindow.h"
@@ -47,10 +46,7 @@ HomePageQuestButton* HomePageQuestButton::current() {
 }
 
 bool HomePageQuestButton::checkJobStatus() {
-  // The daily tasks get a button of their own later.
-  const HomePageTaskBar* tasks = HomePageTaskBar::current();
   return player().jobs()->canCollect(false) ||
-         ((!tasks || !tasks->enabled()) && HomePageTaskBar::checkJobStatus()) ||
          std::ranges::any_of(player().questlines(), [&](const auto& questline) {
            return !questline->isLooted && questline->isComplete(*player().jobs());
          });

@@ -7,11 +7,9 @@
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
-#include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuOpeners.h"
@@ -31,16 +29,6 @@ HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
   menu.on(MenuScreen::PAGE_CHANGE, this, &HomePageTaskBar::completeSetUp);
   menu.on(MenuScreen::DAILY_RESET, this, &HomePageTaskBar::onDailyReset);
   completeSetUp();
-}
-
-// Its pages have followed already. Not over what the player has opened from it, nor under the
-// guide's hands.
-static void tellOfNewTasks(RevampedQuestWindow& window) {
-  if (DialogManager::getFrontDialog() != &window || DialogManager::isPlayerBusy() ||
-      !player().railManager()->tutorialComplete())
-    return Loop::later(0.5, &window, [&window] { tellOfNewTasks(window); });
-  DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
-                             LangBook::lookupString("dailytasks", "reset"));
 }
 
 HomePageTaskBar* HomePageTaskBar::current() {
@@ -80,8 +68,13 @@ void HomePageTaskBar::showTimeLeft() {
   dispatch(event::change);
 }
 
+// The pages of an open window have followed already.
 void HomePageTaskBar::onDailyReset(DALCEvent& news) {
   showTimeLeft();
-  auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
-  if (window && !news.error()) tellOfNewTasks(*window);
+  const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
+  if (!window || news.error()) return;
+  DialogManager::whenUndisturbed(window, [] {
+    DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
+                               LangBook::lookupString("dailytasks", "reset"));
+  });
 }

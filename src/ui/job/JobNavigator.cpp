@@ -17,7 +17,6 @@
 #include "ui/social/SocialUtil.h"
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/zone/RevampedZoneWindow.h"
-#include "ui/zone/ZonePage.h"
 
 // Where the button "GO NOW" of a job leads.
 namespace {
@@ -56,7 +55,6 @@ void toMap(Job job) {
   menu().zoneDifficultySelect().setSelect(std::clamp<int>(
       job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
   goTo(Page::PAGE_QUEST);
-  if (auto* map = dynamic_cast<ZonePage*>(menu().getPage(Page::PAGE_QUEST))) map->showOpenZone();
 }
 
 void toNode(Job job) {
@@ -91,7 +89,8 @@ void toBundle(Job job) {
     return MenuOpeners::get().firstSummon();
   }
   DialogManager::clearDialogs();
-  DialogManager::openShopPage(ShopBook::getBundleTab(job.bundleID()));
+  const Record<ShopTabRef> tab = ShopBook::lookup(ShopBook::getBundleTab(job.bundleID()));
+  DialogManager::openShopPage(tab ? tab->tabType() : ShopType::SPECIALS);
 }
 
 void toStars(Job) {

@@ -10,7 +10,6 @@
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "runtime/core/Loop.h"
-#include "runtime/display/Stage.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
@@ -89,20 +88,17 @@ StateButton& JobWindow::gotoButton() const { return info_.child<StateButton>("go
 void JobWindow::setup() {
   player().on(CharacterEvent::JOB_CHANGE, this, &JobWindow::createTiles);
   // Whoever opens the window may choose another tile first.
-  Loop::nextFrame(this, [this] { openFirst(); });
+  Loop::nextFrame(this, [this] {
+    if (!selected_ && !tiles_.empty()) select(*tiles_.front());
+  });
 }
 
-void JobWindow::openFirst() {
-  if (!selected_ && !tiles_.empty()) select(*tiles_.front());
-}
-
-// Whoever reads about a quest goes on reading while others, or the clock, move the quests on.
+// What was open may have moved on, so the player chooses anew.
 void JobWindow::createTiles() {
-  if (stage() && stage()->pointerPressed())  // a click is on its way
-    return Loop::nextFrame(this, [this] { createTiles(); });
-  const bool chosen = bool(std::exchange(selected_, nullptr));
+  const std::vector<Record<JobRef>> listed = listedJobs();
+  hideInfo(!listed.empty());
   for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
-  for (const Record<JobRef>& job : listedJobs()) {
+  for (const Record<JobRef>& job : listed) {
     JobNPCTile& tile = *tiles_.emplace_back(make<JobNPCTile>(job));
     const auto active = jobs().getActiveJob(job->id());
     tile.setScale(tileScale);
@@ -112,10 +108,6 @@ void JobWindow::createTiles() {
   std::vector<int> ids;
   for (const Ref<JobNPCTile>& tile : tiles_) ids.push_back(tile->jobRef()->id());
   list().renew(std::move(ids), [tiles = tiles_](int i) { return tiles[i]; });
-  selected_ = chosen ? getTile(job_->id()) : nullptr;
-  if (!selected_) return hideInfo(!tiles_.empty());
-  selected_->setGlow(true);
-  showInfo();
 }
 
 JobNPCTile* JobWindow::getTile(int jobID) const {
@@ -241,7 +233,6 @@ void JobWindow::onCollected(DALCEvent& reply) {
   const Record<JobRef> job = JobBook::lookup(jobs().completeJobs().back());
   if (!job) return;
   const auto window = make<RevampedJobCompleteWindow>(itemsOf(reply.esob));
-  window->once(event::close, this, &JobWindow::openFirst);
   if (job->completeDialog())
     window->once(event::close, menu, [job] { DialogPopup::play(job->completeDialog()); });
   DialogManager::showOn(GameContainer::LAYER_CHAT, window);

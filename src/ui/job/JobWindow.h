@@ -25,7 +25,6 @@ class JobWindow : public QuestWindowContent {
   void setup() override;
   void createTiles() override;
   void select(JobNPCTile& tile);
-  void openFirst();  // unless one is open
   void hideInfo(bool anyJobs);
   void showInfo();
   void markSeen(JobData& job);

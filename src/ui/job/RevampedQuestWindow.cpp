@@ -48,8 +48,7 @@ class TaskBarProgress : public GameSprite {
 
 RevampedQuestWindow::RevampedQuestWindow(int tab)
     : BasicTabbedWindow({{.backgroundPanelType = BasicWindowConstants::panelBlue,
-                          .title = LangBook::lookupString("title", "quests"),
-                          .bottomContents = Art::create("QuestHint")}}),
+                          .title = LangBook::lookupString("title", "quests")}}),
       pages_{make<JobWindow>(), make<DailyTasksWindow>(), make<AchievementWindow>()} {
   setAllTabs({{createTab("quests", "QuestIcon"), pages_[TAB_JOBS]},
               {createTab("daily_tasks", "TaskIcon"), pages_[TAB_DAILY]},
@@ -93,7 +92,7 @@ void RevampedQuestWindow::generateBottomContent() {
   const Ref<Sprite> strip = selectedTabIndex() == TAB_DAILY          ? createDailyStrip()
                             : selectedTabIndex() == TAB_ACHIEVEMENTS ? createGamesServiceStrip()
                                                                      : nullptr;
-  setBottomContent(strip ? strip : Art::create("QuestHint"));
+  setBottomContent(strip ? strip : make<Sprite>());
 }
 
 Ref<Sprite> RevampedQuestWindow::createDailyStrip() {

@@ -5,6 +5,7 @@
 #include "runtime/display/Motion.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Effects.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ void DifficultySelect::setSelect(int type) {
     throw std::invalid_argument("Set a bad difficulty on DifficultySelect.");
   selected_ = type;
   for (int each = 0; each < std::ssize(buttons); ++each)
-    child(buttons[each]).setAlpha(each == type ? 1 : 0.7);
+    Util::adjustColor(&child(buttons[each]), each == type ? 0.25 : 0, 0xFFFFFF);
   Tween::stop(&child("marker"));
   animate(&child("marker"), 0.35, {.x = child(buttons[type]).x()});
   dispatch(event::change);

@@ -62,7 +62,6 @@ MenuScreen::MenuScreen() {
   hud_ = make<MenuHud>();
   add(hud_);
   backBtn().on(event::click, this, &MenuScreen::onBack);
-  zoneDifficultySelect().on(event::change, this, &MenuScreen::clearZoneWindow);
   player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
   checkIdleTimer();
   once(event::toStage, this, [this] {

@@ -1,7 +1,6 @@
 #include "ui/pvp/PvPPlayerWindow.h"
 
 #include "dalcs/EventDALC.h"
-#include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
@@ -40,15 +39,11 @@ PvPPlayerWindow::PvPPlayerWindow(const PvPPlayerData& opponent, const GauntletKi
     window->setCustomEnemiesList(pets);
     DialogManager::showDialog(window, this);
   });
-  EventDALC::on(EventDALCEvent::EVENT_BATTLE, this, [this](DALCEvent& reply) {
-    mayFight_ = reply.error() != ErrorCode::BATTLES_DISABLED;
-  });
   closeBtn().setVisible(false);
   setContent(content);
 }
 
 void PvPPlayerWindow::closeWindow() {
-  if (!mayFight_) return flee();
   DialogManager::ask(LangBook::lookupString("pvp", "concede_title"),
                      LangBook::lookupString("pvp", "concede_msg"), this, [this] { flee(); });
 }

@@ -19,7 +19,6 @@ class PvPPlayerWindow : public BasicWindow {
   void onFled();
 
   const GauntletKind& kind_;
-  bool mayFight_ = true;  // until the staff has switched battles off: then leaving costs nothing
 };
 
 Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind);

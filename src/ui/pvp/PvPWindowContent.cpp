@@ -14,7 +14,6 @@
 #include "ui/event/EventPage.h"
 #include "ui/event/EventRewardsWindow.h"
 #include "ui/event/EventTile.h"
-#include "ui/event/RunWindow.h"
 #include "ui/event/TeamRow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/pet/PetPortrait.h"
@@ -174,7 +173,7 @@ void PvPWindowContent::onOpponent(DALCEvent& reply) {
     updateEvent();
     if (Page* page = MenuScreen::current()->getPage(Page::PAGE_EVENTS)) page->update();
   });
-  DialogManager::showDialog(endingWith(occurrence_, window), this);
+  DialogManager::showDialog(window, this);
 }
 
 void PvPWindowContent::showRewards() {

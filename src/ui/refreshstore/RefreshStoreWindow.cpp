@@ -7,6 +7,7 @@
 #include "model/item/Amounts.h"
 #include "model/item/CurrencyBook.h"
 #include "model/lang/LangBook.h"
+#include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/item/ItemLootWindow.h"
@@ -46,6 +47,9 @@ void showRefusal(int code, int currencyID) {
 }  // namespace
 
 void RefreshStoreWindow::open(DisplayObject* parent) {
+  if (VariableBook::fusionDustShopSlots() == 0)
+    return DialogManager::showMessage(LangBook::lookupString("title", "shard_alchemy"),
+                                      LangBook::lookupString("general", "coming_soon"));
   ask(RefreshStoreDALC::doGetRefreshStore(RefreshStoreTypes::FUSION_SHOP), PlayerSession::owner(),
       [parent = Weak(parent)](DALCEvent& reply) {
         DialogManager::showDialog(

@@ -11,7 +11,6 @@
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "model/payment/PurchaseCredit.h"
-#include "model/pet/PetUpgrades.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/payment/Purchase.h"
@@ -59,8 +58,6 @@ RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
 std::vector<ItemLoot> RevampedBundlePopupBase::shownContents() const {
   std::vector<ItemLoot> entries = bundle_->getItems(player().vipLevel());
   std::erase_if(entries, [](const ItemLoot& entry) { return !entry.showInShop; });
-  for (ItemLoot& entry : entries)
-    entry.itemData = PetUpgrades::asReceived(player(), entry.itemData);
   return entries;
 }
 

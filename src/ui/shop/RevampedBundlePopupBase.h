@@ -23,8 +23,7 @@ class RevampedBundlePopupBase : public BasicWindow {
   // After each result of a purchase, for as long as the popup is open.
   virtual void updateContent() {}
 
-  // What the contents list: the entries for the player's VIP level that the shop may show, as the
-  // player would get them.
+  // What the contents list: the entries for the player's VIP level that the shop may show.
   std::vector<ItemLoot> shownContents() const;
   // Fills "placeholderWatch" where the offer can be had for a video as well, and says whether.
   bool addWatchButton();

@@ -9,7 +9,6 @@
 #include "model/lang/LangBook.h"
 #include "model/pet/PetRef.h"
 #include "model/pet/PetTypeBook.h"
-#include "model/pet/PetUpgrades.h"
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/core/Loop.h"
 #include "ui/assets/ImageLoader.h"
@@ -90,11 +89,8 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   const std::string number = std::to_string(slot);
   Sprite& place = child<Sprite>(slot == 0 ? "placeholderMain" : "placeholderItem" + number);
   auto& text = child<TextField>(slot == 0 ? "mainTxt" : "item" + number + "Txt");
-  const Record<ItemRef> known = ItemBook::lookup(item.id, item.type);
-  const Ref<ItemData> gift =
-      known ? PetUpgrades::asReceived(player(), make<ItemData>(known, item.qty)) : nullptr;
-  const Record<ItemRef> record = gift ? gift->itemRef() : nullptr;
-  Util::setFittedText(text, record ? sayAmount(*record, gift->qty()) : item.text);
+  const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
+  Util::setFittedText(text, record ? sayAmount(*record, item.qty) : item.text);
 
   DisplayObject* shown;
   if (const Record<PetDisplayRef> pet = record ? Prizes::petLook(*record) : nullptr) {
@@ -111,7 +107,7 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   if (!record) return;
 
   Prizes::showStars(child("placeholderStars" + number), *record);
-  inspectOnClick(place, record, gift->qty(), this);
+  inspectOnClick(place, record, item.qty, this);
 }
 
 void RevampedStarterPackWindow::buy() {

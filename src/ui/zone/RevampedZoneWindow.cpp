@@ -24,7 +24,6 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/ZoneDifficultyPanel.h"
-#include "ui/zone/ZonePage.h"
 #include "utility/Dates.h"
 
 namespace {
@@ -84,8 +83,8 @@ RevampedZoneWindow::~RevampedZoneWindow() = default;
 void RevampedZoneWindow::open(const Record<ZoneRef>& zone) {
   MenuScreen& menu = *MenuScreen::current();
   const int difficulty = menu.zoneDifficultySelect().selected();
-  if (!zone || !zone->getDifficulty(difficulty)) return;
-  if (current() && current()->zoneRef()->id() == zone->id()) return;
+  const auto nodes = zone ? zone->getDifficulty(difficulty) : nullptr;
+  if (!nodes || (current() && current()->difficulty_ == nodes)) return;
   menu.clearZoneWindow();
   const auto window = make<RevampedZoneWindow>(zone, difficulty);
   window->on(CharacterEvent::RESET_ZONE, &menu, [&menu] {
@@ -100,14 +99,12 @@ RevampedZoneWindow* RevampedZoneWindow::current() {
 }
 
 void RevampedZoneWindow::scrollToNode(int nodeID) {
-  if (current()) current()->currentPanel().showGoal(nodeID);
+  if (current()) current()->currentPanel().scrollToNode(nodeID);
 }
 
 void RevampedZoneWindow::slideIn() {
   Util::tweenIn(this, {.dx = 2 * background().width()});
   Util::fadeIn(shade_, 1, 0.1);
-  if (auto* map = dynamic_cast<ZonePage*>(MenuScreen::current()->getPage(Page::PAGE_QUEST)))
-    map->showBesideWindow(zoneRef()->id());
 }
 
 // It counts as closed at once, so that the same zone can be opened again while it slides.

@@ -40,12 +40,6 @@ void ZoneDifficultyPanel::scrollToNode(int number, bool animated) {
   if (getZoneNodeTileByID(number - 1)) list_->scrollTo(number - 1, animated);
 }
 
-void ZoneDifficultyPanel::showGoal(int number) {
-  scrollToNode(number);
-  if (const ZoneNodeTile* goal = getZoneNodeTileByID(number - 1); goal && goal->greyscaled())
-    Loop::later(1.5, this, [this] { scrollToNode(lastOpenIndex() + 1, true); });
-}
-
 void ZoneDifficultyPanel::update() {
   for (const Ref<ZoneNodeTile>& tile : tiles_) {
     tile->update();

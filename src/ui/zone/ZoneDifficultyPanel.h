@@ -20,7 +20,6 @@ class ZoneDifficultyPanel : public GameSprite {
   ZoneNodeTile* getZoneNodeTileByID(int index) const;  // counted from 0; none outside the list
   ZoneNodeTile* getLastNode() const { return getZoneNodeTileByID(lastOpenIndex()); }
   void scrollToNode(int number, bool animated = false);  // counted from 1
-  void showGoal(int number);  // and then the way there, as long as the goal is locked
   void update() override;
 
  private:

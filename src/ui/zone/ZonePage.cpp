@@ -94,8 +94,7 @@ void ZonePage::build() {
   fitScreen();
   panel_->addBG();
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
-  showOpenZone();
-  if (menu().zoneWindow()) showBesideWindow(RevampedZoneWindow::current()->zoneRef()->id());
+  if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
 }
 
 // On a screen that is wider than the world, that grows until it fills it.
@@ -113,26 +112,8 @@ void ZonePage::updateVisibility() {
   for (const Ref<ZoneTile>& tile : tiles_) tile->setVisible(panel_->withinBounds(tile));
 }
 
-void ZonePage::scrollToZone(const ZoneTile& tile, double place, double seconds) {
-  scroll_->moveTo(tile.x() * container_->scaleX(), place, seconds);
-}
-
-void ZonePage::showOpenZone() {
-  const auto isOpen = [](const ZoneTile* tile) {
-    return tile && player().zones()->zoneIsUnlocked(
-                       tile->zoneRef()->getDifficulty(menu().zoneDifficultySelect().selected()));
-  };
-  const ZoneTile* shown = getTile(player().zoneID());
-  if (const auto open = std::ranges::find_if(tiles_, isOpen);
-      !isOpen(shown) && open != tiles_.end())
-    shown = *open;
-  if (shown) scrollToZone(*shown, panel_->width() / 2);
-}
-
-void ZonePage::showBesideWindow(int zoneID) {
-  constexpr double fromRightEdge = 580;
-  if (const ZoneTile* tile = getTile(zoneID))
-    scrollToZone(*tile, panel_->width() - fromRightEdge, 0.6);
+void ZonePage::scrollToZone(const ZoneTile& tile, double seconds) {
+  scroll_->moveTo(tile.x() * container_->scaleX(), panel_->width() / 2, seconds);
 }
 
 ZoneTile* ZonePage::getTile(int zoneID) const {
@@ -181,7 +162,7 @@ void ZonePage::openZone() {
   opening_ = true;
   Loop::later(lasts, this, [this] { opening_ = false; });
   const Ref<ZoneTile> opened = std::exchange(newlyOpen_, nullptr);
-  scrollToZone(*opened, panel_->width() / 2, 2);
+  scrollToZone(*opened, 2);
   opened->playUnlockTransition();
   BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()});
   Droskans::PROJECT()->dispatch(news);

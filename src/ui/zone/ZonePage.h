@@ -10,7 +10,8 @@ class MapScroll;
 class Panel;
 class ZoneTile;
 
-// The world map of the campaign: as high as the screen, and scrolled sideways.
+// The world map of the campaign: as high as the screen, and scrolled sideways. It opens at the zone
+// of the last battle, and then moves only for the player and for a new zone.
 class ZonePage : public Page {
  public:
   ZonePage();
@@ -18,17 +19,14 @@ class ZonePage : public Page {
 
   void update() override;
   void updateVisibility();
-  ZoneTile* getTile(int zoneID) const;  // none until the map has loaded
-  // The zone of the last battle or, where that is locked in the selected difficulty, an open one.
-  void showOpenZone();
-  void showBesideWindow(int zoneID);           // which would cover it
+  ZoneTile* getTile(int zoneID) const;         // none until the map has loaded
   bool isOpening() const { return opening_; }  // a zone, so that the player should see the map
 
  private:
   void onShown();
   void build();
   void fitScreen();
-  void scrollToZone(const ZoneTile& tile, double place, double seconds = 0);
+  void scrollToZone(const ZoneTile& tile, double seconds = 0);
   void onDifficultyChange();
   void onBattleClosed();
   void openZone();
