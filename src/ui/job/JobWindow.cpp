@@ -109,9 +109,7 @@ void JobWindow::createTiles() {
     tile.setGlow(active && active->isComplete());
     tile.on(event::change, this, [this, &tile] { select(tile); });
   }
-  std::vector<int> ids;
-  for (const Ref<JobNPCTile>& tile : tiles_) ids.push_back(tile->jobRef()->id());
-  list().renew(std::move(ids), [tiles = tiles_](int i) { return tiles[i]; });
+  list().renew(int(tiles_.size()), [tiles = tiles_](int i) { return tiles[i]; });
   selected_ = chosen ? getTile(job_->id()) : nullptr;
   if (!selected_) return hideInfo(!tiles_.empty());
   selected_->setGlow(true);
