@@ -283,18 +283,6 @@ void Droskans::startSession(bool showTitle) {
   CONTAINER()->addToLayer(project, GameContainer::LAYER_PROJECT);
 }
 
-void Droskans::backToTitle() {
-  KeepAlive keep;
-  PROJECT()->remove();
-  setDisconnected(true);  // that the connection closes is no news
-  ServerPlugin::disconnect();
-  forgetRequests();
-  DialogManager::clearDialogs();
-  setDisconnected(false);
-  startSession(true);
-  if (AppInfo::isMobile()) GameCenter::signIn(false);  // the title screen waits for its answer
-}
-
 void Droskans::endRelog() {
   if (PROJECT()) PROJECT()->relog = false;
 }
@@ -352,10 +340,10 @@ void Droskans::onKeyUp(int code) {
 }
 
 // Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
-// tutorial can't be left once the player has a name.
+// tutorial can't be left.
 void Droskans::onBack() {
   if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
-      player && !player->name().empty() && !player->railManager()->tutorialComplete())
+      player && !player->railManager()->tutorialComplete())
     return;
   if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getFrontDialog())) {
     if (window->canDoBack) {

@@ -47,8 +47,6 @@ class Droskans {
   static void exitGame();
   // Ends the application, and the stage raises `close`. A web page around it is reloaded instead.
   static void close();
-  // Ends the session, so that the player can choose another account.
-  static void backToTitle();
   static void doConnectionClosed(
       const std::string& message = "You have been disconnected from the server.");
 

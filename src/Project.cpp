@@ -274,7 +274,6 @@ void Project::setCharacter(const Ref<Character>& character) {
   Character::setCurrent(character);
   AchievementDALC::checkPending();
   SaveState& saved = Droskans::SAVE_STATE();
-  saved.welcomePlayer(character->id());
   saved.setLastCharID(character->id());
   saved.setLastPlayerID(character->playerID());
   saved.setLastPlayerName(character->name());

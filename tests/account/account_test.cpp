@@ -38,13 +38,19 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
     dismiss(message);
     EXPECT_EQ(player().name(), "");
   }
-  dynamic_cast<GameSprite*>(DialogManager::getLastDialog())->doBack();
   fill("nameTxt", "");
   play({"click nameTxt", "type Ha ley!", "key ENTER", "wait 300"});
   EXPECT_EQ(player().name(), "Haley");
 }
 
-TEST_F(Account, TypingGoesToTheFormInFrontWithoutAClick) {
+TEST_F(Account, TheNameWindowCannotBeLeft) {
+  play({"restart platform=7 userID=nobody7", "until playBtn", "wait 1500", "click playBtn",
+        "until RevampedCharacterCustomizeWindow", "wait 800",
+        "gone RevampedCharacterCustomizeWindow/closeBtn", "key F1", "wait 1500",
+        "expect RevampedCharacterCustomizeWindow"});
+}
+
+TEST_F(Account, AFormThatAppearsHasTheKeyboard) {
   play({"click playBtn", "until CharacterLoginWindow", "wait 500", "type fern", "key ENTER",
         "wait 100", "type unheard", "key ENTER"});
   dismiss("Please enter a password");
@@ -52,7 +58,6 @@ TEST_F(Account, TypingGoesToTheFormInFrontWithoutAClick) {
         "expect CharacterCreateWindow/emailTxt hazel",
         "click RevampedCharacterCreateWindow/closeBtn", "wait 1000",
         "expect CharacterLoginWindow/emailTxt fern"});
-  EXPECT_EQ(Droskans::STAGE()->focus(), &game.find("CharacterLoginWindow/passwordTxt"));
 }
 
 TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
@@ -106,15 +111,6 @@ TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Account, AProfileFollowsWhatItsPlayerDecides) {
-  play({"server friends veteran Fennel", "login veteran"});
-  DialogManager::showPublicProfile(game.account("Fennel").id);
-  play({"expect addFriendBtn Remove Friend", R"(as Fennel ask 6 8 {"cha0": $veteran})",
-        "expect addFriendBtn Add Friend", "click addFriendBtn"});
-  dismiss("on its way");
-  play({R"(as Fennel ask 6 3 {"cha0": $veteran})", "expect addFriendBtn Remove Friend", "check"});
-}
-
 TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
   game.login("veteran");
   player().setName("Ash");
@@ -128,46 +124,34 @@ TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
   EXPECT_EQ(Droskans::SAVE_STATE().email(), "veteran@local.test");
 }
 
-TEST_F(Account, TheNextPlayerFindsNothingOfTheLastOne) {
+TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   game.login("veteran");
   SaveState& saved = Droskans::SAVE_STATE();
-  saved.setUserName("Robin Fields");
   saved.setReplyAddress("robin@example.org");
-  saved.setAdminPassword("open");
-  for (const auto set : {&SaveState::setAgeVerified, &SaveState::setChatTosVerified,
-                         &SaveState::setAutoPlay, &SaveState::setFullscreen})
+  for (const auto set : {&SaveState::setAgeVerified, &SaveState::setTooYoungToChat,
+                         &SaveState::setAutoPlay, &SaveState::setJobsOpen})
     (saved.*set)(true);
   saved.setChallengeDifficulty(2, 3);
+  saved.setDisabledSlot(1, true);
   game.key("F9");
   game.until("CharacterLoginWindow");
-  EXPECT_EQ(saved.email() + saved.userName() + saved.replyAddress() + saved.lastPlayerName() +
-                saved.lastPlayerID() + saved.password() + saved.adminPassword(),
-            "");
+  EXPECT_EQ(saved.email() + saved.replyAddress() + saved.password(), "");
 
-  // Who comes back has agreed and chosen already.
-  game.login("veteran");
-  EXPECT_TRUE(saved.chatTosVerified() && saved.autoPlay());
-  game.key("F9");
-  game.until("CharacterLoginWindow");
   game.login("staff");
-  EXPECT_FALSE(saved.ageVerified() || saved.chatTosVerified() || saved.autoPlay());
-  EXPECT_EQ(saved.getChallengeDifficulty(2), 1);
-  EXPECT_TRUE(saved.fullscreen());  // the device's
-  play({"click More", "click supportBtn", "expect playerNameTxt Warden"});
-  EXPECT_EQ(text("emailTxt"), "staff@local.test");
-
-  // Nobody's answers are lost, and a child's is not asked for again, because another has played.
-  saved.setTooYoungToChat(true);
-  game.key("F9");
-  game.until("CharacterLoginWindow");
-  game.login("veteran");
-  EXPECT_TRUE(saved.chatTosVerified() && saved.autoPlay() && !saved.tooYoungToChat());
+  EXPECT_TRUE(saved.ageVerified() && saved.tooYoungToChat() && saved.autoPlay());
   EXPECT_EQ(saved.getChallengeDifficulty(2), 3);
+
+  // A new player is asked anew.
   game.key("F9");
-  game.until("CharacterLoginWindow");
-  game.login("staff");
-  EXPECT_TRUE(saved.tooYoungToChat());
-  EXPECT_FALSE(saved.chatTosVerified() || saved.autoPlay());
+  play({"until CharacterLoginWindow", "click createBtn"});
+  for (const auto& [field, text] : {std::pair("emailTxt", "fern@local.test"),
+                                    {"passwordTxt", "secret"},
+                                    {"passwordReTxt", "secret"},
+                                    {"adminPasswordTxt", "islekeeper"}})
+    fill(std::string("CharacterCreateWindow/") + field, text);
+  play({"click CharacterCreateWindow/createBtn", "until RevampedCharacterCustomizeWindow"});
+  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat() || saved.jobsOpen());
+  EXPECT_TRUE(saved.autoPlay() && saved.disabledSlots().empty());
 }
 
 TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {

@@ -94,7 +94,7 @@ TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
   login();
   openChat();
   say("/w " + std::to_string(idOf("Iris")) + " between us");
-  EXPECT_EQ(text("ConversationWindow/contentTxt"), "Rowan: between us");
+  game.expect("ConversationWindow/contentTxt", "Rowan: between us");
   play({"click RevampedConversationWindow/closeBtn", "gone ConversationWindow"});
   say("after a whisper");
   EXPECT_THAT(lastLine(), EndsWith(": after a whisper"));
@@ -150,7 +150,6 @@ TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   };
   game.type("Half a ");
   whisper("Iris");
-  game.expect("WorldChat/contentTxt", "Iris whispers to you.");
   play({"gone ConversationWindow", "type sentence", "key ENTER", "expect ConversationWindow"});
   EXPECT_THAT(text("WorldChat/contentTxt"), EndsWith(": Half a sentence"));
 
@@ -265,6 +264,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     push("6 2", person);
     play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat"});
     EXPECT_EQ(text(), "Your chat with " + seen);
+    say("/clear");
     play({"click FriendListRequestTile", "wait 500"});
     checkAndClose();
     DialogManager::showDialog(make<FriendOptionsWindow>(player().getFriendData(id)));
@@ -394,7 +394,7 @@ TEST_F(Talk, WhoHasLeftAGuildNoLongerAsksForItsLog) {
   DataAccess::transport = ServerPlugin::send;
 }
 
-TEST_F(Talk, AFriendsLineIsReadOnceItWasShown) {
+TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
   const auto pipSays = [this](const std::string& line) {
     play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": ")" + line + R"("})", "wait 600"});
   };
@@ -403,13 +403,25 @@ TEST_F(Talk, AFriendsLineIsReadOnceItWasShown) {
   pipSays("Meet me at noon!");
   openChat();
   play({"click \"Messaging\"", "server refuse 147 5 12", "click FriendListTile",
-        "click RevampedDialogWindow/closeBtn", "expect unreadIcon", "wait 15000",
+        "click RevampedDialogWindow/closeBtn", "click FriendListTile",
         "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
 
   play({"click \"World\"", "click \"Enabled\"", "click \"Messaging\""});
   pipSays("Help!");
-  play({"expect unreadIcon", "click \"World\"", "click \"Enabled\"", "click \"Messaging\"",
-        "expect OneToOneChat/contentTxt Help!", "gone unreadIcon"});
+  EXPECT_THAT(text("OneToOneChat/contentTxt"), Not(HasSubstr("Help!")));
+}
+
+// The server tells that the next line went nowhere.
+TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
+  server("friends veteran Pip");
+  login();
+  openChat();
+  play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat",
+        "click FriendListTile", "click addFriendBtn", "click yesBtn", "gone FriendListTile"});
+  EXPECT_EQ(text("OneToOneChat/contentTxt"), "");
+  play({"click inputTxt"});
+  say("Come back!");
+  EXPECT_THAT(lastLine(), HasSubstr("not currently friends"));
 }
 
 TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
@@ -422,54 +434,32 @@ TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
 }
 
 TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
-  play({"server friends veteran Pip", "login veteran", "click Chat", "click noBtn", "wait 700",
-        "click noBtn", "click Chat", "click noBtn", "wait 700", "click yesBtn", "gone Chat",
-        R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})",
-        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})", "wait 600",
+  play({"login veteran", "click Chat", "click noBtn", "wait 700", "click noBtn", "click Chat",
+        "click noBtn", "wait 700", "click yesBtn", "gone Chat",
+        R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
         "gone ConversationWindow"});
-  // Nor does a mark ask to read any of it.
-  play({"click eventsBtn", "gone Chat/badge", "click backBtn", "click More", "click friendsBtn",
-        "gone unreadIcon"});
-  play({"restart", "login veteran", "gone Chat"});
+  // It is so for the next player of this device, too, and can be taken back on one page.
+  play({"key F9", "until CharacterLoginWindow", "login staff", "gone Chat", "click eventsBtn",
+        "click Chat", "expect RevampedDialogWindow at least 13"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
-  play({"server friends veteran Fennel Pip",
-        "as Fennel enter",
-        "login veteran",
-        R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})",
-        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "hello friend"})",
-        "expect Chat/badge",
-        "gone ConversationWindow",
+  play({"server friends veteran Fennel", "as Fennel enter", "login veteran",
+        R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})", "wait 600",
+        "gone ConversationWindow", "click More", "click friendsBtn",
+        "click FriendListTile\"Fennel\"", "click chatBtn",
+        "expect RevampedDialogWindow at least 13", "click yesBtn",
+        "click RevampedChatAgreementWindow/noBtn", "gone ConversationWindow", "click chatBtn",
+        "click RevampedChatAgreementWindow/yesBtn", "expect ConversationWindow",
         R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "still here"})",
-        "gone ConversationWindow",
-        "click More",
-        "click friendsBtn",
-        "click FriendListTile\"Fennel\"",
-        "click chatBtn",
-        "expect RevampedDialogWindow at least 13",
-        "click yesBtn",
-        "click RevampedChatAgreementWindow/noBtn",
-        "gone ConversationWindow",
-        "click FriendOptionsWindow/closeBtn",
-        "click FriendListTile\"Pip\"",
-        "click chatBtn",
-        "click RevampedChatAgreementWindow/yesBtn",
-        "expect contentTxt hello friend",
         "expect ConversationWindow still here"});
-  EXPECT_THAT(text("ConversationWindow/contentTxt"), HasSubstr("Iris: hello stranger"));
+  EXPECT_THAT(text("RevampedConversationWindow\"IRIS\"/contentTxt"),
+              HasSubstr("Iris: hello stranger"));
 }
 
-// It may have opened the friends' window itself.
-TEST_F(Talk, WhatAFriendHasWrittenOpensFromTheFriendsWindow) {
-  server("friends veteran Pip");
-  login();
-  play({"click More", "click friendsBtn", R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "one"})",
-        "as Pip leave", "click FriendListTile\"Pip\"", "click chatBtn",
-        "expect RevampedChatWindow/contentTxt one", "click friendsBtn",
-        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "two"})", "click FriendListTile\"Pip\"",
-        "click chatBtn", "expect RevampedChatWindow/contentTxt two", "click inputTxt",
-        "gone Chat/badge"});
+TEST_F(Talk, TheServerCanSwitchTheChatOff) {
+  game.server().data.put("VariableBook.xml", "<x><variables/></x>");
+  play({"login veteran", "gone Chat", "click eventsBtn", "gone Chat"});
 }
 
 TEST_F(Talk, ASlowOrRefusedAnswerLeavesTheFriendsAsTheyAre) {

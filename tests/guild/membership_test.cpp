@@ -241,9 +241,8 @@ TEST_F(Membership, AListThatIsSwipedShowsNobodyWhoIsNotThere) {
   open({"applications"});
   play({"hold 250 280"});
   for (const std::string name : others) petra(R"(11 {"gui24": false, "cha0": $)" + name + "}");
-  play({"wait 500", "move 250 200", "wait 200", "move 250 110", "wait 200",
-        R"(expect GuildApplicantTile"Linnet")", R"(expect GuildApplicantTile"Briar")", "release",
-        R"(gone GuildApplicantTile"Briar")", R"(expect GuildApplicantTile"Odo")"});
+  play({"move 250 200", "wait 200", "move 250 110", R"(gone GuildApplicantTile"Briar")", "release",
+        R"(expect GuildApplicantTile"Odo")"});
 }
 
 TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {

@@ -188,58 +188,24 @@ TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
   EXPECT_THAT(clicked, ElementsAre(5, 2));
 }
 
-TEST_F(Lists, AClickMeansTheEntryThatThePlayerAimedAt) {
+TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
   const auto rows = list({.pitch = 40}, 0);
-  const auto show = [&](std::vector<int> ids) {
-    rows->renew(ids, [this, ids](int index) {
+  const auto show = [&](const std::vector<int>& ids) {
+    rows->renew(int(ids.size()), [this, ids](int index) {
       const auto tile = rectangle({0, 0, 90, 36});
       tile->on(event::click, tile, [this, id = ids[index]] { clicked.push_back(id); });
       return tile;
     });
-    wait(40);
   };
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
-  const Point aim{150, 50};
-  move(aim);  // at the second
-  show({11, 12, 1, 2, 3, 4, 5, 6, 7, 8, 9});
-  click(aim);
-  EXPECT_THAT(clicked, ElementsAre(2));
-  show({11, 12, 1, 3, 4, 5, 6, 7, 8, 9});
-  click(aim);  // it is gone, and nobody has seen yet what stands there now
-  EXPECT_THAT(clicked, ElementsAre(2));
   wait(500);
-  click(aim);
-  EXPECT_THAT(clicked, ElementsAre(2, 3));
-  show({11, 12, 1, 4, 5, 6, 7, 8, 9});
-  wait(260);
-  show({11, 12, 1, 5, 6, 7, 8, 9});  // needs as long to be seen as the change before it
-  wait(110);
-  click(aim);
-  EXPECT_THAT(clicked, ElementsAre(2, 3));
+  rows->scrollTo(2);
+  show({1, 2, 4, 5, 6, 7, 8, 9});
+  click({150, 10});
+  EXPECT_THAT(clicked, ElementsAre());
   wait(500);
-  show({11, 12, 1, 5, 6, 8, 9});
-  click({150, 90});  // the pointer was still on its way to 7
-  EXPECT_THAT(clicked, ElementsAre(2, 3));
-  wait(500);
-  show({11, 12, 1, 5, 6, 8, 9, 10});  // below all that is in view
-  click(aim);
-  EXPECT_THAT(clicked, ElementsAre(2, 3, 5));
-}
-
-TEST_F(Lists, NewsThatWaitsForAClickIsNotShownOverLaterNews) {
-  const auto rows = list({.pitch = 40}, 0);
-  const auto show = [&](std::vector<int> ids) {
-    rows->renew(std::move(ids), [](int) { return rectangle({0, 0, 90, 36}); });
-  };
-  show({1, 2, 3});
-  wait(500);
-  stage->movePointer({150, 50});
-  stage->pressPointer();
-  show({1, 2});
-  stage->releasePointer();
-  show({1});
-  wait(100);
-  EXPECT_EQ(rows->count(), 1);
+  click({150, 10});
+  EXPECT_THAT(clicked, ElementsAre(4));
 }
 
 TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {

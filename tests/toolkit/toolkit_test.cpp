@@ -202,7 +202,7 @@ TEST_F(Toolkit, ATileIsDraggedAcrossItsStripAndScrollsItLengthwise) {
   EXPECT_TRUE(container->getLayer(GameContainer::LAYER_DRAG).empty());
 }
 
-TEST_F(Toolkit, AScrolledTextFollowsOnlyAReaderWhoIsAtItsEnd) {
+TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
   ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
   std::string link;
   log.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.target; });
@@ -229,20 +229,13 @@ TEST_F(Toolkit, AScrolledTextFollowsOnlyAReaderWhoIsAtItsEnd) {
   EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
   turnWheel({50, 50}, 9);
   wait(500);
-  const std::string place = top();
-  EXPECT_THAT(place, testing::ContainsRegex(" 3[0-9]"));
-  add(5);
-  EXPECT_EQ(top(), place);
-  EXPECT_THAT(log.field().text(), testing::EndsWith("line 44"));
   add(500);
-  EXPECT_EQ(top(), place);
   EXPECT_EQ(log.lines().size(), 30u);
-  turnWheel({50, 50}, -90);
-  wait(600);
-  EXPECT_THAT(log.field().text(), testing::EndsWith("line 544"));
+  EXPECT_THAT(log.field().text(), testing::EndsWith("line 539"));
   EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
 
   log.autoscroll = false;
+  log.mostLines = 100;
   const std::string left = top();
   add(3);
   EXPECT_EQ(top(), left);

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "Droskans.h"
 #include "dalcs/ChatDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
-#include "model/utility/SaveState.h"
 
 void ChatNotificationManager::messageReceived(int charID) {
   if (const Ref<FriendData> from = player().getFriendData(charID)) from->messageReceived();
@@ -24,10 +22,8 @@ void ChatNotificationManager::watch(const Object* owner, const Handler& handler)
     player().on(change, owner, handler);
 }
 
-// Nothing waits for somebody to whom the chat is closed.
 bool ChatNotificationManager::hasUnread(const FriendData& from) {
-  return !Droskans::SAVE_STATE().tooYoungToChat() &&
-         (from.hasMessages() || std::ranges::count(missedMessages, from.charID()) > 0);
+  return from.hasMessages() || std::ranges::count(missedMessages, from.charID()) > 0;
 }
 
 // What somebody wrote who is no friend any more can't be opened, so it does not count.

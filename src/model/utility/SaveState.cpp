@@ -34,32 +34,6 @@ std::vector<bool> toBooleans(const Value& list) {
   return flags;
 }
 
-constexpr const char* PLAYER = "PLAYER";  // whose choices the store holds
-
-constexpr const char* IDENTITY[] = {"USERNAME",    "EMAIL",         "SUPPORT_EMAIL",  "SERVER_ID",
-                                    "LAST_CHARID", "LAST_PLAYERID", "LAST_PLAYERNAME"};
-
-// The other settings are those of the device.
-constexpr const char* CHOICES[] = {"AGE_VERIFIED",
-                                   "CHAT_TOS_VERIFIED",
-                                   "TOO_YOUNG_TO_CHAT",
-                                   "AUTO_PLAY",
-                                   "DISABLED_SLOTS",
-                                   GUILD_ZONE_DIFFICULTIES,
-                                   "CHALLENGE_DIFFICULTIES",
-                                   "PET_SELECT_FILTER",
-                                   "PET_SELECT_SORT",
-                                   "PET_SELECT_ASC",
-                                   "INVENTORY_SELECT_FILTER",
-                                   "EQUIPMENT_SELECT_WINDOW_SORT_PREFERENCES",
-                                   "EQUIPMENT_UPGRADE_WINDOW_SORT_PREFERENCES",
-                                   "GEM_SELECT_WINDOW_SORT_PREFERENCES",
-                                   "BUNDLES",
-                                   "JOBS_OPEN",
-                                   "RATED",
-                                   "CHECK_RATED",
-                                   "CHECK_RATED_7_DAYS"};
-
 }  // namespace
 
 SaveState::SaveState(const std::string& file)
@@ -109,25 +83,9 @@ void SaveState::save(std::string_view key, const std::vector<int>& value) {
 }
 
 void SaveState::forgetPlayer() {
-  save(PLAYER, load(PLAYER, lastCharID()));
-  for (const char* key : IDENTITY) store_->remove(key);
+  setEmail("");
   setPassword("");
-  setAdminPassword("");
-}
-
-void SaveState::welcomePlayer(int charID) {
-  const int before = load(PLAYER, lastCharID());
-  save(PLAYER, charID);
-  if (before == charID || before == 0) return;
-  forgetPlayer();
-  const auto shelf = [](int player) { return "CHOICES_" + std::to_string(player); };
-  Value left = Value::object();
-  for (const char* key : CHOICES)
-    if (has(key)) left[key] = store_->get(key);
-  store_->set(shelf(before), left);
-  const Value theirs = store_->get(shelf(charID));
-  for (const char* key : CHOICES)
-    theirs.contains(key) ? store_->set(key, theirs[key]) : store_->remove(key);
+  setReplyAddress("");
 }
 
 std::string SaveState::loadPassword(const std::string& key) {

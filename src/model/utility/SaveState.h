@@ -38,11 +38,7 @@ class SaveState {
 
   SETTING(int, logins, setLogins, "LOGINS", 0)
 
-  // For a log-out: who the player was, and what lets one in as them.
-  void forgetPlayer();
-  // For each log-in. What somebody else has answered, chosen or seen on this device is no answer,
-  // choice or sight of this player. It is kept for them: nobody is asked twice for their age.
-  void welcomePlayer(int charID);
+  void forgetPlayer();  // for a log-out
 
   // Account and log-in
   TEXT_SETTING(uid, setUid, "UID")

@@ -41,11 +41,7 @@ void CharacterCustomizeWindow::submit() {
 
 RevampedCharacterCustomizeWindow::RevampedCharacterCustomizeWindow()
     : BasicWindow({.title = "Name", .canClickOutsideToClose = false, .tweenOut = false}) {
-  closeBtn().setVisible(!AppInfo::isWeb());
+  closeBtn().setVisible(false);
   setContent(make<CharacterCustomizeWindow>());
   addLoginBackground(*this);
-}
-
-void RevampedCharacterCustomizeWindow::closeWindow() {
-  if (!AppInfo::isWeb()) Droskans::backToTitle();
 }

@@ -13,12 +13,8 @@ class CharacterCustomizeWindow : public AccountForm {
   bool taken_ = false;  // the server has a name
 };
 
-// It goes when the tutorial moves on. Where the title screen offers other accounts, closing it
-// leads back there; elsewhere it can't be closed.
+// It can't be closed, and goes when the tutorial moves on.
 class RevampedCharacterCustomizeWindow : public BasicWindow {
  public:
   RevampedCharacterCustomizeWindow();
-
- private:
-  void closeWindow() override;
 };

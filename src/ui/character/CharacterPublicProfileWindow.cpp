@@ -79,8 +79,11 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
       profile_(std::move(profile)) {
   using Self = CharacterPublicProfileWindow;
   setContent(make<CharacterPublicProfileWindowContent>(profile_));
-  offerFriendship();
-  player().on(CharacterEvent::FRIEND_CHANGE, this, &Self::offerFriendship);
+  const bool isFriend = player().getFriendData(profile_.charID);
+  friendBtn_ = isFriend ? button("StandardRedButton", "addFriendBtn", "Remove Friend")
+                        : button("StandardBlueButton", "addFriendBtn", "Add Friend");
+  Util::onClick(*friendBtn_, this, isFriend ? &Self::removeFriend : &Self::addFriend);
+  Util::enableButton(friendBtn_, profile_.charID != player().id());
   inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
   Util::onClick(*inviteBtn_, this, &Self::invite);
   Util::enableButton(inviteBtn_, profile_.charID != player().id() && profile_.guildID <= 0 &&
@@ -94,23 +97,6 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
 }
 
 CharacterPublicProfileWindow::~CharacterPublicProfileWindow() = default;
-
-// The other one may accept a request, or end the friendship, while this is open.
-void CharacterPublicProfileWindow::offerFriendship() {
-  using Self = CharacterPublicProfileWindow;
-  const bool known = player().getFriendData(profile_.charID);
-  if (std::exchange(isFriend_, known) == known && friendBtn_) return;
-  const Ref<StateButton> offer = known
-                                     ? button("StandardRedButton", "addFriendBtn", "Remove Friend")
-                                     : button("StandardBlueButton", "addFriendBtn", "Add Friend");
-  Util::onClick(*offer, this, known ? &Self::removeFriend : &Self::addFriend);
-  Util::enableButton(offer, profile_.charID != player().id());
-  if (friendBtn_) {
-    offer->setPosition(friendBtn_->position());
-    friendBtn_->parent()->replace(friendBtn_, offer);
-  }
-  friendBtn_ = offer;
-}
 
 void CharacterPublicProfileWindow::addFriend() {
   MenuOpeners::get().sendFriendRequestByCharID(

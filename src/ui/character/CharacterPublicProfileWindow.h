@@ -17,12 +17,10 @@ class CharacterPublicProfileWindow : public BasicWindow {
   StateButton& guildInviteBtn() const { return *inviteBtn_; }
 
  private:
-  void offerFriendship();
   void addFriend();
   void removeFriend();
   void invite();
 
   const CharProfileData profile_;
   Ref<StateButton> friendBtn_, inviteBtn_;
-  bool isFriend_ = false;
 };

@@ -33,6 +33,16 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
   return entered;
 }
 
+// What somebody has answered on this device is asked of a new player again.
+void forgetAnswers() {
+  SaveState& saved = Droskans::SAVE_STATE();
+  saved.setJobsOpen(false);
+  saved.setAgeVerified(false);
+  saved.setChatTosVerified(false);
+  saved.setTooYoungToChat(false);
+  saved.setDisabledSlots({});
+}
+
 }  // namespace
 
 void addLoginBackground(Sprite& window) {
@@ -55,18 +65,11 @@ AccountForm::AccountForm(const char* symbol, const char* button,
   Util::onClick(child<StateButton>(button), this, [this] { submit(); });
   for (const char* name : fields) Util::onEnter(field(name), this, [this] { submit(); });
   // A phone's keyboard would cover the form before the player has read it.
-  if (!AppInfo::isMobile())
-    Loop::turn().on(event::frame, this, [this, fields] { takeKeyboard(fields); });
-}
-
-// The form has the keyboard for as long as it stands in front, and begins at its first empty field.
-void AccountForm::takeKeyboard(const std::vector<const char*>& fields) {
-  const DisplayObject *last = DialogManager::getLastDialog(), *own = getParentClass<BasicWindow>();
-  const bool inFront = (!last || last == own) && !(own && own->leaving);
-  if (!stage() || inFront == contains(stage()->focus())) return;
-  const auto isEmpty = [this](const char* name) { return value(name).empty(); };
-  const char* first = *std::find_if(fields.begin(), fields.end() - 1, isEmpty);
-  stage()->setFocus(inFront ? &field(first) : nullptr);
+  if (AppInfo::isMobile()) return;
+  Loop::nextFrame(this, [this, fields] {
+    const auto isEmpty = [this](const char* name) { return value(name).empty(); };
+    Droskans::STAGE()->setFocus(&field(*std::find_if(fields.begin(), fields.end() - 1, isEmpty)));
+  });
 }
 
 void AccountForm::restrict(const char* name, const char* characters, bool hidden) {
@@ -152,7 +155,10 @@ void CharacterCreateWindow::submit() {
   disable();
   // The answer counts although the window may be closed by then.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
-      [email, password](DALCEvent& reply) { enterGame(reply, email, password); },
+      [email, password](DALCEvent& reply) {
+        forgetAnswers();
+        enterGame(reply, email, password);
+      },
       {.failed = [form = Weak<CharacterCreateWindow>(this)] {
         if (form) form->enable();
       }});

@@ -16,9 +16,6 @@ class AccountForm : public GameSprite {
   virtual void submit() = 0;
 
   void restrict(const char* name, const char* characters, bool hidden);
-
- private:
-  void takeKeyboard(const std::vector<const char*>& fields);
 };
 
 // Logs in by e-mail. A remembered log-in is used at once.

@@ -1,7 +1,6 @@
 #include "ui/chat/ChatAgreement.h"
 
 #include "Droskans.h"
-#include "model/character/CurrentPlayer.h"
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
@@ -47,8 +46,6 @@ void askIfTooYoung(const Object* owner) {
     MenuScreen& menu = *MenuScreen::current();
     menu.chatButton().setVisible(false);
     if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
-    // No mark asks any more to read what stays closed.
-    player().dispatch(CharacterEvent::FRIEND_CHANGE);
   });
 }
 
@@ -62,12 +59,10 @@ bool lacksTerms() {
 
 }  // namespace
 
-bool mayChat() { return !Droskans::SAVE_STATE().tooYoungToChat() && !lacksAge() && !lacksTerms(); }
+bool mayChat() { return !lacksAge() && !lacksTerms(); }
 
 void checkChat(const Object* owner, const std::function<void()>& passed) {
-  if (Droskans::SAVE_STATE().tooYoungToChat()) {
-    DialogManager::showError(LangBook::lookupString("chat", "too_young"));
-  } else if (lacksAge()) {
+  if (lacksAge()) {
     const auto question = confirm(VariableBook::chatAgeConfirm(), owner, [owner, passed] {
       Droskans::SAVE_STATE().setAgeVerified(true);
       checkChat(owner, passed);

@@ -1,6 +1,7 @@
 #include "ui/chat/ChatBox.h"
 
 #include "dalcs/ChatDALC.h"
+#include "dalcs/FriendDALC.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Settings.h"
@@ -12,8 +13,6 @@
 #include "runtime/core/Text.h"
 #include "ui/chat/ChatCommands.h"
 #include "ui/chat/ChatLists.h"
-#include "ui/chat/ChatOpeners.h"
-#include "ui/chat/ChatPushes.h"
 #include "ui/chat/RevampedChatPlayerOptionsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
@@ -116,7 +115,9 @@ OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
   Util::onClick(child("friendsBtn"), this, [this] {
     DialogManager::showDialog(make<FriendWindow>(), getParentClass<BasicWindow>());
   });
-  player().on(CharacterEvent::FRIEND_CHANGE, this, &OneToOneChat::onFriendChange);
+  FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this](DALCEvent& reply) {
+    if (!reply.error() && reply.esob.getInteger(CHARACTER_ID, 0) == charIDToSend_) clearChat();
+  });
   setClosed("Select a friend to chat!");
 }
 
@@ -125,7 +126,7 @@ void OneToOneChat::sendLine(const std::string& text) {
 }
 
 void OneToOneChat::onPicked(int charID) {
-  if (charID != charIDToSend_ || !complete_) return updateChatPanel(charID);
+  if (charID != charIDToSend_ || log().lines().empty()) return updateChatPanel(charID);
   RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
 }
 
@@ -138,26 +139,11 @@ void OneToOneChat::updateChatPanel(int charID) {
   setClosed("");
   takeKeyboard();
   const std::string name = recipient->name();
-  awaitMessages();
-  complete_ = false;
-  asked_ = true;
-  friendship_ = make<Object>();
-  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), friendship_,
+  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
       [=, this](DALCEvent& reply) {
         showHistory(reply.esob, name);
-        complete_ = true;
-        asked_ = false;
-        if (stage()) ChatNotificationManager::markMessagesRead(charID);
-      },
-      {.loading = false, .untilAnswered = true});
-}
-
-void OneToOneChat::missLine(int charID) {
-  if (charID == charIDToSend_) complete_ = false;
-}
-
-void OneToOneChat::catchUp() {
-  if (charIDToSend_ && !complete_ && !asked_) updateChatPanel(charIDToSend_);
+        ChatNotificationManager::markMessagesRead(charID);
+      });
 }
 
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
@@ -167,23 +153,12 @@ void OneToOneChat::showHistory(const ServerObject& reply, const std::string& nam
     const bool own = entry.getInteger(CHARACTER_ID, 0) == player().id();
     entry.setString(CHARACTER_NAME, Util::escapeHTML(own ? player().name() : name));
     const std::optional<ChatLine> line = ChatLine::fromHistory(entry, MESSAGE_CREATE_DATE);
-    if (!line || line->isIgnored()) return;
-    addOneToOneMessage(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
-    if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
+    if (line && !line->isIgnored())
+      addOneToOneMessage(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
   });
 }
 
 void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {
   const int partner = line.isOwn() ? recipient : recipient == player().id() ? line.charID : 0;
   if (partner && partner == charIDToSend_) addText(line.markup());
-}
-
-void OneToOneChat::onFriendChange() {
-  if (!charIDToSend_ || player().getFriendData(charIDToSend_)) return;
-  charIDToSend_ = 0;
-  friendship_ = nullptr;
-  complete_ = asked_ = false;
-  friends_->setCurrentlyChatting(0);
-  clearChat();
-  setClosed("You are no longer friends.\nSelect a friend to chat!");
 }

@@ -48,20 +48,12 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds the line if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // A friend's line was not shown: it is in the history only.
-  void missLine(int charID);
-  // Whether all lines of the conversation are there. Else they are loaded when the player looks.
-  bool isComplete() const { return complete_; }
-  void catchUp();
 
  private:
   void sendLine(const std::string& text) override;
   void onPicked(int charID);
   void showHistory(const ServerObject& reply, const std::string& name);
-  void onFriendChange();
 
   FriendList* friends_;
   int charIDToSend_ = 0;
-  Ref<Object> friendship_;  // as long as it is the one that shows
-  bool complete_ = false, asked_ = false;
 };

@@ -23,9 +23,7 @@ namespace {
 
 template <class Tile, class Player>
 void showPlayers(RowList& list, const std::vector<Player>& players) {
-  std::vector<int> ids;
-  for (const Player& each : players) ids.push_back(each.charID);
-  list.renew(std::move(ids), [players](int i) { return make<Tile>(players[i]); });
+  list.renew(int(players.size()), [players](int i) { return make<Tile>(players[i]); });
 }
 
 class ChatMuteTile : public PlayerTile {

@@ -86,7 +86,6 @@ void ChatPane::submit() {
   const std::string typed = input_.text();
   if (typed.empty()) return;
   setTyped("");
-  log_.scrollToEnd();  // where the answer will stand
   const std::string text = Util::stripHTML(typed);
   if (Util::removeExtraWhiteSpace(text).empty())
     return showError("You cannot send blank messages!");

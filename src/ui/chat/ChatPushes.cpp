@@ -1,13 +1,11 @@
 #include "ui/chat/ChatPushes.h"
 
-#include "Droskans.h"
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GameDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
-#include "model/utility/SaveState.h"
 #include "runtime/core/Text.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatBox.h"
@@ -69,20 +67,6 @@ void ChatPushes::open() {
       window_->worldChat().addText(line.markup());
   }
   window_->show();
-  showWhispers();
-}
-
-void ChatPushes::showWhispers() {
-  for (const Ref<Conversation>& whispers : std::exchange(waiting_, {}))
-    DialogManager::showConversation(whispers);
-  updateBadge();
-}
-
-void ChatPushes::talkTo(int friendID) {
-  open();
-  // It may have opened the friends' window itself, and be hidden behind it.
-  if (!window_->visible()) DialogManager::closeAbove(window_);
-  window_->talkTo(friendID);
 }
 
 int ChatPushes::findByName(const std::string& name) const {
@@ -109,9 +93,8 @@ PersistentChatScroller& ChatPushes::ticker() {
 }
 
 void ChatPushes::updateBadge() {
-  if (Droskans::SAVE_STATE().tooYoungToChat()) waiting_.clear();
   menu_.chatButton().homePageIcon().makeIndicatorVisible(
-      ChatNotificationManager::hasDirectMessageNotification() || !waiting_.empty());
+      ChatNotificationManager::hasDirectMessageNotification());
 }
 
 void ChatPushes::onGlobalMessage(Message news) {
@@ -132,7 +115,6 @@ void ChatPushes::onGlobalMessage(Message news) {
 }
 
 void ChatPushes::onPrivateMessage(Message news) {
-  if (Droskans::SAVE_STATE().tooYoungToChat()) return;
   const int error = errorOf(news);
   if (error && !news.has(CHAT_PLAYER_CHAR_ID))
     return DialogManager::whenUndisturbed(this, [error] { DialogManager::showErrorCode(error); });
@@ -144,17 +126,9 @@ void ChatPushes::onPrivateMessage(Message news) {
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  if (mayChat() && line->isOwn()) return void(DialogManager::showConversation(conversation));
-  if (DialogManager::openConversation(conversation->charID()) ||
-      std::ranges::count(waiting_, conversation))
-    return;
-  waiting_.push_back(conversation);
-  updateBadge();
-  if (!mayChat()) return;
-  // The window covers the badge.
-  if (window_ && DialogManager::isPlayerBusy())
-    window_->tell(Util::escapeHTML(conversation->name()) + " whispers to you.");
-  DialogManager::whenUndisturbed(this, [this] { showWhispers(); });
+  if (mayChat() && !DialogManager::openConversation(conversation->charID()))
+    DialogManager::whenUndisturbed(
+        this, [conversation] { DialogManager::showConversation(conversation); });
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {
@@ -164,12 +138,10 @@ void ChatPushes::onOneToOneMessage(Message news) {
   }
   if (!news.has(CHARACTER_ID) || !news.has(MESSAGE_RECIPIENT)) return;
   const int sender = news.getInteger(CHARACTER_ID), recipient = news.getInteger(MESSAGE_RECIPIENT);
-  const std::optional<ChatLine> line = wanted(news);
-  // With the chat switched off it still waits in the history.
-  if (recipient == player().id() && (line || !player().getChatData(sender)))
+  if (recipient == player().id() && !player().getChatData(sender))
     ChatNotificationManager::messageReceived(sender);
-  if (!window_) return;
-  if (!line) return window_->oneToOneChat().missLine(sender);
+  const std::optional<ChatLine> line = wanted(news);
+  if (!line || !window_) return;
   window_->onOneToOneMessage(*line, recipient);
   offerToTicker(*line);
 }

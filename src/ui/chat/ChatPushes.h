@@ -6,7 +6,6 @@
 #include "model/chat/ChatLine.h"
 #include "ui/menu/MenuPushes.h"
 
-class Conversation;
 class PersistentChatScroller;
 class RevampedChatWindow;
 
@@ -18,14 +17,12 @@ class ChatPushes : public MenuPushes {
   ~ChatPushes() override;
 
   RevampedChatWindow* window() const { return window_; }  // none before its first opening
-  void talkTo(int friendID);                              // opens the lines exchanged with a friend
   // The character id of the friend of that name, or of somebody who has written since the log-in; 0
   // for nobody.
   int findByName(const std::string& name) const;
 
  private:
   void open();
-  void showWhispers();
   void offerToTicker(const ChatLine& line);
   PersistentChatScroller& ticker();
   void updateBadge();
@@ -39,5 +36,4 @@ class ChatPushes : public MenuPushes {
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
   std::map<std::string, int> writers_;           // by their names in lower case
-  std::vector<Ref<Conversation>> waiting_;  // whispers to somebody who types, or may not chat yet
 };

@@ -5,7 +5,6 @@
 #include "model/chat/Conversation.h"
 #include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
-#include "ui/chat/ChatCommands.h"
 #include "ui/chat/ChatPane.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -26,7 +25,7 @@ class ConversationWindow : public ChatPane {
  private:
   void send(const std::string& text) override {
     conversation_->draft.clear();
-    if (!runChatCommand(*this, text)) ChatDALC::doPrivateMessage(text, conversation_->charID());
+    ChatDALC::doPrivateMessage(text, conversation_->charID());
   }
 
   const Ref<Conversation> conversation_;

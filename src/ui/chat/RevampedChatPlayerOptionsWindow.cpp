@@ -5,7 +5,6 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatData.h"
 #include "model/chat/Conversation.h"
-#include "model/lang/LangBook.h"
 #include "model/pet/PetData.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -19,7 +18,6 @@
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
-#include "utility/ForeignText.h"
 #include "utility/Format.h"
 
 namespace {
@@ -90,12 +88,6 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
 
 void RevampedChatPlayerOptionsWindow::mute(int seconds, int reason) {
   const std::string evidence = MenuPushes::of<ChatPushes>()->window()->worldChat().text();
-  ask(
-      ChatDALC::doMute(profileData().charID, seconds, reason, evidence), this,
-      [=, this] {
-        refreshMuteList();
-        DialogManager::showSuccess(Util::escapeHTML(profileData().name) + " is muted for " +
-                                   Util::timeFormatShort(seconds) + ".");
-      },
+  ask(ChatDALC::doMute(profileData().charID, seconds, reason, evidence), this, refreshMuteList,
       asModerator());
 }

@@ -48,7 +48,6 @@ void RevampedChatWindow::onOneToOneMessage(const ChatLine& line, int recipient) 
 }
 
 void RevampedChatWindow::onTabSelected() {
-  if (selectedTabIndex() == MESSAGING) oneToOneChat_->catchUp();
   markRead();
   if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeKeyboard();
 }
@@ -67,12 +66,8 @@ void RevampedChatWindow::talkTo(int friendID) {
   selectTab(MESSAGING);
 }
 
-void RevampedChatWindow::tell(const std::string& notice) {
-  if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->showError(notice);
-}
-
 void RevampedChatWindow::markRead() {
-  if (isOpen() && visible() && selectedTabIndex() == MESSAGING && oneToOneChat_->isComplete())
+  if (isOpen() && visible() && selectedTabIndex() == MESSAGING)
     ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
 }
 

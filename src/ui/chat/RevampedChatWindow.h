@@ -25,7 +25,6 @@ class RevampedChatWindow : public BasicTabbedWindow {
   OneToOneChat& oneToOneChat() const { return *oneToOneChat_; }
   void onOneToOneMessage(const ChatLine& line, int recipient);
   void talkTo(int friendID);
-  void tell(const std::string& notice);  // a grey line in the tab on show
 
  private:
   void onTabSelected() override;

@@ -123,10 +123,7 @@ void EventPage::onAllStats(DALCEvent& reply) {
 void EventPage::showTiles() {
   child("arrows").setVisible(true);
   strip_->setEmptyText("No event is on right now.<br>The next one is never far off!");
-  std::vector<int> ids;
-  for (const Ref<EventTile>& tile : tiles_)
-    ids.push_back(tile->eventInfoRef()->type() * 100'000 + tile->eventInfoRef()->id());
-  strip_->renew(std::move(ids), [tiles = tiles_](int i) { return tiles[i]; });
+  strip_->renew(int(tiles_.size()), [tiles = tiles_](int i) { return tiles[i]; });
 }
 
 // Those behind it move up.

@@ -72,9 +72,7 @@ void FriendList::update() {
     return std::pair(each->offline(), std::string_view(each->name()));
   });
   const int requests = player().requests().size(), first = requests > 0;
-  std::vector<int> ids(first);  // the requests come as one entry
-  for (const Ref<FriendData>& each : friends) ids.push_back(each->charID());
-  list_.renew(std::move(ids), [=, this](int index) -> Ref<DisplayObject> {
+  list_.renew(first + int(friends.size()), [=, this](int index) -> Ref<DisplayObject> {
     if (index < first) return make<FriendListRequestTile>(requests);
     const FriendData& data = *friends[index - first];
     const auto tile = make<FriendListTile>(data, data.charID() == chatting_);

@@ -1,17 +1,13 @@
 #include "ui/friend/FriendOptionsWindow.h"
 
-#include "Droskans.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
-#include "model/utility/SaveState.h"
 #include "ui/chat/ChatAgreement.h"
-#include "ui/chat/ChatPushes.h"
 #include "ui/chat/ConversationWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/friend/FriendActions.h"
@@ -42,7 +38,7 @@ FriendOptionsWindow::FriendOptionsWindow(const Ref<FriendData>& data)
                 [charID] { DialogManager::showPublicProfile(charID); });
   Util::onClick(content().child("removeBtn"), this,
                 [this] { askToRemoveFriend(friend_->charID(), friend_->name(), this); });
-  ChatNotificationManager::watch(this, [this] { update(); });
+  player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
   update();
   ask(FriendDALC::doFriendDates(charID), this, [this](DALCEvent& reply) { showDates(reply.esob); },
       {.loading = false, .showError = false, .untilAnswered = true});
@@ -55,9 +51,7 @@ void FriendOptionsWindow::update() {
   const auto membership = player().guildPlayerData();
   content().child("onlineMC").setVisible(friend_->online());
   content().child("offlineMC").setVisible(friend_->offline());
-  const bool reachable = friend_->online() || ChatNotificationManager::hasUnread(*friend_);
-  Util::enableButton(&content().child("chatBtn"),
-                     reachable && !Droskans::SAVE_STATE().tooYoungToChat());
+  Util::enableButton(&content().child("chatBtn"), friend_->online());
   Util::enableButton(&content().child("inviteBtn"),
                      !invited_ && friend_->guildID() <= 0 && membership && membership->guildID > 0);
 }
@@ -69,13 +63,9 @@ void FriendOptionsWindow::showDates(const ServerObject& reply) {
   Util::setFittedText(content().child<TextField>("giftTxt"), timeSince(reply, FRIEND_GIFT_OBJ));
 }
 
-// What the friend has written lies in the chat window.
 void FriendOptionsWindow::chat() {
   checkChat(this, [this] {
-    if (ChatNotificationManager::hasUnread(*friend_))
-      MenuPushes::of<ChatPushes>()->talkTo(friend_->charID());
-    else
-      DialogManager::showConversation(conversationWith(friend_->charID(), friend_->name()));
+    DialogManager::showConversation(conversationWith(friend_->charID(), friend_->name()));
     closeWindow();
   });
 }

@@ -31,7 +31,6 @@ FriendRequestWindow::FriendRequestWindow()
 
 void FriendRequestWindow::updateTiles() {
   const std::vector<RequestData> requests = player().requests();
-  std::vector<int> ids;
-  for (const RequestData& request : requests) ids.push_back(request.charID);
-  list_.renew(std::move(ids), [requests](int i) { return make<FriendRequestTile>(requests[i]); });
+  list_.renew(int(requests.size()),
+              [requests](int i) { return make<FriendRequestTile>(requests[i]); });
 }

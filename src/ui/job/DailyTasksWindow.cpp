@@ -59,9 +59,7 @@ void DailyTasksWindow::createTiles() {
                 [](const auto& job) { return !job->jobRef() || !JobBook::isDaily(job->id); });
   std::ranges::sort(tasks, {},
                     [](const auto& job) { return std::pair(!job->isComplete(), job->id); });
-  std::vector<int> ids;
-  for (const auto& task : tasks) ids.push_back(task->id);
-  list().renew(std::move(ids), [tasks](int i) { return make<DailyTaskTile>(*tasks[i]); });
+  list().renew(int(tasks.size()), [tasks](int i) { return make<DailyTaskTile>(*tasks[i]); });
   list().setVisible(!tasks.empty());
   for (const char* name : {"dailyCompleteBanner", "dailyCompleteTitleTxt", "dailyCompleteMsgTxt"})
     child(name).setVisible(tasks.empty());

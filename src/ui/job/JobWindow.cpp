@@ -105,9 +105,7 @@ void JobWindow::createTiles() {
     tile.setGlow(active && active->isComplete());
     tile.on(event::change, this, [this, &tile] { select(tile); });
   }
-  std::vector<int> ids;
-  for (const Ref<JobNPCTile>& tile : tiles_) ids.push_back(tile->jobRef()->id());
-  list().renew(std::move(ids), [tiles = tiles_](int i) { return tiles[i]; });
+  list().renew(int(tiles_.size()), [tiles = tiles_](int i) { return tiles[i]; });
 }
 
 JobNPCTile* JobWindow::getTile(int jobID) const {

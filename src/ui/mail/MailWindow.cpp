@@ -97,13 +97,11 @@ void MailWindow::setMail(InboxMessageData::List messages) {
   showIndicator(determineVisibilityOfIndicator(messages));
   std::erase_if(messages, [](const auto& message) { return !message->isOffered(); });
   const int count = int(messages.size());
-  std::vector<int> ids;
-  for (const auto& message : messages) ids.push_back(int(message->messageID));
   const auto tile = [messages = std::move(messages)](int i) {
     return make<InboxMessageTile>(messages[i]);
   };
   if (!keepScrollPosition_) list_->scrollTo(0);
-  list_->renew(std::move(ids), tile);
+  list_->renew(count, tile);
   content().child("emptyMC").setVisible(count == 0);
   if (count == 0) Util::zoomIn(&content().child("emptyMC"));
 }

@@ -39,63 +39,6 @@ class MailItemLootTile : public GameSprite {
   }
 };
 
-// The text of a message below its picture, to be scrolled. Its links are dead.
-class MessageBody : public GameSprite {
- public:
-  MessageBody(const Rect& box, TextField& text, const InboxMessageData& message)
-      : panel_(add(make<Panel>())), bar_(add(make<ScrollBar>())), text_(text) {
-    constexpr double gap = 6;
-    graphics().fill(0, 0);
-    graphics().rect(0, 0, box.width, box.height);
-    panel_.setSize(box.width - ScrollBar::WIDTH - gap, box.height);
-    panel_.addBG();
-    text_.mouseEnabled = false;
-    bar_.setX(box.width - ScrollBar::WIDTH);
-    bar_.setHeight(box.height);
-    bar_.listenForWheel(&panel_);
-    bar_.listenForSwipe(&panel_);
-    bar_.on(event::change, this, [this] { panel_.contents().setY(-bar_.scrollPosition() * STEP); });
-
-    panel_.add(Ref(&text_));
-    text_.setWidth(panel_.width());
-    text_.setHtmlText(message.innerTextMessage);
-    text_.setHeight(text_.textHeight() + 16);
-    placeText(std::max(0.0, std::floor((box.height - text_.textHeight()) / 2)));
-    if (!message.imageUrl.empty()) loadPicture(message.imageUrl);
-  }
-
- private:
-  static constexpr double STEP = 22;  // a line: what the bar counts in
-
-  void loadPicture(const std::string& path) {
-    constexpr double side = 64;
-    const Ref<Sprite> loading = Art::create("LoadingCircle");
-    Util::fitInto(panel_.add(loading), {0, 0, panel_.width(), side});
-    placeText(side);
-    const Ref<DisplayAsset> picture = AssetLoader::getDisplayAsset(path, false);
-    whenLoaded(picture, this, [=, this] {
-      loading->detach();
-      if (!picture || picture->width() <= 0) return placeText(0);
-      picture->setScale(panel_.width() / picture->width());
-      placeText(panel_.add(picture).height() + 8);
-    });
-  }
-
-  void placeText(double top) {
-    const double total = std::ceil(top + text_.textHeight());
-    text_.setPosition(0, top);
-    bar_.setThumbSize(panel_.height() / STEP);
-    bar_.setTrackSize(total / STEP);
-    bar_.setVisible(total > panel_.height());
-    bar_.setScrollPosition(0);
-    panel_.contents().setY(0);
-  }
-
-  Panel& panel_;
-  ScrollBar& bar_;
-  TextField& text_;
-};
-
 class SpecificInboxMessageWindowContent : public GameSprite {
  public:
   explicit SpecificInboxMessageWindowContent(const InboxMessageData& message) {
@@ -103,8 +46,7 @@ class SpecificInboxMessageWindowContent : public GameSprite {
     showHeader(message);
     const bool hasItems = message.hasItemsToClaim();
     child(hasItems ? "plainMC" : "giftMC").detach();
-    DisplayObject& area = child<Sprite>(hasItems ? "giftMC" : "plainMC").child("placeholderBody");
-    Util::showNew<MessageBody>(area, Util::vacate(area), child<TextField>("bodyTxt"), message);
+    showBody(child<Sprite>(hasItems ? "giftMC" : "plainMC").child("placeholderBody"), message);
     if (hasItems) showItems(child<Sprite>("giftMC"), *message.itemsAttached);
   }
 
@@ -118,6 +60,33 @@ class SpecificInboxMessageWindowContent : public GameSprite {
     Util::writeLine(from, Util::plainName(message.senderString) + ": ");
     date.setText(age.empty() ? "" : age + " ago");
     date.setX(from.x() + from.textWidth() + 2);
+  }
+
+  // The text, whose links are dead, below the picture.
+  void showBody(DisplayObject& area, const InboxMessageData& message) {
+    constexpr double line = 22, gap = 8;
+    auto& text = child<TextField>("bodyTxt");
+    RowList& list = RowList::in(area, {.pitch = line, .centered = true});
+    text.mouseEnabled = false;
+    text.setWidth(list.panel().width());
+    text.setHtmlText(message.innerTextMessage);
+    text.setHeight(text.textHeight() + gap);
+    const auto show = [&list, text = Ref(&text)](const Ref<DisplayObject>& above) {
+      std::vector<Ref<DisplayObject>> rows{text};
+      if (above) rows.insert(rows.begin(), above);
+      list.setRows(
+          int(rows.size()), [rows](int i) { return rows[i]; },
+          [&](int i) { return rows[i]->height() + gap; });
+      list.scrollBar().setVisible(!list.atStart() || !list.atEnd());
+    };
+    if (message.imageUrl.empty()) return show(nullptr);
+    show(Art::create("LoadingCircle"));
+    const Ref<DisplayAsset> picture = AssetLoader::getDisplayAsset(message.imageUrl, false);
+    whenLoaded(picture, &list, [=, &list] {
+      if (!picture || picture->width() <= 0) return show(nullptr);
+      picture->setScale(list.panel().width() / picture->width());
+      show(picture);
+    });
   }
 
   static void showItems(Sprite& strip, const ItemList& items) {

@@ -5,6 +5,7 @@
 #include "model/item/TimedModifierBook.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
+#include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/game/GameContainer.h"
@@ -108,6 +109,7 @@ void MenuHud::showFor(int page) {
   page_ = page;
   unsigned pieces = piecesOf(page);
   if (Droskans::SAVE_STATE().tooYoungToChat()) pieces &= ~CHAT;
+  if (!VariableBook::chatEnabled()) pieces &= ~(CHAT | CHAT_AT_ANY_AGE);
   const std::pair<DisplayObject*, unsigned> all[] = {{backBtn, BACK},
                                                      {chatIcon, CHAT | CHAT_AT_ANY_AGE},
                                                      {heroesIcon, HEROES},

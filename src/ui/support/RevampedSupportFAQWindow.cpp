@@ -1,11 +1,9 @@
 #include "ui/support/RevampedSupportFAQWindow.h"
 
-#include <pugixml.hpp>
-#include <sstream>
-
 #include "model/app/AppInfo.h"
 #include "model/lang/LangBook.h"
 #include "model/utility/Conversions.h"
+#include "model/xml/XMLReader.h"
 #include "runtime/art/Art.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
@@ -24,18 +22,6 @@ double fitHeight(TextField& field) {
   const double before = field.height();
   field.setHeight(std::max(field.textHeight(), before));
   return field.height() - before;
-}
-
-// The marks of an answer may be escaped, or stand in the file as elements.
-std::string htmlOf(const pugi::xml_node& answer) {
-  std::ostringstream html;
-  for (const pugi::xml_node& piece : answer.children()) {
-    if (piece.type() == pugi::node_element)
-      piece.print(html, "", pugi::format_raw);
-    else
-      html << piece.value();
-  }
-  return html.str();
 }
 
 // A question, with its answer when it is selected. A click raises `select`.
@@ -62,7 +48,7 @@ class SupportFAQTile : public GameSprite {
  private:
   void showAnswer(Sprite& answer, const pugi::xml_node& faq) {
     auto& text = answer.child<TextField>("answerTxt");
-    text.setHtmlText(htmlOf(faq.child("answer")));
+    text.setHtmlText(XMLReader::content(faq.child("answer")));
     text.mouseEnabled = false;
     auto& link = answer.child<TextField>("linkTxt");
     link.setY(link.y() + fitHeight(text));

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "runtime/art/Art.h"
-#include "runtime/display/Stage.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
@@ -85,50 +84,9 @@ void RowList::refill(std::vector<Ref<DisplayObject>> rows) {
   refill(count, [rows = std::move(rows)](int index) { return rows[index]; });
 }
 
-void RowList::renew(std::vector<int> ids, Create create) {
-  const int number = ++renewals_;
-  if (stage() && stage()->pointerPressed() && underPointer() >= 0)  // a click is on its way
-    return Loop::nextFrame(this, [=, this] {
-      if (number == renewals_) renew(ids, create);  // else there is later news
-    });
-  const int aimedAt = idAt(underPointer());
-  const std::vector<Place> seen = inView();
-  const double before = scrolled();
-  int anchor = underPointer();
-  if (!std::ranges::count(ids, idAt(anchor)))
-    for (anchor = before > hair ? first_ : count(); anchor < count(); ++anchor)
-      if (std::ranges::count(ids, idAt(anchor))) break;
-  const int now = std::ranges::find(ids, idAt(anchor)) - ids.begin();
-  const double shift = anchor < count() ? now / layout_.columns - anchor / layout_.columns : 0;
-  ids_ = std::move(ids);
-  refill(static_cast<int>(ids_.size()), std::move(create));
-  jumpTo(before + shift * layout_.pitch);
-  if (idAt(underPointer()) != aimedAt || showsOthersThan(seen))
-    panel_->contents().letClicksThrough();
-}
-
-std::vector<RowList::Place> RowList::inView() const {
-  std::vector<Place> places;
-  for (int i = first_; i < last_; ++i)
-    places.push_back({cells_[i].start - scrolled(), cells_[i].across, idAt(i)});
-  return places;
-}
-
-// The pointer may be on its way to one of them, and a finger is never seen before it presses.
-bool RowList::showsOthersThan(const std::vector<Place>& seen) const {
-  return std::ranges::any_of(inView(), [&](const Place& now) {
-    return std::ranges::any_of(seen, [&](const Place& before) {
-      return now.id != before.id && now.across == before.across &&
-             std::fabs(now.along - before.along) < layout_.pitch / 2;
-    });
-  });
-}
-
-int RowList::underPointer() const {
-  if (stage() && panel_->hit(stage()->pointer()))
-    for (int i = first_; i < last_; ++i)
-      if (row(i) && row(i)->hit(stage()->pointer())) return i;
-  return -1;
+void RowList::renew(int count, Create create) {
+  refill(count, std::move(create));
+  panel_->contents().letClicksThrough();
 }
 
 void RowList::layOut(int count, const OwnRow& ownRow) {

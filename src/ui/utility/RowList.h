@@ -36,11 +36,9 @@ class RowList : public Sprite {
   // The same, but the list stays where it is scrolled to.
   void refill(int count, Create create, const OwnRow& ownRow = {});
   void refill(std::vector<Ref<DisplayObject>> rows);
-  // For a list that others change too, while the player aims at it. Each entry has an id. What is
-  // under the pointer keeps its place, or else what is at the start of the view. Where anything in
-  // view gives way to another, no click counts before the player can have seen the change. While a
-  // tile is pressed the old list stays, so `create` needs its own copy of what it shows.
-  void renew(std::vector<int> ids, Create create);
+  // The same for a list that others change too, while the player aims at it: no click counts before
+  // the change can have been seen.
+  void renew(int count, Create create);
   // Stands in the middle while there are no tiles, below a picture if there is room for one: an
   // empty sack, unless another symbol of that size is named.
   void setEmptyText(std::string_view text, std::string_view picture = {});
@@ -74,18 +72,10 @@ class RowList : public Sprite {
     double across;         // its middle
     Ref<DisplayObject> tile = {};
   };
-  struct Place {
-    double along, across;  // in the view
-    int id;                // of the entry that stands there
-  };
 
   double visibleLength() const;
   double scrolled() const { return scrollBar_->scrollPosition() * layout_.pitch; }
   void layOut(int count, const OwnRow& ownRow);
-  int underPointer() const;  // -1 for none
-  std::vector<Place> inView() const;
-  bool showsOthersThan(const std::vector<Place>& seen) const;
-  int idAt(int index) const { return index >= 0 && index < std::ssize(ids_) ? ids_[index] : -1; }
   void jumpTo(double offset);
   void place();
   void show(int index);
@@ -97,7 +87,5 @@ class RowList : public Sprite {
   Sprite* empty_ = nullptr;
   Create create_;
   std::vector<Cell> cells_;
-  std::vector<int> ids_;
   int first_ = 0, last_ = 0;  // the cells in view, without the last
-  int renewals_ = 0;
 };

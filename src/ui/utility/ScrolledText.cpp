@@ -2,7 +2,6 @@
 
 #include "runtime/core/Numbers.h"
 #include "runtime/display/TextField.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/ScrollBar.h"
 
 ScrolledText::ScrolledText(const Ref<TextField>& field)
@@ -47,54 +46,29 @@ void ScrolledText::setHtmlText(std::string_view markup) {
   showFrom(0);
 }
 
-void ScrolledText::scrollToEnd() {
-  wantsEnd_ = stale_;
-  showFrom(field_.lineCount());
-}
+void ScrolledText::scrollToEnd() { showFrom(field_.lineCount()); }
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  for (; lines_.size() > mostLines; ++dropped_) lines_.pop_front();
+  if (lines_.size() > mostLines) lines_.pop_front();
   if (!std::exchange(stale_, true)) Loop::turn().on(event::layout, this, &ScrolledText::showLines);
 }
 
 void ScrolledText::clearLines() {
   lines_.clear();
-  shown_.clear();
-  dropped_ = 0;
   setText("");
-}
-
-bool ScrolledText::atEnd() const { return field_.scrollLine() >= field_.maxScrollLine(); }
-
-int ScrolledText::rowsOfDropped() const {
-  const Ref<TextField> measure = Util::duplicateTextField(field_);
-  int rows = 0;
-  for (std::size_t i = 0; i < std::min(dropped_, shown_.size()); ++i) {
-    measure->setHtmlText(shown_[i]);
-    rows += measure->lineCount();
-  }
-  return rows;
 }
 
 void ScrolledText::showLines() {
   if (!stage() || bar_.isMoving()) return;
-  const bool wasAtEnd = wantsEnd_ || atEnd();
-  if (standsStill_ && !wasAtEnd) return;
-  const bool toEnd = wantsEnd_ || (wasAtEnd && autoscroll);
-  const double place = toEnd ? 0 : field_.scrollLine() - 1 - rowsOfDropped();
-  standsStill_ = place < 0 && !wasAtEnd;
-  if (standsStill_) return;
-
+  const int place = field_.scrollLine() - 1;
   // One by one, since a single text has a limit.
   field_.setText("");
   for (const std::string& line : lines_)
     field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);
-  shown_ = lines_;
-  dropped_ = 0;
-  stale_ = wantsEnd_ = false;
+  stale_ = false;
   Loop::turn().off(event::layout, this);
-  showFrom(toEnd ? field_.lineCount() : place);
+  showFrom(autoscroll ? field_.lineCount() : place);
 }
 
 void ScrolledText::showFrom(double line) {

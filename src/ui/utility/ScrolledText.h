@@ -23,27 +23,22 @@ class ScrolledText : public Sprite {
   void scrollToEnd();
 
   // As a log, which forgets its oldest lines beyond the most. However many arrive, it is laid out
-  // once in a frame, and only while it is on the stage. A reader who is at the end stays at the
-  // end. Any other keeps the place: when that line is due to go, the view stands still until they
-  // are back at the end.
+  // once in a frame, and only while it is on the stage.
   void addLine(std::string markup);
   void clearLines();
   const std::deque<std::string>& lines() const { return lines_; }
   std::size_t mostLines = 100;
-  bool autoscroll = true;  // else a reader at the end is left behind too
+  bool autoscroll = true;  // to the last line, with each that comes
 
   TextField& field() const { return field_; }
 
  private:
   void showFrom(double line);
   void follow();
-  bool atEnd() const;
-  int rowsOfDropped() const;
   void showLines();
 
   TextField& field_;
   ScrollBar& bar_;
-  std::deque<std::string> lines_, shown_;
-  std::size_t dropped_ = 0;  // since the lines were last shown
-  bool stale_ = false, standsStill_ = false, wantsEnd_ = false;
+  std::deque<std::string> lines_;
+  bool stale_ = false;  // there are lines that do not show yet
 };

@@ -47,9 +47,7 @@ class GuildMembersPanel : public GameSprite {
   void onMembers(DALCEvent& reply) {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
-    std::vector<int> ids;
-    for (const GuildMemberData& member : members) ids.push_back(member.charID);
-    list_->renew(std::move(ids),
+    list_->renew(int(members.size()),
                  [members](int index) { return make<GuildMemberTile>(members[index]); });
     if (reading_) reading_->settle();
     update();

@@ -42,9 +42,7 @@ class GuildLeaderChangeContent : public GuildWindow {
       });
     }
     std::erase_if(members, [](const auto& member) { return member.charID == player().id(); });
-    std::vector<int> ids;
-    for (const GuildMemberData& member : members) ids.push_back(member.charID);
-    list_.renew(std::move(ids), [this, members](int index) {
+    list_.renew(int(members.size()), [this, members](int index) {
       const auto tile = make<GuildChangeTile>(members[index]);
       Util::onClick(tile->child("changeBtn"), this,
                     [this, member = members[index]] { confirm(member); });

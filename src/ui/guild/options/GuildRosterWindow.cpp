@@ -59,9 +59,7 @@ class GuildRosterWindowContent : public GuildWindow {
 
   void showRows() {
     choose(chosenID_);
-    std::vector<int> ids;
-    for (const GuildMemberData& member : members_) ids.push_back(member.charID);
-    list_.renew(std::move(ids), [this, members = members_](int index) {
+    list_.renew(int(members_.size()), [this, members = members_](int index) {
       const auto tile = make<GuildMemberTile>(members[index], false);
       const int id = members[index].charID;
       tile->setSelected(id == chosenID_);
