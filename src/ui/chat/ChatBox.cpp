@@ -149,7 +149,7 @@ void OneToOneChat::updateChatPanel(int charID) {
         asked_ = false;
         if (stage()) ChatNotificationManager::markMessagesRead(charID);
       },
-      {.loading = false, .untilAnswered = true});
+      {.loading = false, .showError = false, .failed = Handler(this, &ChatPane::missMessages)});
 }
 
 void OneToOneChat::missLine(int charID) {

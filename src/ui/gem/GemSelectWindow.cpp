@@ -28,12 +28,6 @@ Record<GemRef> gemOf(const ItemData* item) {
   return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
 }
 
-// Gives what undoes it.
-std::function<void()> payFee(int fee) {
-  player().setGold(player().gold() - fee);
-  return [fee] { player().setGold(player().gold() + fee); };
-}
-
 // The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
 void takeFeeBack() {
   ask(CharacterDALC::doRemoveGold(0), &player(), [] {},
@@ -142,9 +136,8 @@ void GemSelectWindow::onSocket() {
 
 void GemSelectWindow::confirm() {
   // Without its fee the gem is refused as well, and that is what the player is told.
-  changeNow([fee = fee()] { return payFee(fee); },
-            [this] { return CharacterDALC::doRemoveGold(fee()); }, &player(),
-            {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }, .showError = false});
+  player().setGold(player().gold() - fee());
+  CharacterDALC::doRemoveGold(fee());
   dispatch(event::select);
   closeWindow();
 }
