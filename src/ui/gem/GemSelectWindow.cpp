@@ -28,13 +28,16 @@ Record<GemRef> gemOf(const ItemData* item) {
   return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
 }
 
-// The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
-void takeFeeBack() {
-  ask(CharacterDALC::doRemoveGold(0), &player(), [] {},
+void payFee(int gold) {
+  player().setGold(player().gold() - gold);
+  ask(CharacterDALC::doRemoveGold(gold), &player(), [] {},
       {.loading = false,
        .apply = [](DALCEvent& reply) { creditTotals(reply.esob); },
        .showError = false});
 }
+
+// The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
+void takeFeeBack() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
@@ -136,8 +139,7 @@ void GemSelectWindow::onSocket() {
 
 void GemSelectWindow::confirm() {
   // Without its fee the gem is refused as well, and that is what the player is told.
-  player().setGold(player().gold() - fee());
-  CharacterDALC::doRemoveGold(fee());
+  payFee(fee());
   dispatch(event::select);
   closeWindow();
 }
