@@ -92,7 +92,6 @@ TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
         "click GuildRosterWindow/GuildMemberTile#3",
         "server refuse 147 11 8",
         "click kickBtn",
-        "click RevampedDialogWindow/closeBtn",
         "click GuildRosterWindow/closeBtn",
         "click GuildOptionsWindow/closeBtn",
         "expect GuildHallWindow/unreadTxt",
