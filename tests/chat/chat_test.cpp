@@ -403,8 +403,8 @@ TEST_F(Talk, AFriendsLineIsReadOnceItWasShown) {
   pipSays("Meet me at noon!");
   openChat();
   play({"click \"Messaging\"", "server refuse 147 5 12", "click FriendListTile",
-        "click RevampedDialogWindow/closeBtn", "expect unreadIcon", "wait 15000",
-        "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
+        "expect OneToOneChat/contentTxt could not be read", "expect unreadIcon",
+        "click FriendListTile", "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
 
   play({"click \"World\"", "click \"Enabled\"", "click \"Messaging\""});
   pipSays("Help!");
