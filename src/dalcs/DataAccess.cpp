@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
-#include "model/character/PlayerSession.h"
-#include "model/error/ErrorCode.h"
 #include "runtime/core/Errors.h"
 
 namespace {
@@ -16,22 +14,15 @@ std::vector<DataAccess*>& classes() {
   return *classes;
 }
 
-constexpr double NEXT_TRY_SECONDS = 15;
-
 // Every request keeps its place until it is answered, also one that nobody waits for: a later one
 // would get its answer.
 struct OpenRequest {
   Request request;
   int action;
-  ServerObject message;
-  Ref<Timer> patience;
   Bond owner{nullptr};
   std::optional<Handler> handler{};  // none without ask()
   AskOptions options{.loading = false, .showError = false};
   int place = ServerPlugin::engine().sent() + 1;  // among all messages of the connection
-  Bond player{PlayerSession::owner()};
-  Change change{};               // of changeNow()
-  std::function<void()> undo{};  // while the change is in force
 
   bool takes(const DataAccess* access, int code, const ServerObject& message) const {
     if (request.access != access || (code != request.answer && code != action)) return false;
@@ -49,18 +40,6 @@ std::vector<OpenRequest>& openRequests() {
   return *requests;
 }
 
-auto findRequest(unsigned number) {
-  return std::ranges::find(openRequests(), number,
-                           [](const OpenRequest& open) { return open.request.number; });
-}
-
-OpenRequest close(std::vector<OpenRequest>::iterator open) {
-  OpenRequest closed = std::move(*open);
-  openRequests().erase(open);
-  closed.patience->stop();
-  return closed;
-}
-
 // Answers do not say which request they belong to, but the server works on one after the other and
 // tells when it has finished. What it sends without being asked goes to the oldest.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
@@ -72,41 +51,10 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
   });
   if (taker == requests.end()) taker = std::ranges::find_if(requests, takes);
   if (taker == requests.end()) return {};
-  return close(taker);
+  OpenRequest answered = std::move(*taker);
+  requests.erase(taker);
+  return answered;
 }
-
-// Whoever hears of a change may send further requests, or find that the connection is gone.
-void takeBackOpenChanges() {
-  for (std::size_t i = openRequests().size(); i > 0; --i) {
-    if (i > openRequests().size()) continue;
-    OpenRequest& open = openRequests()[i - 1];
-    if (const auto undo = std::exchange(open.undo, nullptr); undo && open.player.alive())
-      guarded(undo);
-  }
-}
-
-void changeAgain() {
-  for (std::size_t i = 0; i < openRequests().size(); ++i) {
-    const OpenRequest& open = openRequests()[i];
-    if (!open.change || open.undo || !open.player.alive()) continue;
-    guarded([number = open.request.number, change = open.change] {
-      auto undo = change();
-      if (const auto changed = findRequest(number); changed != openRequests().end())
-        changed->undo = std::move(undo);
-    });
-  }
-}
-
-// While it exists, the player's record is without what the server may not know yet.
-class Confirmed {
- public:
-  Confirmed() { takeBackOpenChanges(); }
-  ~Confirmed() {
-    takeBackOpenChanges();  // what a listener has changed meanwhile comes after the earlier ones
-    changeAgain();
-  }
-  Confirmed(const Confirmed&) = delete;
-};
 
 void showLoading(bool shown) {
   if (askHooks().loading) askHooks().loading(shown);
@@ -125,24 +73,6 @@ void endLoading(const OpenRequest& asked, bool refused) {
     hideLoadingIfIdle();
 }
 
-void await(const Request& request, const Bond& owner, Handler handler, AskOptions options) {
-  const auto open = findRequest(request.number);
-  if (open == openRequests().end()) return;  // the connection ended over it
-  open->owner = owner;
-  open->handler = std::move(handler);
-  open->options = std::move(options);
-  if (open->options.loading) showLoading(true);
-}
-
-void askLater(OpenRequest asked) {
-  asked.options.loading = asked.options.showError = false;
-  Loop::later(NEXT_TRY_SECONDS, nullptr, [asked] {
-    if (!asked.owner.alive()) return;
-    await(asked.request.access->send(asked.action, asked.message, asked.request.answer),
-          asked.owner, *asked.handler, asked.options);
-  });
-}
-
 void deliver(const OpenRequest& asked, DALCEvent& answer) {
   const AskOptions& options = asked.options;
   if (!answer.esob.has(EsConstants::ACTION_ERROR)) {
@@ -152,7 +82,6 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
     if (options.showError && askHooks().showErrorCode)
       askHooks().showErrorCode(answer.error(), options.loading);
     if (options.failed) (*options.failed)(answer);
-    if (options.untilAnswered && !ErrorCode::isFinal(answer.error())) askLater(asked);
   }
 }
 
@@ -170,23 +99,6 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
     endLoading(asked, true);
     if (!answer.esob.has(EsConstants::ACTION_ERROR)) deliver(asked, failure);
   });
-}
-
-// Only the request's answer stops the time-out.
-void giveUp(unsigned number) {
-  const OpenRequest asked = close(findRequest(number));
-  if (asked.options.loading) {
-    endLoading(asked, true);
-    ServerPlugin::timeOut();
-  } else if (!asked.change && asked.owner.alive()) {
-    const ServerObject nothing;
-    DALCEvent silence(Name{"ANSWER"}, nothing);
-    const AskOptions& options = asked.options;
-    if (options.showError && !options.untilAnswered && askHooks().showErrorCode)
-      askHooks().showErrorCode(silence.error(), false);
-    if (options.failed) (*options.failed)(silence);
-    if (options.untilAnswered) askLater(asked);
-  }
 }
 
 }  // namespace
@@ -217,9 +129,7 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
   request.setInteger(EsConstants::ACTION_TYPE, action.code).setInteger(EsConstants::DALC_ID, id_);
   static unsigned count = 0;
   const Request sent{this, answer.code, ++count};
-  openRequests().push_back(
-      {sent, action.code, request,
-       Timer::once(ServerPlugin::TIMEOUT, nullptr, [sent] { giveUp(sent.number); })});
+  openRequests().push_back({sent, action.code});
   transport(request);
   return sent;
 }
@@ -227,13 +137,10 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
-  std::optional<Confirmed> record(std::in_place);
   // Before the listeners run: what they ask for is not answered by this message.
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);
-    if (asked && asked->change && asked->player.alive() && !message.has(EsConstants::ACTION_ERROR))
-      asked->change();
     if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
   });
   DALCEvent event(Name{"ANSWER"}, message);
@@ -242,7 +149,6 @@ void DataAccess::parse(const ServerObject& message) {
     event.type = raised->second;
     dispatch(event);
   }
-  if (message.has(EsConstants::ACTION_ERROR)) record.reset();  // the player sees what is left
   if (asked) deliverOrFail(*asked, event);
 }
 
@@ -252,20 +158,13 @@ void DataAccess::raise(Name event, const ServerObject& esob) {
 }
 
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
-  await(request, Bond(owner), std::move(handler), std::move(options));
-}
-
-void changeNow(Change change, const std::function<Request()>& send, const Object* owner,
-               AskOptions options) {
-  auto undo = change();
-  const Request request = send();
-  options.loading = false;
-  ask(
-      request, owner, [] {}, std::move(options));
-  const auto open = findRequest(request.number);
-  if (open == openRequests().end()) return;
-  open->change = std::move(change);
-  open->undo = std::move(undo);
+  const auto open = std::ranges::find(openRequests(), request.number,
+                                      [](const OpenRequest& open) { return open.request.number; });
+  if (open == openRequests().end()) return;  // the connection ended over it
+  open->owner = Bond(owner);
+  open->handler = std::move(handler);
+  open->options = std::move(options);
+  if (open->options.loading) showLoading(true);
 }
 
 AskHooks& askHooks() {
@@ -273,17 +172,4 @@ AskHooks& askHooks() {
   return *hooks;
 }
 
-void settleRequests() {
-  const auto passed = [](const OpenRequest& open) {
-    return open.change && open.place <= ServerPlugin::engine().handled();
-  };
-  for (auto& requests = openRequests();;) {
-    const auto open = std::ranges::find_if(requests, passed);
-    if (open == requests.end()) return;
-    close(open);
-  }
-}
-
-void forgetRequests() {
-  for (const OpenRequest& open : std::exchange(openRequests(), {})) open.patience->stop();
-}
+void forgetRequests() { std::exchange(openRequests(), {}); }

@@ -197,35 +197,20 @@ struct AskOptions {
   std::function<bool(const ServerObject&)> accepts{};
   // What a success changes in the player's record. Runs before the handler, even without an owner.
   std::optional<Handler> apply{};
-  // Show the standard dialog for a refusal or a lost answer. Without it, `failed` tells the player.
+  // Show the standard dialog for a refusal. Without it, `failed` tells the player.
   bool showError = true;
-  // Runs after a refusal; also, with the error 0, after a silent minute without a loading window.
+  // Runs after a refusal.
   std::optional<Handler> failed{};
-  // For what the game has to know, whoever waits for it: after a refusal or a silent minute the
-  // same is asked again, a little later and quietly, until there is an answer or a refusal that
-  // would stay the same. Give an owner that ends with what is asked about.
-  bool untilAnswered = false;
 };
 
-// Waits for the answer to a request, also on a slow line or after one that was lost. The class's
-// own listeners hear it first. An error is shown to the player; anything else goes to the
-// handler, which may take a DALCEvent&. Nothing but `apply` runs once the owner is gone.
+// Tells the answer to a request, if one comes: nothing is sent twice. The class's own listeners
+// hear it first. An error is shown to the player; anything else goes to the handler, which may take
+// a DALCEvent&. Nothing but `apply` runs once the owner is gone.
 void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
 template <class C, class B, class... E>
 void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options = {}) {
   ask(request, static_cast<const Object*>(owner), Handler(owner, method), std::move(options));
 }
-
-// Changes the player's record and gives what undoes that. It reads the record anew each time, since
-// it is made again on top of whatever the server tells meanwhile.
-using Change = std::function<std::function<void()>()>;
-
-// For a change that shows before the server has answered, which it need do only to refuse. A
-// refusal undoes this change and no other: while a message of the server is taken in, the record is
-// as the server knows it, and what is still open is then changed again on top. `send` runs after
-// the first change.
-void changeNow(Change change, const std::function<Request()>& send, const Object* owner,
-               AskOptions options = {});
 
 // Set by the dialogs.
 struct AskHooks {
@@ -235,7 +220,5 @@ struct AskHooks {
 };
 AskHooks& askHooks();
 
-// Those that the server has finished with have passed, if it answers only to refuse.
-void settleRequests();
 // The connection is gone: no answer comes any more.
 void forgetRequests();

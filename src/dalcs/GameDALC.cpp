@@ -8,7 +8,6 @@
           if (DataAccess* access = DataAccess::find(message.getInteger(EsConstants::DALC_ID)))
             access->parse(message);
         },
-    .settleRequests = settleRequests,
     .forgetRequests = forgetRequests,
     .takeLeave = [] { GameDALC::doDisconnect(); }};
 

@@ -38,7 +38,6 @@ void ServerPlugin::init(int platform, const std::string& hashSalt) {
   if (std::exchange(state().started, true)) return;  // tests start the game more than once
   engine().on(event::pluginMessage, nullptr,
               [](PluginMessageEvent& event) { onPluginMessage(event); });
-  engine().on(event::handled, nullptr, receiver.settleRequests);
   engine().on(event::connectionClosed, nullptr, receiver.forgetRequests);
   Timer::every(1000, nullptr, [] { globalTimer().dispatch(event::timer); });
 }

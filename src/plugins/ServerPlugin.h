@@ -50,7 +50,6 @@ class ServerPlugin {
   // The data-access classes, which stand above the channel, enter themselves here.
   static inline struct {
     void (*take)(const ServerObject& message);
-    void (*settleRequests)();  // the server has finished with one more message
     void (*forgetRequests)();
     void (*takeLeave)();  // the last word to a silent server
   } receiver;

@@ -183,26 +183,6 @@ TEST_F(Requests, TheNextJobIsAskedForOnce) {
   JobDALC::parse(message(JobDALC::NEXT_JOB.code));
 }
 
-TEST_F(Requests, ChangesStandInTheirOrderAlsoWhenAMessageCausesOne) {
-  const Ref<Dispatcher> owner = make<Dispatcher>();
-  std::vector<int> record;
-  const auto add = [&](int number) {
-    const auto change = [&record, number]() -> std::function<void()> {
-      record.push_back(number);
-      return [&record, before = std::vector(record.begin(), record.end() - 1)] { record = before; };
-    };
-    changeNow(
-        change, [=] { return GuildRaidDALC::doSummonRaid(number); }, owner);
-  };
-  add(1);
-  GuildDALC::once(GuildDALCEvent::GUILD_CHANGE, owner, [&] { add(2); });
-  GuildDALC::parse(message(GuildDALC::GUILD_CHANGE.code));
-  EXPECT_EQ(record, (std::vector{1, 2}));
-  GuildRaidDALC::parse(
-      message(GuildRaidDALC::RAID_SUMMON.code).setInteger(EsConstants::ACTION_ERROR, 8));
-  EXPECT_EQ(record, std::vector{2});
-}
-
 TEST_F(Requests, UploadedDocumentsUnpackToTheirMarkup) {
   pugi::xml_document document;
   document.load_string("<pets><pet name='Mößbäck'/></pets>");

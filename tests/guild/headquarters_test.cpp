@@ -260,17 +260,6 @@ TEST_F(Headquarters, MidnightRenewsAnOpenStore) {
   play({"expect slot0", "skip 43260000", "wait 1000", "check", "click slot0", "click buyBtn"});
 }
 
-TEST_F(Headquarters, ARefreshWithoutAnAnswerIsLookedUp) {
-  visit("trading");
-  play({"click GuildStoreRefreshButtonWrapper", "expect yesBtn", "wait 700"});
-  server("silence on");
-  play({"click yesBtn", "wait 30000"});
-  server("silence off");
-  server("set veteran cha9 19990");
-  play({"wait 35000"});
-  expectTrueRecord();
-}
-
 TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
   visit("treasury");
   play(
@@ -287,8 +276,9 @@ TEST_F(Headquarters, ALeadershipThatCannotBeHandedOverSaysSo) {
   play({"click optionsBtn", "click leaderBtn", "click GuildChangeTile\"Petra\"/changeBtn"});
   server("refuse 46 11 29");
   play({"click yesBtn", "expect RevampedDialogWindow permissions",
-        "click RevampedDialogWindow/closeBtn", "click GuildChangeTile\"Petra\"/changeBtn",
-        "click yesBtn", "gone GuildChangeTile", "greyed leaderBtn"});
+        "click RevampedDialogWindow/closeBtn", "gone GuildChangeTile", "click leaderBtn",
+        "click GuildChangeTile\"Petra\"/changeBtn", "click yesBtn", "gone GuildChangeTile",
+        "greyed leaderBtn"});
 }
 
 TEST_F(Headquarters, WindowsOutlastAChangeOfRankButNotAKick) {

@@ -320,7 +320,7 @@ TEST_F(Membership, NobodyWhoHasLeftIsOfferedTheCrown) {
   open({"hall", "optionsBtn", "leaderBtn"});
   play({R"(click GuildChangeTile"Petra"/changeBtn)", "as Petra ask 11 2", "click yesBtn"});
   dismiss("changed in the meantime");
-  play({R"(gone GuildChangeTile"Petra")", R"(expect GuildChangeTile"Iris")"});
+  play({"click leaderBtn", R"(expect GuildChangeTile"Iris")", R"(gone GuildChangeTile"Petra")"});
 }
 
 TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {

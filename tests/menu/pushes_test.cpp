@@ -367,12 +367,14 @@ TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
   EXPECT_EQ(purchaseChecks, 4);
 }
 
-TEST_F(Entry, ARefusedDailyRewardIsFetchedLaterAndWaitsForTheEndOfABattle) {
+TEST_F(Entry, ALateDailyRewardWaitsForTheEndOfABattle) {
   server(R"(set veteran cha48 "2024-01-01 08:00:00")");
   server("refuse 152 2 14");
   game.login("veteran", true);
   server("fight veteran 1 0 2");
-  game.wait(20'000);
+  game.until("BattleScreen");
+  menu().onTransitionComplete();
+  game.wait(2000);
   EXPECT_NE(game.account("veteran").state().at("cha48"), "2024-01-01 08:00:00");
   EXPECT_FALSE(game.has("signIn"));
   play({"click autoPlayBtn", "until nextBtn", "click nextBtn", "until signIn"});

@@ -35,13 +35,7 @@ const Screen screens[] = {
      "7 2",
      "EventTile\"Titan Gauntlet\"/enterBtn",
      "\"No ranking to show.\"",
-     "LeaderboardTile"},
-    {"DailyReward",
-     {"skip 86400000", "wait 1000", "click More"},
-     "2 14",
-     "dailyRewardsBtn",
-     "\"CLAIM IN\"",
-     "currentClaimBtn"}};
+     "LeaderboardTile"}};
 
 class Unread : public PlayTest, public testing::WithParamInterface<std::tuple<Screen, bool>> {};
 
@@ -77,14 +71,6 @@ INSTANTIATE_TEST_SUITE_P(, Unread, testing::Combine(testing::ValuesIn(screens), 
                                   std::string(std::get<0>(info.param).name);
                          });
 
-TEST_F(PlayTest, ADeedWhoseAnswerIsLostIsToldAndCanBeDoneAgain) {
-  play({"login veteran", "click Heroes", "click DroskTile\"Aurorix\"", "click fusionTab",
-        "click shardCruncherBtn", "wait 1000", "server silence on", "click crunchBtn", "wait 61000",
-        "server silence off"});
-  dismiss("Something went wrong");
-  play({"click crunchBtn", "expect ShardDustWindow Once a pet is fully fused", "audit"});
-}
-
 TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
   server(R"(mail veteran {"mes01": "Gift"})");
   play({"login veteran",
@@ -106,7 +92,6 @@ TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
         "click GuildRosterWindow/GuildMemberTile#3",
         "server refuse 147 11 8",
         "click kickBtn",
-        "click RevampedDialogWindow/closeBtn",
         "click GuildRosterWindow/closeBtn",
         "click GuildOptionsWindow/closeBtn",
         "expect GuildHallWindow/unreadTxt",
@@ -146,10 +131,10 @@ TEST_F(PlayTest, OnlyASlowAnswerShowsACircle) {
   EXPECT_EQ(circle(), 1);
 }
 
-TEST_F(PlayTest, ADailyRewardThatTheServersClockStillHoldsBackComesALittleLater) {
+TEST_F(PlayTest, TheNextDailyRewardComesAtMidnight) {
   play({"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn",
-        "server clock 2026-12-27 23:59:40", "until currentClaimBtn", "click currentClaimBtn",
-        "audit"});
+        "until currentClaimBtn", "click currentClaimBtn", "click RevampedItemListWindow/closeBtn",
+        "expect MoreInGameWindow", "audit"});
 }
 
 TEST_F(PlayTest, AnAnswerWithoutWhatWasAskedForIsNotTakenForNothing) {

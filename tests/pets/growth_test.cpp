@@ -146,49 +146,22 @@ TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
   }
 }
 
-// The server refuses some of it by itself: pieces that don't fit, or that another pet wears because
-// an earlier change was refused.
-TEST_F(Growth, WhateverIsRefusedInAnyOrderNothingElseIsUndone) {
+// Several are on their way at once, each with a slot of its own.
+TEST_F(Growth, WhateverIsRefusedNothingElseIsUndone) {
   std::mt19937 dice;
-  const auto any = [&](const auto& list) { return list[dice() % std::size(list)]; };
-  const auto anyPet = [&] { return any(player().pets()); };
-  const auto anyPiece = [&] { return any(player().equipment()); };
-  const auto wear = [&](const Ref<EquipmentData>& piece) {
-    changeEquipment(player(), player().pets()[dice() % 4], dice() % 2, piece);
-  };
-  const auto pay = [](Request request, void (*apply)(Character&, const ServerObject&)) {
-    ask(request, &player(), [] {},
-        {.loading = false, .apply = [apply](DALCEvent& reply) { apply(player(), reply.esob); }});
-  };
-  const std::function<void()> steps[] = {
-      [&] {
-        if (const auto piece = anyPiece(); !player().getEquippedPet(piece->uid())) wear(piece);
-      },
-      [&] { wear(nullptr); },
-      [&] { pay(PetDALC::doTraining(*anyPet()), applyTraining); },
-      [&] { pay(PetDALC::doShardFuse(*anyPet()), applyFusion); },
-      [&] { pay(PetDALC::doUseExpPet(*anyPet(), 2000), applyExperience); },
-      [&] {
-        pay(EquipmentDALC::doUpgradeQuality(*anyPiece(), std::vector{anyPiece()->uid()}),
-            applyQualityUpgrade);
-      },
-      [&] {
-        changeSettings(
-            [&](Character& player) {
-              dice() % 2 ? player.setChatChannel(dice() % 3)
-                         : player.setBattleSpeed(1.0 / (1 + dice() % 3));
-            },
-            &player());
-      },
-      [&] { server("did veteran defeat 4000"); },  // and its reward
-      [&] { server("refuse 8"); },
-      [&] { game.wait(dice() % 400); },
-  };
-  for (unsigned seed = 1; seed <= 25; ++seed) {
+  for (unsigned seed = 1; seed <= 40; ++seed) {
     SCOPED_TRACE(seed);
     dice.seed(seed);
     server("lag " + std::to_string(50 + dice() % 500));
-    for (int count = 0; count < 35; ++count) any(steps)();
+    for (int i = 0; i < 8; ++i) {
+      if (dice() % 3 == 0) server("refuse 8");
+      const Ref<EquipmentData> piece = player().equipment()[dice() % player().equipment().size()];
+      changeEquipment(player(), player().pets()[i / 2], i % 2,
+                      player().getEquippedPet(piece->uid()) ? nullptr : piece);
+      game.wait(dice() % 200);
+    }
+    if (dice() % 2) server("refuse 8");
+    changeSettings([&](Character& player) { player.setChatChannel(dice() % 3); }, &player());
     game.wait(2000);
     server("refuse 0");
     server("lag 0");

@@ -1,7 +1,6 @@
 #include "dalcs/DataAccess.h"
 #include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
-#include "model/error/ErrorCode.h"
 #include "runtime/net/Hash.h"
 #include "tests/server/Playground.h"
 
@@ -130,53 +129,6 @@ TEST_F(RequestsTest, TheCallerMayTakeARefusalAndTheRecordOutlivesTheScreen) {
   EXPECT_THAT(screen->replies, IsEmpty());
 }
 
-TEST_F(RequestsTest, NoRequestWaitsForEver) {
-  server->control("silence on");
-  const auto note = [](const char* text) { return [text] { heard.push_back(text); }; };
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
-      {.loading = false, .failed = note("given up")});
-  for (const char* name : {"first", "second"}) {
-    EXPECT_TRUE(settled());  // the server has taken the first without a word
-    changeNow([] { return [] {}; }, SampleDALC::unheard, screen, {.failed = note(name)});
-  }
-  SampleDALC::parse(refusal(7, SampleDALC::UNHEARD));
-  Loop::step(60'000);
-  EXPECT_THAT(heard, ElementsAre("7", "second", "0", "given up"));
-
-  // The next answer is not one request late, and it does not save a request that has none.
-  heard.clear();
-  ask(SampleDALC::unheard(), screen.get(), &Screen::onReply);
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
-  SampleDALC::parse(reply(1));
-  EXPECT_THAT(screen->replies, ElementsAre(1));
-  Loop::step(60'000);
-  EXPECT_THAT(heard, ElementsAre("loading", "loading", "loaded", "closed"));
-}
-
-TEST_F(RequestsTest, WhatHasToBeKnownIsAskedForUntilThereIsAnAnswer) {
-  server->control("silence on");
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
-      {.failed = [] { heard.push_back("failed"); }, .untilAnswered = true});
-  SampleDALC::parse(refusal(25));
-  SampleDALC::parse(reply(1));  // a push
-  Loop::step(20'000);
-  SampleDALC::parse(refusal(26));
-  Loop::step(100'000);  // the third one is lost
-  SampleDALC::parse(reply(2));
-  SampleDALC::parse(reply(3));
-  EXPECT_THAT(screen->replies, ElementsAre(2));
-  // The player is told once.
-  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "25", "failed", "failed", "failed"));
-
-  // Who has left the guild is no longer asking.
-  ask(SampleDALC::get(), screen.get(), &Screen::onReply,
-      {.loading = false, .showError = false, .untilAnswered = true});
-  SampleDALC::parse(refusal(ErrorCode::NOT_IN_A_GUILD));
-  Loop::step(100'000);
-  SampleDALC::parse(reply(4));
-  EXPECT_THAT(screen->replies, ElementsAre(2));
-}
-
 TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
   const auto request = [&](const char* name) {
     ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name); },
@@ -192,9 +144,8 @@ TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
   request("second");
   request("third");
   EXPECT_TRUE(settled());
+  Loop::step(100'000);  // nothing is asked again, and no error opens by itself
   EXPECT_THAT(heard, ElementsAre("no second", "third"));
-  Loop::step(60'000);
-  EXPECT_THAT(heard, ElementsAre("no second", "third", "no first"));
 }
 
 TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {

@@ -243,12 +243,12 @@ TEST_F(Shop, FollowsTheServersCounters) {
                                                  .setInteger(BUNDLE_NUM_USED, 1)
                                                  .setNumber(BUNDLE_TIME, 0)});
 
-  ServerPlugin::setDate(86'400'000.0 * 20'000 - 1600, "1.0");
+  ServerPlugin::setDate(86'400'000.0 * 20'000 + 4900, "1.0");
   BundleChecker::createInternalTimer();
   BundleChecker::createInternalTimer();
   ServerPlugin::globalTimer().dispatch(event::timer);
   EXPECT_THAT(requests, testing::IsEmpty());
-  ServerPlugin::setDate(86'400'000.0 * 20'000 + 400, "1.0");
+  ServerPlugin::setDate(86'400'000.0 * 20'000 + 5100, "1.0");
   ServerPlugin::globalTimer().dispatch(event::timer);
   EXPECT_THAT(requests, ElementsAre(BundleDALC::UPDATE_BUNDLES.code));
 

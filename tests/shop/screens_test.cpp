@@ -8,6 +8,7 @@
 #include "model/bundles/Bundles.h"
 #include "model/item/ItemBook.h"
 #include "model/utility/SaveState.h"
+#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/storage/Files.h"
 #include "tests/PlayTest.h"
@@ -177,23 +178,6 @@ TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   EXPECT_FALSE(game.has("VIPIncreasePopup"));
 }
 
-TEST_F(ShopScreens, AFreeBagThatCannotBeFetchedSaysSoOnceAndStaysUsedUp) {
-  play({"server clock 2026-12-10 23:58:00", "login veteran"});
-  DialogManager::purchaseSummons();
-  play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
-        "click RevampedGrabbagPopup/closeBtn"});
-  DialogManager::purchaseSummons();
-  // The day's own counter asks too.
-  const auto refuseFor = [&](int seconds) {
-    for (int i = 0; i < 4 * seconds; ++i) play({"server refuse 124 19 1", "wait 250"});
-  };
-  refuseFor(125);
-  play({"click RevampedDialogWindow/closeBtn", "gone RevampedDialogWindow"});
-  refuseFor(60);
-  play({"gone RevampedDialogWindow", "expect bundle1 Free in: 0:00", "wait 125000",
-        "expect bundle1 1 FREE BAG"});
-}
-
 TEST_F(ShopScreens, AVipLevelPaysTheBonusesThatItsWindowPromises) {
   game.login("veteran");
   localserver::Player& account = game.account("veteran");
@@ -290,16 +274,21 @@ TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
   EXPECT_EQ(player().gold(), gold + 25000);
 }
 
-TEST_F(ShopScreens, TheFreeBagComesBackThoughTheFirstAnswerOfTheDayDoesNotTellIt) {
-  for (const char* mishap : {"server refuse 151 19 1", "server clock 2026-12-10 23:59:08"}) {
-    SCOPED_TRACE(mishap);
+TEST_F(ShopScreens, TheFreeBagComesBackThoughTheClocksDifferOrTheCountersAreRefused) {
+  for (bool refused : {false, true}) {
+    SCOPED_TRACE(refused);
     play({"server clock 2026-12-10 23:59:00", "restart", "server set veteran bun00 []",
           "login veteran", "click shopBtn", "click summonsBtn", "click bundle1", "click oneSummon",
           "until continueBtn", "wait 1500", "click continueBtn",
-          "click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:", mishap,
-          "wait 120000"});
-    DialogManager::clearDialogs();
-    play({"expect bundle1/specialTxt FREE BAG"});
+          "click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:"});
+    if (refused)
+      server("refuse 151 19 1");
+    else
+      ServerPlugin::setDate(ServerPlugin::getDate() + 3000, "1.0");
+    game.wait(70'000);
+    if (refused) dismiss("short break");
+    play({"expect bundle1/specialTxt FREE BAG", "click bundle1", "click oneSummon",
+          "until continueBtn", "click continueBtn"});
   }
 }
 
@@ -318,30 +307,15 @@ TEST_F(ShopScreens, AnAlchemyStoreWithoutShelvesIsComingSoon) {
   play({"gone RefreshStoreWindow"});
 }
 
-TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoOnceAndTriesLater) {
+TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoAndAsksAgainWhenTold) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();
-  play({"click offer0",
-        "click yesBtn",
-        "click RevampedItemLootWindow/closeBtn",
-        "expect offer0 SOLD OUT",
-        "server refuse 161 24 2",
-        "click GuildStoreRefreshButtonWrapper",
-        "click yesBtn",
-        "click RevampedDialogWindow\"enough Fusion Dust\"/closeBtn",
-        "server refuse 1 24 1",
-        "until RevampedDialogWindow",
-        "click RevampedDialogWindow/closeBtn",
-        "expect unreadTxt",
-        "greyed GuildStoreRefreshButtonWrapper",
-        "server refuse 1 24 1",
-        "wait 16000",
-        "gone RevampedDialogWindow",
-        "expect unreadTxt",
-        "wait 16000",
-        "gone offer0\"SOLD OUT\"",
-        "expect countdownTxt Resets in:",
-        "check"});
+  play({"click offer0", "click yesBtn", "click RevampedItemLootWindow/closeBtn",
+        "expect offer0 SOLD OUT", "server refuse 161 24 2", "click GuildStoreRefreshButtonWrapper",
+        "click yesBtn", "click RevampedDialogWindow\"enough Fusion Dust\"/closeBtn",
+        "server refuse 1 24 1", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
+        "expect unreadTxt", "greyed GuildStoreRefreshButtonWrapper", "click retryBtn",
+        "expect offer0", "gone offer0\"SOLD OUT\"", "expect countdownTxt Resets in:", "check"});
 }
 
 TEST_F(ShopScreens, WhatMidnightHasReplacedIsNoLongerSold) {

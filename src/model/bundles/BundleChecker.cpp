@@ -15,26 +15,27 @@ class DayCounter : public Dispatcher {
  public:
   void start() {
     day_ = today();
-    asked_ = false;
     ServerPlugin::globalTimer().on(event::timer, this, &DayCounter::onSecond);
     BundleDALC::on(BundleDALCEvent::UPDATE_BUNDLES, this, &DayCounter::onBundles);
   }
 
-  void refresh() {
-    if (std::exchange(asked_, true)) return;
-    ask(BundleDALC::doUpdateBundles(), this, [this] { asked_ = false; },
-        {.loading = false, .showError = false, .untilAnswered = true});
+ private:
+  // The server's may begin a little later than the game's.
+  static double today() {
+    constexpr double aMoment = 5000;
+    return Util::utcDay(Util::dateToNumber() - aMoment);
   }
 
- private:
-  static double today() { return Util::utcDay(Util::dateToNumber()); }
-
-  // By the calendar: no second ticks while the machine sleeps. The server's day may begin a little
-  // later than the game's.
+  // By the calendar: no second ticks while the machine sleeps. After a refusal the shop asks when
+  // it opens.
   void onSecond() {
     if (std::exchange(day_, today()) == today()) return;
-    refresh();
-    for (const double seconds : {5, 60}) Loop::later(seconds, this, [this] { refresh(); });
+    const auto forget = [this] {
+      if (Character* player = Character::current()) player->setBundles(nullptr);
+      dispatch(event::change);
+    };
+    ask(BundleDALC::doUpdateBundles(), this, [] {},
+        {.loading = false, .showError = false, .failed = forget});
   }
 
   // An error says nothing about what was bought, and a new list nothing about the store's prices.
@@ -49,7 +50,6 @@ class DayCounter : public Dispatcher {
   }
 
   double day_ = 0;
-  bool asked_ = false;
 };
 
 DayCounter& dayCounter() {
@@ -70,5 +70,4 @@ bool BundleChecker::isFreeBagAvailable() {
 }
 
 void BundleChecker::createInternalTimer() { dayCounter().start(); }
-void BundleChecker::refresh() { dayCounter().refresh(); }
 Dispatcher& BundleChecker::internalDispatcher() { return dayCounter(); }

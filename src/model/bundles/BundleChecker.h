@@ -10,8 +10,6 @@ class BundleChecker {
   // From now on the record of whoever plays takes over every list of counters that the server
   // sends, and a new one is asked for at each midnight. The main screen calls it.
   static void createInternalTimer();
-  // Asks for them now, and until the server has answered.
-  static void refresh();
   // Raises event::change when the server has sent new counters.
   static Dispatcher& internalDispatcher();
 };

@@ -19,6 +19,8 @@ struct Settings {
     player.setBattleSpeed(speed);
   }
 
+  bool operator==(const Settings&) const = default;
+
   bool chat;
   int channel;
   bool requests;
@@ -27,20 +29,16 @@ struct Settings {
 
 }  // namespace
 
-// The server gets all settings at once: with this change also an earlier one, even if it has
-// refused that. So they change as a whole here, too.
 void changeSettings(const std::function<void(Character& player)>& change, const Object* owner,
-                    std::function<void()> refused) {
+                    const std::function<void()>& refused) {
   Character& own = player();
   const Settings before(own);
   change(own);
-  const Settings after(own);
-  before.putInto(own);
-  const auto put = [after, &own]() -> std::function<void()> {
-    const Settings before(own);
-    after.putInto(own);
-    return [before, &own] { before.putInto(own); };
+  // The server answers only to refuse. A newer change brings it this one as well.
+  const auto undo = [=, &own, after = Settings(own), bond = Bond(owner)] {
+    if (Settings(own) != after) return;
+    before.putInto(own);
+    if (bond.alive()) refused();
   };
-  changeNow(put, [&own] { return CharacterDALC::doSaveConfig(own); }, owner,
-            {.failed = std::move(refused)});
+  ask(CharacterDALC::doSaveConfig(own), &own, [] {}, {.loading = false, .failed = undo});
 }

@@ -9,4 +9,4 @@ class Object;
 // refusal brings back the others as they were too. `refused` then runs, unless the owner is gone.
 void changeSettings(
     const std::function<void(Character& player)>& change, const Object* owner,
-    std::function<void()> refused = [] {});
+    const std::function<void()>& refused = [] {});

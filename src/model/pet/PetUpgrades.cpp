@@ -131,29 +131,26 @@ void applyTraining(Character& player, const ServerObject& answer) {
   player.setGold(answer.getInteger(CHARACTER_GOLD));
 }
 
-// Gives what undoes it.
-static std::function<void()> wear(Character& player, const Ref<PetData>& pet, int slot,
-                                  const Ref<EquipmentData>& piece) {
+void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
+                     const Ref<EquipmentData>& piece) {
   const Ref<EquipmentData> old = pet->getEquipmentSlot(slot);
-  const bool lost = old && piece && old != piece;
+  if (old == piece) return;
+  const bool lost = old && piece;
   const Record<RarityRef> grade = old && !piece ? old->itemRef()->rarityRef() : nullptr;
   const int fee = grade ? std::max(grade->unbindCostGold(), 0) : 0;
 
   if (lost) player.removeEquipment(old->uid());
-  if (fee) player.setGold(player.gold() - fee);
+  player.setGold(player.gold() - fee);
   pet->setEquipmentSlot(piece, slot);
-  return [=, &player] {
+  // The server answers only to refuse.
+  const auto undo = [=, &player] {
+    player.setGold(player.gold() + fee);
+    if (pet->getEquipmentSlot(slot) != piece) return;  // something newer
     if (lost) player.addItem(old);
-    if (fee) player.setGold(player.gold() + fee);
     pet->setEquipmentSlot(old, slot);
   };
-}
-
-void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
-                     const Ref<EquipmentData>& piece) {
-  if (pet->getEquipmentSlot(slot) == piece) return;
-  changeNow([=, &player] { return wear(player, pet, slot, piece); },
-            [&] { return PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()); }, &player);
+  ask(PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()), &player, [] {},
+      {.loading = false, .failed = undo});
 }
 
 bool mayEquip(const Character& player, const PetData& pet) {

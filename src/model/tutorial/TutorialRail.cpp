@@ -58,10 +58,12 @@ auto& actions() {
   return actions;
 }
 
-// The rail stands still until a report is confirmed, so one that fails must not get lost.
-// Confirmations also come unasked: the answer is told by its rail and step (0 for the whole rail).
+// A rail whose steps follow each other stands still until a report is confirmed, so one that is
+// refused must not get lost. Confirmations also come unasked: the answer is told by its rail and
+// step (0 for the whole rail).
 void awaitConfirmation(const TutorialRail& rail, int step, Request report, bool loading,
                        std::function<void()> again) {
+  if (!planOf(rail.railID()).inOrder) return;
   ask(report, &rail, [] {},
       {.loading = loading,
        .accepts =

@@ -85,7 +85,7 @@ class TutorialRail : public Object {
     std::function<void()> doLoadZonePageInTutorial;                // through a transition
     std::function<void()> removeOracle;                            // the guide, if there is one
     std::function<void(const std::string& event)> trackEventOnce;  // for the statistics
-    // The server has refused a report, or with the error 0 not answered it. `again` repeats it.
+    // The server has refused a report. `again` repeats it.
     std::function<void(int error, const Object* owner, std::function<void()> again)> reportFailed;
   };
   static inline Services services;

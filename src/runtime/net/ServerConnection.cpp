@@ -140,7 +140,6 @@ void ServerConnection::onMessage(const ServerObject& message) {
       break;
     case DONE:
       ++handled_;
-      dispatch(event::handled);
       break;
   }
 }

@@ -11,8 +11,6 @@
 namespace event {
 inline constexpr Name connectionResponse{"connectionResponse"}, loginResponse{"loginResponse"},
     connectionClosed{"connectionClosed"}, pluginMessage{"pluginMessage"};
-// The server has finished with one more message.
-inline constexpr Name handled{"handled"};
 }  // namespace event
 
 class ConnectionResponseEvent : public Event {

@@ -53,12 +53,10 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
 
   // Without the earlier names there is no telling the price.
   Util::disableButton(&saveName);
-  ask(CharacterDALC::getPriorNameChanges(player().id()), this,
-      [this, &saveName](DALCEvent& reply) {
-        earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
-        Util::enableButton(&saveName);
-      },
-      {.untilAnswered = true});
+  ask(CharacterDALC::getPriorNameChanges(player().id()), this, [this, &saveName](DALCEvent& reply) {
+    earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
+    Util::enableButton(&saveName);
+  });
 }
 
 void RevampedCharacterWindow::askToRename() {

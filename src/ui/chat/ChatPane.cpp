@@ -54,6 +54,11 @@ void ChatPane::awaitMessages() {
   patience_ = Timer::once(moment, this, [this] { showError("The messages are on their way..."); });
 }
 
+void ChatPane::missMessages() {
+  clearChat();
+  showError("What was said before could not be read.");
+}
+
 std::string ChatPane::text() const {
   std::string all;
   for (const std::string& line : log_.lines()) all += line + "<br>";

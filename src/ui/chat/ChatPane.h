@@ -18,6 +18,7 @@ class ChatPane : public GameSprite {
   void clearChat();
   // Until clearChat() makes room for them. Says so only when they take longer than a moment.
   void awaitMessages();
+  void missMessages();       // they were refused
   std::string text() const;  // the log, each line ended by "<br>"
   void takeKeyboard();
 

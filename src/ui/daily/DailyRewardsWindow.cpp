@@ -21,7 +21,6 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/Slot.h"
 #include "utility/Dates.h"
 #include "utility/Format.h"
@@ -163,11 +162,6 @@ class DailyRewardsPanelMonth : public GameSprite {
   }
 };
 
-bool isNextDue() {
-  const double now = Util::localizeDate(Util::dateToNumber()), last = player().dailyTime();
-  return last < now && Util::getDayOfYear(last) != Util::getDayOfYear(now);
-}
-
 BasicWindowOptions options() {
   if (player().dailyOneWeek() == 0)
     return {.backgroundPanelType = BasicWindowConstants::panelBlue, .title = "SIGN IN BONUS"};
@@ -183,30 +177,16 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
     showWeek(player().daily(), isForToday);
   else
     showMonth(player().daily(), isForToday);
-  // The game may have stayed open over midnight.
-  if (!isForToday && isNextDue()) askForNext();
 }
 
-// The main screen shows it in a window of its own, also when this one has been closed meanwhile.
+// The main screen shows it in a window of its own.
 void DailyRewardsWindow::askForNext() {
-  if (reading_) return reading_->ask();
-  const auto answered = [window = Weak(this)](DALCEvent& reply) {
-    if (window && !window->isRemoved() &&
-        reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false)) {
-      window->dispatch(START_TWEEN);  // the window that waits behind it comes back
-      window->remove();
-    }
-    if (MenuScreen* menu = MenuScreen::current()) menu->onDailyReward(reply);
+  MenuScreen* menu = MenuScreen::current();
+  const auto answered = [menu, window = Weak(this)](DALCEvent& reply) {
+    if (window) window->closeWindow();
+    menu->onDailyReward(reply);
   };
-  // The server's day may begin a little later than the game's.
-  const auto askLater = [this] {
-    constexpr double seconds = 5;
-    Loop::later(seconds, this, [this] {
-      if (isNextDue()) askForNext();
-    });
-  };
-  reading_ = &Reading::of(content(), CharacterDALC::doDailyReward, askLater,
-                          {.loading = false, .apply = answered});
+  ask(CharacterDALC::doDailyReward(), menu, answered, {.showError = false, .failed = answered});
 }
 
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {

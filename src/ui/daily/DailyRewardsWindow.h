@@ -3,8 +3,6 @@
 #include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-class Reading;
-
 // The rewards for signing in: a track in the player's first week, later the month's calendar. What
 // it shows for today has been credited already.
 class DailyRewardsWindow : public BasicWindow {
@@ -18,5 +16,4 @@ class DailyRewardsWindow : public BasicWindow {
   void claim();
 
   const ItemList rewardItems_;
-  Reading* reading_ = nullptr;  // of the reward that has become due
 };

@@ -54,9 +54,8 @@ EventPage::EventPage()
   Util::followScreen(this, [this] { layOut(); });
   Timer::every(1000, this, [this] { onTick(); });
   trackNext();
-  reading_ =
-      &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
-                   {this, &EventPage::onAllStats}, {.loading = false, .untilAnswered = true});
+  reading_ = &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
+                          {this, &EventPage::onAllStats});
   Util::anchor(reading_, Util::POSITION_CENTER);
   showBackground();
 }

@@ -158,7 +158,7 @@ void EventTile::askStats(bool loading, std::function<void(const ServerObject&)> 
         showEnter();
         then(reply.esob);
       },
-      {.loading = loading, .showError = loading, .untilAnswered = !loading});
+      {.loading = loading, .showError = loading});
 }
 
 void EventTile::showRewards() {

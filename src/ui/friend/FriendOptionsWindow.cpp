@@ -41,7 +41,7 @@ FriendOptionsWindow::FriendOptionsWindow(const Ref<FriendData>& data)
   player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
   update();
   ask(FriendDALC::doFriendDates(charID), this, [this](DALCEvent& reply) { showDates(reply.esob); },
-      {.loading = false, .showError = false, .untilAnswered = true});
+      {.loading = false, .showError = false});
 }
 
 FriendOptionsWindow::~FriendOptionsWindow() = default;

@@ -28,19 +28,16 @@ Record<GemRef> gemOf(const ItemData* item) {
   return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
 }
 
-// Gives what undoes it.
-std::function<void()> payFee(int fee) {
-  player().setGold(player().gold() - fee);
-  return [fee] { player().setGold(player().gold() + fee); };
-}
-
-// The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
-void takeFeeBack() {
-  ask(CharacterDALC::doRemoveGold(0), &player(), [] {},
+void payFee(int gold) {
+  player().setGold(player().gold() - gold);
+  ask(CharacterDALC::doRemoveGold(gold), &player(), [] {},
       {.loading = false,
        .apply = [](DALCEvent& reply) { creditTotals(reply.esob); },
        .showError = false});
 }
+
+// The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
+void takeFeeBack() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
@@ -142,9 +139,7 @@ void GemSelectWindow::onSocket() {
 
 void GemSelectWindow::confirm() {
   // Without its fee the gem is refused as well, and that is what the player is told.
-  changeNow([fee = fee()] { return payFee(fee); },
-            [this] { return CharacterDALC::doRemoveGold(fee()); }, &player(),
-            {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }, .showError = false});
+  payFee(fee());
   dispatch(event::select);
   closeWindow();
 }

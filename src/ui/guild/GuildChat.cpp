@@ -33,7 +33,7 @@ class GuildChat : public ChatPane {
     awaitMessages();
     // Without the loading window: a guild can take the player in at any moment, in a battle too.
     ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
-        {.loading = false, .showError = false, .untilAnswered = true});
+        {.loading = false, .showError = false, .failed = Handler(this, &GuildChat::missMessages)});
   }
 
   // It holds the lines that have come while it was on its way.

@@ -10,13 +10,13 @@ class MailPushes : public MenuPushes {
   explicit MailPushes(MenuScreen& menu) : MenuPushes(menu) {
     take<MailDALC>(MailDALCEvent::NEW_MESSAGE, &MailPushes::onNewMailMessage);
     ask(MailDALC::doGetMessages(), this, &MailPushes::onMessagesReceived,
-        {.loading = false, .showError = false, .untilAnswered = true});
+        {.loading = false, .showError = false});
   }
 
  private:
   void onNewMailMessage(Message) {
     MailWindow::showIndicator(true);
-    MailWindow::refreshOpen(true, {.loading = false, .showError = false, .untilAnswered = true});
+    MailWindow::refreshOpen(true, {.loading = false, .showError = false});
   }
   void onMessagesReceived(DALCEvent& reply) {
     MailWindow::showIndicator(

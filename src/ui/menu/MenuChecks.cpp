@@ -46,11 +46,9 @@ void MenuScreen::onTransitionComplete() {
 
 void MenuScreen::checkDailyRewards() {
   if (!player().railManager()->tutorialComplete()) return;
-  const auto goOn = [this, first = true]() mutable {
-    if (std::exchange(first, false)) checkPendingPurchases();
-  };
-  ask(CharacterDALC::doDailyReward(), this, &MenuScreen::onDailyReward,
-      {.loading = false, .showError = false, .failed = goOn, .untilAnswered = true});
+  const Handler goOn(this, &MenuScreen::onDailyReward);
+  ask(CharacterDALC::doDailyReward(), this, goOn,
+      {.loading = false, .showError = false, .failed = goOn});
 }
 
 // What the server has given is the player's, also on a day that the catalogue doesn't know.
@@ -103,7 +101,7 @@ void MenuScreen::doGetCurrentElementalBoosts() {
       [](DALCEvent& reply) {
         player().setElementalBoosts(ElementalBoostData::listFromEsObject(reply.esob));
       },
-      {.loading = false, .showError = false, .untilAnswered = true});
+      {.loading = false, .showError = false});
 }
 
 void MenuScreen::createNamePopup() {

@@ -119,7 +119,7 @@ void PvPWindowContent::askStats(bool loading, std::function<void(const EventPlay
         if (asked == occurrence_)
           then(EventPlayerInfo::fromEsObject(reply.esob).value_or(unranked));
       },
-      {.loading = loading, .showError = loading, .untilAnswered = !loading});
+      {.loading = loading, .showError = loading});
 }
 
 void PvPWindowContent::showOnCard(const EventPlayerInfo& standing) {

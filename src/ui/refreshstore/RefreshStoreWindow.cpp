@@ -156,9 +156,9 @@ void RefreshStoreWindow::fetchExpired() {
   const auto request = [type = store_.storeType] {
     return RefreshStoreDALC::doGetRefreshStore(type);
   };
-  reading_ = &Reading::of(content().child("placeholderTiles"), request,
-                          {this, &RefreshStoreWindow::takeStock},
-                          {.loading = false, .apply = payRefresh, .untilAnswered = true});
+  reading_ =
+      &Reading::of(content().child("placeholderTiles"), request,
+                   {this, &RefreshStoreWindow::takeStock}, {.loading = false, .apply = payRefresh});
 }
 
 void RefreshStoreWindow::takeStock(DALCEvent& reply) {

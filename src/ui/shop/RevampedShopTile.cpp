@@ -184,9 +184,7 @@ void RevampedShopTile::countDownToFreeBag() {
   freeBagCountdown_ = make<CountDownTimer>(&text("specialTxt"), [](double seconds) {
     return "Free in: " + Util::prettyTimeFormat(seconds);
   });
-  freeBagCountdown_->on(event::complete, this, BundleChecker::refresh);
-  freeBagCountdown_->setCountDownTo(
-      std::max(bundle_->nextFreeDate(), ServerPlugin::getDate() + 1000));
+  freeBagCountdown_->setCountDownTo(bundle_->nextFreeDate());
 }
 
 void RevampedShopTile::stopCountdown() {

@@ -19,8 +19,6 @@ class ShopPushes : public MenuPushes {
  private:
   void onNewStarterPack(Message news);
   void onUpdateBundles(Message news);
-
-  bool countersRefused_ = false;  // the last time that the purchase counters were asked for
 };
 
 ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
@@ -33,11 +31,9 @@ void ShopPushes::onNewStarterPack(Message news) {
   player().starterPacks()->addPack(StarterPackData::fromEsObject(news), true);
 }
 
-// BundleChecker takes the counters over. A shop tile that is refused asks again and again; the
-// player is told once.
+// BundleChecker takes the counters over.
 void ShopPushes::onUpdateBundles(Message news) {
-  const bool told = std::exchange(countersRefused_, news.has(ACTION_ERROR));
-  if (countersRefused_ && !told)
+  if (news.has(ACTION_ERROR))
     DialogManager::whenUndisturbed(this,
                                    [code = errorOf(news)] { DialogManager::showErrorCode(code); });
 }

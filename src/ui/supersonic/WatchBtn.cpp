@@ -57,10 +57,7 @@ WatchBtn::WatchBtn(Record<VideoOfferRef> offer) : offer_(std::move(offer)) {
     return reply.getInteger(EsConstants::VIDEO_OFFER_ID, id) == id;
   };
   ask(VideoOfferDALC::doGetVideoOfferData(offer_->id()), this, &WatchBtn::update,
-      {.loading = false,
-       .accepts = isOurs,
-       .apply = [](DALCEvent& reply) { storeState(reply); },
-       .untilAnswered = true});
+      {.loading = false, .accepts = isOurs, .apply = [](DALCEvent& reply) { storeState(reply); }});
 }
 
 void WatchBtn::update() {

@@ -42,13 +42,11 @@ void openStarterZone() {
 
 namespace {
 
-// The report is repeated when the player has read why it failed. A server that does not answer is
-// given up like any other, and the next log-in goes on with the step.
+// The report is repeated when the player has read why it failed.
 void onReportFailed(int error, const Object* owner, std::function<void()> again) {
   if (Droskans::DISCONNECTED()) return;
-  const Ref<RevampedDialogWindow> message = error ? DialogManager::showErrorCode(error) : nullptr;
-  if (!message) return ServerPlugin::timeOut();
-  message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
+  if (const Ref<RevampedDialogWindow> message = DialogManager::showErrorCode(error))
+    message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
 }
 
 // It begins when the third battle closes, unless the end of the first rail is confirmed later.

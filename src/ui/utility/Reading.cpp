@@ -40,18 +40,15 @@ Reading::Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions
 
 void Reading::ask() {
   const int number = ++latest_;
-  AskOptions asked = options;
-  asked.showError = false;  // of a lost answer this place tells
-  asked.failed = [this, number, keep = asked.untilAnswered](DALCEvent& refusal) {
-    const bool isNews = refusal.error() && std::exchange(told_, number) != number;
-    if (isNews && options.showError && askHooks().showErrorCode)
-      askHooks().showErrorCode(refusal.error(), options.loading);
+  const auto fail = [this, number](DALCEvent& refusal) {
     if (number == latest_) {
       sayWhy(refusal.error());
-      setState(done_ && keep, false);
+      setState(false, false);
     }
     if (options.failed) (*options.failed)(refusal);
   };
+  AskOptions asked = options;
+  asked.failed = fail;
   const auto take = [this, number](DALCEvent& answer) {
     show_(answer);
     if (isForListener_ && number == latest_) throw std::runtime_error("nothing shows this answer");
@@ -59,6 +56,11 @@ void Reading::ask() {
   };
   ::ask(send_(), this, take, std::move(asked));
   setState(done_, true);
+  Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, number, fail] {
+    const ServerObject nothing;
+    DALCEvent silence(Name{"ANSWER"}, nothing);
+    if (waits_ && number == latest_) fail(silence);
+  });
 }
 
 void Reading::sayWhy(int error) {

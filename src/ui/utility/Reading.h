@@ -19,7 +19,7 @@ class Reading : public GameSprite {
   static Reading& forListener(DisplayObject& placeholder, Send send,
                               AskOptions options = {.loading = false});
 
-  // Asks again. What was read before stays until that fails; with `untilAnswered` also then.
+  // Asks again. What was read before stays until that fails.
   void ask();
   // It has come and is shown: the answer, or the same by a push.
   void settle();
@@ -39,6 +39,5 @@ class Reading : public GameSprite {
   const Send send_;
   const Handler show_;
   int latest_ = 0;  // of its requests
-  int told_ = 0;    // the one of whose refusal the player has heard
   bool done_ = false, waits_ = false, isForListener_ = false;
 };

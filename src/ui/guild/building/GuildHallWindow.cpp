@@ -32,7 +32,7 @@ class GuildMembersPanel : public GameSprite {
 
   // The old list stays until there is the new one, and no error is told.
   void load() {
-    reading_->options = {.loading = false, .showError = false, .untilAnswered = true};
+    reading_->options = {.loading = false, .showError = false};
     reading_->ask();
   }
 

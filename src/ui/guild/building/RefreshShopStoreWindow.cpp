@@ -185,11 +185,9 @@ void RefreshShopStoreWindow::onRefused(DALCEvent& reply) {
   const int code = reply.error();
   if (code == ErrorCode::STALE_CLIENT_DATA)
     DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
-  else if (code)
+  else
     DialogManager::showErrorCode(code);
-  const bool mayHavePaid = !code;  // the answer is lost
-  if (mayHavePaid || code == ErrorCode::STALE_CLIENT_DATA ||
-      code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
+  if (code == ErrorCode::STALE_CLIENT_DATA || code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
       code == ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED)
     reading_->ask();
 }

@@ -52,7 +52,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
   // Somebody may have applied, or been answered by another.
   void onGuildChange() override {
     showRoom();
-    reading_->options = {.loading = false, .showError = false, .untilAnswered = true};
+    reading_->options = {.loading = false, .showError = false};
     reading_->ask();
   }
 
