@@ -2,17 +2,13 @@
 
 #include <cstddef>
 
-// What the files of the content host may become, however small they are themselves: their whole
-// cost is known, and stays within these, before it is spent. Our own content takes a part of it.
+// What the files of the content host may become, however small they are themselves. Our own content
+// takes a part of it.
 struct Budget {
   static constexpr std::size_t download = 8 << 20;  // bytes of any file, and of a sound for good
   static constexpr std::size_t answer = 1 << 20;  // of a list or another text that is read at once
 
-  // Bytes that all work beside the loop may take at a time, until its results are handed over.
-  static constexpr std::size_t atOnce = 96 << 20;
-
-  static constexpr std::size_t pixelsToRead = 16 << 20;  // of a picture
-  static constexpr std::size_t pixelsToKeep = 8 << 20;   // a larger one is halved
+  static constexpr std::size_t pixelsToRead = 4 << 20;  // of a picture
   // Bytes of all pictures: the nearer they come to it, the coarser is the next.
   static constexpr std::size_t pictures = 96 << 20;
 
