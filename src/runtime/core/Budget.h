@@ -16,8 +16,10 @@ struct Budget {
   static constexpr std::size_t figureText = 4 << 20;    // bytes of an entry
   static constexpr std::size_t figureValues = 100'000;  // of an entry
 
-  static constexpr std::size_t clipText = 1 << 20;   // bytes
+  static constexpr std::size_t clipText = 128 << 10;   // bytes
+  static constexpr std::size_t clipAttribute = 4'000;  // bytes, such as of an outline
+  static constexpr int clipElements = 1'500;
   static constexpr std::size_t clipBytes = 8 << 20;  // of all its drawings, before they are shown
-  static constexpr double clipArea = 2e6;  // of all its pictures at their largest, in square units
-  static constexpr double clipWork = 1e9;  // square units that are painted for them
+  static constexpr double clipArea = 2e6;            // of all its pictures, in square units
+  static constexpr double clipTime = 200;  // milliseconds to read it and to sketch its pictures
 };
