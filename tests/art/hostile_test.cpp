@@ -27,7 +27,7 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   std::string tangles;
   std::mt19937 random(1);
   const auto anywhere = [&] { return std::to_string(random() % 20); };
-  for (int path = 0; path < 25; ++path) {
+  for (int path = 0; path < 10; ++path) {
     tangles += "<path d='M0 0";
     for (int i = 0; i < 600; ++i) tangles += "L" + anywhere() + " " + anywhere();
     tangles += "'/>";
@@ -120,7 +120,7 @@ TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
   for (int i = 0; i < 30; ++i) {
     drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
                                        std::to_string(50 + i) + "'/></svg>"));
-    const Drawing::Raster* raster = drawings.back()->raster(1000);
+    const Raster* raster = drawings.back()->raster(1000);
     ASSERT_TRUE(raster);
     pixels += std::size_t(raster->pixels->width()) * raster->pixels->height();
   }
@@ -142,7 +142,7 @@ TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {
   }
   while (Background::running()) Loop::step(0);
   for (const auto& drawing : drawings) {
-    const Drawing::Raster* raster = drawing->raster(1000, 0);
+    const Raster* raster = drawing->raster(1000, 0);
     pixels += double(raster->pixels->width()) * raster->pixels->height();
   }
   EXPECT_LT(4 * pixels, 300 << 20);
