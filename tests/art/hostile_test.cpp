@@ -23,55 +23,31 @@ static std::string repeated(const std::string& text, int times) {
 }
 
 TEST(ForeignArtwork, IsRefusedForAReason) {
-  std::string tenfold = "<g id='use0'><rect width='1' height='1'/></g>";
-  for (int i = 1; i < 9; ++i) {
-    const std::string use = "<use xlink:href='#use" + std::to_string(i - 1) + "'/>";
-    tenfold += "<g id='use" + std::to_string(i) + "'>" + repeated(use, 10) + "</g>";
+  // Outlines that cross themselves all the time
+  std::string tangles;
+  std::mt19937 random(1);
+  const auto anywhere = [&] { return std::to_string(random() % 20); };
+  for (int path = 0; path < 10; ++path) {
+    tangles += "<path d='M0 0";
+    for (int i = 0; i < 600; ++i) tangles += "L" + anywhere() + " " + anywhere();
+    tangles += "'/>";
   }
-  std::string chain;
-  for (int i = 0; i < 19000; ++i)
-    chain += "<use id='use" + std::to_string(i) + "' href='#use" + std::to_string(i + 1) + "'/>";
-  const std::string longPath = "d='M0 0" + repeated("h1v1", 250'000) + "'";
-  std::string growing;
-  for (int i = 0; i < 100; ++i)
-    growing += "<circle id='dot" + std::to_string(i) + "' r='5' data-keys='2 s=900'/>";
   std::string dots;
-  for (int i = 0; i < 1900; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
+  for (int i = 0; i < 1400; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
   const std::pair<std::string, const char*> cases[] = {
-      {svg(growing, "data-frames='9'"), "too large"},
-      {svg("<g id='a' transform='scale(900)'><circle id='b' r='5'/><circle id='c' r='5'/></g>"),
-       "too large"},
-      {svg("<circle id='a' r='5' transform='scale(900 .01)'/>"), "too large"},
-      {svg("<circle id='a' r='5' data-keys='2 sx=900 sy=.01; 9 sx=.01 sy=900'/>",
-           "data-frames='9'"),
-       "too large"},
       {svg("<rect fill='uRL(#m)'/>"), "another file"},
       {svg("<text>\xF0\x9F\x91\xA9</text>"), "<text> has no place"},
       {svg("<text id='a' font-family='Nunito' font-size='9'>W</text>"), "<text> has no place"},
-      {svg("<g opacity='.9'><rect/></g>"), "only a shape has this opacity"},
-      {svg("<rect id='a'/><use href='#a' opacity='.9'/>"), "only a shape has this opacity"},
-      {svg("<g fill='url(#r)'><rect/></g>"), "only a shape has this fill"},
+      {svg("<g opacity='.9'><rect/></g>"), "only a shape has an opacity"},
       {svg("<svg viewBox='0 0 .1 .1'/>"), "<svg> inside"},
-      {svg("<defs><radialGradient id='r'/></defs>" +
-           repeated("<path fill='url(#r)' d='M0 0H1400V1400'/>", 150)),
-       "too much to draw"},
+      {svg("<rect id='a'/><use href='#a'/>"), "<use> has no place"},
+      {svg(tangles), "too much to draw"},
+      {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 300) + "'/>"), "its d is too long"},
       {svg(dots), "too much to draw"},
-      {svg("<rect width='800' height='480'/><g fill-opacity='.9'>" +
-           repeated("<rect width='1' height='1' opacity='.5'/>", 1000) + "</g>"),
-       "too much to draw"},
-      {svg("<g id='a'>" + repeated("<rect width='800' height='480'/>", 100) + "</g>" +
-           repeated("<use href='#a'/>", 100)),
-       "too much to draw"},
-      {svg("<defs><path id='p' " + longPath + "/></defs>" + repeated("<use href='#p'/>", 100)),
-       "too much to draw"},
-      {svg("<g " + longPath + ">" + repeated("<rect/>", 100) + "<rect id='a'/></g>"),
-       "too much to draw"},
-      {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 2000) + "'/>"), "too much to draw"},
       {svg("<rect mask='url(#m)'/>"), "this mask"},
       {svg("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
       {svg("<path id='p'/><path style='marker-mid: url(#p)'/>"), "this marker-mid"},
       {svg("<filter id='f'/>"), "<filter> has no place"},
-      {svg(chain), "nested too deeply"},
       {"", "no readable text"},
       {"<svg viewBox='0 0 1 1'><g>", "no readable text"},
       {"<html/>", "no svg element"},
@@ -87,11 +63,9 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("<rect style='fill : URL(#c)'/>"), "another file"},
       {svg("<rect fill='u\\72l(b.svg#c)'/>"), "backslash"},
       {svg("<rect width='9' height='9' fill='url(#nothing)'/>"), "nothing has the id"},
-      {svg("<g id='a'><use xlink:href='#a'/></g>"), "draws itself"},
-      {svg("<defs>" + tenfold + "</defs><use xlink:href='#use8'/>"), "too much to draw"},
       {svg(repeated("<g>", 60) + repeated("</g>", 60)), "nested too deeply"},
-      {svg(repeated("<g/>", 30000)), "too many elements"},
-      {svg(repeated(" ", 5 << 20)), "too long"},
+      {svg(repeated("<g/>", 1500)), "too many elements"},
+      {svg(repeated(" ", 128 << 10)), "too long"},
       {svg("<rect id='a'/><rect id='a'/>"), "two elements"},
       {svg("<rect id='a' width='1e5' height='1e5'/>"), "too large"},
       {svg("", "data-frames='1e9'"), "data-frames"},
@@ -146,7 +120,7 @@ TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
   for (int i = 0; i < 30; ++i) {
     drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
                                        std::to_string(50 + i) + "'/></svg>"));
-    const Drawing::Raster* raster = drawings.back()->raster(1000);
+    const Raster* raster = drawings.back()->raster(1000);
     ASSERT_TRUE(raster);
     pixels += std::size_t(raster->pixels->width()) * raster->pixels->height();
   }
@@ -168,7 +142,7 @@ TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {
   }
   while (Background::running()) Loop::step(0);
   for (const auto& drawing : drawings) {
-    const Drawing::Raster* raster = drawing->raster(1000, 0);
+    const Raster* raster = drawing->raster(1000, 0);
     pixels += double(raster->pixels->width()) * raster->pixels->height();
   }
   EXPECT_LT(4 * pixels, 300 << 20);

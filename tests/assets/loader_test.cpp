@@ -53,12 +53,12 @@ TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
   for (int i : {0, 6}) EXPECT_TRUE(AssetLoader::getDisplayAsset(path(i))->loaded()) << i;
 }
 
-TEST_F(Host, AHugePictureInASmallFileIsKeptSmaller) {
-  files[hero] = png(8192, 2048);
+TEST_F(Host, AHugePictureInASmallFileIsRefused) {
+  files[hero] = png(8192, 1024);
   const auto shown = AssetLoader::getDisplayAsset(hero);
   settle();
-  ASSERT_TRUE(shown->bitmap());
-  EXPECT_EQ(shown->bitmap()->pixels()->width(), 4096);
+  EXPECT_TRUE(shown->loaded());
+  EXPECT_FALSE(shown->bitmap());
 }
 
 TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {

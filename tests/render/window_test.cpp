@@ -34,13 +34,10 @@ struct WindowTest : testing::Test {
 
 TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
   stage->add(picture(50, 20, red));
-  const auto clipped = make<Sprite>(), turned = make<Sprite>();
+  const auto clipped = make<Sprite>();
   clipped->setPosition(100, 50);
-  clipped->setClip(Rect{0, 0, 50, 10});
-  turned->setRotation(-45);
-  turned->setClip(Rect{11, 0, 50, 50});
-  turned->add(picture(100, 100, blue));
-  clipped->add(turned);
+  clipped->setClip(Rect{20, 0, 30, 10});
+  clipped->add(picture(100, 100, blue));
   stage->add(clipped);
   auto shot = window->screenshot();
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));

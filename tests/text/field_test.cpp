@@ -426,56 +426,6 @@ TEST(TextPictures, TilesMeetWithoutASeam) {
       std::equal(whole->data(), whole->data() + whole->width() * whole->height(), tiles->data()));
 }
 
-TEST(TextPictures, ALogDrawsOnlyItsNewLines) {
-  const TextFormat format;
-  const auto layOut = [&](const char* markup, double width, const TextLayout* former) {
-    return std::make_unique<TextLayout>(parseMarkup(markup, format), format, width, former);
-  };
-  const auto draw = [&](const TextLayout& layout, double scale, const TextPicture* former) {
-    std::vector<TextPicture::Line> lines;
-    for (int i = 0; i < std::ssize(layout.lines()); ++i)
-      lines.push_back({i, {0, layout.lines()[i].y}});
-    TextPicture picture(layout, lines, format, {}, scale, former);
-    for (TextPicture::Tile& tile : picture.tiles()) picture.draw(tile);
-    return picture;
-  };
-  const struct {
-    const char* markup;
-    double width, scale;
-    int drawnAnew;
-  } cases[] = {{"two<br>three and more<br>four", 200, 1.3, 1},
-               {"two<br><font color='#FF0000'>three</font> and more", 200, 1.3, 1},
-               {"two<br>two<br>three and more", 200, 1.3, 0},
-               {"two<br>three and more", 60, 1.3, 4},
-               {"two<br>three and more", 200, 2, 2}};
-  for (const auto& [markup, width, scale, drawnAnew] : cases) {
-    SCOPED_TRACE(markup);
-    auto before = layOut("one<br>two<br>three and more", 200, nullptr);
-    TextPicture old = draw(*before, 1.3, nullptr);
-    const auto now = layOut(markup, width, before.get()), fresh = layOut(markup, width, nullptr);
-    before.reset();
-    TextPicture kept = draw(*now, scale, &old), whole = draw(*fresh, scale, nullptr);
-    ASSERT_EQ(kept.tiles().size(), whole.tiles().size());
-
-    // Each pixel that shows, with its place in the text.
-    const auto inkOf = [scale = scale](const TextPicture::Tile& tile) {
-      std::vector<std::tuple<long, long, std::uint32_t>> ink;
-      for (int y = 0; y < tile.pixels->height(); ++y)
-        for (int x = 0; x < tile.pixels->width(); ++x)
-          if (const std::uint32_t pixel = tile.pixels->at(x, y))
-            ink.emplace_back(std::lround(tile.area.x * scale) + x,
-                             std::lround(tile.area.y * scale) + y, pixel);
-      return ink;
-    };
-    int anew = 0;
-    for (std::size_t i = 0; i < kept.tiles().size(); ++i) {
-      EXPECT_TRUE(inkOf(kept.tiles()[i]) == inkOf(whole.tiles()[i])) << "line " << i;
-      anew += !std::ranges::count(old.tiles(), kept.tiles()[i].pixels, &TextPicture::Tile::pixels);
-    }
-    EXPECT_EQ(anew, drawnAnew);
-  }
-}
-
 // What a field of 100 x 30 at (20, 20) looks like in a dark box of 140 x 70.
 Ref<Pixels> shown(const Ref<TextField>& field) {
   const auto around = make<Sprite>();

@@ -88,8 +88,7 @@ TEST(Markup, RandomTextsAreReadAndLaidOut) {
     const TextLayout layout(styled, {},
                             random() % 2 ? std::optional(random() % 100) : std::nullopt);
     for (int line = 0; line < static_cast<int>(layout.lines().size()); ++line) {
-      const auto& [start, end, y, height, pitch, baseline, width, align, shape] =
-          layout.lines()[line];
+      const auto& [start, end, y, height, pitch, baseline, width, align] = layout.lines()[line];
       ASSERT_LE(start, end) << markup;
       const int place = layout.placeAt(line, random() % 200);
       ASSERT_TRUE(place >= start && place <= end) << markup;

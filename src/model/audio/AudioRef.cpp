@@ -22,6 +22,5 @@ void AudioRef::decode(const Bytes& bytes) {
       [this](const std::optional<Sound>& sound) {
         if (sound) sound_ = *sound;
         end(sound.has_value());
-      },
-      bytes->size());
+      });
 }

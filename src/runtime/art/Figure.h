@@ -51,9 +51,6 @@ struct FigurePackage {
   std::shared_ptr<const Skeleton> skeleton;
   std::vector<RawPicture> pages;
 
-  // How much memory it takes to read one.
-  static constexpr std::size_t mostBytes =
-      2 * Budget::figureText + 100 * Budget::figureValues + 8 * Budget::figurePixels;
   // Throws when the bytes are no whole package.
   static FigurePackage read(std::string_view bytes);
 };

@@ -1,12 +1,14 @@
 #include "runtime/art/ForeignSvg.h"
 
 #include <algorithm>
+#include <cstring>
 #include <map>
 #include <set>
 #include <string_view>
 #include <vector>
 
 #include "runtime/art/Svg.h"
+#include "runtime/core/Budget.h"
 
 namespace {
 
@@ -67,7 +69,6 @@ std::map<Text, Form> forms() {
        {"id", "gradientUnits", "stroke-linecap", "stroke-linejoin", "display", "visibility"}},
       {isOutline, {"d"}},
       {isTransform, {"transform"}},
-      {isAnchor, {"href", "xlink:href"}},
       {isColor, {"stop-color"}},
       {isPaint, {"fill", "stroke"}}};
   std::map<Text, Form> all;
@@ -79,31 +80,22 @@ std::map<Text, Form> forms() {
 }  // namespace
 
 void svg::checkForeign(const pugi::xml_node& element) {
-  static const std::set<Text> elements{"svg",
-                                       "g",
-                                       "defs",
-                                       "use",
-                                       "path",
-                                       "rect",
-                                       "circle",
-                                       "ellipse",
-                                       "linearGradient",
-                                       "radialGradient",
-                                       "stop"};
+  static const std::set<Text> elements{
+      "svg",    "g",       "defs",           "path",           "rect",
+      "circle", "ellipse", "linearGradient", "radialGradient", "stop"};
   static const std::map<Text, Form> attributes = forms();
   const Text kind = element.name();
   if (!elements.contains(kind)) refuse("<" + std::string(kind) + "> has no place in it");
   if (kind == "svg" && element.parent().parent()) refuse("<svg> inside it");
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const Text name = attribute.name();
+    if (std::strlen(attribute.value()) > Budget::clipAttribute)
+      refuse("its " + std::string(name) + " is too long");
     if (name.starts_with("data-") || name == "xmlns") continue;  // nothing is drawn by these
     const auto form = attributes.find(name);
     if (form == attributes.end() || !form->second(attribute.value()))
       refuse("this " + std::string(name) + " has no place in it");
-    // A group that shines through is drawn on a picture of its own, and may hold others. What a
-    // gradient takes is counted where it is painted.
-    const bool used = kind == "use" && name != "opacity";
-    if (!isShape(kind) && !used && (name == "opacity" || isLink(attribute.value())))
-      refuse("only a shape has this " + std::string(name));
+    // A group that shines through is drawn on a picture of its own, and may hold others.
+    if (name == "opacity" && !isShape(kind)) refuse("only a shape has an opacity");
   }
 }

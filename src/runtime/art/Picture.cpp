@@ -65,7 +65,7 @@ void Picture::draw(Painter& painter) const {
     const Rect& box = drawing_->box();
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;
-    const Drawing::Raster* raster = drawing_->raster(scale, painter.patience());
+    const Raster* raster = drawing_->raster(scale, painter.patience());
     TextureCache& cache = TextureCache::shared();
     if (raster && (raster->isNew || !cache.holds(*raster->pixels))) {
       raster->isNew =
@@ -83,7 +83,7 @@ void Picture::draw(Painter& painter) const {
   Sprite::draw(painter);
 }
 
-void Picture::drawSliced(Painter& painter, const Drawing::Raster& raster, Point stretch) const {
+void Picture::drawSliced(Painter& painter, const Raster& raster, Point stretch) const {
   const Pixels& pixels = *raster.pixels;
   const Matrix& m = painter.matrix();
   const double longest = std::max(pixels.width(), pixels.height());

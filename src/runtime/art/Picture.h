@@ -25,7 +25,7 @@ class Picture : public Sprite {
   DisplayObject* pointerTarget(Point local, bool& solid) override;
 
  private:
-  void drawSliced(Painter& painter, const Drawing::Raster& raster, Point stretch) const;
+  void drawSliced(Painter& painter, const Raster& raster, Point stretch) const;
   bool drawnAt(Point local) const;
   Point stretch() const;
 

@@ -18,11 +18,7 @@ using svg::refuse;
 
 namespace {
 
-constexpr int maxElements = 20000, maxDepth = 40;
-// How many elements it may take to draw all, counted again wherever one is used again.
-constexpr int maxDrawn = 100'000, maxForeignDrawn = 10'000;
-constexpr int maxChain = 200;  // of elements that hold or use each other
-constexpr std::size_t maxInherited = 32 << 20;
+constexpr int maxDepth = 40;
 
 constexpr std::array allowed{"svg",
                              "g",
@@ -81,15 +77,6 @@ bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
 
-// Of its attributes and its text.
-std::size_t ownBytes(const pugi::xml_node& element) {
-  std::size_t bytes = 0;
-  for (const pugi::xml_attribute& attribute : element.attributes())
-    bytes += std::strlen(attribute.name()) + std::strlen(attribute.value());
-  for (const pugi::xml_node& child : element.children()) bytes += trimmed(child.value()).size();
-  return bytes;
-}
-
 // Calls with every id that the element's own attributes refer to.
 template <class F>
 void eachReference(const pugi::xml_node& element, F&& call) {
@@ -119,7 +106,7 @@ std::vector<double> numbersIn(std::string_view text) {
 }  // namespace
 
 Svg::Svg(std::string_view text, Source source) : source_(source) {
-  if (text.size() > Budget::clipText) refuse("the text is too long");
+  if (source == Source::foreign && text.size() > Budget::clipText) refuse("the text is too long");
   const auto result = document_.load_buffer(
       text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_doctype);
   if (!result) refuse(std::string("no readable text: ") + result.description());
@@ -129,17 +116,16 @@ Svg::Svg(std::string_view text, Source source) : source_(source) {
   }
   root_ = document_.document_element();
   if (std::string_view(root_.name()) != "svg") refuse("no svg element");
-  clean(root_, 0, 0);
-  cost(root_, 0);
+  clean(root_, 0);
 }
 
-void Svg::clean(const pugi::xml_node& element, int depth, std::size_t around) {
+void Svg::clean(const pugi::xml_node& element, int depth) {
   if (depth > maxDepth) refuse("nested too deeply");
-  if (++elements_ > maxElements) refuse("too many elements");
-  if ((inherited_ += around) > maxInherited) refuse("it takes too much to draw");
   cleanAttributes(element);
-  if (source_ == Source::foreign) svg::checkForeign(element);
-  around += ownBytes(element);
+  if (source_ == Source::foreign) {
+    if (++elements_ > Budget::clipElements) refuse("too many elements");
+    svg::checkForeign(element);
+  }
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
     next = child.next_sibling();
     const std::string_view name = child.name();
@@ -150,7 +136,7 @@ void Svg::clean(const pugi::xml_node& element, int depth, std::size_t around) {
       continue;
     }
     if (!contains(allowed, name)) refuse("<" + std::string(name) + "> has no place in it");
-    clean(child, depth + 1, around);
+    clean(child, depth + 1);
   }
 }
 
@@ -207,98 +193,6 @@ static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";
   return (stroked && isFilled(shape)) || !svg::inherited(shape, own).empty() ? nullptr : own;
 }
-static bool hasLayer(const pugi::xml_node& shape) {
-  return shape.attribute("opacity") && !opacityOfPaint(shape);
-}
-
-// By how much a transform enlarges areas.
-static double scaleOf(const pugi::xml_node& element) {
-  const Matrix m = svg::transform(element);
-  return std::fabs(m.a * m.d - m.b * m.c);
-}
-
-// The area that a shape covers, if that is easily told.
-static std::optional<double> areaOf(const pugi::xml_node& shape) {
-  const auto side = [&](const char* name, const char* other) {
-    return std::fabs(svg::number(shape, name, svg::number(shape, other)));
-  };
-  const std::string_view kind = shape.name(), edge = svg::inherited(shape, "stroke-width");
-  const double stroke = edge.empty() ? 1 : std::fabs(toNumber(edge));
-  if (kind == "rect") return (side("width", "") + stroke) * (side("height", "") + stroke);
-  if (kind == "circle") return std::pow(2 * side("r", "") + stroke, 2);
-  if (kind == "ellipse") return (2 * side("rx", "ry") + stroke) * (2 * side("ry", "rx") + stroke);
-  return {};
-}
-
-double Svg::paint(const pugi::xml_node& element) const {
-  constexpr double linear = 4, radial = 40, layer = 4;
-  double sum = hasLayer(element) ? 1 + layer : 1;
-  eachReference(element, [&](const std::string& id) {
-    const auto target = ids_.find(id);
-    const std::string_view kind = target == ids_.end() ? "" : target->second.name();
-    sum += kind == "radialGradient" ? radial : kind == "linearGradient" ? linear : 0;
-  });
-  return sum;
-}
-
-Svg::Cost Svg::ownCost(const pugi::xml_node& element) const {
-  if (source_ == Source::builtIn) return {1};
-  // An outline can cross itself at every step, so its cost grows with the square of its length.
-  constexpr double bytesPerElement = 2000, squaredBytesPerElement = 40'000;
-  const double outline = std::strlen(element.attribute("d").value());
-  Cost cost{1 + double(ownBytes(element)) / bytesPerElement +
-            outline * outline / squaredBytesPerElement};
-  if (!contains(shapes, element.name())) return cost;
-
-  const double paint = this->paint(element);
-  if (const std::optional<double> area = areaOf(element); area && !hasLayer(element))
-    cost.painted = paint * *area;
-  else
-    cost.wholes = paint;
-  cost.fills = paint;
-  return cost;
-}
-
-const Svg::Cost& Svg::cost(const pugi::xml_node& element, int depth) {
-  if (depth > maxChain) refuse("nested too deeply");
-  constexpr double counting = -1;
-  const auto [known, isNew] = costs_.emplace(element.hash_value(), Cost{counting});
-  if (!isNew) {
-    if (known->second.elements == counting) refuse("an element draws itself");
-    return known->second;
-  }
-  Cost sum = ownCost(element);
-  const double most = source_ == Source::foreign ? maxForeignDrawn : maxDrawn;
-  const auto add = [&](const pugi::xml_node& other, bool held) {
-    const Cost part = cost(other, depth + 1);
-    sum.elements += part.elements;
-    sum.fills += part.fills;
-    // What is used elsewhere may look different there, such as have a wider edge.
-    sum.wholes += held ? part.wholes : part.fills * paint(element);
-    if (held && part.painted) sum.painted += part.painted * scaleOf(other);
-    if (!(sum.elements + sum.fills <= most)) refuse("it takes too much to draw");
-  };
-  for (const pugi::xml_node& child : element.children()) {
-    if (child.type() == pugi::node_element) add(child, true);
-  }
-  eachReference(element, [&](const std::string& id) {
-    if (const auto target = ids_.find(id); target != ids_.end()) add(target->second, false);
-  });
-  return costs_[element.hash_value()] = sum;
-}
-
-double Svg::work(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
-                 double area) const {
-  double sum = 0;
-  for (const pugi::xml_node& element : elements) {
-    const Cost& cost = costs_.at(element.hash_value());
-    double scale = 1;
-    for (pugi::xml_node at = element; at != coordinates; at = at.parent()) scale *= scaleOf(at);
-    sum += cost.painted * scale + cost.wholes * area;
-  }
-  return sum;
-}
-
 void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const {
   eachReference(element, [&](const std::string& id) {
     const auto target = ids_.find(id);

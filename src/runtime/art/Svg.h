@@ -25,34 +25,16 @@ class Svg {
   std::string cutOut(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
                      Point origin = {}) const;
 
-  // How much of foreign artwork has to be painted to draw these elements in the coordinates of one
-  // around them, where they cover no more than this area: in square units of a plain colour.
-  double work(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
-              double area) const;
-
  private:
-  void clean(const pugi::xml_node& element, int depth, std::size_t around);
+  void clean(const pugi::xml_node& element, int depth);
   void cleanAttributes(pugi::xml_node element);
-  // What it takes to draw an element, all that it holds and all that it refers to.
-  struct Cost {
-    double elements = 0;  // as many plain ones take as long
-    double painted = 0;   // square units
-    double wholes = 0;    // how many times shapes of unknown size may paint over all
-    double fills = 0;     // the same for all shapes
-  };
-  // How many times longer than a plain colour its paint takes.
-  double paint(const pugi::xml_node& element) const;
-  Cost ownCost(const pugi::xml_node& element) const;
-  const Cost& cost(const pugi::xml_node& element, int depth);
   void addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const;
 
   pugi::xml_document document_;
   pugi::xml_node root_;
   Source source_;
   int elements_ = 0;
-  std::size_t inherited_ = 0;  // bytes of attributes, counted again for each element below them
   std::unordered_map<std::string, pugi::xml_node> ids_;
-  std::unordered_map<std::size_t, Cost> costs_;
 };
 
 namespace svg {

@@ -6,6 +6,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/art/Picture.h"
 #include "runtime/art/Symbol.h"
+#include "runtime/core/Aside.h"
 #include "runtime/core/Budget.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/TextField.h"
@@ -205,14 +206,6 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// How many times larger keys make a side, at most.
-double largestGrowth(std::string_view keys) {
-  double largest = 1;
-  for (const Timeline::Key& key : readTrack(Part(), keys).keys)
-    largest = std::max({largest, std::fabs(key.scaleX), std::fabs(key.scaleY)});
-  return largest;
-}
-
 // A button that is lower than it was drawn has a smaller caption, so that there is room around it.
 void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
@@ -259,10 +252,9 @@ class Reader {
   Svg::Source source_;
   std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
   int parts_ = 0;
-  double area_ = 0, work_ = 0;
-  // Of the longer side, for which pictures are drawn, by all that is around the element.
-  double growth_ = 1;
+  // Of a foreign symbol's drawings
   std::size_t bytes_ = 0;
+  double area_ = 0, began_ = threadMilliseconds();
 };
 
 Slice sliceOf(const pugi::xml_node& element, const Rect& box, int levels) {
@@ -342,9 +334,6 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))
     refuse("a button holds nothing but its states, not " + inQuotes(part.name));
 
-  const double growthAround = growth_;
-  growth_ *= std::max(std::hypot(matrix.a, matrix.b), std::hypot(matrix.c, matrix.d)) *
-             largestGrowth(text(element, "data-keys"));
   if (kind == "image") {
     readImage(part, element, matrix);
   } else if (kind == "text") {
@@ -364,7 +353,6 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   } else {
     readPicture(part, element, matrix);
   }
-  growth_ = growthAround;
 
   if (element.attribute("data-keys")) {
     if (!group.timeline)
@@ -464,15 +452,10 @@ std::shared_ptr<const Drawing> Reader::drawing(const std::vector<pugi::xml_node>
   std::string svg = svg_.cutOut(elements, coordinates, origin);
   if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
   const auto drawn = Drawing::single(std::move(svg));
-  const double growth = std::max(growth_ * growth_, 1.0);
-  const double area = drawn->area().width * drawn->area().height;
-  area_ += area * growth;
-  constexpr double small = 1e5;  // what is smaller may be shown larger
-  if (area > 0)
-    work_ += svg_.work(elements, coordinates, area) * growth * std::max(small / area, 1.0);
+  area_ += drawn->area().width * drawn->area().height;
   bytes_ += drawn->memory();
   if (!(area_ <= Budget::clipArea)) refuse("the pictures are too large");
-  if (!(work_ <= Budget::clipWork) || bytes_ > Budget::clipBytes)
+  if (threadMilliseconds() - began_ > Budget::clipTime || bytes_ > Budget::clipBytes)
     refuse("it takes too much to draw");
   return drawn;
 }

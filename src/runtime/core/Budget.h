@@ -2,17 +2,13 @@
 
 #include <cstddef>
 
-// What the files of the content host may become, however small they are themselves: their whole
-// cost is known, and stays within these, before it is spent. Our own content takes a part of it.
+// What the files of the content host may become, however small they are themselves. Our own content
+// takes a part of it.
 struct Budget {
   static constexpr std::size_t download = 8 << 20;  // bytes of any file, and of a sound for good
   static constexpr std::size_t answer = 1 << 20;  // of a list or another text that is read at once
 
-  // Bytes that all work beside the loop may take at a time, until its results are handed over.
-  static constexpr std::size_t atOnce = 96 << 20;
-
-  static constexpr std::size_t pixelsToRead = 16 << 20;  // of a picture
-  static constexpr std::size_t pixelsToKeep = 8 << 20;   // a larger one is halved
+  static constexpr std::size_t pixelsToRead = 4 << 20;  // of a picture
   // Bytes of all pictures: the nearer they come to it, the coarser is the next.
   static constexpr std::size_t pictures = 96 << 20;
 
@@ -20,8 +16,10 @@ struct Budget {
   static constexpr std::size_t figureText = 4 << 20;    // bytes of an entry
   static constexpr std::size_t figureValues = 100'000;  // of an entry
 
-  static constexpr std::size_t clipText = 1 << 20;   // bytes
+  static constexpr std::size_t clipText = 128 << 10;   // bytes
+  static constexpr std::size_t clipAttribute = 4'000;  // bytes, such as of an outline
+  static constexpr int clipElements = 1'500;
   static constexpr std::size_t clipBytes = 8 << 20;  // of all its drawings, before they are shown
-  static constexpr double clipArea = 2e6;  // of all its pictures at their largest, in square units
-  static constexpr double clipWork = 1e9;  // square units that are painted for them
+  static constexpr double clipArea = 2e6;            // of all its pictures, in square units
+  static constexpr double clipTime = 200;  // milliseconds to read it and to sketch its pictures
 };

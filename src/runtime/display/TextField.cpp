@@ -69,13 +69,9 @@ struct TextField::Impl {
   int composedCaret = 0;
   // What shows in place of the text: dots for a password, or the text with what is composed.
   std::optional<StyledText> cover;
-  // Made when they are asked for, with what is still of use in the former ones.
-  std::unique_ptr<TextLayout> layout, formerLayout;
-  std::unique_ptr<TextPicture> picture, formerPicture;
-
-  void outdatePicture() {
-    if (picture) formerPicture = std::move(picture);
-  }
+  // Made when they are asked for.
+  std::unique_ptr<TextLayout> layout;
+  std::unique_ptr<TextPicture> picture;
 
   // Changes one property of the whole text and of what comes later, if that makes a difference.
   template <class T>
@@ -91,9 +87,8 @@ struct TextField::Impl {
 
   const TextLayout& lines() {
     if (layout) return *layout;
-    layout = std::make_unique<TextLayout>(
-        shown(), format, wrap ? std::optional(width) : std::nullopt, formerLayout.get());
-    formerLayout.reset();
+    layout =
+        std::make_unique<TextLayout>(shown(), format, wrap ? std::optional(width) : std::nullopt);
     firstLine = std::min(firstLine, lastFirstLine());
     return *layout;
   }
@@ -178,7 +173,7 @@ struct TextField::Impl {
     const double hidden = std::max(0.0, layout->lines()[line].width + box.width - width);
     const double x = shift + box.x;  // from the start of the line
     shift = std::min({std::max(shift, x + box.width - width), x, hidden});
-    outdatePicture();
+    picture.reset();
   }
 };
 
@@ -240,8 +235,8 @@ void TextField::show(StyledText text) {
 // To be called after whatever changes the places of the letters.
 void TextField::layOut() {
   Impl& my = *impl_;
-  my.outdatePicture();
-  if (my.layout) my.formerLayout = std::move(my.layout);
+  my.picture.reset();
+  my.layout.reset();
   my.makeCover();
   changed();
   if (my.autoSize == AutoSize::none) return;
@@ -290,7 +285,7 @@ const std::optional<TextEffect>& TextField::effect() const { return impl_->effec
 void TextField::setEffect(std::optional<TextEffect> effect) {
   if (effect == impl_->effect) return;
   impl_->effect = effect;
-  impl_->outdatePicture();
+  impl_->picture.reset();
   changed();
 }
 
@@ -359,7 +354,7 @@ void TextField::setScrollLine(int line) {
   const int first = std::clamp(line, 1, maxScrollLine()) - 1;
   if (first == impl_->firstLine) return;
   impl_->firstLine = first;
-  impl_->outdatePicture();
+  impl_->picture.reset();
   changed();
 }
 
@@ -392,9 +387,8 @@ void TextField::draw(Painter& painter) const {
   if (!my.picture || my.picture->scale() != scale) {
     std::vector<TextPicture::Line> shown;
     for (int line = my.firstLine; line < end; ++line) shown.push_back({line, my.cornerOf(line)});
-    my.picture = std::make_unique<TextPicture>(*my.layout, shown, my.format, my.effect, scale,
-                                               my.formerPicture.get());
-    my.formerPicture.reset();
+    my.picture =
+        std::make_unique<TextPicture>(*my.layout, std::move(shown), my.format, my.effect, scale);
   }
   for (TextPicture::Tile& tile : my.picture->tiles()) {
     if (painter.visible(tile.area))

@@ -5,7 +5,6 @@
 #include <fontconfig/fontconfig.h>
 #include <pango/pangocairo.h>
 #include <pango/pangofc-fontmap.h>
-#include <unordered_map>
 
 #include "runtime/core/Errors.h"
 #include "runtime/storage/Files.h"
@@ -94,40 +93,24 @@ StyledText partOf(const StyledText& text, int start, int end) {
   return part;
 }
 
-// Shaped and broken into lines. It never changes, so that layouts can share it.
-struct Paragraph {
-  struct Line {
-    PangoLayoutLine* line;
-    int width;
-    std::uint64_t shape;
-  };
+using Shaped = std::unique_ptr<PangoLayout, Unref>;
 
-  Paragraph(StyledText part, double unit, std::optional<double> wrapWidth)
-      : text(std::move(part)), layout(pango_layout_new(context())) {
-    pango_layout_set_text(layout.get(), text.text.data(), static_cast<int>(text.text.size()));
-    PangoAttrList* list = attributes(text, unit);
-    pango_layout_set_attributes(layout.get(), list);
-    pango_attr_list_unref(list);
-    if (wrapWidth) {
-      // A text must fit into its own width, however that was rounded.
-      const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
-      pango_layout_set_width(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
-      pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
-      pango_layout_set_justify(layout.get(), text.runs[0].format.align == TextAlign::justify);
-    }
-    static std::uint64_t shapes = 0;
-    for (GSList* at = pango_layout_get_lines_readonly(layout.get()); at; at = at->next) {
-      auto* line = static_cast<PangoLayoutLine*>(at->data);
-      PangoRectangle logical;
-      pango_layout_line_get_extents(line, nullptr, &logical);
-      lines.push_back({line, logical.width, ++shapes});
-    }
+// Shapes a paragraph and breaks it into lines.
+Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidth) {
+  Shaped layout(pango_layout_new(context()));
+  pango_layout_set_text(layout.get(), text.text.data(), static_cast<int>(text.text.size()));
+  PangoAttrList* list = attributes(text, unit);
+  pango_layout_set_attributes(layout.get(), list);
+  pango_attr_list_unref(list);
+  if (wrapWidth) {
+    // A text must fit into its own width, however that was rounded.
+    const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
+    pango_layout_set_width(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
+    pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+    pango_layout_set_justify(layout.get(), text.runs[0].format.align == TextAlign::justify);
   }
-
-  StyledText text;
-  std::unique_ptr<PangoLayout, Unref> layout;
-  std::vector<Line> lines;
-};
+  return layout;
+}
 
 // Lays a line that was drawn `finer` times as wide over a row of the picture.
 void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
@@ -154,29 +137,14 @@ struct TextLayout::Shapes {
   };
   double unit = 1;  // of the text for one of Pango's, without its own scale
   std::optional<double> wrapWidth;
-  std::unordered_multimap<std::string_view, std::shared_ptr<const Paragraph>> paragraphs;
+  std::vector<Shaped> paragraphs;
   std::vector<Line> lines;
 
   double length(int pango) const { return pango * unit / PANGO_SCALE; }
-
-  std::shared_ptr<const Paragraph> find(const StyledText& text) const {
-    for (auto [at, end] = paragraphs.equal_range(text.text); at != end; ++at)
-      if (at->second->text == text) return at->second;
-    return nullptr;
-  }
-
-  const Paragraph& shape(StyledText text, const Shapes* former) {
-    std::shared_ptr<const Paragraph> paragraph = find(text);
-    if (paragraph) return *paragraph;
-    if (former && former->unit == unit && former->wrapWidth == wrapWidth)
-      paragraph = former->find(text);
-    if (!paragraph) paragraph = std::make_shared<Paragraph>(std::move(text), unit, wrapWidth);
-    return *paragraphs.emplace(paragraph->text.text, paragraph)->second;
-  }
 };
 
 TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
-                       std::optional<double> wrapWidth, const TextLayout* former)
+                       std::optional<double> wrapWidth)
     : shapes_(std::make_unique<Shapes>()) {
   double largest = 1;
   for (const auto& run : text.runs) largest = std::max(largest, run.format.size);
@@ -193,22 +161,24 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
     }
     const bool whole = end == size || all[end] == '\n';
     while (!whole && (all[end] & 0xC0) == 0x80) --end;
-    addParagraph(text, format, start, end, former ? former->shapes_.get() : nullptr);
+    addParagraph(text, format, start, end);
     next = whole ? end + 1 : end;
   }
 }
 
 TextLayout::~TextLayout() = default;
 
-void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, int start, int end,
-                              const Shapes* former) {
+void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, int start,
+                              int end) {
   const StyledText::Run* first = text.runAt(start);
   const TextFormat& paragraph = first ? first->format : format;
-  const auto add = [&](const Paragraph::Line& shaped) {
-    const int lineStart = start + (shaped.line ? shaped.line->start_index : 0);
-    const int lineEnd = lineStart + (shaped.line ? shaped.line->length : 0);
-    const double width = shapes_->length(shaped.width);
-    Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align, shaped.shape};
+  const auto add = [&](PangoLayoutLine* shaped) {
+    const int lineStart = start + (shaped ? shaped->start_index : 0);
+    const int lineEnd = lineStart + (shaped ? shaped->length : 0);
+    PangoRectangle logical{};
+    if (shaped) pango_layout_line_get_extents(shaped, nullptr, &logical);
+    const double width = shapes_->length(logical.width);
+    Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};
     int at = lineStart;
     for (const auto* run = text.runAt(at); at <= lineStart || at < lineEnd; ++run) {
       const TextFormat& part = run ? run->format : format;
@@ -220,10 +190,13 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
     if (!lines_.empty()) line.y = lines_.back().y + lines_.back().pitch;
     line.pitch = line.height + paragraph.leading;
     lines_.push_back(line);
-    shapes_->lines.push_back({shaped.line, start});
+    shapes_->lines.push_back({shaped, start});
   };
-  if (start == end) return add({});
-  for (const auto& line : shapes_->shape(partOf(text, start, end), former).lines) add(line);
+  if (start == end) return add(nullptr);
+  const Shaped& shaped = shapes_->paragraphs.emplace_back(
+      shape(partOf(text, start, end), shapes_->unit, shapes_->wrapWidth));
+  for (GSList* at = pango_layout_get_lines_readonly(shaped.get()); at; at = at->next)
+    add(static_cast<PangoLayoutLine*>(at->data));
 }
 
 double TextLayout::width() const {

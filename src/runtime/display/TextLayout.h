@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -19,13 +18,10 @@ class TextLayout {
     double baseline;   // below y
     double width;
     TextAlign align;
-    std::uint64_t shape;  // the same number stands for the same letters, in any layout
   };
 
-  // Lines are broken at the width, if there is one. The format is that of an empty text. What a
-  // former layout has shaped already is taken over, so a log pays only for its new paragraphs.
-  TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth,
-             const TextLayout* former = nullptr);
+  // Lines are broken at the width, if there is one. The format is that of an empty text.
+  TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth);
   ~TextLayout();
 
   const std::vector<Line>& lines() const { return lines_; }  // never empty
@@ -50,8 +46,7 @@ class TextLayout {
 
  private:
   struct Shapes;
-  void addParagraph(const StyledText& text, const TextFormat& format, int start, int end,
-                    const Shapes* former);
+  void addParagraph(const StyledText& text, const TextFormat& format, int start, int end);
 
   std::unique_ptr<Shapes> shapes_;
   std::vector<Line> lines_;

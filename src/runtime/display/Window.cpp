@@ -5,7 +5,6 @@
 #include <stdexcept>
 #include <string_view>
 
-#include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
@@ -193,7 +192,6 @@ void Window::refresh() {
   if (!seen_) return;
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
-  const Background::Hold hold;
   draw();
   SDL_GL_SwapWindow(window_);
 }

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr std::size_t MAX_AT_ONCE = 6;
+constexpr int MAX_JOBS = 16;   // beside the loop: what was fetched before is read first
 constexpr double SLOWEST = 1;  // bytes in a millisecond, beyond the time-out
 
 bool isWebAddress(const std::string& url) {
@@ -84,7 +85,8 @@ class WebClient {
     if (requests.empty()) return;
     std::size_t downloads = 0;
     for (const Ref<WebRequest>& request : requests)
-      if (request->options_.service || (++downloads <= MAX_AT_ONCE && !Background::full()))
+      if (request->options_.service ||
+          (++downloads <= MAX_AT_ONCE && Background::running() < MAX_JOBS))
         begin(request);
     // A request passes several states; as long as there is something to do, it need not wait for
     // the next turn.

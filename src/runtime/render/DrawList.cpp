@@ -1,5 +1,7 @@
 #include "runtime/render/DrawList.h"
 
+#include <span>
+
 namespace {
 
 using Covers = std::span<const DrawList::Cover>;
@@ -43,7 +45,7 @@ Vertex between(const Vertex* quad, float x, float y) {
           from.tint};
 }
 
-// Whether it is a rectangle with its texels along its sides. Turned clips leave other shapes, too.
+// Whether it is a rectangle with its texels along its sides.
 bool isUpright(const Vertex* quad) {
   const Vertex &a = quad[0], &b = quad[1], &c = quad[2], &d = quad[3];
   return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u &&
@@ -69,62 +71,12 @@ void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers
   }
 }
 
-// Where the line between two vertices crosses an edge. They lie this far from it, on either side.
-Vertex crossing(const Vertex& from, const Vertex& to, double before, double behind) {
-  const double part = before / (before - behind);
-  const auto between = [=](auto a, auto b) { return static_cast<decltype(a)>(a + part * (b - a)); };
-  Vertex at = from;
-  at.x = between(from.x, to.x);
-  at.y = between(from.y, to.y);
-  at.u = between(from.u, to.u);
-  at.v = between(from.v, to.v);
-  for (std::size_t i = 0; i < at.tint.size(); ++i) at.tint[i] = between(from.tint[i], to.tint[i]);
-  return at;
-}
-
-// Leaves of the shape what lies inside the clip.
-void cutAlong(std::vector<Vertex>& shape, const DrawList::Corners& clip) {
-  // Above 0 on one side of the line from one corner to another.
-  const auto side = [](const Point& from, const Point& to, double x, double y) {
-    return (to.x - from.x) * (y - from.y) - (to.y - from.y) * (x - from.x);
-  };
-  const double turn = side(clip[0], clip[1], clip[2].x, clip[2].y);
-  if (turn == 0) return shape.clear();  // an empty clip
-  for (std::size_t edge = 0; edge < clip.size(); ++edge) {
-    const auto inwards = [&](const Vertex& vertex) {
-      return turn * side(clip[edge], clip[(edge + 1) % clip.size()], vertex.x, vertex.y);
-    };
-    std::vector<Vertex> rest;
-    for (std::size_t i = 0; i < shape.size(); ++i) {
-      const Vertex &from = shape[i], &to = shape[(i + 1) % shape.size()];
-      const double before = inwards(from), behind = inwards(to);
-      if (before >= 0) rest.push_back(from);
-      if ((before < 0) != (behind < 0)) rest.push_back(crossing(from, to, before, behind));
-    }
-    shape.swap(rest);
-  }
-}
-
 }  // namespace
 
 void DrawList::clear() {
   vertices.clear();
   batches.clear();
   covers.clear();
-}
-
-void DrawList::cut(std::size_t first, std::span<const Corners> clips) {
-  const std::vector<Vertex> whole(vertices.begin() + first * 4, vertices.end());
-  vertices.resize(first * 4);
-  for (auto quad = whole.begin(); quad != whole.end(); quad += 4) {
-    std::vector<Vertex> shape(quad, quad + 4);
-    for (const Corners& clip : clips) cutAlong(shape, clip);
-    // A fan of quads; the last may be a triangle.
-    for (std::size_t i = 1; i + 1 < shape.size(); i += 2) {
-      for (const std::size_t corner : {std::size_t{0}, i, i + 1, std::min(i + 2, shape.size() - 1)})
-        vertices.push_back(shape[corner]);
-    }
-  }
 }
 
 void DrawList::leaveOutHidden() {

@@ -4,10 +4,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <vector>
-
-#include "runtime/core/Geometry.h"
 
 class TexturePage;
 
@@ -56,17 +53,12 @@ struct DrawList {
     std::size_t quad;
   };
 
-  // Of a turned rectangle, one after the other.
-  using Corners = std::array<Point, 4>;
-
   std::vector<Vertex> vertices;  // four for each quad
   std::vector<Batch> batches;
   std::vector<Cover> covers;
 
   std::size_t quads() const { return vertices.size() / 4; }
   void clear();
-  // Leaves of the quads from this one on what lies inside every clip.
-  void cut(std::size_t first, std::span<const Corners> clips);
   // Most of a frame's time goes into filling pixels, and an open window hides most of the screen.
   void leaveOutHidden();
 

@@ -51,14 +51,8 @@ struct Quad {
     for (Point& corner : corners) corner = {corner.x + x, corner.y + y};
     left += x, right += x, top += y, bottom += y;
   }
-  DrawList::Corners corners;
+  std::array<Point, 4> corners;
   double left, top, right, bottom;
-};
-
-// Things show inside an area, and inside the first few of the frame's turned clips.
-struct Clip {
-  Area area;
-  std::size_t turned = 0;
 };
 
 struct Frame : DrawList {
@@ -69,8 +63,7 @@ struct Frame : DrawList {
   Area extent;
   const TexturePage* canvas = nullptr;
   std::vector<State> states;
-  std::vector<Clip> clips;
-  std::vector<DrawList::Corners> turnedClips;
+  std::vector<Area> clips;
 
   void begin(int newWidth, int newHeight, bool isPicture) {
     width = newWidth;
@@ -80,8 +73,7 @@ struct Frame : DrawList {
     alpha = 1;
     canvas = nullptr;
     states.assign(1, {});
-    clips.assign(1, {{0, 0, width, height}});
-    turnedClips.clear();
+    clips.assign(1, {0, 0, width, height});
     clear();
   }
   // Only windows have their first row at the bottom.
@@ -93,7 +85,7 @@ struct Frame : DrawList {
     const auto [left, right] = std::ranges::minmax(vertices, {}, &Vertex::x);
     const auto [top, bottom] = std::ranges::minmax(vertices, {}, &Vertex::y);
     const auto whole = [](double at, int most) { return int(std::clamp<double>(at, 0, most)); };
-    extent = clips.front().area.intersection(
+    extent = clips.front().intersection(
         {whole(std::floor(left.x), width), whole(std::floor(top.y), height),
          whole(std::ceil(right.x), width), whole(std::ceil(bottom.y), height)});
   }
@@ -245,7 +237,7 @@ struct Painter::Impl {
   std::optional<Device> device;
 
   const State& state() const { return frame->states.back(); }
-  const Clip& clip() const { return frame->clips.back(); }
+  const Area& clip() const { return frame->clips.back(); }
 
   void begin(int width, int height, bool picture);
   void end();
@@ -261,7 +253,7 @@ struct Painter::Impl {
   bool isLarge(const Quad& quad) const {
     return (quad.right - quad.left) * (quad.bottom - quad.top) > large;
   }
-  bool seen(const Quad& quad) const { return clip().area.meets(quad) && state().alpha > 0; }
+  bool seen(const Quad& quad) const { return clip().meets(quad) && state().alpha > 0; }
   void cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void addTiles(const Quad& quad, const Pixels& pixels);
@@ -372,7 +364,7 @@ void Painter::beginWhole() {
   impl_->begin(outer.width, outer.height, outer.picture);
   impl_->frame->whole = true;
   impl_->frame->states.front().matrix = outer.states.back().matrix;
-  impl_->frame->clips.front().area = outer.clips.back().area;
+  impl_->frame->clips.front() = outer.clips.back();
 }
 
 void Painter::endWhole() {
@@ -459,17 +451,7 @@ double Painter::patience() const {
 bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), area}); }
 
 void Painter::pushClip(const Rect& area) {
-  const Matrix& m = matrix();
-  Clip clip = impl_->clip();
-  if (m.upright()) {
-    clip.area = clip.area.intersection(impl_->area(m.apply(area)));
-  } else {
-    auto& clips = impl_->frame->turnedClips;
-    clips.resize(clip.turned);
-    clips.push_back(Quad(m, area).corners);
-    ++clip.turned;
-  }
-  impl_->frame->clips.push_back(clip);
+  impl_->frame->clips.push_back(impl_->clip().intersection(impl_->area(matrix().apply(area))));
 }
 
 void Painter::popClip() { impl_->frame->clips.pop_back(); }
@@ -542,13 +524,13 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
 void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const bool below = frame->quads() > 0, upright = state().matrix.upright();
-  if (!below || !upright || !isLarge(quad) || state().alpha < 1 || clip().turned) return;
+  if (!below || !upright || !isLarge(quad) || state().alpha < 1) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
   // Filtering mixes the texels at its edge with those outside.
   const Rect opaque = pixels ? pixels->opaque().grown(-(1 << level)).intersection(part) : part;
   const Rect box =
       Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
-  const Area& shown = clip().area;
+  const Area& shown = clip();
   const auto whole = [](double at, int least, int most) {
     return static_cast<int>(std::clamp<double>(at, least, most));
   };
@@ -561,7 +543,7 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixe
 
 // The last batch when the quad can join it, or a new one.
 Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool tinted) {
-  const Area& area = clip().area;
+  const Area& area = clip();
   if (!frame->batches.empty()) {
     Batch& last = frame->batches.back();
     const bool samePage =
@@ -616,7 +598,6 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
       corner(inner[i], tint);
     }
   }
-  if (clip().turned) frame->cut(first, {frame->turnedClips.data(), clip().turned});
   batch.count += frame->quads() - first;
 }
 

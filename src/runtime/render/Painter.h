@@ -33,7 +33,8 @@ class Painter {
   void beginWhole();
   void endWhole();
 
-  // Nothing shows outside the rectangle until it is popped.
+  // Nothing shows outside the rectangle, or the box around it when it is turned, until it is
+  // popped.
   void pushClip(const Rect& area);
   void popClip();
 

@@ -242,17 +242,6 @@ RawPicture RawPicture::decode(std::span<const std::uint8_t> file, std::size_t mo
   fail("unreadable picture", "neither PNG nor JPEG");
 }
 
-std::size_t RawPicture::bytesToDecode(std::span<const std::uint8_t> file) {
-  constexpr std::size_t bytesPerPixel = 10;  // a JPEG that comes in passes is kept twice
-  std::size_t pixels = 0;
-  if (isPng(file)) {
-    pixels = std::size_t(numberAt(file, 16)) * numberAt(file, 20);
-  } else if (JpegReader jpeg; isJpeg(file) && jpeg.start(file)) {
-    pixels = std::size_t(jpeg.info.image_width) * jpeg.info.image_height;
-  }
-  return std::min(pixels, Budget::pixelsToRead) * bytesPerPixel + 2 * file.size();
-}
-
 std::vector<std::uint8_t> Pixels::encodePng() const {
   std::vector<std::uint32_t> colors(data_.size());
   std::transform(data_.begin(), data_.end(), colors.begin(), unpremultiplied);

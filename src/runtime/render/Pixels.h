@@ -34,8 +34,6 @@ struct RawPicture {
   // with more pixels.
   static RawPicture decode(std::span<const std::uint8_t> file,
                            std::size_t mostPixels = Budget::pixelsToRead);
-  // How much memory that takes, as the file tells at its beginning.
-  static std::size_t bytesToDecode(std::span<const std::uint8_t> file);
 
   // Each pixel is the mean of four. An odd last row or column counts twice.
   static RawPicture half(std::span<const std::uint32_t> data, int width, int height);

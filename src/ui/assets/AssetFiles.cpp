@@ -25,20 +25,14 @@ std::size_t FigureFile::decodedBytes() const {
 void PictureFile::decode(const Bytes& bytes) {
   const std::span file(reinterpret_cast<const std::uint8_t*>(bytes->data()), bytes->size());
   Background::run(
-      this,
-      [bytes, file] {
-        RawPicture picture = RawPicture::decode(file);
-        while (picture.data.size() > Budget::pixelsToKeep) picture = picture.half();
-        return picture;
-      },
+      this, [bytes, file] { return RawPicture::decode(file); },
       [this](RawPicture picture) {
         const std::size_t room = (Budget::pictures - std::min(allBytes, Budget::pictures)) / 4;
         while (picture.data.size() > std::max<std::size_t>(room / 4, 1)) picture = picture.half();
         if (picture.width) pixels_ = make<Pixels>(std::move(picture));
         allBytes += decodedBytes();
         end(bool(pixels_));
-      },
-      RawPicture::bytesToDecode(file));
+      });
 }
 
 void FigureFile::decode(const Bytes& bytes) {
@@ -47,19 +41,16 @@ void FigureFile::decode(const Bytes& bytes) {
       [this](FigurePackage package) {
         if (package.skeleton) model_ = make<Figure::Model>(std::move(package));
         end(bool(model_));
-      },
-      FigurePackage::mostBytes);
+      });
 }
 
 void ClipFile::decode(const Bytes& bytes) {
-  constexpr std::size_t elementsPerText = 32;  // an element takes so many times its text
   Background::run(
       this, [bytes] { return Symbol::read(*bytes, Svg::Source::foreign); },
       [this](std::shared_ptr<const Symbol> symbol) {
         symbol_ = std::move(symbol);
         end(bool(symbol_));
-      },
-      elementsPerText * bytes->size());
+      });
 }
 
 std::size_t ClipFile::decodedBytes() const { return symbol_ ? symbol_->bytes : 0; }

@@ -1,0 +1,87 @@
+#include "runtime/art/Measures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "runtime/art/SvgLibrary.h"
+#include "runtime/core/Aside.h"
+
+namespace {
+
+bool isDrawn(std::uint32_t pixel) { return pixel >> 24 >= 3; }
+
+// A small picture of the area, and how much of it something fills.
+struct Sketch {
+  RawPicture picture;
+  Rect extent{};
+  double step;  // the width of a pixel
+
+  Sketch(const std::string& svg, const Rect& area) {
+    const double scale = Measures::sketchSide / std::max(area.width, area.height);
+    const int width = std::max(1, int(std::ceil(area.width * scale)));
+    const int height = std::max(1, int(std::ceil(area.height * scale)));
+    picture = SvgLibrary::draw(svg, area, width, height);
+    step = area.width / width;
+    const double down = area.height / height;
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) {
+        if (isDrawn(picture.data[std::size_t(y) * width + x]))
+          extent = extent.united({area.x + x * step, area.y + y * down, step, down});
+      }
+    }
+  }
+};
+
+// The library's box where the sketch agrees with it, else what the sketch shows.
+Rect tightened(const Rect& box, const Sketch& sketch) {
+  if (sketch.extent.empty()) return box;
+  const auto tight = [&](double exact, double seen) {
+    return std::fabs(exact - seen) <= 1.5 * sketch.step ? exact : seen;
+  };
+  const double left = tight(box.x, sketch.extent.x), top = tight(box.y, sketch.extent.y);
+  return {left, top, tight(box.right(), sketch.extent.right()) - left,
+          tight(box.bottom(), sketch.extent.bottom()) - top};
+}
+
+std::string withoutFilters(std::string svg) {
+  for (auto at = svg.find(" filter="); at != svg.npos; at = svg.find(" filter=", at))
+    svg[at + 1] = 'x';  // no attribute that means anything
+  return svg;
+}
+
+}  // namespace
+
+Measures Measures::of(const std::string& svg) {
+  const std::string shape = withoutFilters(svg);
+  const Rect box = SvgLibrary::box(shape);
+  constexpr double farthest = 1e6;
+  if (!(std::max(std::fabs(box.x), std::fabs(box.y)) < farthest &&
+        std::max(box.width, box.height) < farthest))
+    throw std::runtime_error("artwork: a drawing has no end");
+  if (box.empty()) return {};
+
+  const double began = threadMilliseconds();
+  Sketch sketch(shape, box);
+  const double time = threadMilliseconds() - began;
+  const Rect tight = tightened(box, sketch);
+  if (tight != box) sketch = Sketch(shape, tight);
+  Rect area = tight;
+  if (shape != svg) {
+    const double room = std::max(30.0, 0.25 * std::max(tight.width, tight.height));
+    const Sketch shadows(svg, tight.grown(room));
+    area = tight.united(shadows.extent.grown(shadows.step));
+  }
+  return {tight, area, std::move(sketch.picture), time};
+}
+
+Coverage::Coverage(const RawPicture& sketch) : width_(sketch.width), height_(sketch.height) {
+  for (const std::uint32_t pixel : sketch.data) drawn_.push_back(isDrawn(pixel));
+}
+
+bool Coverage::at(double right, double down) const {
+  if (drawn_.empty()) return false;
+  const int x = std::min(int(right * width_), width_ - 1);
+  const int y = std::min(int(down * height_), height_ - 1);
+  return drawn_[std::size_t(y) * width_ + x];
+}

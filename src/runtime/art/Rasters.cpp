@@ -1,0 +1,85 @@
+#include "runtime/art/Rasters.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "runtime/core/Loop.h"
+
+namespace {
+
+constexpr double budget = 38 << 20, limit = 256 << 20;  // bytes
+constexpr double lately = 1000;                         // milliseconds
+
+double bytes(const Raster& raster) {
+  return 4.0 * raster.pixels->width() * raster.pixels->height();
+}
+
+}  // namespace
+
+struct Rasters::Memory {
+  std::list<Kept> all;  // the last used first
+  double bytes = 0;
+  double now = 0, before = 0;  // the last two times at which something was drawn
+
+  static Memory& get() {
+    static auto* memory = new Memory;  // drawings may outlive static objects
+    return *memory;
+  }
+
+  double time() {
+    if (Loop::now() != now) before = std::exchange(now, Loop::now());
+    return now;
+  }
+
+  void remove(Place place) {
+    bytes -= ::bytes(place->raster);
+    std::erase(place->owner->places_, place);
+    all.erase(place);
+  }
+
+  void forgetUnused() {
+    // A screen that stands still is not drawn, and yet what it shows is needed.
+    while (bytes > budget && all.back().used < std::min(before, now - lately))
+      remove(std::prev(all.end()));
+  }
+};
+
+Rasters::~Rasters() {
+  while (!places_.empty()) Memory::get().remove(places_.back());
+}
+
+const Raster* Rasters::add(Raster raster) {
+  Memory& memory = Memory::get();
+  memory.bytes += bytes(raster);
+  memory.all.push_front({std::move(raster), this, memory.time()});
+  places_.push_back(memory.all.begin());
+  memory.forgetUnused();
+  return &memory.all.front().raster;
+}
+
+const Raster* Rasters::use(Place place) {
+  Memory& memory = Memory::get();
+  place->used = memory.time();
+  memory.all.splice(memory.all.begin(), memory.all, place);
+  return &place->raster;
+}
+
+const Raster* Rasters::find(double wantedScale) {
+  const auto sharpness = [=](Place place) {
+    return place->raster.wantedScale == wantedScale ? place->raster.scale : 0;
+  };
+  const auto best = std::ranges::max_element(places_, {}, sharpness);
+  return best == places_.end() || !sharpness(*best) ? nullptr : use(*best);
+}
+
+const Raster* Rasters::nearest(double scale, const std::function<bool(const Raster&)>& willDo) {
+  const auto distance = [&](Place place) {
+    return willDo(place->raster) ? std::fabs(std::log(place->raster.scale / scale)) : HUGE_VAL;
+  };
+  const auto best = std::ranges::min_element(places_, {}, distance);
+  return best == places_.end() || distance(*best) == HUGE_VAL ? nullptr : use(*best);
+}
+
+double Rasters::room() {
+  return std::max((limit - Memory::get().bytes) / 4 - underWay, 0.0) / 2;  // half of the rest
+}
