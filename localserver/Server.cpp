@@ -214,7 +214,7 @@ void Session::logIn(const ServerObject& message) {
   socket_->send(ServerObject()
                     .setInteger(Protocol::OPERATION, Protocol::LOGIN)
                     .setBoolean(Protocol::SUCCESS, connected_)
-                    .setObject(Protocol::DATA, toServerObject(data)));
+                    .setObject(Protocol::DATA, toServerObject(std::move(data))));
 }
 
 void Session::request(const ServerObject& request) {
@@ -240,7 +240,7 @@ void Session::request(const ServerObject& request) {
   if (!reply.is_null()) {
     reply[DALC_ID] = dalc;
     reply.emplace(ACTION_TYPE, action);
-    send(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(reply));
+    send(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(std::move(reply)));
   }
   server.sendPushes();
 }
@@ -259,16 +259,16 @@ Json Session::answer(int dalc, int action, const ServerObject& request) {
 void Session::push(int dalc, Action action, const Json& data) {
   ServerObject message = toServerObject(data);
   message.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action.code);
-  send(std::string(EsPlugins::SERVER_PLUGIN), message);
+  send(std::string(EsPlugins::SERVER_PLUGIN), std::move(message));
 }
 
 // What a request causes follows its reply, in the order in which it happened.
-void Session::send(const std::string& plugin, const ServerObject& data, const GameRoom* room) {
+void Session::send(const std::string& plugin, ServerObject data, const GameRoom* room) {
   if (!socket_) return;
   ServerObject message;
   message.setInteger(Protocol::OPERATION, Protocol::PLUGIN)
       .setString(Protocol::PLUGIN_NAME, plugin)
-      .setObject(Protocol::DATA, data);
+      .setObject(Protocol::DATA, std::move(data));
   if (room) message.setInteger(Protocol::ZONE, room->zone).setInteger(Protocol::ROOM, room->id);
   if (server.answering_)
     server.pushes_.emplace_back(this, std::move(message));

@@ -132,7 +132,7 @@ class Session : public Object {
   void logIn(const ServerObject& message);
   void request(const ServerObject& request);
   Json answer(int dalc, int action, const ServerObject& request);
-  void send(const std::string& plugin, const ServerObject& data, const GameRoom* room = nullptr);
+  void send(const std::string& plugin, ServerObject data, const GameRoom* room = nullptr);
 
   Ref<MessageSocket> socket_;
   bool connected_ = false;  // after the library's log-in
