@@ -2,6 +2,7 @@
 #include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
+#include <glib.h>
 #include <httplib.h>
 
 #include "runtime/net/WebRequest.h"
@@ -99,6 +100,21 @@ struct WebTest : Test {
 
 struct Owner : Object {};
 
+// Where the system finds the browser. It only looks once where that folder is.
+const fs::path applications = [] {
+  const fs::path data = fs::path(TempDir()) / "desktop";
+  fs::create_directories(data / "applications");
+  write(data / "applications/browser.desktop",
+        "[Desktop Entry]\nType=Application\nName=Browser\nMimeType=x-scheme-handler/https;\nExec=" +
+            (data / "applications/browser").string() + " %u\n");
+  write(data / "applications/mimeinfo.cache",
+        "[MIME Cache]\nx-scheme-handler/https=browser.desktop;\n");
+  setenv("XDG_DATA_HOME", data.c_str(), 1);
+  g_get_user_data_dir();
+  unsetenv("XDG_DATA_HOME");
+  return data / "applications";
+}();
+
 }  // namespace
 
 TEST_F(WebTest, SendsFormsAndJson) {
@@ -195,35 +211,24 @@ TEST_F(WebTest, ProbesWhetherAServerAnswers) {
 }
 
 TEST(OpenAddress, HandsWebAddressesOverAsTheyAre) {
-  const fs::path folder = fs::path(TempDir()) / "browser";
-  fs::create_directories(folder);
-  fs::remove(folder / "opened");
-  write(folder / "xdg-open", "#!/bin/sh\nprintf '%s' \"$1\" > '" + (folder / "part").string() +
-                                 "'\nmv '" + (folder / "part").string() + "' '" +
-                                 (folder / "opened").string() + "'\n");
-  fs::permissions(folder / "xdg-open", fs::perms::owner_all);
-  const std::string path = getenv("PATH");
-  setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
-  const std::string url = "https://example.org/$(touch%20x);`id`?a='b'&c=\"d\"";
+  const fs::path opened = applications / "opened";
+  write(applications / "browser", "#!/bin/sh\nprintf '%s' \"$1\" > '" + opened.string() +
+                                      ".part'\nmv '" + opened.string() + ".part' '" +
+                                      opened.string() + "'\n");
+  fs::permissions(applications / "browser", fs::perms::owner_all);
   int failures = 0;
   const auto failed = [&] { ++failures; };
+  const std::string url = "https://example.org/$(touch%20x);`id`?a='b'&c=\"d\"";
   openAddress(url, failed);
-  EXPECT_TRUE(until([&] { return fs::exists(folder / "opened"); }));
-  EXPECT_EQ(read(folder / "opened"), url);
+  EXPECT_TRUE(until([&] { return fs::exists(opened); }));
+  EXPECT_EQ(read(opened), url);
   for (const char* other : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", ""})
     openAddress(other, failed);
   EXPECT_EQ(failures, 0);
 
-  write(folder / "xdg-open", "#!/bin/sh\nexit 3\n");  // there is no browser
+  fs::remove(applications / "browser");
   openAddress(url, failed);
-  EXPECT_TRUE(until([&] {
-    Loop::step(250);
-    return failures == 1;
-  }));
-  setenv("PATH", "/nowhere", 1);
-  openAddress(url, failed);
-  EXPECT_EQ(failures, 2);
-  setenv("PATH", path.c_str(), 1);
+  EXPECT_EQ(failures, 1);
 }
 
 TEST(ContentHost, ServesItsFolderAndNothingElse) {
