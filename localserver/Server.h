@@ -126,7 +126,6 @@ class Session : public Object {
   friend class Server;
   friend Json actAs(Server&, Player&, int, Action, const Json&);
 
-  void restrain();
   void onMessage(const ServerObject& message);
   void handle(const ServerObject& message);
   void logIn(const ServerObject& message);

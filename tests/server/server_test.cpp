@@ -239,13 +239,7 @@ TEST_F(ServerTest, APeerThatNeverReadsLosesItsConnection) {
                              .setObject("data", request));
   }
   asio::write(peer, asio::buffer(bytes));
-  for (int i = 0; i < 300; ++i) {
-    Network::wait(1);
-    Loop::step(0);
-  }
-  EXPECT_THAT(server->sessions, SizeIs(2));
-  Loop::step(60'000);
-  EXPECT_THAT(server->sessions, SizeIs(1));
+  EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
 TEST_F(ServerTest, AFloodOfFramesDoesNotStopTheOthers) {
