@@ -270,7 +270,7 @@ TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
   dismiss("");
   EXPECT_THAT(slots(), ElementsAre(41, -1, -1, -1));
   game.click("fightIcon");
-  EXPECT_THAT(taken(), ElementsAre(testing::HasSubstr("tea2: [41]")));
+  EXPECT_THAT(taken(), ElementsAre(testing::HasSubstr(R"("tea2":[41])")));
 }
 
 TEST_F(PreBattle, ArenaPetsMustHaveRested) {
