@@ -1,19 +1,17 @@
 #include "localserver/ContentHost.h"
 
-#include <array>
 #include <asio/post.hpp>
 #include <fstream>
 #include <future>
 #include <httplib.h>
 #include <librsvg/rsvg.h>
-#include <poll.h>
 #include <sstream>
 #include <stdexcept>
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include "runtime/net/Hash.h"
 #include "runtime/net/Network.h"
+#include "runtime/storage/Files.h"
 
 namespace localserver {
 
@@ -23,15 +21,6 @@ static std::string readFile(const fs::path& path) {
   std::ostringstream content;
   content << std::ifstream(path, std::ios::binary).rdbuf();
   return std::move(content).str();
-}
-
-static const char* contentType(const fs::path& path) {
-  static const std::map<std::string, const char*> types = {
-      {".xml", "application/xml"}, {".txt", "text/plain"}, {".json", "application/json"},
-      {".png", "image/png"},       {".jpg", "image/jpeg"}, {".svg", "image/svg+xml"},
-      {".mp3", "audio/mpeg"},      {".ogg", "audio/ogg"}};
-  const auto type = types.find(path.extension());
-  return type == types.end() ? "application/octet-stream" : type->second;
 }
 
 static std::string draw(const fs::path& svg, const std::string& format) {
@@ -51,118 +40,11 @@ static std::string draw(const fs::path& svg, const std::string& format) {
   return content;
 }
 
-// Whole or not at all, for other servers may read the folder meanwhile.
-static void keep(const fs::path& file, const std::string& content) {
-  std::error_code ignored;
-  fs::create_directories(file.parent_path(), ignored);
-  const fs::path part = file.string() + "." + std::to_string(getpid());
-  if (std::ofstream(part, std::ios::binary) << content << std::flush)
-    fs::rename(part, file, ignored);
-}
-
 namespace {
 
-constexpr int THREADS = 32;
-// For how many milliseconds a client may keep its thread waiting in all: the more others wait for a
-// thread, the less. By then the request of an honest one has arrived, though it may read slowly.
-constexpr int PATIENCE = 3000, LEAST_TO_READ = 100;
-
-// A connection that gives up on a client who sends or reads by the drop.
-class Line : public httplib::Stream {
- public:
-  Line(int socket, int waiting)
-      : socket_(socket),
-        toSend_(std::chrono::milliseconds(waiting < THREADS ? PATIENCE / (1 + waiting) : 0)),
-        toRead_(std::chrono::milliseconds(
-            std::max(PATIENCE / (1 + waiting / THREADS), LEAST_TO_READ))) {}
-
-  bool is_readable() const override { return begin_ < end_ || await(POLLIN, 0); }
-  bool is_writable() const override { return await(POLLOUT, 0); }
-  ssize_t read(char* to, std::size_t size) override {
-    if (begin_ == end_) {
-      if (!patient(POLLIN, toSend_)) return -1;
-      const ssize_t got = recv(socket_, received_.data(), received_.size(), 0);
-      if (got <= 0) return got;
-      begin_ = 0;
-      end_ = static_cast<std::size_t>(got);
-    }
-    size = std::min(size, end_ - begin_);
-    std::copy_n(received_.data() + begin_, size, to);
-    begin_ += size;
-    return static_cast<ssize_t>(size);
-  }
-  ssize_t write(const char* from, std::size_t size) override {
-    return patient(POLLOUT, toRead_) ? send(socket_, from, size, MSG_NOSIGNAL | MSG_DONTWAIT) : -1;
-  }
-  void get_remote_ip_and_port(std::string&, int&) const override {}
-  void get_local_ip_and_port(std::string&, int&) const override {}
-  int socket() const override { return socket_; }
-
- private:
-  bool await(short event, int milliseconds) const {
-    pollfd waiting{socket_, event, 0};
-    return poll(&waiting, 1, milliseconds) > 0;
-  }
-  bool patient(short event, std::chrono::microseconds& left) {
-    using Clock = std::chrono::steady_clock;
-    const auto began = Clock::now();
-    const bool ready = await(event, static_cast<int>(left.count() / 1000));
-    left =
-        std::max(left - std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - began),
-                 std::chrono::microseconds(0));
-    return ready;
-  }
-
-  const int socket_;
-  std::chrono::microseconds toSend_, toRead_;  // the client
-  std::array<char, 4096> received_;
-  std::size_t begin_ = 0, end_ = 0;
-};
-
-// Knows how many connections wait for a thread.
-class Queue : public httplib::ThreadPool {
- public:
-  explicit Queue(std::atomic<int>& waiting) : ThreadPool(THREADS), waiting_(waiting) {}
-
-  void enqueue(std::function<void()> work) override {
-    ++waiting_;
-    ThreadPool::enqueue([this, work = std::move(work)] {
-      --waiting_;
-      work();
-    });
-  }
-
- private:
-  std::atomic<int>& waiting_;
-};
-
-// One request for each connection.
-class Host : public httplib::Server {
- public:
-  Host() {
-    new_task_queue = [this] { return new Queue(waiting_); };
-    // Each would be a copy of the file.
-    set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
-      if (request.ranges.size() <= 1) return HandlerResponse::Unhandled;
-      response.status = 416;
-      return HandlerResponse::Handled;
-    });
-  }
-
+struct Host : httplib::Server {
   // The library lets five callers wait, and the others try again after a second or more.
   void letManyCall() { ::listen(svr_sock_, SOMAXCONN); }
-
- private:
-  bool process_and_close_socket(int socket) override {
-    Line line(socket, waiting_);
-    bool closed = false;
-    const bool done = process_request(line, true, closed, nullptr);
-    shutdown(socket, SHUT_RDWR);
-    close(socket);
-    return done;
-  }
-
-  std::atomic<int> waiting_ = 0;
 };
 
 }  // namespace
@@ -170,12 +52,32 @@ class Host : public httplib::Server {
 ContentHost::ContentHost(const std::string& folder, int port,
                          std::map<std::string, std::string> files, const std::string& kept,
                          Services services)
-    : folder_(fs::weakly_canonical(folder)),
-      kept_(kept),
-      files_(std::move(files)),
-      services_(std::move(services)),
-      server_(new Host) {
-  const auto serve = [this](const httplib::Request& request, httplib::Response& response) {
+    : folder_(folder), kept_(kept), files_(std::move(files)), services_(std::move(services)) {
+  using httplib::Request, httplib::Response;
+  auto host = std::make_unique<Host>();
+  // Whoever opens a connection and sends nothing has a thread for a second.
+  host->new_task_queue = [] { return new httplib::ThreadPool(256); };
+  host->set_keep_alive_timeout(1).set_read_timeout(1).set_keep_alive_max_count(1);
+  host->set_payload_max_length(1024 * 1024);
+  host->set_pre_routing_handler([this](const Request& request, Response& response) {
+    const std::lock_guard lock(filesMutex_);
+    const auto file = files_.find(request.path);
+    if (request.ranges.size() > 1)  // each would be a copy of the file
+      response.status = 416;
+    else if (file != files_.end())
+      response.set_content(file->second, "text/plain");
+    else
+      return httplib::Server::HandlerResponse::Unhandled;
+    return httplib::Server::HandlerResponse::Handled;
+  });
+  host->set_mount_point("/", folder);
+  host->Get("(/.*)[.](png|jpg)", [this](const Request& request, Response& response) {
+    const std::string format = request.matches[2] == "jpg" ? "jpeg" : "png";
+    const std::string picture = drawing(request.matches[1], format);
+    response.status = picture.empty() ? 404 : 200;
+    response.set_content(picture, "image/" + format);
+  });
+  const auto serve = [this](const Request& request, Response& response) {
     const WebAnswer answer = callOnLoop({request.matches[1],
                                          request.body,
                                          request.get_header_value("Authorization"),
@@ -183,21 +85,14 @@ ContentHost::ContentHost(const std::string& folder, int port,
     response.status = answer.status;
     response.set_content(answer.text, "text/plain");
   };
-  if (services_) server_->Get("/web/(.*)", serve).Post("/web/(.*)", serve);
-  server_->set_payload_max_length(1024 * 1024);
-  server_->Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
-    std::string content;
-    if (load(request.path, content))
-      response.set_content(content, contentType(request.path));
-    else
-      response.status = 404;
-  });
+  if (services_) host->Get("/web/(.*)", serve).Post("/web/(.*)", serve);
   if (port == 0)
-    port_ = server_->bind_to_any_port("127.0.0.1");
-  else if (server_->bind_to_port("127.0.0.1", port))
+    port_ = host->bind_to_any_port("127.0.0.1");
+  else if (host->bind_to_port("127.0.0.1", port))
     port_ = port;
   if (port_ <= 0) throw std::runtime_error("the content port is taken");
-  static_cast<Host&>(*server_).letManyCall();
+  host->letManyCall();
+  server_ = std::move(host);
   thread_ = std::thread([this] { server_->listen_after_bind(); });
 }
 
@@ -224,34 +119,11 @@ void ContentHost::put(const std::string& path, std::string content) {
   files_[path] = std::move(content);
 }
 
-bool ContentHost::load(const std::string& path, std::string& content) {
-  if (const std::lock_guard lock(filesMutex_); files_.contains(path)) {
-    content = files_.at(path);
-    return true;
-  }
-  // Links and ".." are resolved before the check, so nothing outside the folder is ever read.
-  const auto inFolder = [this](const fs::path& file) {
-    const fs::path resolved = fs::weakly_canonical(file);
-    return std::mismatch(folder_.begin(), folder_.end(), resolved.begin(), resolved.end()).first ==
-               folder_.end() &&
-           fs::is_regular_file(resolved);
-  };
-  if (path.find('\0') != std::string::npos) return false;
-  fs::path file = folder_ / fs::path(path).relative_path();
-  if (inFolder(file)) {
-    content = readFile(file);
-    return true;
-  }
-  const std::string extension = file.extension();
-  file.replace_extension(".svg");
-  if ((extension != ".png" && extension != ".jpg") || !inFolder(file)) return false;
-  content = drawing(file, extension == ".png" ? "png" : "jpeg");
-  return !content.empty();
-}
-
-std::string ContentHost::drawing(const fs::path& svg, const std::string& format) {
+std::string ContentHost::drawing(const std::string& name, const std::string& format) {
+  const fs::path svg = folder_ + name + ".svg";
+  if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
   const std::lock_guard lock(mutex_);
-  Drawing& cached = drawings_[format + svg.string()];
+  Drawing& cached = drawings_[format + name];
   const auto changed = fs::last_write_time(svg);
   if (cached.changed == changed) return cached.content;
 
@@ -259,7 +131,10 @@ std::string ContentHost::drawing(const fs::path& svg, const std::string& format)
   cached = {changed, readFile(kept)};
   if (cached.content.empty()) {
     cached.content = draw(svg, format);
-    if (!kept.empty()) keep(kept, cached.content);
+    try {
+      if (!kept.empty()) Files::write(kept, cached.content);
+    } catch (const std::exception&) {  // then it is drawn again next time
+    }
   }
   return cached.content;
 }

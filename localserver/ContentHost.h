@@ -48,11 +48,11 @@ class ContentHost {
 
  private:
   WebAnswer callOnLoop(WebCall call);
-  // False when there is no such file in the folder.
-  bool load(const std::string& path, std::string& content);
-  std::string drawing(const std::filesystem::path& svg, const std::string& format);
+  // Empty when there is no such drawing in the folder.
+  std::string drawing(const std::string& name, const std::string& format);
 
-  const std::filesystem::path folder_, kept_;
+  const std::string folder_;
+  const std::filesystem::path kept_;
   std::mutex filesMutex_;
   std::map<std::string, std::string> files_;
   const Services services_;

@@ -30,8 +30,7 @@ namespace {
 
 constexpr std::size_t LONGEST_MESSAGE = 1024 * 1024;
 constexpr std::size_t LONGEST_UPLOAD = 8 * 1024 * 1024;  // of the staff's
-constexpr double SHARE = 0.1;                            // of the time, for each player
-constexpr int MOST_STRANGERS = 300;                      // connections without a player
+constexpr int MOST_STRANGERS = 100;                      // connections without a player
 
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
@@ -118,15 +117,10 @@ Session::Session(Server& server, tcp::socket socket)
               .message = [this](const ServerObject& message) { onMessage(message); },
               .closed = [this] { close(); }},
           LONGEST_MESSAGE)) {
-  restrain();
   socket_->open(std::move(socket));
 }
 
 Session::Session(Server& server, Player& player) : server(server), player(&player) {}
-
-void Session::restrain() {
-  socket_->restrain(staff ? LONGEST_UPLOAD : LONGEST_MESSAGE, player ? SHARE : 0);
-}
 
 void Session::close() {
   const Ref<Session> kept = this;
@@ -177,7 +171,7 @@ void Session::onMessage(const ServerObject& message) {
   } catch (const std::exception&) {  // no client of ours writes such a message
     return close();
   }
-  restrain();
+  socket_->limit(staff ? LONGEST_UPLOAD : LONGEST_MESSAGE);
   socket_->send(ServerObject().setInteger(Protocol::OPERATION, Protocol::DONE));
 }
 
@@ -214,7 +208,7 @@ void Session::logIn(const ServerObject& message) {
   socket_->send(ServerObject()
                     .setInteger(Protocol::OPERATION, Protocol::LOGIN)
                     .setBoolean(Protocol::SUCCESS, connected_)
-                    .setObject(Protocol::DATA, toServerObject(data)));
+                    .setObject(Protocol::DATA, toServerObject(std::move(data))));
 }
 
 void Session::request(const ServerObject& request) {
@@ -227,11 +221,10 @@ void Session::request(const ServerObject& request) {
     reply = answer(dalc, action, request);
   });
   if (error) reply = {{ACTION_ERROR, error}};
-  // Who mistypes a password notices nothing; who goes on guessing waits each time.
-  constexpr int mistakes = 5;
-  constexpr double pause = 1000;
+  // It costs the server much to check one. Who only mistypes notices nothing.
+  constexpr int mistakes = 2;
   if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
-    socket_->rest(pause);
+    socket_->rest(1);
   if (server.cutAfter_ == std::pair(dalc, action)) {
     server.cutAfter_ = {};
     server.sendPushes();
@@ -240,7 +233,7 @@ void Session::request(const ServerObject& request) {
   if (!reply.is_null()) {
     reply[DALC_ID] = dalc;
     reply.emplace(ACTION_TYPE, action);
-    send(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(reply));
+    send(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(std::move(reply)));
   }
   server.sendPushes();
 }
@@ -259,16 +252,16 @@ Json Session::answer(int dalc, int action, const ServerObject& request) {
 void Session::push(int dalc, Action action, const Json& data) {
   ServerObject message = toServerObject(data);
   message.setInteger(DALC_ID, dalc).setInteger(ACTION_TYPE, action.code);
-  send(std::string(EsPlugins::SERVER_PLUGIN), message);
+  send(std::string(EsPlugins::SERVER_PLUGIN), std::move(message));
 }
 
 // What a request causes follows its reply, in the order in which it happened.
-void Session::send(const std::string& plugin, const ServerObject& data, const GameRoom* room) {
+void Session::send(const std::string& plugin, ServerObject data, const GameRoom* room) {
   if (!socket_) return;
   ServerObject message;
   message.setInteger(Protocol::OPERATION, Protocol::PLUGIN)
       .setString(Protocol::PLUGIN_NAME, plugin)
-      .setObject(Protocol::DATA, data);
+      .setObject(Protocol::DATA, std::move(data));
   if (room) message.setInteger(Protocol::ZONE, room->zone).setInteger(Protocol::ROOM, room->id);
   if (server.answering_)
     server.pushes_.emplace_back(this, std::move(message));

@@ -126,13 +126,12 @@ class Session : public Object {
   friend class Server;
   friend Json actAs(Server&, Player&, int, Action, const Json&);
 
-  void restrain();
   void onMessage(const ServerObject& message);
   void handle(const ServerObject& message);
   void logIn(const ServerObject& message);
   void request(const ServerObject& request);
   Json answer(int dalc, int action, const ServerObject& request);
-  void send(const std::string& plugin, const ServerObject& data, const GameRoom* room = nullptr);
+  void send(const std::string& plugin, ServerObject data, const GameRoom* room = nullptr);
 
   Ref<MessageSocket> socket_;
   bool connected_ = false;  // after the library's log-in

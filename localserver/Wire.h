@@ -10,7 +10,7 @@ namespace localserver {
 // a message as it is.
 using Json = nlohmann::json;
 
-ServerObject toServerObject(const Json& object);
+inline ServerObject toServerObject(Json object) { return ServerObject(std::move(object)); }
 
 // The form of dates in messages: UTC, such as "2024-05-31 18:00:00".
 std::string dateText(double milliseconds);

@@ -3,6 +3,7 @@
 #include <asio/signal_set.hpp>
 #include <cstdio>
 #include <iostream>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -52,8 +53,16 @@ static void allowManyConnections() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
+// Memory that comes fresh from the system is slow at its first touch, and a large message needs
+// much for a moment. So the heap keeps what is freed.
+static void keepMemory() {
+  mallopt(M_TRIM_THRESHOLD, 64 << 20);
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+}
+
 int main(int count, char** texts) try {
   allowManyConnections();
+  keepMemory();
   const auto server = make<Server>(readOptions({texts + 1, texts + count}));
   server->addAccount("referee.json");
   std::cout << "ready " << server->gamePort() << " " << server->contentPort() << std::endl;

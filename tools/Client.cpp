@@ -4,7 +4,6 @@
 
 #include "plugins/ServerPlugin.h"
 #include "runtime/net/Hash.h"
-#include "runtime/net/ObjectJson.h"
 
 using namespace EsConstants;
 using localserver::Json;
@@ -119,10 +118,10 @@ void Client::onMessage(const PluginMessageEvent& event) {
 std::optional<Json> Client::heard(int dalc, int action, const Json& values) {
   const auto found = std::ranges::find_if(unread, [&](const ServerObject& message) {
     return message.getInteger(DALC_ID, 0) == dalc && message.getInteger(ACTION_TYPE, 0) == action &&
-           holds(toJson(message), values);
+           holds(message.json(), values);
   });
   if (found == unread.end()) return {};
-  const Json message = toJson(*found);
+  const Json message = found->json();
   unread.erase(found);
   return message;
 }

@@ -3,14 +3,13 @@
 #include <climits>
 
 #include "es/EsConstants.h"
-#include "runtime/net/ObjectJson.h"
 
 using localserver::Json;
 
 std::string Garbler::garble(ServerObject& message) {
   using namespace EsConstants;
   if (random_() % oneIn_) return "";
-  Json all = toJson(message);
+  Json all = message.json();
   Json::json_pointer place;
   // Down to a plain value, mostly. Lists hold one type, so only those of objects are entered.
   for (const Json* at = &all; place.empty() || random_() % 4; at = &all[place]) {

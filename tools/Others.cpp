@@ -4,7 +4,6 @@
 
 #include "localserver/Switches.h"
 #include "plugins/ServerPlugin.h"
-#include "runtime/net/ObjectJson.h"
 
 using localserver::Json;
 
@@ -64,7 +63,7 @@ void ask(Driver& game, Client& other, Words& words, int refusal) {
   const ServerObject answer = dalc == ServerPlugin::BATTLE_PLUGIN
                                   ? other.move(action, request)
                                   : other.ask(dalc, action, request);
-  game.lastHeard = toJson(answer);
+  game.lastHeard = answer.json();
   game.wait(50);
   if (refusalIn(answer) != refusal)
     throw std::runtime_error("the answer is " + answer.dump().substr(0, 600));

@@ -1,7 +1,8 @@
 // crowd [PLAYERS [KILLS [DEEDS]]]: so many wire clients chat, donate, fight and raid at once
 // against the localserver beside this program, which is killed each time that it has confirmed so
 // many deeds. Fails when its database then lacks something that it confirmed, or holds anything
-// twice. It talks to this machine only, and ends by itself.
+// twice. Tells how long a player had to wait for an answer. It talks to this machine only, and ends
+// by itself.
 
 #include <csignal>
 #include <iostream>
@@ -99,6 +100,8 @@ class Keeper : public Object {
 
   void goOn() {
     if (!entered_ || !connection_->connected() || connection_->busy()) return;
+    longestWait = std::max(longestWait, Loop::now() - askedAt_);
+    askedAt_ = Loop::now();
     if (room_.id) return fight();
     asked_ = nullptr;
     if (++turn_ % 3 == 0) return chat();
@@ -111,12 +114,14 @@ class Keeper : public Object {
     asked_ = nullptr;
     entered_ = false;
     room_ = {};
+    askedAt_ = INFINITY;
     connection_ = nullptr;
   }
 
   const int id;
   Tally gifts, wins, raids;
   std::vector<std::string> lines;  // that came back
+  double longestWait = 0;
 
  private:
   void ask(int dalc, Action action, Json request) {
@@ -190,6 +195,7 @@ class Keeper : public Object {
   Ref<ServerConnection> connection_;
   Room room_;
   Tally* asked_ = nullptr;
+  double askedAt_ = INFINITY;
   int turn_ = 0;
   bool entered_ = false, over_ = false;
 };
@@ -305,6 +311,7 @@ std::vector<std::string> faultsOf(Server& server, const Keeper& keeper) {
 
 int audit(Server& server, const Crowd& crowd) {
   int faults = 0, lines = 0, bosses = 0;
+  double longestWait = 0;
   Tally gifts, wins, raids;
   server.change([&] {
     for (const Ref<Keeper>& keeper : crowd) {
@@ -317,6 +324,7 @@ int audit(Server& server, const Crowd& crowd) {
       const Guild guild = Guild::of(server, *server.accounts.withId(keeper->id)).value();
       bosses += guild.leader().id == keeper->id && Raid(Site(server, guild, RAID)).wasCompleted();
       lines += int(keeper->lines.size());
+      longestWait = std::max(longestWait, keeper->longestWait);
       for (auto [sum, own] :
            {std::pair(&gifts, keeper->gifts), {&wins, keeper->wins}, {&raids, keeper->raids}})
         *sum = {sum->confirmed + own.confirmed, sum->doubtful + own.doubtful};
@@ -325,7 +333,8 @@ int audit(Server& server, const Crowd& crowd) {
   std::cout << "confirmed: " << lines << " lines, " << gifts.confirmed << " donations, "
             << wins.confirmed << " victories, " << raids.confirmed << " raid battles; " << bosses
             << " bosses fell; " << gifts.doubtful + wins.doubtful + raids.doubtful
-            << " were cut off; " << faults << " faults\n";
+            << " were cut off; the longest wait was " << std::lround(longestWait) << " ms; "
+            << faults << " faults\n";
   return faults > 0 || !lines || !gifts.confirmed || !wins.confirmed || !raids.confirmed;
 }
 

@@ -117,7 +117,7 @@ TEST_F(PreBattle, TheRosterIsFilteredSortedAndLacksTheTeamsKinds) {
 TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {
   openNode(0, 2);
   play({"drag slot2 hintTxt", "drag roster/Voidmaw hintTxt", "double fightIcon"});
-  EXPECT_THAT(taken(), ElementsAre("{tea0: 0, tea2: [36, 38, 39], act0: 22, dal0: 2}"));
+  EXPECT_THAT(taken(), ElementsAre(R"({"act0":22,"dal0":2,"tea0":0,"tea2":[36,38,39]})"));
   answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, refusal());
   dismiss("team");
   EXPECT_THAT(taken(), IsEmpty());
@@ -132,7 +132,7 @@ TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {
   game.click("fightIcon");
   taken();
   answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, team(0, {36, 38, 39}));
-  EXPECT_THAT(taken(), ElementsAre("{zon0: 1, zon4: 0, zon2: 2, act0: 1, dal0: 1}"));
+  EXPECT_THAT(taken(), ElementsAre(R"({"act0":1,"dal0":1,"zon0":1,"zon2":2,"zon4":0})"));
 }
 
 TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
@@ -152,7 +152,7 @@ TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
   fight([] {});
   for (int i = 0; i < 30 && sent.empty(); ++i)
     play({"expect DialogPopup", "click 400 240", "wait 600"});
-  EXPECT_THAT(taken(), ElementsAre("{zon0: 1, zon4: 0, zon2: 3, act0: 1, dal0: 1}"));
+  EXPECT_THAT(taken(), ElementsAre(R"({"act0":1,"dal0":1,"zon0":1,"zon2":3,"zon4":0})"));
 }
 
 TEST_F(PreBattle, ALockedPetCannotBeSwappedIn) {
@@ -197,7 +197,7 @@ TEST_F(PreBattle, OnlyArenasAndDungeonsAreFledFromAndOnce) {
     game.check();
     window->close();
     window->close();
-    const std::string flee = "{eve1: " + std::to_string(type) + ", act0: 2, dal0: 21}";
+    const std::string flee = R"({"act0":2,"dal0":21,"eve1":)" + std::to_string(type) + "}";
     EXPECT_EQ(taken(), std::vector<std::string>(type ? 1 : 0, flee)) << location;
   }
 }
@@ -213,8 +213,8 @@ TEST_F(PreBattle, AGauntletNeedsAFullTeamAndStaysOpenAfterARefusal) {
     game.click("fightIcon");
     answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(2, {39, 37, 35, 38}));
     EXPECT_THAT(taken(),
-                ElementsAre("{eve1: 1, tea0: 2, tea2: [39, 37, 35, 38], act0: 7, dal0: 21}",
-                            "{eve1: 1, act0: 4, dal0: 21}"));
+                ElementsAre(R"({"act0":7,"dal0":21,"eve1":1,"tea0":2,"tea2":[39,37,35,38]})",
+                            R"({"act0":4,"dal0":21,"eve1":1})"));
     answer<EventDALC>(EventDALC::EVENT_BATTLE, accepted ? ServerObject() : refusal());
     if (!accepted) dismiss("team");
     EXPECT_EQ(window->isRemoved(), accepted);
@@ -232,7 +232,7 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
   EXPECT_THAT(slots(), ElementsAre(0, 11, 36, 37));
   EXPECT_LT(boss()->level(), level);
   game.click("fightIcon");
-  EXPECT_THAT(taken(), ElementsAre("{eve1: 11, tea0: 7, tea2: [11, 36, 37], act0: 7, dal0: 21}"));
+  EXPECT_THAT(taken(), ElementsAre(R"({"act0":7,"dal0":21,"eve1":11,"tea0":7,"tea2":[11,36,37]})"));
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, refusal());
 
   open(Choice::BOSS_PVP_FIGHT);
@@ -246,7 +246,7 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
   game.click("fightIcon");
   Util::click(&window->pbsContent().fightIcon());
   EXPECT_THAT(taken(),
-              ElementsAre("{eve1: 11, tea0: 6, tea2: [0, 32, 29, 36], act0: 7, dal0: 21}"));
+              ElementsAre(R"({"act0":7,"dal0":21,"eve1":11,"tea0":6,"tea2":[0,32,29,36]})"));
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(6, {0, 32, 29, 36}));
   game.gone("RevampedPreBattleSelectWindow");
 }
@@ -270,7 +270,7 @@ TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
   dismiss("");
   EXPECT_THAT(slots(), ElementsAre(41, -1, -1, -1));
   game.click("fightIcon");
-  EXPECT_THAT(taken(), ElementsAre(testing::HasSubstr("tea2: [41]")));
+  EXPECT_THAT(taken(), ElementsAre(testing::HasSubstr(R"("tea2":[41])")));
 }
 
 TEST_F(PreBattle, ArenaPetsMustHaveRested) {
@@ -291,7 +291,7 @@ TEST_F(PreBattle, ArenaPetsMustHaveRested) {
   play({"expect slot4/lockIcon", "wait 30000", "gone slot4/lockIcon", "click fightIcon"});
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(3, {36, 39, 38, 37}, arenaState()));
   EXPECT_THAT(taken(),
-              ElementsAre("{eve1: 8, tea0: 3, tea2: [36, 39, 38, 37], act0: 7, dal0: 21}"));
+              ElementsAre(R"({"act0":7,"dal0":21,"eve1":8,"tea0":3,"tea2":[36,39,38,37]})"));
   EXPECT_TRUE(window->isRemoved());
   EXPECT_EQ(points, 7);
 }
@@ -306,8 +306,8 @@ TEST_F(PreBattle, ADungeonsLargeTeamHasPagesAndMayBeShort) {
   answer<CharacterDALC>(CharacterDALC::SET_TEAM_PETS, team(5, {36, 37, 38, 39, 40}));
   EXPECT_THAT(
       taken(),
-      ElementsAre("{tea0: 5, tea2: [36, 37, 38, 39, 40], eve1: 10, eve2: 1, act0: 22, dal0: 2}",
-                  "{eve1: 10, act0: 4, dal0: 21}"));
+      ElementsAre(R"({"act0":22,"dal0":2,"eve1":10,"eve2":1,"tea0":5,"tea2":[36,37,38,39,40]})",
+                  R"({"act0":4,"dal0":21,"eve1":10})"));
 }
 
 }  // namespace

@@ -58,96 +58,98 @@ TEST_F(Requests, HoldTheirKeysAndValues) {
     void (*send)();
     const char* expected;
   } cases[] = {
-      {[] { GameDALC::doIdle(); }, "{act0: 4, dal0: 1}"},
-      {[] { XmlDALC::doGetXMLs(); }, "{act0: 1, dal0: 23}"},
+      {[] { GameDALC::doIdle(); }, R"({"act0":4,"dal0":1})"},
+      {[] { XmlDALC::doGetXMLs(); }, R"({"act0":1,"dal0":23})"},
 
-      {[] { CharacterDALC::doCustomize("Ann"); }, R"({cha1: "Ann", act0: 5, dal0: 2})"},
+      {[] { CharacterDALC::doCustomize("Ann"); }, R"({"act0":5,"cha1":"Ann","dal0":2})"},
       {[] { CharacterDALC::doUpdateTutorialStatus(1, 2, 3); },
-       "{rail0: 1, tut0: 2, tut3: 3, act0: 27, dal0: 2}"},
+       R"({"act0":27,"dal0":2,"rail0":1,"tut0":2,"tut3":3})"},
       {[] {
          CharacterDALC::doSetTeamPets(0, {7, 8});
        },
-       "{tea0: 0, tea2: [7, 8], act0: 22, dal0: 2}"},
+       R"({"act0":22,"dal0":2,"tea0":0,"tea2":[7,8]})"},
       {[] { CharacterDALC::doSetTeamPets(3, {}, 10, 7); },
-       "{tea0: 3, tea2: [], eve1: 10, eve2: 7, act0: 22, dal0: 2}"},
-      {[] { CharacterDALC::getPriorNameChanges(70000); }, "{cha0: 70000, act0: 33, dal0: 2}"},
+       R"({"act0":22,"dal0":2,"eve1":10,"eve2":7,"tea0":3,"tea2":[]})"},
+      {[] { CharacterDALC::getPriorNameChanges(70000); }, R"({"act0":33,"cha0":70000,"dal0":2})"},
       {[] {
          CharacterDALC::doSendErrorReport({message(1), message(2)});
        },
-       "{err1: [{act0: 1}, {act0: 2}], act0: 34, dal0: 2}"},
+       R"({"act0":34,"dal0":2,"err1":[{"act0":1},{"act0":2}]})"},
 
-      {[] { MerchantDALC::doBuyService(1, 2); }, "{ite1: 1, cur0: 2, ite3: 1, act0: 2, dal0: 3}"},
+      {[] { MerchantDALC::doBuyService(1, 2); },
+       R"({"act0":2,"cur0":2,"dal0":3,"ite1":1,"ite3":1})"},
       {[] { MerchantDALC::doBuyService(1, 2, 1, "Ann"); },
-       R"({ite1: 1, cur0: 2, ite3: 1, ser0: "Ann", act0: 2, dal0: 3})"},
+       R"({"act0":2,"cur0":2,"dal0":3,"ite1":1,"ite3":1,"ser0":"Ann"})"},
       {[] { BundleDALC::doValidatePurchase(12, "d"); },
-       "{pur01: ***, bun01: 12, act0: 3, dal0: 19}"},
+       R"({"act0":3,"bun01":12,"dal0":19,"pur01":"***"})"},
       {[] { BundleDALC::doPurchaseError("gems", 12, "gone", "d", "s"); },
-       R"({pur01: ***, pur02: ***, ite1: "gems", bun01: 12, pur03: "gone", act0: 4, dal0: 19})"},
+       R"({"act0":4,"bun01":12,"dal0":19,"ite1":"gems","pur01":"***","pur02":"***","pur03":"gone"})"},
       {[] { BundleDALC::doStartIAP("gems", 12); },
-       R"({bun05: "gems", bun01: 12, act0: 7, dal0: 19})"},
+       R"({"act0":7,"bun01":12,"bun05":"gems","dal0":19})"},
       {[] { RefreshStoreDALC::doPurchaseItem(1, 42, 3); },
-       "{rfs01: 1, rfi01: 42, rfi02: 3, act0: 3, dal0: 24}"},
+       R"({"act0":3,"dal0":24,"rfi01":42,"rfi02":3,"rfs01":1})"},
 
-      {[] { JobDALC::doCompleteJob(18); }, "{job0: 18, act0: 7, dal0: 9}"},
-      {[] { JobDALC::getQuestlineLoot(3); }, "{que01: 3, act0: 8, dal0: 9}"},
+      {[] { JobDALC::doCompleteJob(18); }, R"({"act0":7,"dal0":9,"job0":18})"},
+      {[] { JobDALC::getQuestlineLoot(3); }, R"({"act0":8,"dal0":9,"que01":3})"},
 
-      {[] { GuildDALC::doLoadGuildList(); }, "{gui4: 1, gui5: 0, act0: 3, dal0: 11}"},
-      {[] { GuildDALC::doSearchGuild("owls"); }, R"({gui7: "owls", act0: 4, dal0: 11})"},
+      {[] { GuildDALC::doLoadGuildList(); }, R"({"act0":3,"dal0":11,"gui4":1,"gui5":0})"},
+      {[] { GuildDALC::doSearchGuild("owls"); }, R"({"act0":4,"dal0":11,"gui7":"owls"})"},
       {[] { GuildDALC::doSearchGuild("owls", 1, 30, 2, 0, ""); },
-       R"({gui7: "owls", gui13: [1, 30], gui39: 2, gui40: 0, gui38: "", act0: 4, dal0: 11})"},
+       R"({"act0":4,"dal0":11,"gui13":[1,30],"gui38":"","gui39":2,"gui40":0,"gui7":"owls"})"},
       {[] {
          GuildDALC::doSavePermissions({1}, {1, 2}, {});
        },
-       "{gui20: [1], gui21: [1, 2], gui22: [], act0: 10, dal0: 11}"},
+       R"({"act0":10,"dal0":11,"gui20":[1],"gui21":[1,2],"gui22":[]})"},
       {[] { GuildDALC::doSaveAnnouncement("hi"); },
-       R"({gui42: 1, gui30: "hi", act0: 16, dal0: 11})"},
+       R"({"act0":16,"dal0":11,"gui30":"hi","gui42":1})"},
       {[] { GuildDALC::doSaveRecruitmentStars(true, 2); },
-       "{gui42: 2, gui40: true, gui41: 2, act0: 16, dal0: 11}"},
+       R"({"act0":16,"dal0":11,"gui40":true,"gui41":2,"gui42":2})"},
       {[] { GuildDALC::doUpgradeGuildBuilding(3, 4, 2147483647); },
-       "{gui33: 3, gui35: 4, gui34: 2147483647, act0: 18, dal0: 11}"},
-      {[] { GuildDALC::doBoostContribute(1, 2.5); }, "{gui57: 1, gui58: 2.5, act0: 31, dal0: 11}"},
+       R"({"act0":18,"dal0":11,"gui33":3,"gui34":2147483647,"gui35":4})"},
+      {[] { GuildDALC::doBoostContribute(1, 2.5); },
+       R"({"act0":31,"dal0":11,"gui57":1,"gui58":2.5})"},
       {[] { GuildRaidDALC::doGiveHoldpointLoot(1, 2); },
-       "{ghl02: 1, ghc03: 2, act0: 10, dal0: 20}"},
-      {[] { GuildRaidDALC::doSummonRaid(6); }, "{guz02: 6, act0: 0, dal0: 20}"},
+       R"({"act0":10,"dal0":20,"ghc03":2,"ghl02":1})"},
+      {[] { GuildRaidDALC::doSummonRaid(6); }, R"({"act0":0,"dal0":20,"guz02":6})"},
 
-      {[] { ChatDALC::doPrivateMessage("hi", 9); }, R"({chat0: "hi", cha0: 9, act0: 2, dal0: 5})"},
+      {[] { ChatDALC::doPrivateMessage("hi", 9); }, R"({"act0":2,"cha0":9,"chat0":"hi","dal0":5})"},
       {[] { ChatDALC::doMute(9, 60, 1, "log"); },
-       R"({cha0: 9, cha53: 60, cha56: 1, chat4: "log", act0: 7, dal0: 5})"},
+       R"({"act0":7,"cha0":9,"cha53":60,"cha56":1,"chat4":"log","dal0":5})"},
       {[] { ChatDALC::doLoadOneToOneMessages(1, 9, "Ann"); },
-       R"({cha0: 1, mes02: 9, fre1: "Ann", act0: 12, dal0: 5})"},
-      {[] { FriendDALC::doFriendOnline(42); }, "{fre0: [42], act0: 14, dal0: 6}"},
-      {[] { FriendDALC::doSendGift(0, true); }, "{fre0: 0, fre5: true, act0: 10, dal0: 6}"},
+       R"({"act0":12,"cha0":1,"dal0":5,"fre1":"Ann","mes02":9})"},
+      {[] { FriendDALC::doFriendOnline(42); }, R"({"act0":14,"dal0":6,"fre0":[42]})"},
+      {[] { FriendDALC::doSendGift(0, true); }, R"({"act0":10,"dal0":6,"fre0":0,"fre5":true})"},
       {[] { MailDALC::doGuildInvite(9007199254740993, false); },
-       "{mes05: 9007199254740993, gui24: false, act0: 6, dal0: 18}"},
+       R"({"act0":6,"dal0":18,"gui24":false,"mes05":9007199254740993})"},
 
-      {[] { EventDALC::doEventEnter(10, 0); }, "{eve1: 10, act0: 1, dal0: 21}"},
-      {[] { EventDALC::doEventEnter(10, 3); }, "{eve1: 10, dd0: 3, act0: 1, dal0: 21}"},
-      {[] { EventDALC::doEventBattle(8, 0); }, "{eve1: 8, eve16: 0, act0: 4, dal0: 21}"},
-      {[] { EventDALC::doEventBattle(1); }, "{eve1: 1, act0: 4, dal0: 21}"},
+      {[] { EventDALC::doEventEnter(10, 0); }, R"({"act0":1,"dal0":21,"eve1":10})"},
+      {[] { EventDALC::doEventEnter(10, 3); }, R"({"act0":1,"dal0":21,"dd0":3,"eve1":10})"},
+      {[] { EventDALC::doEventBattle(8, 0); }, R"({"act0":4,"dal0":21,"eve1":8,"eve16":0})"},
+      {[] { EventDALC::doEventBattle(1); }, R"({"act0":4,"dal0":21,"eve1":1})"},
       {[] { EventDALC::doEventSaveTeam(8, 2, {}); },
-       "{eve1: 8, tea0: 2, tea2: [], act0: 7, dal0: 21}"},
+       R"({"act0":7,"dal0":21,"eve1":8,"tea0":2,"tea2":[]})"},
       {[] { EventDALC::doEventCustomAction(EventActionRemoveCooldown(8, 5)); },
-       "{eve1: 8, eve20: 0, pet3: 5, act0: 8, dal0: 21}"},
-      {[] { PvPDALC::doQueueEnter(); }, "{act0: 0, dal0: 10}"},
+       R"({"act0":8,"dal0":21,"eve1":8,"eve20":0,"pet3":5})"},
+      {[] { PvPDALC::doQueueEnter(); }, R"({"act0":0,"dal0":10})"},
       {[] { BattlefieldDALC::doRemoveCooldown(1, 2, 3); },
-       "{baf09: 1, pet0: 2, pet3: 3, act0: 11, dal0: 27}"},
+       R"({"act0":11,"baf09":1,"dal0":27,"pet0":2,"pet3":3})"},
       {[] { LeaderboardDALC::doGetLeaderboard(8, 2, 9); },
-       "{eve1: 8, eve2: 2, cha0: 9, act0: 2, dal0: 7}"},
-      {[] { GvGDALC::doEventLoot(4); }, "{gvg0: 4, act0: 5, dal0: 12}"},
+       R"({"act0":2,"cha0":9,"dal0":7,"eve1":8,"eve2":2})"},
+      {[] { GvGDALC::doEventLoot(4); }, R"({"act0":5,"dal0":12,"gvg0":4})"},
       {[] {
          PvEDALC::doEventEnter({1, 2});
        },
-       "{cha12: [1, 2], act0: 0, dal0: 14}"},
-      {[] { FvFDALC::doEventEnter({}, 3); }, "{cha12: [], fvf6: 3, act0: 4, dal0: 15}"},
-      {[] { GvEDALC::doEventGuildRank(4); }, "{gve0: 4, act0: 3, dal0: 16}"},
+       R"({"act0":0,"cha12":[1,2],"dal0":14})"},
+      {[] { FvFDALC::doEventEnter({}, 3); }, R"({"act0":4,"cha12":[],"dal0":15,"fvf6":3})"},
+      {[] { GvEDALC::doEventGuildRank(4); }, R"({"act0":3,"dal0":16,"gve0":4})"},
 
-      {[] { AdminDALC::login("5f4d"); }, "{adm0: ***, act0: 1, dal0: 4}"},
-      {[] { AdminDALC::uploadXML({}); }, "{xml3: [], act0: 2, dal0: 4}"},
-      {[] { AdminDALC::disableBattles(true); }, "{bat38: true, act0: 6, dal0: 4}"},
+      {[] { AdminDALC::login("5f4d"); }, R"({"act0":1,"adm0":"***","dal0":4})"},
+      {[] { AdminDALC::uploadXML({}); }, R"({"act0":2,"dal0":4,"xml3":[]})"},
+      {[] { AdminDALC::disableBattles(true); }, R"({"act0":6,"bat38":true,"dal0":4})"},
       {[] { AdminDALC::createMailTemplate("", 1, 0, "Hi", "all", "", ""); },
-       R"({mes14: 1, mes01: "Hi", mes03: "all", mes19: 0, act0: 12, dal0: 4})"},
+       R"({"act0":12,"dal0":4,"mes01":"Hi","mes03":"all","mes14":1,"mes19":0})"},
       {[] { AdminDALC::sendMailFromTemplate(9007199254740993, "p7", {}); },
-       R"({mes17: 9007199254740993, mes02: ["p7"], ite4: [], act0: 13, dal0: 4})"},
+       R"({"act0":13,"dal0":4,"ite4":[],"mes02":["p7"],"mes17":9007199254740993})"},
   };
   for (const auto& [send, expected] : cases) {
     sent.clear();
@@ -168,9 +170,9 @@ TEST_F(Requests, UndeliveredOnesAreReportedWhole) {
   GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(1));
   GameDALC::orphanRequest(ServerPlugin::PET_DALC, ServerObject());
   ASSERT_EQ(sent.size(), 3u);
-  EXPECT_EQ(sent[0].dump(), "{dal1: -1, orp0: {act0: 7}, act0: 7, dal0: 1}");
-  EXPECT_EQ(sent[1].dump(), "{dal1: 1, orp0: {act0: 1}, act0: 7, dal0: 1}");
-  EXPECT_EQ(sent[2].dump(), "{dal1: 8, orp0: {}, act0: 7, dal0: 1}");
+  EXPECT_EQ(sent[0].dump(), R"({"act0":7,"dal0":1,"dal1":-1,"orp0":{"act0":7}})");
+  EXPECT_EQ(sent[1].dump(), R"({"act0":7,"dal0":1,"dal1":1,"orp0":{"act0":1}})");
+  EXPECT_EQ(sent[2].dump(), R"({"act0":7,"dal0":1,"dal1":8,"orp0":{}})");
 }
 
 TEST_F(Requests, TheNextJobIsAskedForOnce) {
@@ -187,7 +189,7 @@ TEST_F(Requests, UploadedDocumentsUnpackToTheirMarkup) {
   pugi::xml_document document;
   document.load_string("<pets><pet name='Mößbäck'/></pets>");
   AdminDALC::uploadXML({{"PetBook.xml", document.document_element()}});
-  const ServerObject& file = sent.at(0).getObjects("xml3").at(0);
+  const ServerObject file = sent.at(0).getObjects("xml3").at(0);
   EXPECT_EQ(file.getString("xml1"), "PetBook.xml");
 
   const ServerObject::Bytes& packed = file.getBytes("xml2");
@@ -218,17 +220,16 @@ TEST_F(Requests, NameRecordsByTheirNumbers) {
   ServerPlugin::setDate(1'500'000'000'000, "1.0");
   CharacterDALC::doResetZone({2, document.document_element()});
   ASSERT_EQ(sent.size(), 9u);
-  EXPECT_EQ(sent[0].dump(), "{equ5: 1, equ1: 70, equ6: 4, act0: 1, dal0: 17}");
-  EXPECT_EQ(sent[1].dump(), "{equ5: 1, equ1: 70, equ6: -1, act0: 1, dal0: 17}");
-  EXPECT_EQ(sent[2].dump(),
-            "{gui33: 3, gui44: 2, ite0: {ite1: 4, ite2: 11, ite3: 1}, "
-            "bun06: {ite1: 4, ite2: 11, ite3: 5}, act0: 23, dal0: 11}");
-  EXPECT_EQ(sent[3].dump(), "{cha12: [{pet3: 70, pet2: 150}], act0: 7, dal0: 8}");
-  EXPECT_EQ(sent[4].dump(), "{pet3: 70, pet5: [2, 1], act0: 5, dal0: 8}");
-  EXPECT_EQ(sent[5].dump(), "{tea0: 1, tea2: [70, 0, 71], act0: 2, dal0: 8}");
-  EXPECT_EQ(sent[6].dump(), R"({vid00: 4, vid01: "", act0: 2, dal0: 25})");
-  EXPECT_EQ(sent[7].dump(), "{zon0: 2, zon4: 1, zon2: 4, act0: 1, dal0: 1}");
-  EXPECT_EQ(sent[8].dump(), R"({zon0: 2, zon4: 0, zon6: "1500086400000", act0: 8, dal0: 2})");
+  EXPECT_EQ(sent[0].dump(), R"({"act0":1,"dal0":17,"equ1":70,"equ5":1,"equ6":4})");
+  EXPECT_EQ(sent[1].dump(), R"({"act0":1,"dal0":17,"equ1":70,"equ5":1,"equ6":-1})");
+  EXPECT_EQ(sent[2].dump(), R"({"act0":23,"bun06":{"ite1":4,"ite2":11,"ite3":5},"dal0":11,)"
+                            R"("gui33":3,"gui44":2,"ite0":{"ite1":4,"ite2":11,"ite3":1}})");
+  EXPECT_EQ(sent[3].dump(), R"({"act0":7,"cha12":[{"pet2":150,"pet3":70}],"dal0":8})");
+  EXPECT_EQ(sent[4].dump(), R"({"act0":5,"dal0":8,"pet3":70,"pet5":[2,1]})");
+  EXPECT_EQ(sent[5].dump(), R"({"act0":2,"dal0":8,"tea0":1,"tea2":[70,0,71]})");
+  EXPECT_EQ(sent[6].dump(), R"({"act0":2,"dal0":25,"vid00":4,"vid01":""})");
+  EXPECT_EQ(sent[7].dump(), R"({"act0":1,"dal0":1,"zon0":2,"zon2":4,"zon4":1})");
+  EXPECT_EQ(sent[8].dump(), R"({"act0":8,"dal0":2,"zon0":2,"zon4":0,"zon6":"1500086400000"})");
 }
 
 TEST_F(Requests, TellWhoPlays) {
@@ -246,18 +247,16 @@ TEST_F(Requests, TellWhoPlays) {
   ASSERT_EQ(sent.size(), 5u);
   EXPECT_EQ(
       sent[0].dump(),
-      R"({use3: "u1", use4: ***, use2: 5, use6: 0, cha50: "r", cha51: "", act0: 1, dal0: 2})");
+      R"({"act0":1,"cha50":"r","cha51":"","dal0":2,"use2":5,"use3":"u1","use4":"***","use6":0})");
   EXPECT_EQ(sent[1].getString("cha66"), "ad");
   EXPECT_FALSE(sent[1].getBoolean("cha67"));
-  EXPECT_EQ(sent[2].dump(),
-            R"({use3: "u1", use4: ***, use2: 3, use6: 0, cha3: "a@b.test", cha2: ***, )"
-            R"(cha51: "", act0: 2, dal0: 2})");
+  EXPECT_EQ(sent[2].dump(), R"({"act0":2,"cha2":"***","cha3":"a@b.test","cha51":"","dal0":2,)"
+                            R"("use2":3,"use3":"u1","use4":"***","use6":0})");
   EXPECT_EQ(sent[2].getString("cha2"), "hash");
   EXPECT_EQ(sent[3].getString("cha2"), ServerPlugin::generateHash("secret"));
   EXPECT_EQ(sent[3].getString("adm0"), "staff");
-  EXPECT_EQ(sent[4].dump(),
-            R"({use3: "u1", use4: ***, use2: 3, use6: 0, lin1: "u2", lin3: ***, lin0: 5, )"
-            R"(cha0: 9, act0: 16, dal0: 2})");
+  EXPECT_EQ(sent[4].dump(), R"({"act0":16,"cha0":9,"dal0":2,"lin0":5,"lin1":"u2","lin3":"***",)"
+                            R"("use2":3,"use3":"u1","use4":"***","use6":0})");
 }
 
 TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
@@ -267,8 +266,8 @@ TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
     player->setChatChannel(2);
     player->setBattleSpeed(factor);
     CharacterDALC::doSaveConfig(*player);
-    EXPECT_EQ(sent.back().dump(), "{cha36: true, cha55: 2, cha58: false, cha39: " +
-                                      std::to_string(multiple) + ", act0: 7, dal0: 2}");
+    EXPECT_EQ(sent.back().dump(), R"({"act0":7,"cha36":true,"cha39":)" + std::to_string(multiple) +
+                                      R"(,"cha55":2,"cha58":false,"dal0":2})");
   }
 }
 
@@ -323,7 +322,7 @@ TEST_F(Achievements, EarlyProgressWaitsForThePlayer) {
   AchievementDALC::checkPending();
   AchievementDALC::checkPending();
   push(2, 7);
-  EXPECT_EQ(heard, "{ach0: 1, ach1: 5}{ach0: 2, ach1: 6}{ach0: 2, ach1: 7}");
+  EXPECT_EQ(heard, R"({"ach0":1,"ach1":5}{"ach0":2,"ach1":6}{"ach0":2,"ach1":7})");
 }
 
 TEST_F(Achievements, EarlyProgressNeverReachesTheNextPlayer) {

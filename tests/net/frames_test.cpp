@@ -32,7 +32,7 @@ TEST(Frames, ComeOutWholeHoweverTheyAreCut) {
 }
 
 TEST(Frames, RefuseWhatIsNone) {
-  for (const std::string greeting : {"G", "MOB\2", "GET / HTTP/1.1"}) {
+  for (const std::string greeting : {"G", "MOB\1", "GET / HTTP/1.1"}) {
     Frames frames(1000);
     frames.add(bytesOf(greeting));
     EXPECT_ANY_THROW(frames.takeGreeting()) << greeting;

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <limits>
+#include <nlohmann/json.hpp>
 #include <random>
 
 #include "runtime/net/ServerObject.h"
@@ -63,6 +64,36 @@ TEST(ServerObject, ReadsNumbersAsWhateverHoldsThem) {
   EXPECT_TRUE(object.getObjects("none").empty());  // an empty list fits every kind
 }
 
+TEST(ServerObject, KeepsTheKindsOfValuesApart) {
+  const ServerObject object = ServerObject::read(bytesOf(ServerObject(nlohmann::json::parse(R"({
+        "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
+        "nothing": null, "list": [1, 2.5], "mixed": [1, true]})"))));
+  EXPECT_EQ(object.dump(), R"({"huge":18446744073709551615,"list":[1,2.5],"mixed":[1,true],)"
+                           R"("nothing":null,"number":1.0,"text":"1","whole":1,"yes":true})");
+  for (const char* key : {"whole", "number", "text", "nothing"})
+    EXPECT_ANY_THROW(object.getBoolean(key)) << key;
+  for (const char* key : {"yes", "text", "huge", "nothing"})
+    EXPECT_ANY_THROW(object.getLong(key)) << key;
+  EXPECT_FALSE(object.has("nothing"));
+  EXPECT_THAT(object.getNumbers("list"), ElementsAre(1, 2.5));
+  EXPECT_ANY_THROW(object.getIntegers("list"));
+  EXPECT_ANY_THROW(object.getNumbers("mixed"));
+}
+
+TEST(ServerObject, ChangesOnlyItself) {
+  ServerObject part;
+  {
+    const ServerObject whole = ServerObject().setObject("a", ServerObject().setInteger("b", 1));
+    ServerObject copy = whole;
+    copy.setInteger("c", 1);
+    part = whole.getObject("a");
+    part.setInteger("b", 2);
+    EXPECT_EQ(whole.dump(), R"({"a":{"b":1}})");
+    part = whole.getObject("a");
+  }
+  EXPECT_EQ(part.getInteger("b"), 1);  // outlives the whole
+}
+
 TEST(ServerObject, FailsForAbsentKeysUnlessThereIsAFallback) {
   ServerObject object;
   EXPECT_ANY_THROW(object.getInteger("a"));
@@ -91,14 +122,15 @@ TEST(ServerObject, RefusesWhatIsNoObject) {
   for (std::size_t size = 0; size < good.size(); ++size)
     EXPECT_ANY_THROW(ServerObject::read(std::span(good).first(size))) << size;
 
-  std::vector<std::uint8_t> deep;
-  for (int i = 0; i < 100'000; ++i) deep.insert(deep.end(), {1, 1, 'a', 5});
-  deep.push_back(0);
-  EXPECT_ANY_THROW(ServerObject::read(deep));
-
-  // A list that claims more entries than there are bytes.
-  EXPECT_ANY_THROW(ServerObject::read(
-      std::vector<std::uint8_t>{1, 1, 'a', 10, 0xff, 0xff, 0xff, 0xff, 0xff, 0x7f}));
+  std::vector<std::uint8_t> deep, many(1'100'000, 0xc0);
+  for (int i = 0; i < 1'000'000; ++i) deep.insert(deep.end(), {0x81, 0xa1, 'a'});
+  deep.push_back(0x80);
+  const std::uint8_t list[] = {0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // of 1,048,576
+  std::ranges::copy(list, many.begin());
+  const std::vector<std::uint8_t> noObject = {0x91, 0x80},
+                                  endless = {0x81, 0xa1, 'a', 0xdd, 0xff, 0xff, 0xff, 0xff};
+  for (const auto& bytes : {deep, many, noObject, endless})
+    EXPECT_ANY_THROW(ServerObject::read(bytes));
 }
 
 TEST(ServerObject, SurvivesDamagedBytes) {

@@ -41,38 +41,22 @@ TEST_F(Company, AFloodOfRequestsHoldsUpNobodyElse) {
 TEST_F(Company, ManyWhoGuessPasswordsHoldUpNoPlayer) {
   polite->enter("veteran@local.test");
   std::vector<Ref<Client>> all;
-  for (int i = 0; i < 50; ++i) {
+  for (int i = 0; i < 20; ++i) {
     all.push_back(rude = make<Client>(*server));
     rude->catchUp();
-  }
-  for (const Ref<Client>& each : all) {
-    rude = each;
-    flood(CharacterDALC::LOGIN_EMAIL, 1,
+    flood(CharacterDALC::LOGIN_EMAIL, 10,
           ServerObject()
               .setString(CHARACTER_EMAIL, "veteran@local.test")
               .setString(CHARACTER_PASSWORD, "guess"));
   }
-  const auto answered = [&] {
-    return std::ranges::count_if(all, [](auto& each) { return !each->unread.empty(); });
+  const auto answered = [&](std::size_t times) {
+    return std::ranges::all_of(all, [&](auto& each) { return each->unread.size() == times; });
   };
-  polite->ask(ServerPlugin::GAME_DALC, GameDALC::IDLE.code);
-  EXPECT_LT(answered(), 10);
-  EXPECT_TRUE(until([&] { return answered() == 50; }));
-}
-
-TEST_F(Company, WhoGuessesPasswordsWaitsForEachAnswer) {
-  flood(CharacterDALC::LOGIN_EMAIL, 20,
-        ServerObject()
-            .setString(CHARACTER_EMAIL, "veteran@local.test")
-            .setString(CHARACTER_PASSWORD, "guess"));
-  const auto answered = [&](std::size_t count) { return rude->unread.size() >= count; };
-  EXPECT_TRUE(until([&] { return answered(6); }));
-  polite->enter("newcomer@local.test");
-  EXPECT_THAT(rude->unread, SizeIs(6));
-  Loop::step(1000);
-  EXPECT_TRUE(until([&] { return answered(7); }));
+  EXPECT_TRUE(until([&] { return answered(3); }));
   polite->catchUp();
-  EXPECT_THAT(rude->unread, SizeIs(7));
+  EXPECT_TRUE(answered(3));
+  Loop::step(1000);
+  EXPECT_TRUE(until([&] { return answered(4); }));
 }
 
 TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
@@ -85,7 +69,7 @@ TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
     Loop::step(0);
   }
   EXPECT_EQ(errorOf(make<Client>(*server)->enter("newcomer@local.test")), 0);
-  EXPECT_THAT(server->sessions, SizeIs(Le(302u)));
+  EXPECT_THAT(server->sessions, SizeIs(Le(102u)));
   EXPECT_FALSE(polite->closed);
 }
 

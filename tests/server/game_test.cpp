@@ -62,7 +62,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "ROWAN"))), ErrorCode::NAME_IN_USE);
   EXPECT_EQ(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "Fern")).getString(CHARACTER_NAME), "Fern");
   ASSERT_THAT(client->messages, SizeIs(2));
-  EXPECT_EQ(client->messages[1].dump(), "{rail0: 1, tut0: 2, dal0: 2, act0: 27}");
+  EXPECT_EQ(client->messages[1].dump(), R"({"act0":27,"dal0":2,"rail0":1,"tut0":2})");
   EXPECT_EQ(player.state()[TUTORIAL_ALL_RAILS][0][TUTORIAL_STEPS_COMPLETED][2], true);
   EXPECT_NE(errorOf(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "Moss"))), 0);
 
@@ -152,11 +152,11 @@ TEST_F(Game, TheTutorialIsKept) {
         ACCOUNT, 27,
         of(RAIL_ID, rail).setInteger(TUTORIAL_STEP, step).setInteger(TUTORIAL_BLOB_ID, step));
   };
-  EXPECT_EQ(step(2, 5).dump(), "{act0: 27, dal0: 2, rail0: 2, tut0: 5}");
+  EXPECT_EQ(step(2, 5).dump(), R"({"act0":27,"dal0":2,"rail0":2,"tut0":5})");
   for (const auto& [rail, number] : {std::pair(2, 6), {2, 0}, {2, -1}, {4, 1}, {0, 1}})
     EXPECT_NE(errorOf(step(rail, number)), 0) << rail << " " << number;
   EXPECT_EQ(client->ask(ACCOUNT, 28, of(RAIL_ID, 2)).dump(),
-            "{act0: 27, dal0: 2, rail0: 2, tut1: true}");
+            R"({"act0":27,"dal0":2,"rail0":2,"tut1":true})");
 
   const auto gift =
       PetData::fromEsObject(client->ask(ACCOUNT, 31).getObject(CHARACTER_INVENTORY_ITEMS));
@@ -181,9 +181,9 @@ TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
   pet(4)[PET_EXP] = 986;
   state()[CHARACTER_EXP] = 5000;
   EXPECT_EQ(give(4, 322).dump(),
-            "{act0: 7, cha12: [{pet1: 9, pet2: 1308, pet3: 4}], cha40: 4678, dal0: 8}");
+            R"({"act0":7,"cha12":[{"pet1":9,"pet2":1308,"pet3":4}],"cha40":4678,"dal0":8})");
   EXPECT_EQ(give(4, 4000).dump(),
-            "{act0: 7, cha12: [{pet1: 10, pet2: 1700, pet3: 4}], cha40: 4286, dal0: 8}");
+            R"({"act0":7,"cha12":[{"pet1":10,"pet2":1700,"pet3":4}],"cha40":4286,"dal0":8})");
   EXPECT_EQ(give(4, 0).getInteger(CHARACTER_EXP), 4286);
   EXPECT_EQ(state()[PET_COLLECTION][PET_LEVELS][4], 10);
   EXPECT_NE(errorOf(give(4, -1)), 0);
@@ -266,7 +266,7 @@ TEST_F(Game, TeamsHoldThePlayersPets) {
     return client->ask(ACCOUNT, 22, of(TEAM_ID, team).setIntegers(TEAM_PET_UIDS, pets));
   };
   EXPECT_EQ(save(0, {1, 0, 2}).dump(),
-            R"({act0: 22, dal0: 2, tea0: 0, tea1: "", tea2: [1, 0, 2, 0]})");
+            R"({"act0":22,"dal0":2,"tea0":0,"tea1":"","tea2":[1,0,2,0]})");
   EXPECT_THAT(save(1, {1, 2, 3, 4, 5, 6}).getIntegers(TEAM_PET_UIDS), ElementsAre(1, 2, 3, 4));
   EXPECT_EQ(errorOf(save(0, {1, 1})), ErrorCode::INVALID_TEAM);
   EXPECT_EQ(errorOf(save(0, {99})), ErrorCode::INVALID_PET);

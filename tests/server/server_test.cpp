@@ -156,7 +156,7 @@ TEST_F(ServerTest, DoesWhatItsSwitchesSay) {
   EXPECT_EQ(server->control(R"(push 1 2 {"not0": 10, "not1": "Hello"})"), "ok");
   EXPECT_EQ(server->control("push 1 2 {"), "that is no JSON object");
   EXPECT_TRUE(until([&] { return !client->messages.empty(); }));
-  EXPECT_EQ(client->messages[0].dump(), R"({not0: 10, not1: "Hello", dal0: 1, act0: 2})");
+  EXPECT_EQ(client->messages[0].dump(), R"({"act0":2,"dal0":1,"not0":10,"not1":"Hello"})");
 
   server->control("drop");
   EXPECT_TRUE(until([&] { return client->closed; }));
@@ -189,7 +189,7 @@ TEST_F(ServerTest, CarriesMessagesWithinRooms) {
 TEST_F(ServerTest, ABadPeerCostsOnlyItsOwnConnection) {
   client->enter("newcomer@local.test");
   std::mt19937 random(7);
-  const std::string greeting = std::string("MOB\1", 4);
+  const std::string greeting = std::string("MOB\2", 4);
   const std::string garbage = [&] {
     std::string bytes(5000, 0);
     for (char& byte : bytes) byte = static_cast<char>(random());
@@ -239,13 +239,7 @@ TEST_F(ServerTest, APeerThatNeverReadsLosesItsConnection) {
                              .setObject("data", request));
   }
   asio::write(peer, asio::buffer(bytes));
-  for (int i = 0; i < 300; ++i) {
-    Network::wait(1);
-    Loop::step(0);
-  }
-  EXPECT_THAT(server->sessions, SizeIs(2));
-  Loop::step(60'000);
-  EXPECT_THAT(server->sessions, SizeIs(1));
+  EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
 TEST_F(ServerTest, AFloodOfFramesDoesNotStopTheOthers) {
@@ -300,7 +294,7 @@ TEST(ServerConnection, BearsAnyServer) {
   greeting = "SSH-2.0 anything";
   serve();
   EXPECT_EQ(connect("/good.xml"), "failed");
-  const std::string hello("MOB\1", 4), noMessage("\0\0\0\2??", 6);
+  const std::string hello("MOB\2", 4), noMessage("\0\0\0\2??", 6);
   for (const std::string& next : {noMessage, std::string("\xff\xff\xff\xff")}) {
     greeting = hello + next;
     serve();

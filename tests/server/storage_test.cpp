@@ -5,7 +5,6 @@
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
-#include "runtime/net/ObjectJson.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
@@ -186,7 +185,7 @@ TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
   const auto goodsFor = [&](const char* member) {
     const auto client = make<Client>(*server);
     client->enter(*server->accounts.withName(member));
-    return toJson(client->ask(11, 21, store));
+    return client->ask(11, 21, store).json();
   };
   Json goods = goodsFor("Petra");
   server->change([&] {

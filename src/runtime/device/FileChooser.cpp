@@ -1,9 +1,7 @@
 #include "runtime/device/FileChooser.h"
 
 #include <csignal>
-#include <fcntl.h>
-#include <spawn.h>
-#include <sstream>
+#include <glib-unix.h>
 #include <stdexcept>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -13,16 +11,6 @@
 #include "runtime/core/Loop.h"
 
 namespace {
-
-// Empty for a program that is not installed.
-std::string locate(const std::string& program) {
-  const char* path = std::getenv("PATH");
-  std::istringstream folders(path ? path : "");
-  for (std::string folder; std::getline(folders, folder, ':');)
-    if (folder.starts_with('/') && access((folder + "/" + program).c_str(), X_OK) == 0)
-      return folder + "/" + program;
-  return "";
-}
 
 // A program that shows the dialog and prints the path. No shell sees its arguments.
 class DialogProgram : public FileChooser {
@@ -51,22 +39,11 @@ class DialogProgram : public FileChooser {
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
 
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0) throw std::runtime_error("no pipe for a dialog");
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, ends[1], STDOUT_FILENO);
-    posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);  // the game's connections
-    const int error =
-        posix_spawn(&process_, arguments[0], &files, nullptr, arguments.data(), environ);
-    posix_spawn_file_actions_destroy(&files);
-    close(ends[1]);
-    output_ = ends[0];
+    if (!g_spawn_async_with_pipes(nullptr, arguments.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD,
+                                  nullptr, nullptr, &process_, nullptr, &output_, nullptr, nullptr))
+      throw std::runtime_error(words[0] + " could not be started");
+    g_unix_set_fd_nonblocking(output_, true, nullptr);
     printed_.clear();
-    if (error == 0) return;
-    process_ = 0;
-    close(output_);
-    throw std::runtime_error(words[0] + " could not be started");
   }
 
   // False while the program may still print.
@@ -99,8 +76,10 @@ Ref<FileChooser> FileChooser::ofDesktop() {
                                          {"kdialog", "--getopenfilename", ".", ""},
                                          {"yad", "--file", "--file-filter="}};
   for (std::vector<std::string>& command : commands) {
-    command[0] = locate(command[0]);
-    if (!command[0].empty()) return make<DialogProgram>(command);
+    g_autofree char* program = g_find_program_in_path(command[0].c_str());
+    if (!program) continue;
+    command[0] = program;
+    return make<DialogProgram>(command);
   }
   return nullptr;
 }

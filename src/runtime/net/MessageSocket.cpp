@@ -4,8 +4,6 @@
 #include <asio/post.hpp>
 #include <asio/ssl/host_name_verification.hpp>
 #include <asio/write.hpp>
-#include <chrono>
-#include <deque>
 #include <stdexcept>
 
 #include "runtime/core/Errors.h"
@@ -15,9 +13,6 @@ namespace {
 
 constexpr std::size_t CHUNK = 64 * 1024;
 constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;  // then the peer has stopped reading
-constexpr std::size_t MUCH_WAITING = 256 * 1024;       // for one who asks for more
-constexpr double PATIENCE = 60'000;
-constexpr double LEEWAY = 20;  // milliseconds of work that a peer may cause at once
 constexpr double LINGER = 5000;
 
 using asio::ip::tcp;
@@ -31,32 +26,6 @@ asio::ssl::context& encryption() {
   }();
   return *context;
 }
-
-double milliseconds() {
-  return std::chrono::duration<double, std::milli>(
-             std::chrono::steady_clock::now().time_since_epoch())
-      .count();
-}
-
-// Those who wait take turns: one each time that the thread has looked after all others.
-class Turns {
- public:
-  void add(std::function<void()> turn) {
-    waiting_.push_back(std::move(turn));
-    if (waiting_.size() == 1) post();
-  }
-
- private:
-  void post() {
-    asio::post(Network::context(), [this] {
-      waiting_.front()();
-      waiting_.pop_front();
-      if (!waiting_.empty()) post();
-    });
-  }
-
-  std::deque<std::function<void()>> waiting_;
-};
 
 }  // namespace
 
@@ -114,12 +83,12 @@ void MessageSocket::read() {
                              if (error) return self->fail();
                              if (self->ended_) return self->read();
                              self->received_.add(std::span(self->chunk_).first(size));
-                             self->mustWait() ? self->awaitTurn() : self->take();
+                             self->take();
                            });
   });
 }
 
-// Reads on when nothing is left.
+// One message at a time, so that all connections get their turns. Reads on when none is left.
 void MessageSocket::take() {
   try {
     if (!greeted_) {
@@ -128,43 +97,16 @@ void MessageSocket::take() {
       flush();
       if (events_.opened) guarded(events_.opened);
     }
-    while (!ended_) {
-      const std::optional<ServerObject> message = received_.take();
-      if (!message) break;
-      const double began = milliseconds();
+    if (const auto message = ended_ ? std::nullopt : received_.take()) {
       if (events_.message) guarded([&] { events_.message(*message); });
-      worked_ += milliseconds() - began;
-      if (rest_ > 0)
-        return Loop::later(std::exchange(rest_, 0) / 1000, this,
-                           [self = Ref(this)] { self->take(); });
-      if (mustWait()) return awaitTurn();
+      const auto next = [self = Ref(this)] { self->take(); };
+      if (rest_ > 0) return Loop::later(std::exchange(rest_, 0), this, next);
+      return asio::post(Network::context(), next);
     }
   } catch (const std::exception&) {
     fail();
   }
   read();
-}
-
-void MessageSocket::restrain(std::size_t maxFrame, double share) {
-  received_.limit(maxFrame);
-  share_ = share;
-}
-
-bool MessageSocket::mustWait() {
-  if (std::isinf(share_)) return false;
-  const double now = milliseconds();
-  worked_ = std::max(0.0, worked_ - (now - std::exchange(counted_, now)) * share_);
-  return share_ == 0 || worked_ > LEEWAY || waiting_.size() > MUCH_WAITING;
-}
-
-void MessageSocket::awaitTurn() {
-  if (waiting_.size() > MUCH_WAITING && !ended_) {
-    unread_ = Timer::once(PATIENCE, this, [this] { fail(); });
-    return;
-  }
-  // Who has a share doesn't wait for all who have none.
-  static auto *some = new Turns, *none = new Turns;
-  (share_ > 0 ? some : none)->add([self = Ref(this)] { self->take(); });
 }
 
 void MessageSocket::send(const ServerObject& message) {
@@ -190,9 +132,6 @@ void MessageSocket::flush() {
                         if (error) return self->fail();
                         self->flush();
                         if (self->ended_ && !self->writing_) self->finish();
-                        if (!self->unread_) return;
-                        std::exchange(self->unread_, nullptr)->stop();
-                        self->awaitTurn();
                       });
   });
 }

@@ -2,7 +2,6 @@
 
 #include <asio/ip/tcp.hpp>
 #include <asio/ssl/stream.hpp>
-#include <cmath>
 #include <functional>
 #include <memory>
 #include <string>
@@ -32,13 +31,9 @@ class MessageSocket : public Object {
 
   void send(const ServerObject& message);
 
-  // For a server, so that no peer takes it from the others. `share` is the part of the thread's
-  // time that the peer may have; who has had more lately waits for all who have not, and so does
-  // who has none. Who doesn't read what they were sent is given nothing more, and loses the
-  // connection.
-  void restrain(std::size_t maxFrame, double share);
-  // Called for a message: the next one has to wait so many milliseconds.
-  void rest(double milliseconds) { rest_ = milliseconds; }
+  void limit(std::size_t maxFrame) { received_.limit(maxFrame); }
+  // Called for a message: the next one has to wait so many seconds.
+  void rest(double seconds) { rest_ = seconds; }
   // No event follows. What was sent before still goes out.
   void close();
 
@@ -48,19 +43,15 @@ class MessageSocket : public Object {
   void start();
   void read();
   void take();
-  bool mustWait();
-  void awaitTurn();
   void flush();
   void fail();
   void finish();
 
   const Events events_;
-  double share_ = INFINITY, rest_ = 0;
-  double worked_ = 0, counted_ = 0;  // milliseconds for the peer beyond its share, and until when
+  double rest_ = 0;
   Frames received_;
   asio::ip::tcp::socket socket_;
   std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;
   bool greeted_ = false, ended_ = false, writing_ = false;
-  Ref<Timer> unread_;  // runs while the peer has too much to read
   ServerObject::Bytes chunk_, waiting_, written_;
 };

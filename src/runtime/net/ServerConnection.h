@@ -22,19 +22,22 @@ class ConnectionResponseEvent : public Event {
 
 class LoginResponseEvent : public Event {
  public:
-  LoginResponseEvent(bool successful, const ServerObject& esob)
-      : Event(event::loginResponse), successful(successful), esob(esob) {}
+  LoginResponseEvent(bool successful, ServerObject esob)
+      : Event(event::loginResponse), successful(successful), esob(std::move(esob)) {}
   bool successful;
-  const ServerObject& esob;
+  const ServerObject esob;
 };
 
 class PluginMessageEvent : public Event {
  public:
-  PluginMessageEvent(const std::string& plugin, bool roomLevel, const ServerObject& parameters)
-      : Event(event::pluginMessage), plugin(plugin), roomLevel(roomLevel), parameters(parameters) {}
+  PluginMessageEvent(const std::string& plugin, bool roomLevel, ServerObject parameters)
+      : Event(event::pluginMessage),
+        plugin(plugin),
+        roomLevel(roomLevel),
+        parameters(std::move(parameters)) {}
   const std::string& plugin;  // the server plugin that sent it
   bool roomLevel;             // it came from a plugin inside a room
-  const ServerObject& parameters;
+  const ServerObject parameters;
 };
 
 // A room on the server that this client is in.

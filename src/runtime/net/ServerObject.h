@@ -2,22 +2,25 @@
 
 #include <cstdint>
 #include <memory>
+#include <nlohmann/json_fwd.hpp>
 #include <span>
 #include <string>
 #include <string_view>
-#include <variant>
 #include <vector>
 
 // The typed keys and values of one message. Numbers read as any kind of number that holds them
-// exactly enough; reading a key that is not there, or that holds something else, throws. Copies are
-// cheap: what is nested is shared.
+// exactly enough; reading a key that is not there, or that holds something else, throws. A null is
+// not there. Copies are cheap: they share what they hold until one of them is changed.
 class ServerObject {
  public:
   using Bytes = std::vector<std::uint8_t>;
 
-  bool has(std::string_view key) const;
+  ServerObject() = default;
+  explicit ServerObject(nlohmann::json values);  // null is an empty one
+
+  bool has(std::string_view key) const { return find(key); }
   bool isString(std::string_view key) const;  // for the few keys that may be text or number
-  bool empty() const { return entries_.empty(); }
+  bool empty() const;
   void remove(std::string_view key);
 
   int getInteger(std::string_view key) const;
@@ -26,12 +29,12 @@ class ServerObject {
   bool getBoolean(std::string_view key) const;
   const std::string& getString(std::string_view key) const;
   const Bytes& getBytes(std::string_view key) const;
-  const ServerObject& getObject(std::string_view key) const;
+  ServerObject getObject(std::string_view key) const;
   std::vector<int> getIntegers(std::string_view key) const;
   std::vector<double> getNumbers(std::string_view key) const;
   std::vector<bool> getBooleans(std::string_view key) const;
-  const std::vector<std::string>& getStrings(std::string_view key) const;
-  const std::vector<ServerObject>& getObjects(std::string_view key) const;
+  std::vector<std::string> getStrings(std::string_view key) const;
+  std::vector<ServerObject> getObjects(std::string_view key) const;
 
   // For optional keys: the fallback stands for an absent one.
   int getInteger(std::string_view key, int fallback) const;
@@ -48,44 +51,28 @@ class ServerObject {
   ServerObject& setString(std::string_view key, std::string_view value);
   ServerObject& setBytes(std::string_view key, Bytes value);
   ServerObject& setObject(std::string_view key, ServerObject value);
-  ServerObject& setIntegers(std::string_view key, std::vector<std::int32_t> value);
-  ServerObject& setNumbers(std::string_view key, std::vector<double> value);
-  ServerObject& setBooleans(std::string_view key, std::vector<bool> value);
-  ServerObject& setStrings(std::string_view key, std::vector<std::string> value);
+  ServerObject& setIntegers(std::string_view key, const std::vector<std::int32_t>& value);
+  ServerObject& setNumbers(std::string_view key, const std::vector<double>& value);
+  ServerObject& setBooleans(std::string_view key, const std::vector<bool>& value);
+  ServerObject& setStrings(std::string_view key, const std::vector<std::string>& value);
   ServerObject& setObjects(std::string_view key, std::vector<ServerObject> value);
 
-  // The compact binary form, added to what the bytes hold already.
+  // MessagePack, added to what the bytes hold already.
   void write(Bytes& to) const;
   // Throws std::runtime_error for bytes that are no object.
   static ServerObject read(std::span<const std::uint8_t> bytes);
 
+  // All that it holds, secrets too: for comparing, never for a log.
+  const nlohmann::json& json() const;
   // Readable, with passwords and tokens left out.
   std::string dump() const;
 
  private:
-  template <class T>
-  using Shared = std::shared_ptr<const T>;
-  // The order is that of the type codes in the binary form.
-  using Value = std::variant<bool, std::int64_t, double, std::string, Shared<Bytes>,
-                             Shared<ServerObject>, Shared<std::vector<std::int32_t>>,
-                             Shared<std::vector<double>>, Shared<std::vector<bool>>,
-                             Shared<std::vector<std::string>>, Shared<std::vector<ServerObject>>>;
-  struct Entry {
-    std::string key;
-    Value value;
-  };
-  friend class ObjectReader;
-  friend class ObjectWriter;
-  friend class ObjectPrinter;
+  const nlohmann::json* find(std::string_view key) const;
+  const nlohmann::json& need(std::string_view key) const;
+  ServerObject part(std::string_view key, const nlohmann::json& value) const;
+  nlohmann::json& own();
+  ServerObject& set(std::string_view key, nlohmann::json value);
 
-  const Value* find(std::string_view key) const;
-  const Value& need(std::string_view key) const;
-  template <class T>
-  const T& get(std::string_view key) const;
-  template <class T>
-  const std::vector<T>& getList(std::string_view key) const;
-  template <class T>
-  ServerObject& set(std::string_view key, T value);
-
-  std::vector<Entry> entries_;
+  std::shared_ptr<nlohmann::json> json_;  // none while it is empty
 };

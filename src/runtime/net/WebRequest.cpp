@@ -2,13 +2,8 @@
 
 #include <algorithm>
 #include <arpa/inet.h>
-#include <cctype>
-#include <cstdio>
-#include <cstring>
 #include <curl/curl.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
+#include <gio/gio.h>
 
 #include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
@@ -32,18 +27,6 @@ std::string hostOf(const std::string& url) {
   const std::string host = found ? found : "";
   curl_free(found);
   return host;
-}
-
-// It ends when the browser has the page, or stays for as long as that runs. Only an early end with
-// an error tells that there is none.
-void watchOpener(pid_t opener, double started, std::function<void()> failed) {
-  constexpr double early = 20'000;
-  Loop::later(0.25, nullptr, [=] {
-    int status = 0;
-    const pid_t ended = waitpid(opener, &status, WNOHANG);
-    if (ended == 0) return watchOpener(opener, started, failed);
-    if (ended == opener && status != 0 && Loop::now() - started < early) failed();
-  });
 }
 
 }  // namespace
@@ -244,27 +227,13 @@ bool isThisMachine(const std::string& host) {
   return host == "localhost" || host == "::1" || host == "[::1]";
 }
 
-void openAddress(const std::string& url, std::function<void()> failed) {
+void openAddress(const std::string& url, const std::function<void()>& failed) {
   if (!isWebAddress(url)) return;
   if (standInBrowser) return standInBrowser(url);
-  std::string program = "xdg-open", address = url;
-  char* const arguments[] = {program.data(), address.data(), nullptr};
-  pid_t opener = 0;
-  if (posix_spawnp(&opener, program.c_str(), nullptr, nullptr, arguments, environ) != 0)
-    return failed();
-  watchOpener(opener, Loop::now(), std::move(failed));
+  if (!g_app_info_launch_default_for_uri(url.c_str(), nullptr, nullptr)) failed();
 }
 
 std::string escapeAddress(const std::string& text) {
-  std::string escaped;
-  for (unsigned char c : text) {
-    if (std::isalnum(c) || std::strchr("-._~", c)) {
-      escaped += static_cast<char>(c);
-    } else {
-      char code[4];
-      std::snprintf(code, sizeof code, "%%%02X", c);
-      escaped += code;
-    }
-  }
+  g_autofree char* escaped = g_uri_escape_string(text.c_str(), nullptr, false);
   return escaped;
 }

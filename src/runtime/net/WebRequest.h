@@ -80,8 +80,8 @@ void probeAddress(const std::string& url, const Object* owner,
 bool isThisMachine(const std::string& host);
 
 // Shows a web page in the user's browser. Only http and https; anything else is ignored. `failed`
-// is called when no browser can be opened, which may take a moment to tell.
-void openAddress(const std::string& url, std::function<void()> failed);
+// is called when no browser can be opened.
+void openAddress(const std::string& url, const std::function<void()>& failed);
 // Takes the addresses in place of the browser, where a test has set it.
 inline std::function<void(const std::string& url)> standInBrowser;
 
