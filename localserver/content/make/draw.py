@@ -270,8 +270,12 @@ class Pen:
         )
 
 
+saved = []
+
+
 def save(path, text):
     """Writes a file below the assets. Names of paints that are not used go."""
+    saved.append(path)
     used = set(re.findall(r"url\(#(\w+)\)", text))
     text = re.sub(
         r'<(linear|radial)Gradient id="(\w+)".*?</\1Gradient>',
@@ -280,5 +284,12 @@ def save(path, text):
     )
     path = os.path.join(ASSETS, path)
     os.makedirs(os.path.dirname(path), exist_ok=True)
-    with open(path, "w", encoding="utf-8") as file:
+    replace(path, text)
+
+
+def replace(path, text):
+    """Whole or not at all, for a server or another build may read the file meanwhile."""
+    part = "%s.%d" % (path, os.getpid())
+    with open(part, "w", encoding="utf-8") as file:
         file.write(text)
+    os.replace(part, path)
