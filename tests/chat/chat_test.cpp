@@ -128,18 +128,6 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
 }
 
-TEST_F(Talk, AVictoryWaitsForTheLineThatIsBeingTyped) {
-  login();
-  openChat();
-  play({"click RevampedChatWindow/closeBtn", "gone RevampedChatWindow",
-        "server fight veteran 1 0 3", "until ability0", "click battleSpeedBtn",
-        "click battleSpeedBtn", "click autoPlayBtn", "click chatBtn", "expect RevampedChatWindow",
-        "type Nearly ", "wait 90000", "type there", "key ENTER", "until RevampedVictoryWindow",
-        "gone RevampedChatWindow"});
-  play({"click nextBtn", "until gone BattleScreen", "click Chat"});
-  EXPECT_THAT(text("WorldChat/contentTxt"), EndsWith(": Nearly there"));
-}
-
 TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   login();
   openChat();

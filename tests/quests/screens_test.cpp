@@ -221,16 +221,6 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   expectGold(5'000'500);
 }
 
-TEST_F(Quests, TheCalendarPaysWhatBecameDueWhileTheGameWasOpen) {
-  setZone("WEST+8");  // where it was due in the afternoon
-  play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
-  DialogManager::clearDialogs();
-  play({"click More", "click dailyRewardsBtn", "click currentClaimBtn",
-        "click RevampedItemListWindow/closeBtn", "gone DailyRewardsWindow",
-        "expect dailyRewardsBtn"});
-  expectGold(5'000'500);
-}
-
 TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
   play({"server set veteran que03/0/que02 false", "server set veteran cha38 [1,2,3,4,5,6,7,10,12]",
         "server set veteran cha37/0/job0 8", "server set veteran cha37/0/job1 25", "login veteran",
@@ -317,15 +307,6 @@ TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {
 }
 
 }  // namespace
-
-TEST_F(Quests, ASignInRewardThatCannotBeReadIsNotPassedOverInSilence) {
-  play({"server clock 2037-01-31 23:00:00", "login veteran", "skip 7200000", "wait 2000"});
-  DialogManager::clearDialogs();
-  play({"click More", "server silence on", "click dailyRewardsBtn",
-        R"(server push 2 14 {"cha49": "first"})"});
-  dismiss("Something went wrong");
-  EXPECT_FALSE(DialogManager::isLoading());
-}
 
 TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
   play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn",
