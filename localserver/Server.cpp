@@ -38,6 +38,12 @@ std::string connectionFile(int port) {
 
 }  // namespace
 
+const Answer* findAnswer(int dalc, int action) {
+  for (const Answer& row : Answers::all())
+    if (row.dalc == dalc && row.action.code == action) return &row;
+  return nullptr;
+}
+
 bool firstTime(Server& server, const std::string& name) {
   Shelf& done = server.accounts.shelf("setUp");
   if (done.find(name)) return false;
@@ -241,10 +247,8 @@ void Session::request(const ServerObject& request) {
 Json Session::answer(int dalc, int action, const ServerObject& request) {
   if (dalc == ServerPlugin::ADMIN_DALC && action != AdminDALC::LOGIN.code && !staff)
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
-  const auto row = std::ranges::find_if(Answers::all(), [&](const Answer& each) {
-    return each.dalc == dalc && each.action.code == action;
-  });
-  if (row == Answers::all().end()) throw std::runtime_error("nothing answers " + request.dump());
+  const Answer* row = findAnswer(dalc, action);
+  if (!row) throw std::runtime_error("nothing answers " + request.dump());
   if (row->access == Answer::PLAYER && !player) throw Refusal{ErrorCode::LOGIN_ERROR};
   return row->answer(*this, request);
 }

@@ -47,6 +47,7 @@ struct Answer {
   Access access = PLAYER;
 };
 using Answers = Table<Answer>;
+const Answer* findAnswer(int dalc, int action);  // or none
 
 // What a feature does besides answering. Each runs within Server::change(), or within the request
 // that causes it.

@@ -104,6 +104,7 @@ std::map<std::string, Source> readSources() {
 TEST(Symbols, HoldWhatTheCodeAsksFor) {
   // Named by the code itself, or within drawings whose names come from tables.
   const std::set<std::string> elsewhere = {
+      "ui/chat/ChatPushes chatBtn",
       "ui/chat/PersistentChatScroller placeholderChatLine",
       "ui/dialog/DialogPopup plate",
       "ui/dialog/DialogPopup holder",

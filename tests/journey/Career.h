@@ -61,7 +61,7 @@ class Career : public WithServer {
   bool ask(Request request, const Json& keys = Json::object()) {
     Json before = state();
     try {
-      actAs(*server, player(), request.dalc, request.action, keys);
+      findAnswer(request.dalc, request.action)->answer(session(), toServerObject(keys));
     } catch (const Refusal&) {
       state() = std::move(before);
       return false;
