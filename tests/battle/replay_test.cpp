@@ -636,6 +636,17 @@ TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers)
                   "click Chat", "expect RevampedChatWindow/inputTxt Well pl"});
 }
 
+TEST_F(Stadium, AClickOnPauseDoesNotSweepAwayTheVictoryThatHasJustCome) {
+  enter(T::TYPE_PVP_LIVE, Json::object());
+  const Point pause = game.aim("quitBtn");
+  play({complete(0), results()}, 0);
+  while (!game.has("RevampedVictoryWindow") || !screen().plugin().isIdle()) game.wait(33);
+  game.click(pause);
+  EXPECT_THAT(game.flaws(), IsEmpty());
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+}
+
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
   enterNode();
   room->leave(session());

@@ -143,9 +143,10 @@ void BattleScreen::onBack() { log_->visible() ? toggleLog() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();
-  // Results that are still to be replayed bring the window by themselves.
+  // Results that are still to be replayed bring the window by themselves, and one that has just
+  // come lets clicks through.
   if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
-      plugin_->isIdle() && !completed_) {
+      plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
     Droskans::ERROR_HANDLER().trackErrorEvent(
         ErrorLog::BATTLE_ERROR,
         "Player has won the battle, but the victory screen never displayed.");
@@ -169,7 +170,7 @@ void BattleScreen::doQuit() {
   DialogManager::showDialog(window);
 }
 
-// The answer counts also when the clock has ended the player's turn meanwhile.
+// The answer counts also when the server has ended the player's turn meanwhile.
 void BattleScreen::askToQuit() {
   const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
                                            LangBook::lookupString("battle", "quit_msg"), this,
