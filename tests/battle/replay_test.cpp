@@ -575,33 +575,20 @@ TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
   game.expect("supportBtn", "Quit");
 }
 
-TEST_F(Stadium, APauseDuringABannerHoldsAutoPlayAndCanQuit) {
+TEST_F(Stadium, WhoPausesDuringABannerCanQuitAlthoughTheBattlePlaysItself) {
   enterNode();
   game.click("autoPlayBtn");
-  const auto pauseInBanner = [&] {
-    play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
-    heard.clear();
-    MenuScreen::current()->doBack();
-    game.wait(5000);
-  };
   MenuScreen::current()->doBack();  // the server is playing the turn
   EXPECT_FALSE(DialogManager::hasPopup());
 
-  pauseInBanner();
-  game.click("supportBtn");
-  game.click("noBtn");
-  game.wait(2000);
-  EXPECT_THAT(heard, IsEmpty());
-  EXPECT_EQ(foe(0).currentHealth(), 100);
-  game.click("RevampedOptionsWindow/closeBtn");
-  game.wait(2000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
-
-  pauseInBanner();
+  play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
+  heard.clear();
+  MenuScreen::current()->doBack();
+  game.wait(5000);
   game.click("supportBtn");
   game.click("yesBtn");
   game.wait(2000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY, A::CONCEDE));
 }
 
 TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
@@ -612,14 +599,6 @@ TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
   game.click("yesBtn");
   game.wait(100);
   EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
-}
-
-TEST_F(Stadium, ThePauseEndsWithTheBattle) {
-  enterNode();
-  game.click("quitBtn");
-  game.expect("RevampedOptionsWindow");
-  play({complete(0)});
-  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
 
 TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers) {

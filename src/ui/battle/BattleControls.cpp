@@ -104,7 +104,7 @@ void BattleScreen::checkAutoPlay() {
   // A stunned pet's turn is the server's to play in any case.
   const BattlePet* pet = me_->currentPet();
   const bool stunned = pet && pet->getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
-  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_ && !isPaused())
+  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_)
     plugin_->doAutoPlay();
 }
 
@@ -166,7 +166,6 @@ void BattleScreen::doQuit() {
     window->remove();
   });
   window->on(event::close, this, &BattleScreen::updateChat);
-  pauseFor(*window);
   DialogManager::showDialog(window);
 }
 
@@ -176,20 +175,6 @@ void BattleScreen::askToQuit() {
                                            LangBook::lookupString("battle", "quit_msg"), this,
                                            [this] { plugin_->doConcede(); });
   question->on(DialogEvent::DIALOG_NO, this, &BattleScreen::doQuit);
-  pauseFor(*question);
-}
-
-// The next frame tells whether the other window of the pause has taken its place.
-void BattleScreen::pauseFor(GameSprite& window) {
-  pause_ = &window;
-  window.on(event::close, this, [this] { Loop::nextFrame(this, [this] { resume(); }); });
-}
-
-bool BattleScreen::isPaused() const { return pause_ && !pause_->isRemoved(); }
-
-void BattleScreen::resume() {
-  if (isPaused()) return;
-  waveWaits_ ? onWaveStarted() : checkAutoPlay();
 }
 
 void BattleScreen::checkRevive() {
