@@ -575,33 +575,20 @@ TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
   game.expect("supportBtn", "Quit");
 }
 
-TEST_F(Stadium, APauseDuringABannerHoldsAutoPlayAndCanQuit) {
+TEST_F(Stadium, WhoPausesDuringABannerCanQuitAlthoughTheBattlePlaysItself) {
   enterNode();
   game.click("autoPlayBtn");
-  const auto pauseInBanner = [&] {
-    play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
-    heard.clear();
-    MenuScreen::current()->doBack();
-    game.wait(5000);
-  };
   MenuScreen::current()->doBack();  // the server is playing the turn
   EXPECT_FALSE(DialogManager::hasPopup());
 
-  pauseInBanner();
-  game.click("supportBtn");
-  game.click("noBtn");
-  game.wait(2000);
-  EXPECT_THAT(heard, IsEmpty());
-  EXPECT_EQ(foe(0).currentHealth(), 100);
-  game.click("RevampedOptionsWindow/closeBtn");
-  game.wait(2000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
-
-  pauseInBanner();
+  play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
+  heard.clear();
+  MenuScreen::current()->doBack();
+  game.wait(5000);
   game.click("supportBtn");
   game.click("yesBtn");
   game.wait(2000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY, A::CONCEDE));
 }
 
 TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
@@ -612,14 +599,6 @@ TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
   game.click("yesBtn");
   game.wait(100);
   EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
-}
-
-TEST_F(Stadium, ThePauseEndsWithTheBattle) {
-  enterNode();
-  game.click("quitBtn");
-  game.expect("RevampedOptionsWindow");
-  play({complete(0)});
-  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 }
 
 TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers) {
@@ -634,6 +613,17 @@ TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers)
   PlayTest::play({"as Tansy heard 6 2", "click RevampedDialogWindow/closeBtn",
                   "gone RevampedChatWindow", "click nextBtn", "until gone BattleScreen",
                   "click Chat", "expect RevampedChatWindow/inputTxt Well pl"});
+}
+
+TEST_F(Stadium, AClickOnPauseDoesNotSweepAwayTheVictoryThatHasJustCome) {
+  enter(T::TYPE_PVP_LIVE, Json::object());
+  const Point pause = game.aim("quitBtn");
+  play({complete(0), results()}, 0);
+  while (!game.has("RevampedVictoryWindow") || !screen().plugin().isIdle()) game.wait(33);
+  game.click(pause);
+  EXPECT_THAT(game.flaws(), IsEmpty());
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
 }
 
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {

@@ -243,8 +243,8 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, refusal());
   dismiss("team");
   taken();
-  game.click("fightIcon");
-  Util::click(&window->pbsContent().fightIcon());
+  const Point save = game.aim("fightIcon");
+  for (int i = 0; i < 2; ++i) game.click(save);
   EXPECT_THAT(taken(),
               ElementsAre(R"({"act0":7,"dal0":21,"eve1":11,"tea0":6,"tea2":[0,32,29,36]})"));
   answer<EventDALC>(EventDALC::EVENT_SAVE_TEAM, team(6, {0, 32, 29, 36}));

@@ -129,12 +129,13 @@ TEST_F(ArenaScreens, ARestRunsOutBehindItsWindowAlsoInTheMachinesSleep) {
         "click HeroCooldownWindow/closeBtn", "gone roster/lockIcon", "check"});
 }
 
-TEST_F(ArenaScreens, TheRosterFreesPetsWhoseRestWasSleptThrough) {
+TEST_F(ArenaScreens, APetWhoseRestWasSleptThroughIsFreedByAClick) {
   enter();
   chooseTeam();
   play({"click playBtn", "until ability0", "restart"});
   enter();
-  play({"click darkTab", "wait 3000", "expect roster/lockIcon", "skip 1200000",
+  play({"click darkTab", "wait 3000", "skip 1200000", "click roster/Voidmaw",
+        "expect rechargeTxt VOIDMAW IS READY", "click HeroCooldownWindow/closeBtn",
         "gone roster/lockIcon"});
 }
 

@@ -104,7 +104,7 @@ void BattleScreen::checkAutoPlay() {
   // A stunned pet's turn is the server's to play in any case.
   const BattlePet* pet = me_->currentPet();
   const bool stunned = pet && pet->getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
-  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_ && !isPaused())
+  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_)
     plugin_->doAutoPlay();
 }
 
@@ -143,9 +143,10 @@ void BattleScreen::onBack() { log_->visible() ? toggleLog() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();
-  // Results that are still to be replayed bring the window by themselves.
+  // Results that are still to be replayed bring the window by themselves, and one that has just
+  // come lets clicks through.
   if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
-      plugin_->isIdle() && !completed_) {
+      plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
     Droskans::ERROR_HANDLER().trackErrorEvent(
         ErrorLog::BATTLE_ERROR,
         "Player has won the battle, but the victory screen never displayed.");
@@ -165,30 +166,15 @@ void BattleScreen::doQuit() {
     window->remove();
   });
   window->on(event::close, this, &BattleScreen::updateChat);
-  pauseFor(*window);
   DialogManager::showDialog(window);
 }
 
-// The answer counts also when the clock has ended the player's turn meanwhile.
+// The answer counts also when the server has ended the player's turn meanwhile.
 void BattleScreen::askToQuit() {
   const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
                                            LangBook::lookupString("battle", "quit_msg"), this,
                                            [this] { plugin_->doConcede(); });
   question->on(DialogEvent::DIALOG_NO, this, &BattleScreen::doQuit);
-  pauseFor(*question);
-}
-
-// The next frame tells whether the other window of the pause has taken its place.
-void BattleScreen::pauseFor(GameSprite& window) {
-  pause_ = &window;
-  window.on(event::close, this, [this] { Loop::nextFrame(this, [this] { resume(); }); });
-}
-
-bool BattleScreen::isPaused() const { return pause_ && !pause_->isRemoved(); }
-
-void BattleScreen::resume() {
-  if (isPaused()) return;
-  waveWaits_ ? onWaveStarted() : checkAutoPlay();
 }
 
 void BattleScreen::checkRevive() {

@@ -237,7 +237,6 @@ void BattleScreen::complete() {
 }
 
 void BattleScreen::remove() {
-  if (pause_) pause_->remove();
   if (selectWindow_) selectWindow_->remove();
   plugin_->clear();
   for (const auto& side : sides_) side->clear();
@@ -322,8 +321,6 @@ void BattleScreen::startWave(bool ownTeam) {
 }
 
 void BattleScreen::onWaveStarted() {
-  waveWaits_ = isPaused();
-  if (waveWaits_) return;
   setCurrentTarget(getNextAvailableTarget());
   if (teachesElements(rails().getRail(TutorialRailManager::TUTORIAL_RAIL)))
     setCurrentTarget(getTutorialStrengthsAndWeaknessesTarget());

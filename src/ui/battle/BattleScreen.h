@@ -136,9 +136,6 @@ class BattleScreen : public GameSprite, public BattleType {
   void onBack();
   void doQuit();
   void askToQuit();
-  void pauseFor(GameSprite& window);
-  bool isPaused() const;
-  void resume();
 
   const RoomID room_;
   const int type_;
@@ -167,6 +164,4 @@ class BattleScreen : public GameSprite, public BattleType {
   const double previousSpeed_;
   bool autoPlayLocked_ = false, speedLocked_ = false;
   Ref<Sprite> autoPlayLooks_[2];  // off and on
-  Weak<GameSprite> pause_;        // the pause window, or its question
-  bool waveWaits_ = false;        // for the end of the pause
 };

@@ -68,7 +68,6 @@ void BattleScreen::startPlayerTurn() {
 }
 
 void BattleScreen::endTurns() {
-  if (pause_) pause_->remove();
   if (selectWindow_) selectWindow_->remove();
   removeAbilityTiles(true);
   clearCurrentTarget();

@@ -78,7 +78,6 @@ const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::pla
 
 void RevampedPreBattleSelectContent::onFightClick() {
   AudioManager::playClick();
-  if (sending_) return;
   const std::string title = LangBook::lookupString("battle", "hero_title");
   if (members().empty())
     return DialogManager::showMessage(title, LangBook::lookupString("battle", "hero_select"));
@@ -107,17 +106,14 @@ bool RevampedPreBattleSelectContent::mayFightEvent() const {
 void RevampedPreBattleSelectContent::doBattle() {
   const auto* dungeon = dynamic_cast<const DailyDungeonBattleRef*>(battle_.get());
   const std::vector<int> uids = uidsOf(members());
-  sending_ = true;
   ask(place_.eventTeam ? EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids)
                        : CharacterDALC::doSetTeamPets(teamKind(), uids, place_.eventType,
                                                       dungeon ? dungeon->eventID() : 0),
       this, &RevampedPreBattleSelectContent::doTeamReady,
-      {.apply = [](DALCEvent& reply) { storeTeam(reply); },
-       .failed = [this] { sending_ = false; }});
+      {.apply = [](DALCEvent& reply) { storeTeam(reply); }});
 }
 
 void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
-  sending_ = false;
   if (window_.leaving) return;
   if (place_.next) (this->*place_.next)(reply.esob);
   dispatch(TEAM_SAVED);
@@ -176,15 +172,11 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
 
 // The boss is saved with a defence team, as 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
-  if (sending_) return;
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);
   if (uids.empty()) return DialogManager::showError("You cannot save an empty team.");
   if (uids.size() < team_.size())
     return DialogManager::showError("You cannot save a partial team.");
-  sending_ = true;
   ask(EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids), this,
-      [this] { window_.close(); },
-      {.apply = [](DALCEvent& reply) { storeTeam(reply); },
-       .failed = [this] { sending_ = false; }});
+      [this] { window_.close(); }, {.apply = [](DALCEvent& reply) { storeTeam(reply); }});
 }

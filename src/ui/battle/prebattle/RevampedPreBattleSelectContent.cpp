@@ -262,11 +262,6 @@ Ref<PetPortrait> RevampedPreBattleSelectContent::withRest(const Ref<PetPortrait>
   portrait->setClickable(portrait->petData()->uid() != 0);
   if (arena_) {
     portrait->setCooldown(secondsOfRest(*portrait->petData(), arena_.get()));
-    // It counts ticks, of which a sleeping machine has none: then it is set by the clock.
-    on(SECOND, portrait.get(), [this, shown = portrait.get()] {
-      const double rest = std::max(secondsOfRest(*shown->petData(), arena_.get()), 0.0);
-      if (shown->cooldown() > rest + 2) shown->setCooldown(rest + 1);
-    });
     portrait->addCooldownTimer(*this, SECOND);
   }
   return portrait;

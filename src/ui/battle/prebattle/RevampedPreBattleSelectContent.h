@@ -116,7 +116,6 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   PetList team_;  // by slot; none where it is empty
   std::vector<Ref<Slot>> slots_;
   std::optional<int> teamOverride_;
-  bool sending_ = false;  // the button waits for the answer
 
   RowList* roster_;
   PetList offered_;
