@@ -234,7 +234,7 @@ void onClickCloseBattle3Quest() { player().dispatch(TutorialEvent::TUTORIAL_GO_T
 void setUpGoToShop() {
   if (const auto job = player().jobs()->getActiveJob(SUMMON_JOB)) job->beenSeen = false;
   showQuest(SUMMON_JOB, true, onClickCloseBattle3Quest);
-  report(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
+  report(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, true);
 }
 
 void onCollectBattle3Quest() {
