@@ -44,20 +44,7 @@ void ChatPane::showError(std::string_view markup) {
   addText(colored(markup, ChatLine::TEXT_COLOR_ERROR));
 }
 
-void ChatPane::clearChat() {
-  if (patience_) patience_->stop();
-  log_.clearLines();
-}
-
-void ChatPane::awaitMessages() {
-  constexpr double moment = 400;
-  patience_ = Timer::once(moment, this, [this] { showError("The messages are on their way..."); });
-}
-
-void ChatPane::missMessages() {
-  clearChat();
-  showError("What was said before could not be read.");
-}
+void ChatPane::clearChat() { log_.clearLines(); }
 
 std::string ChatPane::text() const {
   std::string all;

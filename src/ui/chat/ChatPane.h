@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 
-#include "runtime/core/Loop.h"
 #include "ui/game/GameSprite.h"
 
 class ScrolledText;
@@ -16,9 +15,6 @@ class ChatPane : public GameSprite {
   void addText(std::string markup);         // that of a ChatLine
   void showError(std::string_view markup);  // a grey line
   void clearChat();
-  // Until clearChat() makes room for them. Says so only when they take longer than a moment.
-  void awaitMessages();
-  void missMessages();       // they were refused
   std::string text() const;  // the log, each line ended by "<br>"
   void takeKeyboard();
 
@@ -42,5 +38,4 @@ class ChatPane : public GameSprite {
 
   ScrolledText& log_;
   TextField& input_;
-  Ref<Timer> patience_;
 };

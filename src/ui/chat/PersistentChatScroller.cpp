@@ -3,6 +3,7 @@
 #include "Droskans.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Numbers.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/chat/ChatAgreement.h"
@@ -49,17 +50,11 @@ void PersistentChatScroller::write(ChatLine line, double widest) {
   const auto width = [&] { return field.textWidth() + 2 * field.x(); };
   const std::string whole = line.message;
   line.name = Util::shortName(line.name);
-  const auto fits = [&](std::string message) {
-    line.message = std::move(message);
+  field.setHtmlText(line.markup(false));
+  for (int kept = Util::countCharacters(whole); width() > widest && kept > 0;) {
+    kept = std::min(kept - 1, toInt(kept * widest / width()));
+    line.message = Util::firstCharacters(whole, kept) + " ...";
     field.setHtmlText(line.markup(false));
-    return width() <= widest;
-  };
-  const auto fitsCut = [&](int kept) { return fits(Util::firstCharacters(whole, kept) + " ..."); };
-  if (!fits(whole)) {
-    int most = 0;
-    for (int step = 128; step > 0; step /= 2)
-      if (fitsCut(most + step)) most += step;
-    fitsCut(most);
   }
   child("background").setWidth(width());
 }

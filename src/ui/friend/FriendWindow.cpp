@@ -46,8 +46,6 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   showGiftCount(0);
   content().child<TextField>("giftCountTxt").setText("...");  // until the server has told
   doGiftCount();
-  // No push tells of a gift.
-  Timer::every(10000, this, [this] { doGiftCount(); });
 }
 
 void FriendWindow::update() {

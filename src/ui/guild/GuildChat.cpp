@@ -30,10 +30,13 @@ class GuildChat : public ChatPane {
     clearChat();
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
-    awaitMessages();
+    showError("The messages are on their way...");
     // Without the loading window: a guild can take the player in at any moment, in a battle too.
     ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
-        {.loading = false, .showError = false, .failed = Handler(this, &GuildChat::missMessages)});
+        {.loading = false, .showError = false, .failed = [this] {
+           clearChat();
+           showError("What was said before could not be read.");
+         }});
   }
 
   // It holds the lines that have come while it was on its way.
