@@ -447,7 +447,8 @@ TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
 
 TEST_F(Talk, TheServerCanSwitchTheChatOff) {
   game.server().data.put("VariableBook.xml", "<x><variables/></x>");
-  play({"login veteran", "gone Chat", "click eventsBtn", "gone Chat"});
+  play({"login veteran", "gone Chat", "click eventsBtn", "gone Chat", "server fight veteran 1 0 3",
+        "until ability0", "gone BattleScreen/chatBtn"});
 }
 
 TEST_F(Talk, ASlowOrRefusedAnswerLeavesTheFriendsAsTheyAre) {

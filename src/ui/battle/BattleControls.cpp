@@ -131,7 +131,8 @@ void BattleScreen::openChat() {
 
 void BattleScreen::updateChat() {
   const SaveState& settings = Droskans::SAVE_STATE();
-  child("chatBtn").setVisible(settings.battleMessages() && !settings.tooYoungToChat());
+  child("chatBtn").setVisible(VariableBook::chatEnabled() && settings.battleMessages() &&
+                              !settings.tooYoungToChat());
 }
 
 void BattleScreen::toggleLog() {
