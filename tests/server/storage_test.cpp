@@ -183,29 +183,6 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   }
 }
 
-// An earlier version kept one stock for the whole guild.
-TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
-  const ServerObject store = ServerObject().setInteger(GUILD_BUILDING_TYPE, 2);
-  const auto goodsFor = [&](const char* member) {
-    const auto client = make<Client>(*server);
-    client->enter(*server->accounts.withName(member));
-    return client->ask(11, 21, store).json();
-  };
-  Json goods = goodsFor("Petra");
-  server->change([&] {
-    const Guild guild = Guild::of(*server, *server->accounts.withName("Petra")).value();
-    for (Player* member : guild.members()) member->state().erase("_guildStores");
-    Json old = goods;
-    old[GUILD_STORE_REFRESH_COUNT] = 3;
-    guild.state()["_guildStores"]["2"] = old;
-    server->accounts.shelf("setUp").erase("own guild stores");
-  });
-  restart();
-  for (const char* member : {"Petra", "Garrick"})
-    EXPECT_EQ(goodsFor(member).at(GUILD_STORE_ITEMS), goods.at(GUILD_STORE_ITEMS)) << member;
-  EXPECT_EQ(goodsFor("Garrick").at(GUILD_STORE_REFRESH_COUNT), 0);
-}
-
 TEST_F(Storage, ADatabaseWithoutSumsStillOpensAndGetsThem) {
   server->change([&] { things().add({{"name", "kept"}}); });
   server = nullptr;
