@@ -52,8 +52,9 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
 
 class Statement {
  public:
-  Statement(sqlite3* database, const char* text) {
-    if (sqlite3_prepare_v2(database, text, -1, &statement_, nullptr) != SQLITE_OK) fail(database);
+  Statement(sqlite3* database, const std::string& text) {
+    if (sqlite3_prepare_v2(database, text.c_str(), -1, &statement_, nullptr) != SQLITE_OK)
+      fail(database);
   }
   ~Statement() { sqlite3_finalize(statement_); }
   Statement(const Statement&) = delete;
@@ -79,7 +80,6 @@ class Statement {
     if (result != SQLITE_ROW && result != SQLITE_DONE) fail(sqlite3_db_handle(statement_));
     return result == SQLITE_ROW;
   }
-  bool isNull(int column) { return sqlite3_column_type(statement_, column) == SQLITE_NULL; }
   int integer(int column) { return sqlite3_column_int(statement_, column); }
   std::string text(int column) {
     return {static_cast<const char*>(sqlite3_column_blob(statement_, column)),
@@ -98,16 +98,23 @@ class Statement {
   int bound_ = 0;
 };
 
-int sumOf(const std::string& text) {
-  return static_cast<int>(
-      crc32(0, reinterpret_cast<const Bytef*>(text.data()), static_cast<uInt>(text.size())));
+// Each row ends with a checksum of its other columns, made by this function of SQL.
+void sumOf(sqlite3_context* context, int count, sqlite3_value** columns) {
+  uLong sum = 0;
+  for (int i = 0; i < count; ++i)
+    if (const void* bytes = sqlite3_value_blob(columns[i]))
+      sum = crc32(sum, static_cast<const Bytef*>(bytes), sqlite3_value_bytes(columns[i]));
+  sqlite3_result_int64(context, static_cast<sqlite3_int64>(sum));
 }
 
-// From these columns, or null when it is damaged. Who has mended a record sets its sum to NULL.
-Json readState(Statement& row, int text, int sum) {
-  const std::string state = row.text(text);
-  if (!row.isNull(sum) && row.integer(sum) != sumOf(state)) return nullptr;
-  const Json read = Json::parse(state, nullptr, false);
+constexpr const char* FIND_LOGIN =
+    "SELECT player, salt, hash FROM logins"
+    " WHERE name = ? AND checksum = sumOf(name, player, salt, hash)";
+
+// From these columns, or null when the row is damaged.
+Json readState(Statement& row, int state, int isSound) {
+  if (!row.integer(isSound)) return nullptr;
+  const Json read = Json::parse(row.text(state), nullptr, false);
   return read.is_discarded() ? Json() : read;
 }
 
@@ -140,41 +147,54 @@ Accounts::Accounts(const std::string& file) : file_(file) {
         "CREATE TABLE IF NOT EXISTS logins (name TEXT PRIMARY KEY COLLATE NOCASE,"
         " player INTEGER NOT NULL, salt BLOB NOT NULL, hash BLOB NOT NULL)"})
     Statement(database_, text).step();
-  const bool isOlder = addSums();
+  sqlite3_create_function(database_, "sumOf", -1, SQLITE_UTF8, nullptr, sumOf, nullptr, nullptr);
+  addSums();
   load();
-  if (isOlder) {
-    together([&] {
-      for (const auto& [id, player] : players) store(player);
-      for (const auto& [name, shelf] : shelves_)
-        for (const auto& [key, record] : shelf.records_) store(record);
-    });
-  }
 }
 
-bool Accounts::addSums() {
-  if (Statement(database_, "SELECT 1 FROM pragma_table_info('states') WHERE name = 'sum'").step())
-    return false;
-  together([&] {
-    Statement(database_, "ALTER TABLE states ADD COLUMN sum INTEGER").step();
-    Statement(database_, "ALTER TABLE records ADD COLUMN sum INTEGER").step();
-  });
-  return true;
+// To the rows of earlier versions, and to those that somebody has mended.
+void Accounts::addSums() {
+  for (const auto& [table, columns] : {std::pair<std::string, std::string>("states", "id, state"),
+                                       {"records", "shelf, key, state"},
+                                       {"logins", "name, player, salt, hash"}}) {
+    if (!Statement(database_,
+                   "SELECT 1 FROM pragma_table_info('" + table + "') WHERE name = 'checksum'")
+             .step())
+      Statement(database_, "ALTER TABLE " + table + " ADD COLUMN checksum INTEGER").step();
+    Statement(database_,
+              "UPDATE " + table + " SET checksum = sumOf(" + columns + ") WHERE checksum IS NULL")
+        .step();
+  }
 }
 
 void Accounts::load() {
   loadShelves();
   Json world;
-  for (Statement rows(database_, "SELECT id, state, sum FROM states"); rows.step();) {
+  int last = 0;
+  for (Statement rows(database_, "SELECT id, state, checksum = sumOf(id, state) FROM states");
+       rows.step();) {
+    const int id = rows.integer(0);
     const Json state = readState(rows, 1, 2);
-    if (rows.integer(0) == WORLD)
+    if (id == WORLD && state.is_object()) {
       world = state;
-    else if (state.is_object())
-      admit(rows.integer(0), state);
+      continue;
+    }
+    ++last;
+    if (state.is_object())
+      admit(id, state);
+    else
+      leftOut_.insert(id);
   }
   if (world.is_object()) shelveWorld(world);
-  for (Statement rows(database_, "SELECT id FROM states UNION SELECT player FROM logins");
+  // Players are numbered from 1 without gaps, so it shows who is missing.
+  if (!players.empty()) last = std::max(last, players.rbegin()->first);
+  for (int id = 1; id <= last; ++id)
+    if (!players.contains(id)) leaveOut(id);
+  for (Statement rows(database_,
+                      "SELECT name FROM logins WHERE checksum <> sumOf(name, player, salt, hash)");
        rows.step();)
-    if (const int id = rows.integer(0); id != WORLD && !players.contains(id)) leaveOut(id);
+    std::fprintf(stderr, "%s: the log-in %s is damaged and opens nothing\n", file_.c_str(),
+                 rows.text(0).c_str());
 }
 
 // What is damaged stays in the database, on the shelf "unreadable/NAME/ROW", where nobody looks:
@@ -182,7 +202,8 @@ void Accounts::load() {
 void Accounts::loadShelves() {
   std::vector<int> damaged;
   for (Statement rows(database_,
-                      "SELECT shelf, key, state, sum, rowid FROM records"
+                      "SELECT shelf, key, state, checksum = sumOf(shelf, key, state), rowid"
+                      " FROM records"
                       " WHERE shelf NOT LIKE 'unreadable/%'");
        rows.step();) {
     const Json record = readState(rows, 2, 3), key = Json::parse(rows.text(1), nullptr, false);
@@ -234,7 +255,7 @@ bool Accounts::exists(const std::string& login) const {
 }
 
 Player* Accounts::find(const std::string& login, const std::string& secret) {
-  Statement row(database_, "SELECT player, salt, hash FROM logins WHERE name = ?");
+  Statement row(database_, FIND_LOGIN);
   if (!row.bind(login).step()) return nullptr;
   const Digest given = slowHash(secret, row.bytes<16>(1));
   if (CRYPTO_memcmp(given.data(), row.bytes<32>(2).data(), given.size()) != 0) return nullptr;
@@ -242,8 +263,15 @@ Player* Accounts::find(const std::string& login, const std::string& secret) {
 }
 
 Player* Accounts::named(const std::string& login) {
-  Statement row(database_, "SELECT player FROM logins WHERE name = ?");
+  Statement row(database_, FIND_LOGIN);
   return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
+}
+
+// Not that of a damaged row, which is never overwritten.
+int Accounts::nextId() const {
+  int id = players.empty() ? 1 : players.rbegin()->first + 1;
+  while (leftOut_.contains(id)) ++id;
+  return id;
 }
 
 Player& Accounts::create(const std::string& login, const std::string& secret,
@@ -315,7 +343,9 @@ void Accounts::link(const std::string& login, const std::string& secret, const P
 void Accounts::storeLogin(const std::string& login, const std::string& secret, int player) {
   Salt salt;
   if (RAND_bytes(salt.data(), salt.size()) != 1) throw std::runtime_error("no random numbers");
-  Statement(database_, "INSERT INTO logins (name, player, salt, hash) VALUES (?, ?, ?, ?)")
+  Statement(database_,
+            "INSERT INTO logins (name, player, salt, hash, checksum)"
+            " VALUES (?1, ?2, ?3, ?4, sumOf(?1, ?2, ?3, ?4))")
       .bind(login)
       .bind(player)
       .bind(salt)
@@ -336,31 +366,22 @@ void Accounts::together(F changes) {
 }
 
 void Accounts::storeState(int id, const Json& state) {
-  const std::string text = state.dump();
-  Statement(database_, "INSERT OR REPLACE INTO states (id, state, sum) VALUES (?, ?, ?)")
+  Statement(database_, "REPLACE INTO states (id, state, checksum) VALUES (?1, ?2, sumOf(?1, ?2))")
       .bind(id)
-      .bind(text)
-      .bind(sumOf(text))
+      .bind(state.dump())
       .step();
 }
 
 void Accounts::store(const Stored& record) {
   if (record.shelf_.empty() && leftOut_.contains(record.key_.get<int>())) return;
   if (record.shelf_.empty()) return storeState(record.key_, record.state_);
-  const std::string key = record.key_.dump(), text = record.state_.dump();
-  if (record.state_.is_null())
-    Statement(database_, "DELETE FROM records WHERE shelf = ? AND key = ?")
-        .bind(record.shelf_)
-        .bind(key)
-        .step();
-  else
-    Statement(database_,
-              "INSERT OR REPLACE INTO records (shelf, key, state, sum) VALUES (?, ?, ?, ?)")
-        .bind(record.shelf_)
-        .bind(key)
-        .bind(text)
-        .bind(sumOf(text))
-        .step();
+  const bool erased = record.state_.is_null();
+  Statement change(database_, erased ? "DELETE FROM records WHERE shelf = ? AND key = ?"
+                                     : "REPLACE INTO records (shelf, key, state, checksum)"
+                                       " VALUES (?1, ?2, ?3, sumOf(?1, ?2, ?3))");
+  change.bind(record.shelf_).bind(record.key_.dump());
+  if (!erased) change.bind(record.state_.dump());
+  change.step();
 }
 
 std::vector<Player*> Accounts::openPlayers() const {

@@ -73,7 +73,7 @@ class Accounts {
 
   template <class F>
   void together(F changes);
-  bool addSums();  // to a database of an earlier version
+  void addSums();
   void load();
   void loadShelves();
   void leaveOut(int id);
@@ -81,7 +81,7 @@ class Accounts {
   void store(const Stored& record);
   void storeState(int id, const Json& state);
   void storeLogin(const std::string& login, const std::string& secret, int player);
-  int nextId() const { return players.empty() ? 1 : players.rbegin()->first + 1; }
+  int nextId() const;
   Player& admit(int id, const Json& state);
   void reindex(int id, const Json& before, const Json& after);
   Player* lookUp(const Index& index, const std::string& text);

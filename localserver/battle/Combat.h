@@ -15,7 +15,6 @@ struct Fighter {
   Stats stats;
   std::string element;
   std::map<int, std::string> skills;  // links, by the pet's numbers for them
-  bool boss = false;
 };
 
 // A team: each wave takes the field when the one before has fainted.

@@ -89,8 +89,8 @@ void makeOffer(const EventRun& run, const Player& player) {
 std::vector<Lineup> offerTo(const EventRun& run, const Player& player) {
   std::vector<Lineup> offer;
   for (const Json& one : run.standingOf(player).value(OFFER, Json::array()))
-    if (const Player* opponent = run.server().accounts.withId(one.at("opponent")))
-      offer.push_back({opponent, one.at("uids"), one.at("power")});
+    offer.push_back(
+        {&playerWithId(run.server(), one.at("opponent")), one.at("uids"), one.at("power")});
   return offer;
 }
 

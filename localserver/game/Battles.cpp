@@ -129,7 +129,6 @@ Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
     Json pet = petRecord(server, enemy.attribute("id").as_int());
     pet[PET_LEVEL] = battle.attribute("level").as_int(1);
     Fighter fighter = strayFighter(server, pet, enemy.attribute("skillSlots").value());
-    fighter.boss = enemy.attribute("isBoss").as_bool();
     int& health = fighter.stats[HEALTH];
     health = std::max(1, health * battle.attribute("vigor").as_int(100) / 100);
     byNumber[enemy.attribute("wave").as_int(1)].push_back(std::move(fighter));

@@ -72,9 +72,7 @@ int EventBoard::pointsOf(int id) const {
 }
 
 std::map<int, int> sharesOf(const Json& standing) {
-  std::map<int, int> shares;
-  for (const Json& share : standing.value(LEFT_BEHIND, Json::array()))
-    if (share.size() == 2) shares[share[0]] = share[1];
+  auto shares = standing.value(LEFT_BEHIND, std::map<int, int>());
   int rest = standing.at(EVENT_POINTS);
   for (const auto& [guild, points] : shares) rest -= points;
   shares[standing.at(GUILD_ID)] += rest;

@@ -81,7 +81,7 @@ void settle(const EventRun& run) {
 void payLate(const EventRun& run) {
   std::vector<Player*> players;
   for (int id : run.record().value(LATE, Json::array()))
-    if (Player* player = run.server().accounts.withId(id)) players.push_back(player);
+    players.push_back(run.server().accounts.withId(id));
   if (!std::ranges::all_of(players, [&](const Player* one) { return run.isFighting(*one); }))
     pay(run, players);
 }

@@ -131,7 +131,7 @@ bool EventRun::hasEntered(const Player& player) const { return standings().find(
 std::vector<Player*> EventRun::entrants() const {
   std::vector<Player*> players;
   for (const auto& [id, standing] : standings().all())
-    if (Player* player = server_->accounts.withId(id)) players.push_back(player);
+    players.push_back(server_->accounts.withId(id));
   return players;
 }
 

@@ -267,9 +267,7 @@ bool areFriends(const Server& server, const Player& one, const Player& other) {
 
 std::vector<int> Circle::of(const Server& server, const Player& owner) const {
   const Json* kept = server.accounts.shelf(name_).find(owner.id);
-  std::vector<int> ids = kept ? kept->get<std::vector<int>>() : std::vector<int>();
-  std::erase_if(ids, [&](int id) { return !server.accounts.players.contains(id); });  // damage
-  return ids;
+  return kept ? kept->get<std::vector<int>>() : std::vector<int>();
 }
 
 bool Circle::has(const Server& server, const Player& owner, int id) const {

@@ -98,8 +98,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
     throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json& standing = run.editStanding(player);
   Json reply = payOnce(run, player);
-  if (!standing.contains(OFFER) || !server.accounts.withId(standing[OFFER].at("opponent")))
-    standing[OFFER] = findOpponent(run, player);
+  if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
   standing.at(OFFER).erase(UNPAID);
 
   const Json& offer = standing.at(OFFER);
@@ -169,8 +168,7 @@ Json flee(const EventRun& run, Player& player) {
   // While battles are off there is no other way out, and who was turned away has not paid.
   if (offer.is_null() || !run.server().battlesEnabled) return giveTicketBack(run, player);
   run.editStanding(player).erase(OFFER);
-  if (const Player* opponent = run.server().accounts.withId(offer.at("opponent")))
-    forfeit(run, player, *opponent, offer.at("stakes"));
+  forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
   return Json::object();
 }
 

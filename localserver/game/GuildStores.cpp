@@ -128,24 +128,11 @@ Json buy(Session& session, const ServerObject& request) {
   return withDiamonds(patron.player, reply);
 }
 
-// Guilds used to have one stock for all. Each member keeps today's, with a price of their own.
-void divideStores(Server& server) {
-  if (!firstTime(server, "own guild stores")) return;
-  for (const Guild& guild : Guild::all(server)) {
-    Json stores = guild.view().value(STORES, Json::object());
-    if (stores.empty()) continue;
-    for (Json& store : stores) store[GUILD_STORE_REFRESH_COUNT] = 0;
-    for (Player* member : guild.members()) member->state()[STORES] = stores;
-    guild.state().erase(STORES);
-  }
-}
-
 const Answers answers{
     {ServerPlugin::GUILD_DALC, GuildDALC::GET_GUILD_STORE_ITEMS, getStock},
     {ServerPlugin::GUILD_DALC, GuildDALC::FORCE_REFRESH_STORE_ITEMS, restock},
     {ServerPlugin::GUILD_DALC, GuildDALC::BUY_GUILD_STORE_ITEM, buy},
 };
-const Hooks hooks{{.start = divideStores}};
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "dalcs/GuildRaidDALC.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
+#include "localserver/game/Friends.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Mail.h"
 #include "model/error/ErrorCode.h"
@@ -157,10 +158,9 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 // nothing.
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
   if (fighter.at("paid")) return false;
-  const Player* player = server.accounts.withId(fighter.at("id"));
-  if (!player) return false;
-  if (fighter.at("fighting") && player->session && isFighting(*player->session)) return false;
-  return raid.at("over") || guildIdOf(*player) != guild.id();
+  const Player& player = playerWithId(server, fighter.at("id"));
+  if (fighter.at("fighting") && player.session && isFighting(*player.session)) return false;
+  return raid.at("over") || guildIdOf(player) != guild.id();
 }
 
 // One that has run out needs no rest.
@@ -203,8 +203,7 @@ void Raid::pay(const Json& raid, Json& fighter) const {
         item.count -= had.count;
     if (item.count > 0) letter.items.push_back(item);
   }
-  const Player* player = server.accounts.withId(fighter.at("id"));
-  if (player && !letter.items.empty()) sendMail(server, *player, letter);
+  if (!letter.items.empty()) sendMail(server, playerWithId(server, fighter.at("id")), letter);
 }
 
 Json Raid::describeFor(const Player& player) const {
@@ -228,22 +227,20 @@ Json Raid::describeFor(const Player& player) const {
 Json Raid::leaderboard() const {
   std::vector<Json> lines;
   for (const Json& raid : summonings())
-    for (const Json& fighter : raid.at("fighters"))
-      if (const Player* player = server.accounts.withId(fighter.at("id")))
-        lines.push_back({{CHARACTER_ID, player->id},
-                         {CHARACTER_NAME, player->state().at(CHARACTER_NAME)},
-                         {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, fighter.at("points")},
-                         {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")}});
+    for (const Json& fighter : raid.at("fighters")) {
+      const Player& player = playerWithId(server, fighter.at("id"));
+      lines.push_back({{CHARACTER_ID, player.id},
+                       {CHARACTER_NAME, player.state().at(CHARACTER_NAME)},
+                       {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, fighter.at("points")},
+                       {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")}});
+    }
   std::ranges::stable_sort(lines, std::greater(), [](const Json& line) {
     return line.at(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED).get<int>();
   });
   return lines;
 }
 
-bool Well::isFound() const {
-  return std::ranges::all_of(std::array{"health", "lastHit", "lastHour", "hours"},
-                             [this](const char* key) { return view().contains(key); });
-}
+bool Well::isFound() const { return view().contains("health"); }
 
 void Well::settle() const {
   const std::int64_t hour = std::llround(HOUR), thisHour = now() / hour * hour;

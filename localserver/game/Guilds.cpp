@@ -52,8 +52,10 @@ std::optional<Guild> Guild::find(Server& server, int id) {
   return Guild(server, id);
 }
 
+// Who was dismissed while their own record was damaged still names the guild.
 std::optional<Guild> Guild::of(Server& server, const Player& player) {
-  return find(server, guildIdOf(player));
+  const auto guild = find(server, guildIdOf(player));
+  return guild && guild->entryOf(player) ? guild : std::nullopt;
 }
 
 Guild Guild::require(Session& session, Permission permission) {

@@ -15,8 +15,6 @@ namespace localserver {
 
 using namespace EsConstants;
 
-// What others look at when they meet the player. Nobody plays on without one of their pets.
-
 const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
                     ErrorCode::NOT_ENOUGH_ENERGY},
     TOKENS{CHARACTER_TOKENS, CHARACTER_TOKEN_MILLISECONDS, "tokenMax", "tokenCooldown",

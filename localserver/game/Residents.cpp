@@ -119,7 +119,7 @@ bool isResident(const Player& player) { return player.state().contains(RESIDENT)
 std::vector<Player*> residents(Server& server) {
   std::vector<Player*> all;
   for (const auto& [place, id] : server.accounts.shelf(SHELF).all())
-    if (Player* resident = server.accounts.withId(id)) all.push_back(resident);
+    all.push_back(server.accounts.withId(id));
   return all;
 }
 

@@ -203,14 +203,6 @@ TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
   EXPECT_EQ(tickets(), before - 1);
 }
 
-TEST_F(EventServer, AnotherOpponentTakesThePlaceOfOneWhoIsGone) {
-  ask(EventDALC::EVENT_ENTER, GAUNTLET);
-  const int tickets = me().state().at(CHARACTER_TICKETS);
-  server->change([&] { run(GAUNTLET).editStanding(me()).at("_offer")["opponent"] = 999; });
-  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), 0);
-  EXPECT_EQ(me().state().at(CHARACTER_TICKETS), tickets);
-}
-
 TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
   control("clock 2026-12-27 23:59:50");
   const EventRun old = run(GAUNTLET);

@@ -6,6 +6,7 @@
 #include "dalcs/EventDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "dalcs/GuildRaidDALC.h"
+#include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
 #include "runtime/core/Flaws.h"
 #include "tests/server/Playground.h"
@@ -60,9 +61,38 @@ struct Damage : testing::Test {
          {CHAT_LOG, ""}});
   }
 
-  void expectLogIn(const char* player) {
-    const std::string login = std::string(player) + "@local.test";
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter(login)), 0) << player;
+  // Changes the database behind the server's back. Gives what the next start says to that.
+  std::string spoil(const std::string& statement) {
+    server = nullptr;
+    sqlite3* database;
+    sqlite3_open(file.c_str(), &database);
+    EXPECT_EQ(sqlite3_exec(database, statement.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
+    EXPECT_GT(sqlite3_total_changes(database), 0) << statement;
+    sqlite3_close(database);
+    testing::internal::CaptureStderr();
+    server = make<Server>(testSettings(file));
+    return testing::internal::GetCapturedStderr();
+  }
+
+  int logIn(const char* player) {
+    return errorOf(make<Client>(*server)->enter(std::string(player) + "@local.test"));
+  }
+
+  // The residents' habits, with which the others log in as ever.
+  void goOn() {
+    std::vector<std::string> failures;
+    catchFlaws([&](const std::string& flaw) {
+      if (flaw.starts_with("the server failed")) failures.push_back(flaw);
+    });
+    for (double days : {0, 1, 8}) {
+      Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
+      Loop::step(1000);
+      for (const char* player : {"newcomer", "veteran"}) EXPECT_EQ(logIn(player), 0) << player;
+      for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
+        control(std::string("residents ") + habit);
+    }
+    catchFlaws(nullptr);
+    EXPECT_THAT(failures, IsEmpty());
   }
 
   const std::string folder = testing::TempDir() + "damage" + std::to_string(getpid());
@@ -76,42 +106,37 @@ struct WrongBytes : Damage, testing::WithParamInterface<int> {};
 
 TEST_P(WrongBytes, CostTheirOwnRecordAloneAndStopNothing) {
   live();
-  server = nullptr;
-  std::vector<std::string> failures;
-  catchFlaws([&](const std::string& flaw) {
-    if (flaw.starts_with("the server failed")) failures.push_back(flaw);
-  });
-  sqlite3* database;
-  sqlite3_open(file.c_str(), &database);
-  const std::string row = std::to_string(GetParam());
-  ASSERT_EQ(
-      sqlite3_exec(database,
-                   ("UPDATE records SET state = state || ' ' WHERE rowid IN (SELECT rowid FROM"
-                    " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM"
-                    " records) WHERE place = " +
-                    row +
-                    "); UPDATE states SET state = replace(state, '\"cha1\"', '\"chq1\"')"
-                    " WHERE id IN (3, 5, 6)")
-                       .c_str(),
-                   nullptr, nullptr, nullptr),
-      SQLITE_OK);
-  sqlite3_close(database);
-
-  testing::internal::CaptureStderr();
-  server = make<Server>(testSettings(file));
-  const std::string said = testing::internal::GetCapturedStderr();
+  const std::string said = spoil(
+      "UPDATE records SET state = state || ' ' WHERE rowid IN (SELECT rowid FROM"
+      " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM"
+      " records) WHERE place = " +
+      std::to_string(GetParam()) +
+      "); UPDATE states SET state = replace(state, '\"cha1\"', '\"chq1\"')"
+      " WHERE id IN (3, 5, 6)");
   for (const char* named : {"of \"guilds\" is damaged", "player 3 (staff@local.test) is damaged"})
     EXPECT_THAT(said, HasSubstr(named));
-  for (double days : {0, 1, 8}) {
-    Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
-    Loop::step(1000);
-    for (const char* player : {"newcomer", "veteran"}) expectLogIn(player);
-    for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
-      control(std::string("residents ") + habit);
-  }
-  EXPECT_THAT(failures, IsEmpty());
+  goOn();
 }
 
 INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
+
+TEST_F(Damage, AWrongNumberOfAPlayerCostsOnlyThatOneAndIsNotGivenToANewcomer) {
+  const int next = static_cast<int>(server->accounts.players.size()) + 1;
+  for (const auto& [wrong, free] : {std::pair(next, next + 1), {0, next + 2}}) {
+    EXPECT_THAT(spoil("UPDATE states SET id = " + std::to_string(wrong) +
+                      " WHERE state LIKE '%\"cha0\":5,%'"),
+                HasSubstr("player 5 "));
+    goOn();
+    const auto state = [&](int) { return server->accounts.withId(1)->saved(); };
+    EXPECT_EQ(server->accounts.createWithoutLogin(state).id, free);
+  }
+}
+
+TEST_F(Damage, AWrongLogInOpensNobodyElsesAccount) {
+  EXPECT_THAT(spoil("UPDATE logins SET player = 2 WHERE player = 3"),
+              HasSubstr("log-in staff@local.test is damaged"));
+  EXPECT_EQ(logIn("staff"), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  goOn();
+}
 
 }  // namespace

@@ -89,7 +89,7 @@ TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
 
 TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
   server = nullptr;
-  query(file, R"(DROP TABLE records; ALTER TABLE states DROP COLUMN sum;
+  query(file, R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
       DELETE FROM states WHERE id > 2;
       DELETE FROM logins WHERE player > 2;
       INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
@@ -148,6 +148,7 @@ TEST_F(Storage, WithoutFreeFilesTheServerWaitsAndThenGoesOn) {
 
 TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   const std::string veteran = "SELECT state FROM states WHERE id = 2";
+  const int guild = guildIdOf(*server->accounts.withId(2));
   server->control("friends veteran newcomer");
   server->control("mail newcomer {}");
   for (const std::string damage :
@@ -170,7 +171,10 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
     EXPECT_EQ(errorOf(client->enter("newcomer@local.test")), 0);  // a friend of the player
     EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
     EXPECT_EQ(errorOf(client->ask(18, MailDALC::GET_MESSAGES.code)), 0);
-    server->change([&] { gold(2) = 5; });
+    server->change([&] {
+      gold(2) = 5;
+      Guild::find(*server, guild)->dismiss(*server->accounts.withId(2));
+    });
     server = nullptr;
     EXPECT_EQ(query(file, veteran), damaged);
     query(file, "REPLACE INTO states SELECT * FROM whole");  // somebody has mended it
@@ -179,33 +183,10 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   }
 }
 
-// An earlier version kept one stock for the whole guild.
-TEST_F(Storage, TheGoodsOfAGuildsStoreBecomeThoseOfEachMember) {
-  const ServerObject store = ServerObject().setInteger(GUILD_BUILDING_TYPE, 2);
-  const auto goodsFor = [&](const char* member) {
-    const auto client = make<Client>(*server);
-    client->enter(*server->accounts.withName(member));
-    return client->ask(11, 21, store).json();
-  };
-  Json goods = goodsFor("Petra");
-  server->change([&] {
-    const Guild guild = Guild::of(*server, *server->accounts.withName("Petra")).value();
-    for (Player* member : guild.members()) member->state().erase("_guildStores");
-    Json old = goods;
-    old[GUILD_STORE_REFRESH_COUNT] = 3;
-    guild.state()["_guildStores"]["2"] = old;
-    server->accounts.shelf("setUp").erase("own guild stores");
-  });
-  restart();
-  for (const char* member : {"Petra", "Garrick"})
-    EXPECT_EQ(goodsFor(member).at(GUILD_STORE_ITEMS), goods.at(GUILD_STORE_ITEMS)) << member;
-  EXPECT_EQ(goodsFor("Garrick").at(GUILD_STORE_REFRESH_COUNT), 0);
-}
-
 TEST_F(Storage, ADatabaseWithoutSumsStillOpensAndGetsThem) {
   server->change([&] { things().add({{"name", "kept"}}); });
   server = nullptr;
-  query(file, "ALTER TABLE states DROP COLUMN sum; ALTER TABLE records DROP COLUMN sum");
+  query(file, "ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
   restart();
   EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
   EXPECT_TRUE(things().find(1));
