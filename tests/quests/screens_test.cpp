@@ -190,6 +190,12 @@ TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {
   EXPECT_GT(sky >> 8 & 0xFF, 60u);  // its green
 }
 
+TEST_F(Quests, ASecondClickOnGoNowOpensNoOtherIsle) {
+  play({"login veteran", "click HomePageQuestButton/JobNPCTile", "click gotoButton"});
+  game.click(game.find("zone2/hitbox").bounds(nullptr).center());
+  play({"wait 1000", "expect RevampedZoneWindow VERDANT STEPS"});
+}
+
 TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   server("set veteran cha44/3/ach1 24");
   server("set veteran cha44/3/ach2 0");

@@ -26,9 +26,11 @@ using Job = const JobRef&;
 MenuScreen& menu() { return *MenuScreen::current(); }
 void refuse(const char* why) { DialogManager::showError(LangBook::lookupString("error", why)); }
 
-void goTo(int page) {
+// The second click of a double click would open what happens to lie there.
+void goTo(int id) {
   DialogManager::clearDialogs();
-  menu().setPage(page);
+  menu().setPage(id);
+  if (Page* page = menu().getPage(id)) page->letClicksThrough();
 }
 
 template <int page>

@@ -20,10 +20,6 @@ namespace {
 
 using Message = const ServerObject&;
 
-JobData finishedJob(int id) {
-  return {.id = id, .createDate = Util::dateToNumber(), .isLooted = true, .beenSeen = true};
-}
-
 std::shared_ptr<Jobs> readJobs(Message news) {
   return std::make_shared<Jobs>(Jobs::activeJobsFromEsObject(news),
                                 Jobs::completeJobsFromEsObject(news));
@@ -58,8 +54,7 @@ const bool entered = MenuPushes::enter<JobPushes>();
 
 }  // namespace
 
-JobPushes::JobPushes(MenuScreen& menu)
-    : MenuPushes(menu), lastJobUpdate_(player().dailyJobUpdateTime()) {
+JobPushes::JobPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<JobDALC>(JobDALCEvent::GET_LOOT, &JobPushes::onJobComplete, errorsToo);
   take<JobDALC>(JobDALCEvent::UPDATE_PROGRESS, &JobPushes::onJobUpdate);
   take<JobDALC>(JobDALCEvent::LOAD_START_JOBS, &JobPushes::onJobStart);
@@ -85,7 +80,7 @@ void JobPushes::onJobComplete(Message news) {
   // The items of several jobs can't be told apart, so the first notice shows them all.
   auto given = items.empty() ? std::nullopt : std::optional(items);
   for (std::size_t i = done.size(); i > known; --i) {
-    const JobData job = finishedJob(done[i - 1]);
+    const JobData job{.id = done[i - 1]};
     const Record<JobRef> record = job.jobRef();
     if (!record || JobBook::isDaily(job.id)) continue;
     if (job.id == collected_ && collector_ && !collector_->isRemoved()) continue;
@@ -101,22 +96,15 @@ void JobPushes::onJobComplete(Message news) {
 }
 
 void JobPushes::onJobUpdate(Message news) {
-  bool anyNew = false;
-  for (const ServerObject& entry : news.getObjects(JOBS_UPDATED)) {
-    const auto job = JobData::fromEsObject(entry);
-    player().jobs()->updateActiveJobProgress(*job);
-    anyNew |= job->createDate > lastJobUpdate_;
-  }
+  for (const ServerObject& entry : news.getObjects(JOBS_UPDATED))
+    player().jobs()->updateActiveJobProgress(*JobData::fromEsObject(entry));
   player().dispatch(CharacterEvent::JOB_CHANGE);
-  if (anyNew) menu_.displayNewJobFlag();
   readJobDate(news);
-  lastJobUpdate_ = player().dailyJobUpdateTime();
 }
 
 void JobPushes::onJobStart(Message news) {
   replaceJobs(news);
   readJobDate(news);
-  lastJobUpdate_ = player().dailyJobUpdateTime();
 }
 
 void JobPushes::onNextJob(Message news) {
@@ -138,7 +126,7 @@ void JobPushes::onDailyReset(Message news) {
 
 // Passing by, it is no window: those below keep the keyboard and the back key.
 void JobPushes::onJobSlideOut(Message news) {
-  const JobData job = finishedJob(news.getInteger(JOB_ID));
+  const JobData job{.id = news.getInteger(JOB_ID)};
   if (!job.jobRef()) return;
   const auto banner = make<QuestCompleteSlideOut>(job);
   menu_.once(event::close, banner.get(), [banner = banner.get()] { banner->remove(); });
@@ -149,5 +137,5 @@ void JobPushes::showCompletedJobs() {
   if (menu_.battleScreen()) return;  // a wipe also leads into one
   for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
     DialogManager::showOn(GameContainer::LAYER_WARNINGS,
-                          make<JobCompletePopup>(finishedJob(jobs.back().id), jobs.back().given));
+                          make<JobCompletePopup>(JobData{.id = jobs.back().id}, jobs.back().given));
 }

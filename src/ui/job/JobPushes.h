@@ -32,7 +32,6 @@ class JobPushes : public MenuPushes {
   void onJobSlideOut(Message news);
   void showCompletedJobs();
 
-  double lastJobUpdate_;
   Weak<GameSprite> collector_;
   int collected_ = 0;
 };

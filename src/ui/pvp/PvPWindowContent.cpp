@@ -83,7 +83,7 @@ PvPWindowContent::PvPWindowContent(int eventType) : kind_(GauntletKind::of(event
 
 PvPWindowContent::~PvPWindowContent() = default;
 
-// All that goes with the run, now and at the very moment when there is another.
+// All that goes with the run. Done anew when that ends, and when the next one starts.
 void PvPWindowContent::updateEvent() {
   occurrence_ = EventInfoBook::getCurrentEventInfoRef(kind_.eventType);
   for (const char* button : {"playBtn", "rewardsBtn", "historyBtn"})
@@ -100,12 +100,10 @@ void PvPWindowContent::updateEvent() {
   turnDate_ = occurrence_ ? occurrence_->endDate() : next ? next->startDate() : DateRef::NONE;
   child<TextField>("eventLabelTxt").setText(occurrence_ ? "ENDS:" : next ? "STARTS:" : "");
   showTime();
-  if (turn_) turn_->stop();
-  if (occurrence_ || next)
-    turn_ = Timer::once(turnDate_ - ServerPlugin::getDate() + 1, this, [this] { updateEvent(); });
 }
 
 void PvPWindowContent::showTime() {
+  if (turnDate_ < ServerPlugin::getDate()) return updateEvent();
   const double seconds = roundHalfUp((turnDate_ - ServerPlugin::getDate()) / 1000);
   child<TextField>("eventTimeTxt").setText(seconds > 0 ? Util::timeFormat(seconds) : "");
 }

@@ -7,7 +7,6 @@
 
 class DALCEvent;
 class PvPLeaderboardContent;
-class Timer;
 
 // The window of a gauntlet. It follows the schedule from one run to the next.
 class PvPWindowContent : public GameSprite {
@@ -35,5 +34,4 @@ class PvPWindowContent : public GameSprite {
   Record<EventInfoRef> occurrence_;  // none between two runs
   PvPLeaderboardContent* leaderboard_ = nullptr;
   double turnDate_ = DateRef::NONE;  // at which a run ends or starts
-  Ref<Timer> turn_;
 };

@@ -7,7 +7,6 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/shop/RevampedBundlePopupBase.h"
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/supersonic/Supersonic.h"
 #include "ui/utility/Captions.h"
@@ -32,22 +31,12 @@ BasicTabbedWindowOptions options(int startTab) {
   return options;
 }
 
-// The offer that sent the player here for diamonds is taller than this window, and would stick out.
-void hideOfferBehind(BasicWindow& shop) {
-  auto* offer = DialogManager::getDialogByClass<RevampedBundlePopupBase>();
-  if (!offer || !offer->visible()) return;
-  offer->setVisible(false);
-  for (const Name leaving : {BasicWindow::START_TWEEN, event::removed})
-    shop.once(leaving, offer, [offer] { offer->setVisible(true); });
-}
-
 }  // namespace
 
 RevampedShopPopup::RevampedShopPopup(int startTab)
     : BasicTabbedWindow(options(startTab)),
       panel_(&RevampedShopPopupPanel::in(content().child("placeholderTiles"))) {
   addButtons();
-  hideOfferBehind(*this);
   constexpr double belowBalances = 12;  // which its tabs would cover
   setY(y() + belowBalances);
   // Once it is shown, so that a message about the prices comes to lie above it.
