@@ -19,7 +19,6 @@ ServerObject everything() {
       .setString("text", "Größe")
       .setBytes("bytes", {0, 255, 7})
       .setIntegers("ints", {1, -1, 0x7fffffff})
-      .setNumbers("numbers", {0.5, -2})
       .setBooleans("flags", {true, false, true})
       .setStrings("texts", {"", "a"})
       .setObject("object", ServerObject().setInteger("a", 1))
@@ -44,7 +43,6 @@ TEST(ServerObject, KeepsEveryValueThroughItsBinaryForm) {
   EXPECT_EQ(object.getString("text"), "Größe");
   EXPECT_THAT(object.getBytes("bytes"), ElementsAre(0, 255, 7));
   EXPECT_THAT(object.getIntegers("ints"), ElementsAre(1, -1, 0x7fffffff));
-  EXPECT_THAT(object.getNumbers("numbers"), ElementsAre(0.5, -2));
   EXPECT_THAT(object.getBooleans("flags"), ElementsAre(true, false, true));
   EXPECT_THAT(object.getStrings("texts"), ElementsAre("", "a"));
   EXPECT_EQ(object.getObject("object").getInteger("a"), 1);
@@ -75,9 +73,8 @@ TEST(ServerObject, KeepsTheKindsOfValuesApart) {
   for (const char* key : {"yes", "text", "huge", "nothing"})
     EXPECT_ANY_THROW(object.getLong(key)) << key;
   EXPECT_FALSE(object.has("nothing"));
-  EXPECT_THAT(object.getNumbers("list"), ElementsAre(1, 2.5));
   EXPECT_ANY_THROW(object.getIntegers("list"));
-  EXPECT_ANY_THROW(object.getNumbers("mixed"));
+  EXPECT_ANY_THROW(object.getIntegers("mixed"));
 }
 
 TEST(ServerObject, ChangesOnlyItself) {

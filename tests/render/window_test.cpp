@@ -292,12 +292,6 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   pushText("h\u00e9");
   runFor(0.05);
   EXPECT_EQ(field->text(), "h\u00e9");
-  // A key whose default was prevented types nothing.
-  stage->on(event::keyDown, stage, [](Event& event) { event.preventDefault(); });
-  pushKey(SDLK_x);
-  pushText("x");
-  runFor(0.05);
-  EXPECT_EQ(field->text(), "h\u00e9");
   // An input method composes and types without any key.
   pushKey(SDLK_x, 0, SDL_KEYUP);
   pushText("\u306b", SDL_TEXTEDITING);

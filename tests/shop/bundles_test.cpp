@@ -177,8 +177,8 @@ TEST_F(Shop, ShowsWhatThePlayerMayBuy) {
 TEST_F(Shop, CountsWhatWasBought) {
   const auto counter = [](int id, int num) {
     return ServerObject()
-        .setShort(BUNDLE_ID, id)
-        .setShort(BUNDLE_NUM_USED, num)
+        .setInteger(BUNDLE_ID, id)
+        .setInteger(BUNDLE_NUM_USED, num)
         .setNumber(BUNDLE_TIME, 4.6);
   };
   EXPECT_FALSE(Bundles::fromEsObject({}));

@@ -100,8 +100,8 @@ class Packs : public Offers {
   }
   static StarterPackData offer(int id, double endTime) {
     return StarterPackData::fromEsObject(ServerObject()
-                                             .setShort(STARTER_PACK_ID, id)
-                                             .setShort(STARTER_PACK_STATUS, 0)
+                                             .setInteger(STARTER_PACK_ID, id)
+                                             .setInteger(STARTER_PACK_STATUS, 0)
                                              .setNumber(STARTER_PACK_ENDTIME, endTime));
   }
 };

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <gdk-pixbuf/gdk-pixbuf.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
@@ -25,6 +26,22 @@ Ref<Pixels> colorful(int width, int height) {
   return picture;
 }
 
+Bytes jpegOf(const Pixels& pixels) {
+  const int width = pixels.width(), height = pixels.height();
+  Bytes colors;
+  for (int i = 0; i < width * height; ++i)
+    for (int shift : {16, 8, 0}) colors.push_back(std::uint8_t(pixels.data()[i] >> shift));
+  GdkPixbuf* picture = gdk_pixbuf_new_from_data(colors.data(), GDK_COLORSPACE_RGB, false, 8, width,
+                                                height, 3 * width, nullptr, nullptr);
+  gchar* file = nullptr;
+  gsize size = 0;
+  gdk_pixbuf_save_to_buffer(picture, &file, &size, "jpeg", nullptr, "quality", "95", nullptr);
+  const Bytes bytes(file, file + size);
+  g_free(file);
+  g_object_unref(picture);
+  return bytes;
+}
+
 // The largest difference of a channel.
 int difference(const Pixels& a, const Pixels& b) {
   if (a.width() != b.width() || a.height() != b.height()) return 256;
@@ -43,21 +60,12 @@ TEST(Pictures, ComeBackFromTheirFiles) {
 
   auto solid = make<Pixels>(40, 30);
   for (int i = 0; i < 40 * 30; ++i) solid->data()[i] = 0xFF204060 + i % 40 * 0x010203;
-  EXPECT_LE(difference(*Pixels::decode(solid->encodeJpeg(95)), *solid), 8);
-  // What is transparent becomes black.
-  EXPECT_LE(difference(
-                *Pixels::decode(make<Pixels>(8, 8)->encodeJpeg()),
-                *[] {
-                  auto black = make<Pixels>(8, 8);
-                  std::fill_n(black->data(), 64, 0xFF000000);
-                  return black;
-                }()),
-            1);
+  EXPECT_LE(difference(*Pixels::decode(jpegOf(*solid)), *solid), 8);
 }
 
 TEST(Pictures, CutFilesAreRefused) {
   const auto picture = colorful(20, 20);
-  const Bytes png = picture->encodePng(), jpeg = picture->encodeJpeg();
+  const Bytes png = picture->encodePng(), jpeg = jpegOf(*picture);
   constexpr std::size_t pngEnd = 12;  // says only that nothing follows
   for (std::size_t size = 0; size < png.size() - pngEnd; ++size)
     EXPECT_THROW(Pixels::decode({png.data(), size}), std::runtime_error) << size;
@@ -74,7 +82,7 @@ TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
       ThrowsMessage<std::runtime_error>(HasSubstr("neither PNG nor JPEG")));
   Bytes huge = make<Pixels>(8192, 1)->encodePng();
   EXPECT_EQ(Pixels::decode(huge)->width(), 8192);
-  Bytes tall = make<Pixels>(4, 4)->encodeJpeg();
+  Bytes tall = jpegOf(*make<Pixels>(4, 4));
   // The height stands in the frame header, behind its marker, length and depth.
   const Bytes marker{0xFF, 0xC0};
   const auto frame = std::search(tall.begin(), tall.end(), marker.begin(), marker.end());
@@ -132,7 +140,7 @@ TEST(Pictures, EndWithTheirLastPixel) {
 TEST(Pictures, DamagedFilesNeverDoHarm) {
   std::mt19937 random(7);
   const auto picture = colorful(24, 24);
-  for (const Bytes& whole : {picture->encodePng(), picture->encodeJpeg()}) {
+  for (const Bytes& whole : {picture->encodePng(), jpegOf(*picture)}) {
     for (int round = 0; round < 2000; ++round) {
       Bytes file = whole;
       for (int i = random() % 4; i >= 0; --i) file[random() % file.size()] = random();

@@ -13,7 +13,7 @@ struct Measures {
   Rect box;           // around the shape, without what filters add, such as shadows
   Rect area;          // with them
   RawPicture sketch;  // of the box; none when nothing is drawn
-  double time = 0;    // milliseconds that the sketch took
+  double time = 0;    // milliseconds that the sketch took; 0 when the build has made it
 
   static Measures of(const std::string& svg);
 };

@@ -177,6 +177,19 @@ void Svg::cleanAttributes(pugi::xml_node element) {
   }
 }
 
+void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const {
+  eachReference(element, [&](const std::string& id) {
+    const auto target = ids_.find(id);
+    if (target == ids_.end()) refuse("nothing has the id \"" + id + "\"");
+    if (std::find(found.begin(), found.end(), target->second) != found.end()) return;
+    found.push_back(target->second);
+    addReferences(target->second, found);
+  });
+  for (const pugi::xml_node& child : element.children()) {
+    if (child.type() == pugi::node_element) addReferences(child, found);
+  }
+}
+
 static bool isStroked(const pugi::xml_node& shape) {
   const std::string_view stroke = svg::inherited(shape, "stroke");
   return !stroke.empty() && stroke != "none";
@@ -192,18 +205,6 @@ static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";
   return (stroked && isFilled(shape)) || !svg::inherited(shape, own).empty() ? nullptr : own;
-}
-void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const {
-  eachReference(element, [&](const std::string& id) {
-    const auto target = ids_.find(id);
-    if (target == ids_.end()) refuse("nothing has the id \"" + id + "\"");
-    if (std::find(found.begin(), found.end(), target->second) != found.end()) return;
-    found.push_back(target->second);
-    addReferences(target->second, found);
-  });
-  for (const pugi::xml_node& child : element.children()) {
-    if (child.type() == pugi::node_element) addReferences(child, found);
-  }
 }
 
 static void spareLayers(pugi::xml_node element) {

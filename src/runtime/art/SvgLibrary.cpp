@@ -1,5 +1,6 @@
 #include "runtime/art/SvgLibrary.h"
 
+#include <cstring>
 #include <fontconfig/fontconfig.h>
 #include <librsvg/rsvg.h>
 #include <memory>
@@ -51,7 +52,7 @@ Rect SvgLibrary::box(const std::string& svg) {
 RawPicture SvgLibrary::draw(std::string svg, const Rect& area, int width, int height) {
   const std::string box = decimal(area.x) + " " + decimal(area.y) + " " + decimal(area.width) +
                           " " + decimal(area.height);
-  svg.insert(4, " preserveAspectRatio=\"none\" viewBox=\"" + box + "\"");
+  svg.insert(std::strlen("<svg"), " preserveAspectRatio=\"none\" viewBox=\"" + box + "\"");
   const auto handle = open(svg);
   RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
   const Owned<cairo_surface_t> surface(

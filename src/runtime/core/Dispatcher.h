@@ -19,8 +19,6 @@ class Event {
 
   // The object's remaining listeners still run, its parents do not hear the event.
   void stop() { stopped_ = true; }
-  void preventDefault() { prevented_ = true; }
-  bool defaultPrevented() const { return prevented_; }
 
   Name type;
   bool bubbles;
@@ -29,7 +27,7 @@ class Event {
 
  private:
   friend class Dispatcher;
-  bool stopped_ = false, prevented_ = false;
+  bool stopped_ = false;
 };
 
 // What runs when an event arrives: a member function of its owner or any callable. It takes the

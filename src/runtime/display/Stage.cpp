@@ -155,8 +155,7 @@ bool Stage::handCursor() const {
   });
 }
 
-// Whether the key's default reaction may follow.
-bool Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
+void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
   ctrl_ = ctrl;
   shift_ = shift;
   KeyEvent event(type, code);
@@ -164,20 +163,18 @@ bool Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
   event.shift = shift;
   DisplayObject* target = focus_ ? focus_.get() : this;
   target->dispatch(event);
-  return !event.defaultPrevented();
 }
 
-bool Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
+void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   const auto* typedInto = dynamic_cast<TextField*>(focus_.get());
-  if (typedInto && typedInto->composing()) return true;  // the input method's own key
-  if (!held && !sendKey(event::keyDown, code, ctrl, shift)) return false;
+  if (typedInto && typedInto->composing()) return;  // the input method's own key
+  if (!held) sendKey(event::keyDown, code, ctrl, shift);
   if (code == tabKey)
     focusNextField(shift);
   else if (auto* field = dynamic_cast<TextField*>(focus_.get()))
     field->key(code, ctrl, shift);
-  return true;
 }
 
 void Stage::releaseKey(int code, bool ctrl, bool shift) {

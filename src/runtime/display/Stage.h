@@ -37,7 +37,7 @@ class Stage : public Sprite {
 
   // Whether the key's default reaction, such as typing into a field, may follow. Only that goes on
   // while the key is held: else the back key would close all windows at once.
-  bool pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
+  void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
   // What an input method is about to type, with its caret.
@@ -71,7 +71,7 @@ class Stage : public Sprite {
 
   void update();
   void send(Name type, double delta = 0);
-  bool sendKey(Name type, int code, bool ctrl, bool shift);
+  void sendKey(Name type, int code, bool ctrl, bool shift);
   void setHovered(std::vector<Weak<DisplayObject>> objects);
   std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
   bool missesLastClick();

@@ -299,7 +299,7 @@ void Window::take(const SDL_Event& event) {
       takeKey(event.key);
       break;
     case SDL_TEXTINPUT:
-      if (typing_) stage_->typeText(event.text.text);
+      stage_->typeText(event.text.text);
       break;
     case SDL_TEXTEDITING:
       stage_->composeText(event.edit.text, event.edit.start);
@@ -355,12 +355,12 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 }
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
-  if (key.repeat && !typing_) return;
   const int code = keyCode(key.keysym.sym);
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
-  if (key.type == SDL_KEYUP) stage_->releaseKey(code, ctrl, shift);
-  // An input method and a keyboard on the screen also type without any key.
-  typing_ = key.type == SDL_KEYUP || stage_->pressKey(code, ctrl, shift, key.repeat);
+  if (key.type == SDL_KEYUP)
+    stage_->releaseKey(code, ctrl, shift);
+  else
+    stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
 // That of an input method stands beside the field, also when that came with a window that slides

@@ -62,7 +62,7 @@ class Window : public Object {
   SDL_Window* window_ = nullptr;
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
-  bool open_ = false, frameDue_ = false, exposed_ = false, typing_ = true;
+  bool open_ = false, frameDue_ = false, exposed_ = false;
   bool seen_ = true;
   double touchedAt_ = 0;
   int frames_ = 0;

@@ -104,7 +104,7 @@ void MessageSocket::take() {
       return asio::post(Network::context(), next);
     }
   } catch (const std::exception&) {
-    fail();
+    return fail();
   }
   read();
 }

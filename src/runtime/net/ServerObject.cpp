@@ -117,7 +117,7 @@ const Json& ServerObject::need(std::string_view key) const {
   return *value;
 }
 
-// Keeps the whole message alive.
+// Keeps the whole message alive. Neither is changed through the other: own() copies what is shared.
 ServerObject ServerObject::part(std::string_view key, const Json& value) const {
   as<Json::object_t>(key, value);
   ServerObject part;
@@ -147,9 +147,6 @@ const ServerObject::Bytes& ServerObject::getBytes(std::string_view key) const {
 ServerObject ServerObject::getObject(std::string_view key) const { return part(key, need(key)); }
 std::vector<int> ServerObject::getIntegers(std::string_view key) const {
   return asList(key, need(key), asInteger);
-}
-std::vector<double> ServerObject::getNumbers(std::string_view key) const {
-  return asList(key, need(key), asNumber);
 }
 std::vector<bool> ServerObject::getBooleans(std::string_view key) const {
   return asList(key, need(key), as<bool>);
@@ -197,9 +194,6 @@ ServerObject& ServerObject::setObject(std::string_view key, ServerObject value) 
 }
 ServerObject& ServerObject::setIntegers(std::string_view key,
                                         const std::vector<std::int32_t>& value) {
-  return set(key, value);
-}
-ServerObject& ServerObject::setNumbers(std::string_view key, const std::vector<double>& value) {
   return set(key, value);
 }
 ServerObject& ServerObject::setBooleans(std::string_view key, const std::vector<bool>& value) {

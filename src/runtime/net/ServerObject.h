@@ -31,7 +31,6 @@ class ServerObject {
   const Bytes& getBytes(std::string_view key) const;
   ServerObject getObject(std::string_view key) const;
   std::vector<int> getIntegers(std::string_view key) const;
-  std::vector<double> getNumbers(std::string_view key) const;
   std::vector<bool> getBooleans(std::string_view key) const;
   std::vector<std::string> getStrings(std::string_view key) const;
   std::vector<ServerObject> getObjects(std::string_view key) const;
@@ -44,7 +43,6 @@ class ServerObject {
 
   // Each gives the object itself, so that calls can be chained.
   ServerObject& setInteger(std::string_view key, std::int32_t value) { return setLong(key, value); }
-  ServerObject& setShort(std::string_view key, std::int16_t value) { return setLong(key, value); }
   ServerObject& setLong(std::string_view key, std::int64_t value);
   ServerObject& setNumber(std::string_view key, double value);
   ServerObject& setBoolean(std::string_view key, bool value);
@@ -52,7 +50,6 @@ class ServerObject {
   ServerObject& setBytes(std::string_view key, Bytes value);
   ServerObject& setObject(std::string_view key, ServerObject value);
   ServerObject& setIntegers(std::string_view key, const std::vector<std::int32_t>& value);
-  ServerObject& setNumbers(std::string_view key, const std::vector<double>& value);
   ServerObject& setBooleans(std::string_view key, const std::vector<bool>& value);
   ServerObject& setStrings(std::string_view key, const std::vector<std::string>& value);
   ServerObject& setObjects(std::string_view key, std::vector<ServerObject> value);

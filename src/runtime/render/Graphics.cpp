@@ -132,37 +132,27 @@ void Graphics::rect(double x, double y, double width, double height) {
   shapes_.back().plain = fill_.kind == Style::solid && line_.thickness == 0;
 }
 
-void Graphics::addRound(const Rect& r, double reachX, double reachY) {
-  // How far the control points of a quarter of an ellipse are from its corner.
-  const double bendX = reachX * (1 - 0.5522847498), bendY = reachY * (1 - 0.5522847498);
-  const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
-  addFigure(
-      {{Step::move, {left + reachX, top}, {}, {}},
-       {Step::line, {right - reachX, top}, {}, {}},
-       {Step::curve, {right, top + reachY}, {right - bendX, top}, {right, top + bendY}},
-       {Step::line, {right, bottom - reachY}, {}, {}},
-       {Step::curve, {right - reachX, bottom}, {right, bottom - bendY}, {right - bendX, bottom}},
-       {Step::line, {left + reachX, bottom}, {}, {}},
-       {Step::curve, {left, bottom - reachY}, {left + bendX, bottom}, {left, bottom - bendY}},
-       {Step::line, {left, top + reachY}, {}, {}},
-       {Step::curve, {left + reachX, top}, {left, top + bendY}, {left + bendX, top}},
-       {Step::close, {left + reachX, top}, {}, {}}},
-      r);
-}
-
 void Graphics::roundRect(double x, double y, double width, double height, double radius) {
   const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
   const double reach = std::clamp(limited(radius), 0.0, std::min(r.width, r.height) / 2);
-  addRound(r, reach, reach);
-}
-
-void Graphics::ellipse(double x, double y, double width, double height) {
-  const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
-  addRound(r, r.width / 2, r.height / 2);
+  // How far the control points of a quarter of a circle are from its corner.
+  const double bend = reach * (1 - 0.5522847498);
+  const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
+  addFigure({{Step::move, {left + reach, top}, {}, {}},
+             {Step::line, {right - reach, top}, {}, {}},
+             {Step::curve, {right, top + reach}, {right - bend, top}, {right, top + bend}},
+             {Step::line, {right, bottom - reach}, {}, {}},
+             {Step::curve, {right - reach, bottom}, {right, bottom - bend}, {right - bend, bottom}},
+             {Step::line, {left + reach, bottom}, {}, {}},
+             {Step::curve, {left, bottom - reach}, {left + bend, bottom}, {left, bottom - bend}},
+             {Step::line, {left, top + reach}, {}, {}},
+             {Step::curve, {left + reach, top}, {left, top + bend}, {left + bend, top}},
+             {Step::close, {left + reach, top}, {}, {}}},
+            r);
 }
 
 void Graphics::circle(double x, double y, double radius) {
-  ellipse(x - radius, y - radius, 2 * radius, 2 * radius);
+  roundRect(x - radius, y - radius, 2 * radius, 2 * radius, radius);
 }
 
 void Graphics::trace(cairo_t* context, const Shape& shape) {

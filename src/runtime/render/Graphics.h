@@ -32,7 +32,6 @@ class Graphics {
   void rect(double x, double y, double width, double height);
   void roundRect(double x, double y, double width, double height, double radius);
   void circle(double x, double y, double radius);
-  void ellipse(double x, double y, double width, double height);
   void moveTo(double x, double y);
   void lineTo(double x, double y);
   void curveTo(double controlX, double controlY, double x, double y);
@@ -75,8 +74,6 @@ class Graphics {
   Shape& open();
   void add(Shape& shape, const Step& step, const Rect& box);
   void addFigure(const std::vector<Step>& steps, const Rect& box);
-  // An ellipse where the reach of the corners is half the rectangle, else one with round corners.
-  void addRound(const Rect& rectangle, double reachX, double reachY);
   void draw(double scale) const;
   static void trace(_cairo* context, const Shape& shape);
   static void setFill(_cairo* context, const Style& style);

@@ -185,38 +185,6 @@ struct JpegReader {
   }
 };
 
-struct JpegWriter {
-  JpegErrors errors;
-  jpeg_compress_struct info{};
-  std::vector<std::uint8_t> file;
-  ~JpegWriter() { jpeg_destroy_compress(&info); }
-
-  bool write(const Pixels& pixels, int quality) {
-    info.err = &errors.manager;
-    if (setjmp(errors.back)) return false;
-    jpeg_create_compress(&info);
-    unsigned char* bytes = file.data();
-    unsigned long size = file.size();
-    jpeg_mem_dest(&info, &bytes, &size);
-    info.image_width = pixels.width();
-    info.image_height = pixels.height();
-    info.input_components = 4;
-    info.in_color_space = JCS_EXT_BGRX;
-    jpeg_set_defaults(&info);
-    jpeg_set_quality(&info, std::clamp(quality, 1, 100), TRUE);
-    jpeg_start_compress(&info, TRUE);
-    while (info.next_scanline < info.image_height) {
-      const std::uint32_t* line =
-          pixels.data() + static_cast<std::size_t>(info.next_scanline) * pixels.width();
-      JSAMPROW row = reinterpret_cast<JSAMPROW>(const_cast<std::uint32_t*>(line));
-      jpeg_write_scanlines(&info, &row, 1);
-    }
-    jpeg_finish_compress(&info);
-    file.resize(size);
-    return true;
-  }
-};
-
 RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t mostPixels) {
   JpegReader jpeg;
   if (!jpeg.start(file)) fail("unreadable JPEG", jpeg.errors.text);
@@ -256,12 +224,4 @@ std::vector<std::uint8_t> Pixels::encodePng() const {
     fail("can't write a PNG", png.image.message);
   file.resize(size);
   return file;
-}
-
-std::vector<std::uint8_t> Pixels::encodeJpeg(int quality) const {
-  JpegWriter jpeg;
-  // More than the worst case takes, so that the library never has to find memory itself.
-  jpeg.file.resize((width_ + 16ul) * (height_ + 16ul) * 4 + 4096);
-  if (!jpeg.write(*this, quality)) fail("can't write a JPEG", jpeg.errors.text);
-  return std::move(jpeg.file);
 }

@@ -52,8 +52,6 @@ class Pixels : public Object {
   // See RawPicture::decode.
   static Ref<Pixels> decode(std::span<const std::uint8_t> file);
   std::vector<std::uint8_t> encodePng() const;
-  // What is transparent becomes black.
-  std::vector<std::uint8_t> encodeJpeg(int quality = 90) const;
 
   int width() const { return width_; }
   int height() const { return height_; }
