@@ -11,6 +11,8 @@
 int main(int count, char** arguments) {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
+  // Tests change it while threads read others, which is only safe for a name that is there already.
+  setenv("XDG_DATA_HOME", "", 0);
   // The leak check does not survive the threads of the software renderer.
   setenv("LP_NUM_THREADS", "0", 1);
   setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
