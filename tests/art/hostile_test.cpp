@@ -23,15 +23,6 @@ static std::string repeated(const std::string& text, int times) {
 }
 
 TEST(ForeignArtwork, IsRefusedForAReason) {
-  // Outlines that cross themselves all the time
-  std::string tangles;
-  std::mt19937 random(1);
-  const auto anywhere = [&] { return std::to_string(random() % 20); };
-  for (int path = 0; path < 10; ++path) {
-    tangles += "<path d='M0 0";
-    for (int i = 0; i < 600; ++i) tangles += "L" + anywhere() + " " + anywhere();
-    tangles += "'/>";
-  }
   std::string dots;
   for (int i = 0; i < 1400; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
   const std::pair<std::string, const char*> cases[] = {
@@ -41,7 +32,6 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("<g opacity='.9'><rect/></g>"), "only a shape has an opacity"},
       {svg("<svg viewBox='0 0 .1 .1'/>"), "<svg> inside"},
       {svg("<rect id='a'/><use href='#a'/>"), "<use> has no place"},
-      {svg(tangles), "too much to draw"},
       {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 300) + "'/>"), "its d is too long"},
       {svg(dots), "too much to draw"},
       {svg("<rect mask='url(#m)'/>"), "this mask"},

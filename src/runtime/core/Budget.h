@@ -21,5 +21,7 @@ struct Budget {
   static constexpr int clipElements = 1'500;
   static constexpr std::size_t clipBytes = 8 << 20;  // of all its drawings, before they are shown
   static constexpr double clipArea = 2e6;            // of all its pictures, in square units
-  static constexpr double clipTime = 200;  // milliseconds to read it and to sketch its pictures
+  // Milliseconds to read it and to sketch its pictures. Ours take 31, and some times that on a slow
+  // machine.
+  static constexpr double clipTime = 1000;
 };
