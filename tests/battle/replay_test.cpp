@@ -601,6 +601,16 @@ TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
 }
 
+TEST_F(Stadium, WhoAnswersAfterTheVictoryKeepsTheSession) {
+  enterNode();
+  game.click("quitBtn");
+  game.click("supportBtn");
+  play({complete(0), results()}, 0);
+  game.click("yesBtn");
+  game.wait(62'000);
+  EXPECT_TRUE(game.has("RevampedVictoryWindow"));
+}
+
 TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers) {
   PlayTest::play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
                   "click RevampedChatWindow/closeBtn"});

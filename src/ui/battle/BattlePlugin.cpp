@@ -107,7 +107,7 @@ void BattlePlugin::await(Message request) {
 
 // Who waits for the answer to a move can neither act nor quit.
 void BattlePlugin::onSilence() {
-  if (waiting_ || turnGivenAway_) ServerPlugin::disconnect();
+  if (!battleComplete() && (waiting_ || turnGivenAway_)) ServerPlugin::disconnect();
 }
 
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
