@@ -274,22 +274,21 @@ TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
   EXPECT_EQ(player().gold(), gold + 25000);
 }
 
-TEST_F(ShopScreens, TheFreeBagComesBackThoughTheClocksDifferOrTheCountersAreRefused) {
-  for (bool refused : {false, true}) {
-    SCOPED_TRACE(refused);
-    play({"server clock 2026-12-10 23:59:00", "restart", "server set veteran bun00 []",
-          "login veteran", "click shopBtn", "click summonsBtn", "click bundle1", "click oneSummon",
-          "until continueBtn", "wait 1500", "click continueBtn",
-          "click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:"});
-    if (refused)
-      server("refuse 151 19 1");
-    else
-      ServerPlugin::setDate(ServerPlugin::getDate() + 3000, "1.0");
-    game.wait(70'000);
-    if (refused) dismiss("short break");
-    play({"expect bundle1/specialTxt FREE BAG", "click bundle1", "click oneSummon",
-          "until continueBtn", "click continueBtn"});
-  }
+TEST_F(ShopScreens, TheFreeBagComesBackThoughTheClocksDiffer) {
+  play({"server clock 2026-12-10 23:59:00", "login veteran", "click shopBtn", "click summonsBtn",
+        "click bundle1", "click oneSummon", "until continueBtn", "wait 1500", "click continueBtn",
+        "click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:"});
+  ServerPlugin::setDate(ServerPlugin::getDate() + 3000, "1.0");
+  play({"wait 70000", "expect bundle1/specialTxt FREE BAG", "click bundle1", "click oneSummon",
+        "until continueBtn", "click continueBtn"});
+}
+
+TEST_F(ShopScreens, TheBagIsFreeOnceThoughTheCountersAreRefusedAtMidnight) {
+  play({"login veteran", "skip midnight -3000", "click shopBtn", "click summonsBtn",
+        "click bundle1", "server refuse 151 19 1", "wait 9000"});
+  dismiss("short break");
+  play({"click oneSummon", "until continueBtn", "wait 1500", "click continueBtn", "wait 1500",
+        "expect oneSummon 1,000"});
 }
 
 TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {

@@ -26,16 +26,10 @@ class DayCounter : public Dispatcher {
     return Util::utcDay(Util::dateToNumber() - aMoment);
   }
 
-  // By the calendar: no second ticks while the machine sleeps. After a refusal the shop asks when
-  // it opens.
+  // By the calendar: no second ticks while the machine sleeps.
   void onSecond() {
-    if (std::exchange(day_, today()) == today()) return;
-    const auto forget = [this] {
-      if (Character* player = Character::current()) player->setBundles(nullptr);
-      dispatch(event::change);
-    };
-    ask(BundleDALC::doUpdateBundles(), this, [] {},
-        {.loading = false, .showError = false, .failed = forget});
+    if (std::exchange(day_, today()) != today())
+      ask(BundleDALC::doUpdateBundles(), this, [] {}, {.loading = false, .showError = false});
   }
 
   // An error says nothing about what was bought, and a new list nothing about the store's prices.
