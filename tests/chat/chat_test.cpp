@@ -391,8 +391,9 @@ TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
   pipSays("Meet me at noon!");
   openChat();
   play({"click \"Messaging\"", "server refuse 147 5 12", "click FriendListTile",
-        "click RevampedDialogWindow/closeBtn", "click FriendListTile",
-        "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
+        "click RevampedDialogWindow/closeBtn", "expect OneToOneChat Select a friend to chat!"});
+  pipSays("Well?");
+  play({"click FriendListTile", "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
 
   play({"click \"World\"", "click \"Enabled\"", "click \"Messaging\""});
   pipSays("Help!");
@@ -429,6 +430,14 @@ TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
   // It is so for the next player of this device, too, and can be taken back on one page.
   play({"key F9", "until CharacterLoginWindow", "login staff", "gone Chat", "click eventsBtn",
         "click Chat", "expect RevampedDialogWindow at least 13"});
+}
+
+TEST_F(Talk, AWhisperBeforeTheAgreementIsShownWithTheChat) {
+  play({"login veteran", R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})",
+        "wait 600", "gone ConversationWindow", "click Chat", "click yesBtn",
+        "click RevampedChatAgreementWindow/yesBtn", "expect ConversationWindow hello stranger",
+        "click RevampedConversationWindow/closeBtn", "click RevampedChatWindow/closeBtn",
+        "click Chat", "wait 600", "gone ConversationWindow"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {

@@ -9,8 +9,6 @@
 #include "model/chat/ChatNotificationManager.h"
 #include "model/friend/FriendData.h"
 #include "model/variable/VariableBook.h"
-#include "runtime/core/Numbers.h"
-#include "runtime/core/Text.h"
 #include "ui/chat/ChatCommands.h"
 #include "ui/chat/ChatLists.h"
 #include "ui/chat/RevampedChatPlayerOptionsWindow.h"
@@ -23,7 +21,6 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/ScrolledText.h"
 #include "utility/ForeignText.h"
-#include "utility/Markup.h"
 
 using namespace EsConstants;
 
@@ -118,6 +115,12 @@ OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
   FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this](DALCEvent& reply) {
     if (!reply.error() && reply.esob.getInteger(CHARACTER_ID, 0) == charIDToSend_) clearChat();
   });
+  awaitChoice();
+}
+
+void OneToOneChat::awaitChoice() {
+  charIDToSend_ = 0;
+  friends_->setCurrentlyChatting(0);
   setClosed("Select a friend to chat!");
 }
 
@@ -143,7 +146,8 @@ void OneToOneChat::updateChatPanel(int charID) {
       [=, this](DALCEvent& reply) {
         showHistory(reply.esob, name);
         ChatNotificationManager::markMessagesRead(charID);
-      });
+      },
+      {.failed = [this] { awaitChoice(); }});
 }
 
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {

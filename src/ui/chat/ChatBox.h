@@ -51,6 +51,7 @@ class OneToOneChat : public ChatBox {
 
  private:
   void sendLine(const std::string& text) override;
+  void awaitChoice();
   void onPicked(int charID);
   void showHistory(const ServerObject& reply, const std::string& name);
 

@@ -67,6 +67,8 @@ void ChatPushes::open() {
       window_->worldChat().addText(line.markup());
   }
   window_->show();
+  for (int charID : std::exchange(unseenWhispers_, {}))
+    DialogManager::showConversation(player().getConversation(charID));
 }
 
 int ChatPushes::findByName(const std::string& name) const {
@@ -126,7 +128,9 @@ void ChatPushes::onPrivateMessage(Message news) {
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  if (mayChat() && !DialogManager::openConversation(conversation->charID()))
+  if (!mayChat())
+    unseenWhispers_.insert(conversation->charID());
+  else if (!DialogManager::openConversation(conversation->charID()))
     DialogManager::whenUndisturbed(
         this, [conversation] { DialogManager::showConversation(conversation); });
 }

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <map>
+#include <set>
 
 #include "model/chat/ChatLine.h"
 #include "ui/menu/MenuPushes.h"
@@ -36,4 +37,5 @@ class ChatPushes : public MenuPushes {
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
   std::map<std::string, int> writers_;           // by their names in lower case
+  std::set<int> unseenWhispers_;  // from whom, before the player has agreed to the chat
 };
