@@ -9,7 +9,7 @@
 // each new line.
 class Conversation : public Dispatcher {
  public:
-  static constexpr int MAX_LINES = 500;  // anybody may whisper, and without end
+  static constexpr int MAX_LINES = 100;  // anybody may whisper, and without end
 
   Conversation(int charID, std::string name) : charID_(charID), name_(std::move(name)) {}
 
