@@ -165,8 +165,8 @@ TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
 
 TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   visit("trading");
-  play({"click GuildStoreRefreshButtonWrapper"});
-  server("clock +43260");
+  play({"click GuildStoreRefreshButtonWrapper", "wait 600"});
+  server("clock +43260");  // the question is answered before the server has told of the new goods
   play({"click yesBtn", "until gone RevampedDialogWindow", "wait 500", "click slot2",
         "click buyBtn"});
   server("clock +86400");

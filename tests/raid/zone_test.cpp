@@ -32,6 +32,11 @@ TEST_F(GuildZone, IsClosedToWhoHasNoGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
+TEST_F(GuildZone, ADoubleClickOnTheWayThereOpensNothing) {
+  play({"login veteran", "double guildBtn", "wait 2500", "gone GuildTreasuryWindow",
+        "double portal", "wait 2500", "gone RaidTrackerZemboPopup"});
+}
+
 TEST_F(GuildZone, AsksForItsMapAgainAfterARefusal) {
   game.login("veteran");
   server("refuse 139 20 12");

@@ -26,11 +26,9 @@ using Job = const JobRef&;
 MenuScreen& menu() { return *MenuScreen::current(); }
 void refuse(const char* why) { DialogManager::showError(LangBook::lookupString("error", why)); }
 
-// The second click of a double click would open what happens to lie there.
-void goTo(int id) {
+void goTo(int page) {
   DialogManager::clearDialogs();
-  menu().setPage(id);
-  if (Page* page = menu().getPage(id)) page->letClicksThrough();
+  menu().setPage(page);
 }
 
 template <int page>
