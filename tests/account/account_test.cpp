@@ -128,6 +128,7 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   game.login("veteran");
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setReplyAddress("robin@example.org");
+  saved.setUserName("Robin");
   for (const auto set : {&SaveState::setAgeVerified, &SaveState::setTooYoungToChat,
                          &SaveState::setAutoPlay, &SaveState::setJobsOpen})
     (saved.*set)(true);
@@ -135,7 +136,7 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   saved.setDisabledSlot(1, true);
   game.key("F9");
   game.until("CharacterLoginWindow");
-  EXPECT_EQ(saved.email() + saved.replyAddress() + saved.password(), "");
+  EXPECT_EQ(saved.email() + saved.replyAddress() + saved.userName() + saved.password(), "");
 
   game.login("staff");
   EXPECT_TRUE(saved.ageVerified() && saved.tooYoungToChat() && saved.autoPlay());

@@ -86,6 +86,7 @@ void SaveState::forgetPlayer() {
   setEmail("");
   setPassword("");
   setReplyAddress("");
+  setUserName("");
 }
 
 std::string SaveState::loadPassword(const std::string& key) {
