@@ -188,6 +188,11 @@ void Accounts::load() {
   if (world.is_object()) shelveWorld(world);
   // Players are numbered from 1 without gaps, so it shows who is missing.
   if (!players.empty()) last = std::max(last, players.rbegin()->first);
+  if (Statement newest(database_,
+                       "SELECT max(player) FROM logins"
+                       " WHERE checksum = sumOf(name, player, salt, hash)");
+      newest.step())
+    last = std::max(last, newest.integer(0));
   for (int id = 1; id <= last; ++id)
     if (!players.contains(id)) leaveOut(id);
   for (Statement rows(database_,

@@ -118,6 +118,22 @@ TEST_F(Storage, NoTwoPlayersHaveOnePlayerId) {
   EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr);
 }
 
+TEST_F(Storage, TheLogInOfADeletedRowOpensNobodyElsesAccount) {
+  const auto enter = [&](const char* name) {
+    return make<Client>(*server)->ask(2, 1,
+                                      ServerObject()
+                                          .setInteger(USER_PLATFORM, 4)
+                                          .setString(USER_ID, name)
+                                          .setString(USER_TOKEN, "token"));
+  };
+  const int newest = enter("first").getInteger(CHARACTER_ID);
+  server = nullptr;
+  query(file, "DELETE FROM states WHERE id = " + std::to_string(newest));
+  restart();
+  EXPECT_EQ(enter("second").getInteger(CHARACTER_ID), newest + 1);
+  EXPECT_EQ(errorOf(enter("first")), ErrorCode::LOGIN_ERROR);
+}
+
 TEST_F(Storage, AResidentIsUnderTheRulesOfEverybody) {
   Player& resident = *residents(*server).front();
   const auto refusal = [&](int dalc, int action, const Json& request) {
