@@ -5,7 +5,6 @@
 #include <future>
 #include <httplib.h>
 #include <librsvg/rsvg.h>
-#include <sstream>
 #include <stdexcept>
 #include <sys/socket.h>
 
@@ -55,9 +54,9 @@ ContentHost::ContentHost(const std::string& folder, int port,
     : folder_(folder), kept_(kept), files_(std::move(files)), services_(std::move(services)) {
   using httplib::Request, httplib::Response;
   auto host = std::make_unique<Host>();
-  // Whoever opens a connection and sends nothing has a thread for a second.
+  // Whoever opens a connection and sends nothing has a thread for five seconds.
   host->new_task_queue = [] { return new httplib::ThreadPool(256); };
-  host->set_keep_alive_timeout(1).set_read_timeout(1).set_keep_alive_max_count(1);
+  host->set_keep_alive_max_count(1);
   host->set_payload_max_length(1024 * 1024);
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
     const std::lock_guard lock(filesMutex_);

@@ -1,3 +1,4 @@
+#include <asio/read.hpp>
 #include <asio/write.hpp>
 #include <dlfcn.h>
 #include <filesystem>
@@ -279,6 +280,14 @@ TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
   const auto file = client.Get("/a.txt");
   ASSERT_TRUE(file);
   EXPECT_EQ(file->body, "text");
+
+  // On a busy machine a request may take that long.
+  std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+  asio::write(sockets.front(), asio::buffer("a.txt HTTP/1.1\r\n\r\n", 18));
+  std::string answer;
+  asio::error_code end;
+  asio::read(sockets.front(), asio::dynamic_buffer(answer), end);
+  EXPECT_THAT(answer, testing::EndsWith("text"));
 }
 
 TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
