@@ -52,9 +52,9 @@ void begin(const Server& server, Player& player, int id) {
       questlines.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
 }
 
-bool isDue(const Server& server, Player& player, const pugi::xml_node& job) {
+bool isDue(const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
-  if (isDaily(server, id) || !canBeDone(job) || isCollected(player, id) ||
+  if (!canBeDone(job) || isCollected(player, id) ||
       findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
     return false;
   return std::ranges::all_of(
@@ -79,7 +79,7 @@ void renewTasks(const Server& server, Player& player) {
   for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job")) {
     const pugi::xml_node job = findJob(server, idOf(task));
     if (job.attribute("membersOnly").as_bool() && !guildIdOf(player)) continue;
-    if (idOf(task) != counter && canBeDone(job)) tasks.push_back(idOf(task));
+    if (idOf(task) != counter && isDue(player, job)) tasks.push_back(idOf(task));
   }
   const std::size_t wanted = findJob(server, counter).attribute("count").as_uint();
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
@@ -90,7 +90,7 @@ void renewTasks(const Server& server, Player& player) {
 
 void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
-    if (isDue(server, player, job)) begin(server, player, idOf(job));
+    if (!isDaily(server, idOf(job)) && isDue(player, job)) begin(server, player, idOf(job));
 }
 
 Json withJobs(const Player& player, Json message = Json::object()) {

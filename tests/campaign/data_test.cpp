@@ -104,6 +104,16 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
     for (const std::string& job : values("JobBook", path))
       EXPECT_TRUE(JobBook::lookup(toInt(job))) << job;
   EXPECT_GE(JobBook::getQuestLineByID(1)->jobs().size(), 12u);
+
+  // The first isle is enough for those that a beginner gets.
+  const auto tasks = values(
+      "JobBook", "//jobs/job[@id = //dailyJobs/job/@id][not(@jobsReq) and not(@membersOnly)]/@id");
+  EXPECT_GT(std::ssize(tasks), JobBook::lookup(JobRef::getCompleteAllTasksJobID())->count());
+  for (const std::string& id : tasks) {
+    const Record<JobRef> task = JobBook::lookup(toInt(id));
+    EXPECT_TRUE(task->zoneID() <= 1 && task->difficulty() <= ZoneDifficultyRef::TYPE_STORY) << id;
+  }
+
   // Who is to dress a pet has been given something to wear.
   bool hasEquipment = false;
   for (int id : JobBook::getQuestLineByID(1)->jobs()) {

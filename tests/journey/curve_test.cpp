@@ -129,7 +129,7 @@ class Curve : public Career {
   Chances chancesIn(const Stop& stop) {
     const Waves own{fightersOf(*server, player(), PetTeam::TYPE_ATTACK)},
         enemies = enemiesOf(*server, stop.battle());
-    const int battles = table_ ? 30 : 5;
+    const int battles = table_ ? 30 : 10;
     Chances chances;
     for (int seed = 1; seed <= battles; ++seed) {
       Combat combat(rules_, own, enemies, seed * 7919);

@@ -23,8 +23,9 @@ struct Quests : WithServer {
       <job id="3" objective="fight" target="moon" count="1"/>
       <job id="101" objective="defeat" target="node" difficulty="-1" count="1"/>
       <job id="102" objective="spend" target="bundle" bundleID="4" count="1"/>
+      <job id="103" objective="defeat" target="node" difficulty="1" count="1" jobsReq="2"/>
       <job id="1000" objective="defeat" target="job" count="2"/>
-      <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs>
+      <dailyJobs><job id="101"/><job id="102"/><job id="103"/><job id="1000"/></dailyJobs></jobs>
       <questlines><questline id="1"><job id="1"/><job id="2"/>
         <rewards><item type="currency" id="2" qty="7"/></rewards></questline></questlines></x>)");
     control("clock 2027-01-31 23:00:00");
