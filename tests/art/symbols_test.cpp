@@ -175,6 +175,8 @@ TEST(Symbols, ReferToFilesAndHoldWhatIsRead) {
       const std::string name = data.attribute().name();
       EXPECT_TRUE(explains(name + "=") || explains(name + " ")) << entry.path() << " " << name;
     }
+    EXPECT_FALSE(svg.select_node("//text[@data-width and not(@id)]"))
+        << entry.path() << " has a text that would not keep to its width: only fields do";
   }
 }
 

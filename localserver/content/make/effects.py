@@ -315,11 +315,11 @@ def marks():
 
 
 def sparkle():
-    """A zone opens: 27 frames."""
+    """A zone opens: 27 frames, and behind the star its padlock goes."""
     p = Effect(27)
     p.labels = "idle:1"
     p.flash("#ffe27a", 1, 1.2)
-    p.pop("big", 1, 7, 24, turn=90, size=1.2)
+    p.part("big", 0, 0, (1, {"s": 0.2, "r": -90}), (6, {"s": 1.4, "r": 0}), (8, {"s": 1.2}))
     p.star(0, 0, 64, p.down("#ffffff", "#ffe27a", "#ffb02e"), 5, 0.5)
     tones = ("#ffe27a", "#ffffff", "#9ae8ff", "#ffb0e0")
     p.fly(8, lambda i: p.star(0, 0, 20, "=" + tones[i % 4], 5, 0.5), 2, 108, 160)

@@ -3,6 +3,7 @@
 import math
 import random
 
+import figures
 import pets_common
 import pets_epic
 import pets_legendary
@@ -295,7 +296,8 @@ def place(s, figure, x, y, size, flip=False, prefix="a"):
 
 def talks():
     """Whole figures for conversations."""
-    for pet in (pets_epic.bramblord, pets_epic.blazewarden, pets_epic.tidesage, pets_legendary.voidmaw):
+    for pet in (pets_epic.bramblord, pets_epic.blazewarden, pets_epic.tidesage, pets_legendary.voidmaw,
+                figures.courtguardian):
         figure = pet()
         left, top, right, _ = figure.extent()
         s = Scene(400, 400)

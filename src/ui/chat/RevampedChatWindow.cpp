@@ -72,7 +72,6 @@ void RevampedChatWindow::markRead() {
 }
 
 void RevampedChatWindow::updateBadging() {
-  const bool waiting = ChatNotificationManager::hasDirectMessageNotification();
-  Util::setGlow(tab(MESSAGING), waiting, {.inner = true});
-  tab(MESSAGING)->setBadge(waiting);
+  Util::setGlow(tab(MESSAGING), ChatNotificationManager::hasDirectMessageNotification(),
+                {.inner = true});
 }

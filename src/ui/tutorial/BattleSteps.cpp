@@ -205,7 +205,7 @@ void Scripts::teachLongPress() {
   if (!tile(1)) return;
   Oracle::showOracle(about({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_TEXT,
                             .cover = Lesson::DARK,
-                            .targets = {tile(1)},
+                            .alsoOffered = {tile(1)},
                             .onAnywhere = [] {},
                             .saysAnywhere = true,
                             .targetsWork = true}));
