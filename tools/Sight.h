@@ -11,7 +11,7 @@
 namespace Sight {
 
 // The visible objects that a path names, the topmost first. Each step of a path, such as
-// `PetWindow/PetTile"Fernfox"/sellBtn`, looks anywhere below the one before:
+// `DroskansPopup/DroskTile"Fernfox"/nameTxt`, looks anywhere below the one before:
 //   NAME        an object's name or its class
 //   "TEXT"      a text field that says this
 //   NAME"TEXT"  such an object that says this anywhere in it

@@ -6,7 +6,7 @@ namespace localserver {
 
 // Something that a player has done, `count` times. Each kind names the fields that it needs.
 struct Deed {
-  enum Kind {
+  enum Kind {  // stored by number: new ones go to the end
     WIN_NODE,  // a battle of the campaign: zone, node, difficulty
     DEAL_DAMAGE,
     DEFEAT_PETS,

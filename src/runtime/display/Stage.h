@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -35,8 +34,8 @@ class Stage : public Sprite {
   // What the pointer would meet there; at least the stage.
   DisplayObject& objectAt(Point at);
 
-  // Whether the key's default reaction, such as typing into a field, may follow. Only that goes on
-  // while the key is held: else the back key would close all windows at once.
+  // While the key is held, only a text field goes on hearing it: else the back key would close all
+  // windows at once.
   void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
