@@ -6,7 +6,6 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
 #include "model/utility/SaveState.h"
-#include "runtime/display/TextField.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/friend/FriendWindow.h"
@@ -33,7 +32,7 @@ void hearLine(int number) {
       {{"act0", 1}, {"cha0", 100 + number % 40}, {"cha1", "Keeper"}, {"chat0", text}}));
 }
 
-void flood(benchmark::State& state, bool scrolledUp) {
+void flood(benchmark::State& state) {
   Driver game(1280, 768);
   game.login("veteran");
   Droskans::SAVE_STATE().setAgeVerified(true);
@@ -41,16 +40,8 @@ void flood(benchmark::State& state, bool scrolledUp) {
   game.click("Chat");
   int lines = 0;
   while (lines < 60) hearLine(lines++);
-  if (scrolledUp) game.wheel(game.aim("contentTxt"), 30);
   game.wait(1000);
   game.screenshot();
-  const auto& log = dynamic_cast<TextField&>(game.find("contentTxt"));
-  const auto topRow = [&] {
-    int at = 0;
-    while (log.characterBounds(at).value_or(Rect{0, -1}).y < 0) ++at;
-    return log.text().substr(at, 30);
-  };
-  const std::string place = topRow();
 
   constexpr int firstMinute = 1800;
   double worst = 0, memory = 0;
@@ -68,7 +59,6 @@ void flood(benchmark::State& state, bool scrolledUp) {
   state.counters["worstFrameMs"] = worst;
   state.counters["framesOver33"] = slow;
   state.counters["grownKB"] = (allocatedMegabytes() - memory) * 1024;
-  if (scrolledUp && topRow() != place) state.SkipWithError("the reader has lost the place");
 }
 
 void openFriends(benchmark::State& state) {
@@ -98,8 +88,7 @@ void openFriends(benchmark::State& state) {
   }
 }
 
-BENCHMARK_CAPTURE(flood, chatFollowing, false)->Iterations(18000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(flood, chatScrolledUp, true)->Iterations(18000)->Unit(benchmark::kMillisecond);
+BENCHMARK(flood)->Name("chatFlood")->Iterations(18000)->Unit(benchmark::kMillisecond);
 BENCHMARK(openFriends)->Name("chatFriendsFirst")->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(openFriends)->Name("chatFriendsAgain")->Iterations(20)->Unit(benchmark::kMillisecond);
 

@@ -62,9 +62,9 @@ void pingAmong(benchmark::State& state) {
   answerAmong(state, ServerPlugin::GAME_DALC, GameDALC::IDLE, [](int) { return ServerObject(); });
 }
 
-void savePetNameAmong(benchmark::State& state) {
-  answerAmong(state, ServerPlugin::PET_DALC, PetDALC::PET_NAME, [](int round) {
-    return ServerObject().setInteger(PET_UID, 1).setString(PET_NAME, round % 2 ? "Tuft" : "Moss");
+void saveTeamAmong(benchmark::State& state) {
+  answerAmong(state, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM, [](int round) {
+    return ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, {1 + round % 2});
   });
 }
 
@@ -77,7 +77,7 @@ void crowds(benchmark::internal::Benchmark* bench) {
   bench->Arg(0)->Arg(3000)->Iterations(2000)->Unit(benchmark::kMillisecond);
 }
 BENCHMARK(pingAmong)->Apply(crowds);
-BENCHMARK(savePetNameAmong)->Apply(crowds);
+BENCHMARK(saveTeamAmong)->Apply(crowds);
 BENCHMARK(findProfileAmong)->Apply(crowds);
 
 }  // namespace
