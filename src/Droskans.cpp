@@ -35,7 +35,6 @@
 #include "ui/dialog/LoadingWindow.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/game/GameContainer.h"
-#include "ui/game/Page.h"
 #include "ui/game/SoftKeyboard.h"
 #include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"

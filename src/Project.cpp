@@ -20,7 +20,6 @@
 #include "model/error/ErrorTracker.h"
 #include "model/fabric/Fabric.h"
 #include "model/gameanalytics/GameAnalytics.h"
-#include "model/lang/LangBook.h"
 #include "model/notifications/Notifications.h"
 #include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"

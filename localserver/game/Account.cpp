@@ -7,7 +7,6 @@
 #include "localserver/game/Payments.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
-#include "runtime/net/Hash.h"
 
 namespace localserver {
 

@@ -11,8 +11,6 @@
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "runtime/core/Loop.h"
-#include "runtime/core/Text.h"
 
 namespace localserver {
 

@@ -1,7 +1,5 @@
 #include "localserver/game/Guilds.h"
 
-#include <set>
-
 #include "dalcs/GuildDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"

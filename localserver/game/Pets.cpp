@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/PetDALC.h"

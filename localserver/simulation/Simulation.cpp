@@ -1,6 +1,5 @@
 #include "localserver/simulation/Simulation.h"
 
-#include <algorithm>
 #include <map>
 #include <sstream>
 

@@ -4,7 +4,6 @@
 #include <regex>
 
 #include "runtime/core/Numbers.h"
-#include "runtime/core/Text.h"
 
 namespace Util {
 

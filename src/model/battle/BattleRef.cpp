@@ -4,7 +4,6 @@
 
 #include "model/pet/PetRef.h"
 #include "model/pet/PetTypeBook.h"
-#include "model/skill/SkillBook.h"
 
 int BattleRef::getPetTypeCount(int type) const {
   return static_cast<int>(std::ranges::count_if(pets_, [=](const ZoneNodePetRef& enemy) {

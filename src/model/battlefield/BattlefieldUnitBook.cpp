@@ -1,7 +1,5 @@
 #include "model/battlefield/BattlefieldUnitBook.h"
 
-#include <algorithm>
-
 #include "model/pet/PetBook.h"
 #include "model/rarity/RarityBook.h"
 

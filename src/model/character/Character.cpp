@@ -1,20 +1,16 @@
 #include "model/character/Character.h"
 
 #include <algorithm>
-#include <limits>
 
-#include "dalcs/AchievementDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "es/Lists.h"
 #include "model/achievements/Achievements.h"
 #include "model/battle/BattleType.h"
-#include "model/bundles/Bundles.h"
 #include "model/chat/ChatData.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
-#include "model/item/CurrencyBook.h"
 #include "model/item/ElementalBoostBook.h"
 #include "model/item/ShardBook.h"
 #include "model/item/TimedModifierBook.h"

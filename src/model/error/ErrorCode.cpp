@@ -1,7 +1,5 @@
 #include "model/error/ErrorCode.h"
 
-#include <utility>
-
 #include "model/app/AppInfo.h"
 #include "model/character/Character.h"
 #include "model/event/EventRef.h"

@@ -1,6 +1,5 @@
 #include "model/gameanalytics/GameAnalytics.h"
 
-#include <algorithm>
 #include <cctype>
 #include <nlohmann/json.hpp>
 

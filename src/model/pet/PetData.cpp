@@ -11,7 +11,6 @@
 #include "model/pet/PetBook.h"
 #include "model/pet/PetCollection.h"
 #include "model/pet/PetRankBook.h"
-#include "model/rarity/RarityBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/core/Numbers.h"
 

@@ -1,6 +1,5 @@
 #include "runtime/art/Symbol.h"
 
-#include <array>
 #include <stdexcept>
 
 #include "runtime/art/Picture.h"

@@ -9,8 +9,6 @@ void noteFlaw(const std::string& text) {
   if (catcher()) catcher()(text);
 }
 
-bool areFlawsCaught() { return bool(catcher()); }
-
 void catchFlaws(std::function<void(const std::string&)> function) {
   catcher() = std::move(function);
 }

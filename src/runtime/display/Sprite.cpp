@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <typeinfo>
 
-#include "runtime/core/Errors.h"
-
 Sprite::~Sprite() {
   for (const auto& child : children_) child->parent_ = nullptr;
 }

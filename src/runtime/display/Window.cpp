@@ -272,7 +272,7 @@ Point Window::toStage(int x, int y) const {
 }
 
 void Window::take(const SDL_Event& event) {
-  if (event.type != SDL_SYSWMEVENT) touchedAt_ = Loop::now();
+  touchedAt_ = Loop::now();
   if (event.type == SDL_MOUSEMOTION) {
     movedTo_ = toStage(event.motion.x, event.motion.y);
     return;

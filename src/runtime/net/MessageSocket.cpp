@@ -4,7 +4,6 @@
 #include <asio/post.hpp>
 #include <asio/ssl/host_name_verification.hpp>
 #include <asio/write.hpp>
-#include <stdexcept>
 
 #include "runtime/core/Errors.h"
 #include "runtime/core/Loop.h"

@@ -3,8 +3,6 @@
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
 #include "model/app/AppInfo.h"
-#include "runtime/core/Loop.h"
-#include "runtime/display/Motion.h"
 #include "ui/job/QuestParts.h"
 #include "ui/social/SocialUtil.h"
 #include "ui/utility/Clicks.h"

@@ -3,7 +3,6 @@
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaGuildEventBook.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"

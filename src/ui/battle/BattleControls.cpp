@@ -10,7 +10,6 @@
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
-#include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"

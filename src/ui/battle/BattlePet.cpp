@@ -2,7 +2,6 @@
 
 #include "Droskans.h"
 #include "es/EsConstants.h"
-#include "es/Lists.h"
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"

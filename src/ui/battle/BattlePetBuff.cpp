@@ -5,7 +5,6 @@
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 

@@ -4,7 +4,6 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 
 namespace {

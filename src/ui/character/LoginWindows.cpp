@@ -5,7 +5,6 @@
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
-#include "model/character/Character.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"

@@ -3,7 +3,6 @@
 #include "Droskans.h"
 #include "Project.h"
 #include "model/character/Character.h"
-#include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/ScrolledText.h"
 

@@ -4,7 +4,6 @@
 
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GuildDALC.h"
-#include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/guild/GuildData.h"
 #include "runtime/core/Numbers.h"

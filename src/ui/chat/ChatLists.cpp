@@ -7,7 +7,6 @@
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
-#include "runtime/art/Art.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/chat/RevampedChatPlayerOptionsWindow.h"
 #include "ui/dialog/DialogManager.h"

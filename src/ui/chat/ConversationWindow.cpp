@@ -3,7 +3,6 @@
 #include "dalcs/ChatDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/Conversation.h"
-#include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/chat/ChatPane.h"
 #include "ui/dialog/DialogManager.h"

@@ -1,7 +1,5 @@
 #include "ui/daily/DailyRewardsWindow.h"
 
-#include <cmath>
-
 #include "dalcs/CharacterDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/daily/DailyBook.h"

@@ -13,7 +13,6 @@
 #include "ui/item/ItemListWindow.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Effects.h"
 #include "ui/utility/Keys.h"
 #include "utility/Format.h"
 #include "utility/Markup.h"

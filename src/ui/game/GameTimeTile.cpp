@@ -2,7 +2,6 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/display/TextField.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"

@@ -1,7 +1,6 @@
 #include "ui/game/SoftKeyboard.h"
 
 #include "runtime/display/Stage.h"
-#include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 

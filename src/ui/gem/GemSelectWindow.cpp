@@ -8,7 +8,6 @@
 #include "model/character/Reward.h"
 #include "model/item/ItemReplies.h"
 #include "model/lang/LangBook.h"
-#include "model/pet/PetData.h"
 #include "model/rarity/RarityBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"

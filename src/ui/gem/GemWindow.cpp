@@ -4,7 +4,6 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Slot.h"
 

@@ -1,6 +1,5 @@
 #include "ui/guild/RevampedGuildPage.h"
 
-#include "Droskans.h"
 #include "dalcs/GuildDALC.h"
 #include "es/Lists.h"
 #include "model/battlefield/BattlefieldStatusCache.h"

@@ -3,7 +3,6 @@
 #include "model/character/Character.h"
 #include "model/item/SkinBook.h"
 #include "model/pet/PetData.h"
-#include "model/pet/PetTypeBook.h"
 #include "runtime/art/Art.h"
 #include "ui/item/GemSlotTile.h"
 #include "ui/pet/PetTypeIcon.h"

@@ -4,7 +4,6 @@
 
 #include "dalcs/DataAccess.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
 #include "model/zone/ZoneBook.h"

@@ -2,7 +2,6 @@
 
 #include "model/job/JobRef.h"
 #include "runtime/art/Art.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"

@@ -12,7 +12,6 @@
 #include "ui/game/GameContainer.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/job/QuestParts.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
 

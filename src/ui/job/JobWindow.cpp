@@ -22,7 +22,6 @@
 #include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/ButtonSparkle.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/RowList.h"

@@ -5,7 +5,6 @@
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/gamecenter/GameCenter.h"
-#include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
@@ -16,9 +15,7 @@
 #include "ui/job/JobWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/social/GamesSignIn.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "model/zone/ZoneBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 

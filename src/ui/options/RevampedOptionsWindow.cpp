@@ -1,7 +1,5 @@
 #include "ui/options/RevampedOptionsWindow.h"
 
-#include <cmath>
-
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "model/audio/AudioManager.h"

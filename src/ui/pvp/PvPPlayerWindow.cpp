@@ -8,7 +8,6 @@
 #include "ui/pet/PetInfoWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
 Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind) {

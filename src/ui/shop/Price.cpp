@@ -4,7 +4,6 @@
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/Bundles.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/item/CurrencyBook.h"
 #include "runtime/art/Art.h"
 #include "ui/payment/Purchase.h"
 #include "ui/utility/Captions.h"

@@ -1,6 +1,5 @@
 #include "ui/shop/RevampedBundlePopup.h"
 
-#include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
 #include "ui/shop/Price.h"
 #include "ui/shop/Prizes.h"

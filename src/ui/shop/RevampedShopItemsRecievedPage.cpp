@@ -1,7 +1,5 @@
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 
-#include <algorithm>
-
 #include "Droskans.h"
 #include "Project.h"
 #include "model/app/AppInfo.h"

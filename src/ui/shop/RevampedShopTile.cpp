@@ -11,7 +11,6 @@
 #include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "ui/assets/ImageLoader.h"

@@ -1,7 +1,6 @@
 #include "ui/shop/ShopRewardSingleWindow.h"
 
 #include "model/app/AppInfo.h"
-#include "model/item/SkinBook.h"
 #include "model/lang/Descriptions.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetRef.h"

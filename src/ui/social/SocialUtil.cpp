@@ -2,7 +2,6 @@
 
 #include <nlohmann/json.hpp>
 
-#include "Droskans.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/app/AppInfo.h"
 #include "model/character/Character.h"

@@ -10,8 +10,6 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
-#include "runtime/core/Loop.h"
-#include "runtime/display/Stage.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/menu/MenuScreen.h"

@@ -8,7 +8,6 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/shop/RevampedShopPage.h"
 #include "ui/starterpack/RevampedStarterPackWindow.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 

@@ -27,7 +27,6 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 #include "ui/vip/VIPBonusPoints.h"
-#include "utility/Format.h"
 
 namespace {
 constexpr int SLOTS = 5;  // the first is the large one

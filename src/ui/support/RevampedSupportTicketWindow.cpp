@@ -12,7 +12,6 @@
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/Waiting.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "utility/Markup.h"
 

@@ -29,7 +29,6 @@
 #include "ui/tutorial/GuideTexts.h"
 #include "ui/tutorial/Steps.h"
 #include "ui/utility/Captions.h"
-#include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/zone/RevampedZoneWindow.h"

@@ -12,7 +12,6 @@
 #include "ui/dialog/Celebration.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
-#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Glow.h"

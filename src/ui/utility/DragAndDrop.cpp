@@ -5,7 +5,6 @@
 #include "Droskans.h"
 #include "runtime/display/Stage.h"
 #include "ui/game/GameContainer.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
 

@@ -7,7 +7,6 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
 namespace {

@@ -21,7 +21,6 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/zone/RevampedZoneWindow.h"
-#include "utility/Dates.h"
 
 namespace {
 

@@ -18,7 +18,6 @@
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
-#include "ui/utility/Captions.h"
 #include "ui/zone/NodeBattle.h"
 #include "utility/Format.h"
 

@@ -1,7 +1,6 @@
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 
 #include <algorithm>
-#include <cmath>
 #include <set>
 
 #include "Droskans.h"

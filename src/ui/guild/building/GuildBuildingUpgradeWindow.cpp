@@ -18,7 +18,6 @@
 #include "ui/item/Inspect.h"
 #include "ui/item/ItemTile.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Effects.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slider.h"
 #include "ui/utility/Slot.h"

@@ -10,7 +10,6 @@
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
-#include "ui/dialog/DialogManager.h"
 #include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"

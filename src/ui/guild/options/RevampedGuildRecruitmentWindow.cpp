@@ -10,7 +10,6 @@
 #include "ui/guild/GuildWindow.h"
 #include "ui/utility/CheckBox.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Slot.h"
 
 namespace {
 
