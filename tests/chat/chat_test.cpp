@@ -391,7 +391,8 @@ TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
   pipSays("Meet me at noon!");
   openChat();
   play({"click \"Messaging\"", "server refuse 147 5 12", "click FriendListTile",
-        "click RevampedDialogWindow/closeBtn", "expect OneToOneChat Select a friend to chat!"});
+        "click RevampedDialogWindow/closeBtn", "expect OneToOneChat Select a friend to chat!",
+        "wait 600", "expect unreadIcon"});
   pipSays("Well?");
   play({"click FriendListTile", "expect OneToOneChat/contentTxt noon", "gone unreadIcon"});
 

@@ -136,7 +136,6 @@ void OneToOneChat::onPicked(int charID) {
 void OneToOneChat::updateChatPanel(int charID) {
   const Ref<FriendData> recipient = player().getFriendData(charID);
   if (!recipient) return;
-  if (std::exchange(charIDToSend_, charID) != charID) forgetLine();
   friends_->setCurrentlyChatting(charID);
   clearChat();
   setClosed("");
@@ -144,6 +143,7 @@ void OneToOneChat::updateChatPanel(int charID) {
   const std::string name = recipient->name();
   ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
       [=, this](DALCEvent& reply) {
+        if (std::exchange(charIDToSend_, charID) != charID) forgetLine();
         showHistory(reply.esob, name);
         ChatNotificationManager::markMessagesRead(charID);
       },

@@ -66,7 +66,7 @@ void ChatPane::setClosed(const std::string& notice) {
   input_.setEditable(open);
   if (!open && stage() && stage()->focus() == &input_) stage()->setFocus(nullptr);
   Util::adjustColor(&child("inputTextBorder"), open ? 0 : 0.5);
-  setTyped(open ? input_.text() : "");
+  updateInput();
 }
 
 void ChatPane::setTyped(const std::string& text) {
@@ -87,5 +87,5 @@ void ChatPane::submit() {
 void ChatPane::updateInput() {
   const bool empty = input_.blank();
   child("hintTxt").setVisible(empty && input_.editable());
-  Util::enableButton(&child("sendBtn"), !empty);
+  Util::enableButton(&child("sendBtn"), !empty && input_.editable());
 }
