@@ -26,9 +26,11 @@ Player& addPlayer(Server& server) {
 }
 
 void showRows(benchmark::State& state, Driver& game, const char* window, int count) {
-  const auto& list = dynamic_cast<RowList&>(game.find(std::string(window) + "/RowList"));
-  if (!game.waitFor(1000, [&] { return list.count() == count; }))
-    state.SkipWithError("the list is not complete");
+  const std::string path = std::string(window) + "/RowList";
+  const auto isComplete = [&] {
+    return game.has(path) && dynamic_cast<RowList&>(game.find(path)).count() == count;
+  };
+  if (!game.waitFor(1000, isComplete)) state.SkipWithError("the list is not complete");
   if (state.range(0)) game.screenshot();
 }
 
