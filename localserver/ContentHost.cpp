@@ -5,6 +5,7 @@
 #include <future>
 #include <httplib.h>
 #include <librsvg/rsvg.h>
+#include <sstream>
 #include <stdexcept>
 #include <sys/socket.h>
 
