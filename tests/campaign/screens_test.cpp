@@ -49,6 +49,13 @@ TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
   }
 }
 
+TEST_F(WorldMap, AnIsleCanBePressedAsSoonAsItShows) {
+  game.login("veteran");
+  game.click("storyBtn");
+  game.click(game.find("zone1/hitbox").bounds(nullptr).center());
+  game.expect("RevampedZoneWindow");
+}
+
 TEST_F(WorldMap, AZoneIsResetWhenItsTimeHasCome) {
   openMap();
   const Ref<ZoneData> heroic = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC);

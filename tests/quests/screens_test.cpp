@@ -190,12 +190,6 @@ TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {
   EXPECT_GT(sky >> 8 & 0xFF, 60u);  // its green
 }
 
-TEST_F(Quests, ASecondClickOnGoNowOpensNoOtherIsle) {
-  play({"login veteran", "click HomePageQuestButton/JobNPCTile", "click gotoButton"});
-  game.click(game.find("zone2/hitbox").bounds(nullptr).center());
-  play({"wait 1000", "expect RevampedZoneWindow VERDANT STEPS"});
-}
-
 TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   server("set veteran cha44/3/ach1 24");
   server("set veteran cha44/3/ach2 0");
@@ -225,6 +219,10 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   game.click("RevampedItemListWindow/closeBtn");
   game.gone("DailyRewardsWindow");
   expectGold(5'000'500);
+
+  game.skip(24 * 3'600'000);  // the next one is due, and nobody has asked for it yet
+  DialogManager::showDialog(make<DailyRewardsWindow>(false));
+  game.expect("currentClaimBtn");
 }
 
 TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {

@@ -80,9 +80,9 @@ TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
         "until \"The Well of Wishes Loot\"", "until \"The Pearl Spring Loot\""});
   EXPECT_EQ(player().gold(), gold + 1000 + 2000);
   EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
-  play({"click RevampedItemListWindow/closeBtn", "click RevampedItemListWindow/closeBtn",
-        "greyed lootAllBtn", "skip 3600000", "click lootAllBtn",
-        "expect RevampedItemListWindow From the Wells"});
+  play({"click RevampedItemListWindow/closeBtn", "wait 500",
+        "click RevampedItemListWindow/closeBtn", "greyed lootAllBtn", "skip 3600000",
+        "click lootAllBtn", "expect RevampedItemListWindow From the Wells"});
 }
 
 TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {

@@ -199,16 +199,6 @@ struct InputTest : WindowTest {
     event.button.y = y;
     SDL_PushEvent(&event);
   }
-  static void pushClick(int x, int y, int inARow) {
-    for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
-      SDL_Event event{type};
-      event.button.button = SDL_BUTTON_LEFT;
-      event.button.clicks = inARow;
-      event.button.x = x;
-      event.button.y = y;
-      SDL_PushEvent(&event);
-    }
-  }
   static void pushWindow(int kind) {
     SDL_Event event{SDL_WINDOWEVENT};
     event.window.event = kind;
@@ -245,9 +235,10 @@ TEST_F(InputTest, Pointer) {
 
 TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
   listen(*button, {event::click});
-  const auto clicksAfter = [this](int x, int inARow) {
-    pushClick(x, 20, inARow);
-    runFor(0.05);
+  const auto clicksAfter = [this](double x) {
+    stage->movePointer({x, 20});
+    stage->pressPointer();
+    stage->releasePointer();
     return std::exchange(heard, {}).size();
   };
   const auto cover = make<Sprite>();
@@ -256,11 +247,13 @@ TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
   cover->on(event::click, cover, [cover = cover.get()] { cover->detach(); });
   for (const int moved : {2, 15}) {
     stage->add(cover);
-    EXPECT_EQ(clicksAfter(20, 1), 0u);
-    EXPECT_EQ(clicksAfter(20 + moved, 2), moved == 15 ? 1u : 0u);
-    if (moved == 2) EXPECT_EQ(clicksAfter(20, 3), 0u);
-    EXPECT_EQ(clicksAfter(20, 1), 1u);
-    EXPECT_EQ(clicksAfter(20, 2), 1u);
+    EXPECT_EQ(clicksAfter(20), 0u);
+    EXPECT_EQ(clicksAfter(20 + moved), moved == 15 ? 1u : 0u);
+    if (moved == 2) EXPECT_EQ(clicksAfter(20), 0u);
+    Loop::step(600);
+    EXPECT_EQ(clicksAfter(20), 1u);
+    EXPECT_EQ(clicksAfter(20), 1u);
+    Loop::step(600);
   }
 }
 

@@ -203,7 +203,7 @@ TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
   show({1, 2, 4, 5, 6, 7, 8, 9});
   click({150, 10});
   EXPECT_THAT(clicked, ElementsAre());
-  wait(500);
+  wait(600);
   click({150, 10});
   EXPECT_THAT(clicked, ElementsAre(4));
 }

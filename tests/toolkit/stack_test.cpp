@@ -124,6 +124,7 @@ TEST_F(Stack, NoReasonToKeepThePointerOffEndsAnother) {
   click(*news);
   EXPECT_EQ(clicks, 0);
   news->enable();
+  wait(600);  // else it would be a double click
   click(*news);
   EXPECT_EQ(clicks, 1);
 }

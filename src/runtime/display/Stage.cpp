@@ -96,10 +96,10 @@ bool Stage::missesLastClick() {
   return true;
 }
 
-void Stage::pressPointer(bool again) {
+void Stage::pressPointer() {
   KeepAlive keep;
   update();
-  pressIgnored_ = again && missesLastClick();
+  pressIgnored_ = missesLastClick();
   if (pressIgnored_) return;
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);

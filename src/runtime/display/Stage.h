@@ -22,7 +22,7 @@ class Stage : public Sprite {
   void movePointer(Point to);
   // What follows a click in quick succession counts only on what took that: a window that it has
   // closed or opened must not hand the rest to a button that the player never aimed at.
-  void pressPointer(bool again = false);
+  void pressPointer();
   void releasePointer();
   void rightClickPointer();
   void turnWheel(double delta);

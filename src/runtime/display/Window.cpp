@@ -344,7 +344,7 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
   const bool down = button.type == SDL_MOUSEBUTTONDOWN;
   if (button.button == SDL_BUTTON_LEFT) {
     if (down)
-      stage_->pressPointer(button.clicks > 1);
+      stage_->pressPointer();
     else
       stage_->releasePointer();
   } else if (button.button == SDL_BUTTON_RIGHT && !down) {

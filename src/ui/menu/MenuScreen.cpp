@@ -108,11 +108,7 @@ void MenuScreen::wipeIn() {
   });
 }
 
-void MenuScreen::setPage(int id) {
-  turnTo(id, true);
-  // The second click of a double click would open what happens to lie there.
-  if (const Ref<Page> page = currentPage()) page->letClicksThrough();
-}
+void MenuScreen::setPage(int id) { turnTo(id, true); }
 
 void MenuScreen::giveUpPage() { turnTo(Page::PAGE_HOME, false); }
 

@@ -149,7 +149,6 @@ void RevampedGuildZonePage::showTracker() {
   if (tracker_ && !tracker_->isRemoved()) return;
   const auto tracker = make<GuildZoneRaidTracker>();
   tracker->setTiles(tiles_);
-  tracker->letClicksThrough();
   tracker_ = tracker;
   DialogManager::showDialog(tracker);
 }
