@@ -145,7 +145,10 @@ class DailyRewardsPanelMonth : public GameSprite {
     for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
     timer->once(event::complete, this, [this] { dispatch(event::complete); });
-    timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
+    // Who has played on past midnight can have the next reward at once.
+    const double now = Util::localizeDate(Util::dateToNumber());
+    const bool due = Util::getDayOfYear(player().dailyTime()) != Util::getDayOfYear(now);
+    timer->setCountDown(due ? 1 : std::max(Util::secondsToMidnight(), 1));
   }
 
  private:
