@@ -186,6 +186,8 @@ TEST_F(Stadium, LegalTargets) {
   EXPECT_EQ(targets(K::TYPE_SELECT, false, true), "");
   EXPECT_EQ(targets(K::TYPE_SELECT_TEAM_OTHERS, false, true, &own(1)), "own0 ");
   EXPECT_EQ(targets(K::TYPE_ENEMY_TEAM, false, true, nullptr, 3), "foe1 foe1 foe1 ");
+  foe(0).leave();
+  EXPECT_EQ(targets(K::TYPE_ALL, true, false), "");
 }
 
 TEST_F(Stadium, ActionsAreShownAndTold) {

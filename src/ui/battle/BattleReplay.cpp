@@ -267,7 +267,8 @@ BattlePets BattlePlugin::getTargets(int kind, int count, const BattlePlayer& sid
   const auto take = [&](const BattlePlayer* from, auto wanted) {
     if (!from) return;
     for (const auto& pet : from->pets()) {
-      if (pet->isDead() != dead || pet->isDead() == alive || !wanted(pet.get())) continue;
+      if (pet->hasLeft() || pet->isDead() != dead || pet->isDead() == alive || !wanted(pet.get()))
+        continue;
       if (kind >= T::TYPE_SELECT && checkTargetable && !pet->isTargetable()) return;
       found.push_back(pet);
     }
