@@ -113,6 +113,15 @@ TEST_F(EventScreens, ADungeonThatHasClosedMeanwhileIsLeftByThePlayer) {
   play({"click RevampedPreBattleSelectWindow/closeBtn", "gone fightIcon", "check"});
 }
 
+TEST_F(EventScreens, TheDungeonAsksAboutAShortTeamThatNobodyElseCouldJoin) {
+  for (const char* key : {"rail1", "cha13", "cha14"})
+    server(std::string("copy veteran newcomer ") + key);
+  play({"login newcomer", "click eventsBtn", "click EventTile\"Daily Dungeon\"/enterBtn",
+        "drag roster/PetPortraitSmall slot1", "drag roster/PetPortraitSmall slot2",
+        "drag roster/PetPortraitSmall slot3", "gone roster/PetPortraitSmall", "click fightIcon",
+        "expect RevampedDialogWindow There is still room"});
+}
+
 TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {
   schedule("12:00:40", "13:00:00");
   game.login("veteran");

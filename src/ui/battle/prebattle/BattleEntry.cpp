@@ -80,7 +80,7 @@ void RevampedPreBattleSelectContent::onFightClick() {
   const std::string title = LangBook::lookupString("battle", "hero_title");
   if (members().empty())
     return DialogManager::showMessage(title, LangBook::lookupString("battle", "hero_select"));
-  if (place_.eventType == EventRef::EVENT_TYPE_DAILY_DUNGEON && couldTakeMore())
+  if (place_.eventType == EventRef::EVENT_TYPE_DAILY_DUNGEON && members().size() < team_.size())
     DialogManager::ask(title, LangBook::lookupString("battle", "hero_daily_dungeon_team"), this,
                        [this] { doBattle(); });
   else if (!place_.eventTeam || mayFightEvent())

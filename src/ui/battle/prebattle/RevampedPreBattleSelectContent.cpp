@@ -273,12 +273,6 @@ bool RevampedPreBattleSelectContent::mayJoin(const PetData& pet, const PetData* 
          BattleRestriction::meetsRestrictionsSingle(nodeBattle_->restrictions(), &pet, others);
 }
 
-bool RevampedPreBattleSelectContent::couldTakeMore() const {
-  const PetList others = offer(player().pets(), team_, FILTER_ALL, sort_, arena_.get());
-  return members().size() < team_.size() &&
-         std::ranges::any_of(others, [this](const Ref<PetData>& pet) { return mayJoin(*pet); });
-}
-
 // Dragging and clicking
 
 void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,

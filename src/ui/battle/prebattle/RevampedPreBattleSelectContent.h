@@ -90,7 +90,6 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   PetList members() const;  // the player's own pets in the slots, without gaps
   int teamKind() const { return teamOverride_.value_or(place_.teamKind); }
   bool mayJoin(const PetData& pet, const PetData* leaving = nullptr) const;
-  bool couldTakeMore() const;  // has a free slot, and a pet for it
   void leadWithBoss(PetList pets);
   void drop(const Ref<PetData>& pet, Point at);
   void onTeamChanged();
