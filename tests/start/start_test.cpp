@@ -268,6 +268,14 @@ TEST(Title, ThePlayerChoosesAmongSeveralServers) {
   EXPECT_EQ(AppInfo::serverID(), 0) << "the remembered one is not there";
 }
 
+TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {
+  Driver game;
+  restart({{"contentUrl", "http://127.0.0.1:9/"}, {"platform", "7"}});
+  game.until("RevampedDialogWindow", "Try Again");
+  game.key("F1");
+  game.expect("yesBtn");
+}
+
 TEST(Title, WhatFollowsHasASkyWhenTheHostSendsNoPictures) {
   Driver game;
   const Answering host(serverList({"Dawn"}));

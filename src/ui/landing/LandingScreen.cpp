@@ -132,6 +132,8 @@ void LandingScreen::onServerList(const WebReply& reply) {
                                              LangBook::lookupString("utility", "error_server_msg"),
                                              this, [this] { loadServers(); });
     Util::setButtonText(message->closeBtn(), "Try Again");
+    message->clearBackListener();
+    message->listenForBack(&Droskans::exitGame);
     return;
   }
   ServerBook::init(list);
