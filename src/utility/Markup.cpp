@@ -1,6 +1,7 @@
 #include "utility/Markup.h"
 
 #include <algorithm>
+#include <glib.h>
 #include <regex>
 
 #include "runtime/core/Numbers.h"
@@ -11,7 +12,7 @@ std::string stripHTML(std::string_view text) {
   std::string clean;
   for (std::size_t i = 0; i < text.size(); ++i) {
     const std::size_t end = text[i] == '<' ? text.find('>', i) : text.npos;
-    if (end != text.npos)
+    if (end != text.npos && (g_ascii_isalpha(text[i + 1]) || text[i + 1] == '/'))
       i = end;
     else if (text[i] == '<')
       clean += "&lt;";

@@ -30,8 +30,9 @@ TEST(Markup, NothingTypedBecomesMarkup) {
   const std::pair<const char*, const char*> cases[] = {
       {"<b>it's</b> 'me'", "it&#8217;s &#8217;me&#8217;"},
       {"a < b", "a &lt; b"},
+      {"<3 you >.<", "&lt;3 you &gt;.&lt;"},
       {"a > b <i", "a &gt; b &lt;i"},
-      {"<<b>img>", "img&gt;"}};
+      {"<<b>img>", "&lt;img&gt;"}};
   for (const auto& [text, clean] : cases) EXPECT_EQ(stripHTML(text), clean);
 }
 
