@@ -401,6 +401,22 @@ TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
   EXPECT_THAT(text("OneToOneChat/contentTxt"), Not(HasSubstr("Help!")));
 }
 
+TEST_F(Talk, EachFriendKeepsTheLineThatWasBegunAndTheMarkOfTheUnread) {
+  server("friends veteran Pip Milo");
+  login();
+  openChat();
+  play({"click \"Messaging\"", "click FriendListTile\"Pip\"",
+        "expect contentTxt Your chat with Pip", "type Dear Pip", "server refuse 147 5 12",
+        "click FriendListTile\"Milo\"", "click RevampedDialogWindow/closeBtn", "wait 600",
+        "type Dear Milo", "key ENTER", "click FriendListTile\"Milo\"",
+        "expect contentTxt Your chat with Milo"});
+  EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
+  play({"click FriendListTile\"Pip\"", "expect inputTxt Dear Pip", "click \"World\"",
+        R"(as Milo ask 5 1 {"chat0": "Morning!"})",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "Help!"})", "link contentTxt Milo",
+        "expect contentTxt Your chat with Milo", "expect FriendListTile\"Pip\"/unreadIcon"});
+}
+
 // The server tells that the next line went nowhere.
 TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
   server("friends veteran Pip");

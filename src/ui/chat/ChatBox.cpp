@@ -119,7 +119,6 @@ OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
 }
 
 void OneToOneChat::awaitChoice() {
-  charIDToSend_ = 0;
   friends_->setCurrentlyChatting(0);
   setClosed("Select a friend to chat!");
 }
@@ -136,6 +135,10 @@ void OneToOneChat::onPicked(int charID) {
 void OneToOneChat::updateChatPanel(int charID) {
   const Ref<FriendData> recipient = player().getFriendData(charID);
   if (!recipient) return;
+  if (charID != typingTo_) forgetLine();
+  drafts_[std::exchange(typingTo_, charID)] = input().text();
+  setTyped(drafts_[charID]);
+  charIDToSend_ = 0;
   friends_->setCurrentlyChatting(charID);
   clearChat();
   setClosed("");
@@ -143,7 +146,7 @@ void OneToOneChat::updateChatPanel(int charID) {
   const std::string name = recipient->name();
   ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
       [=, this](DALCEvent& reply) {
-        if (std::exchange(charIDToSend_, charID) != charID) forgetLine();
+        charIDToSend_ = charID;
         showHistory(reply.esob, name);
         ChatNotificationManager::markMessagesRead(charID);
       },

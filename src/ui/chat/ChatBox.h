@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "runtime/core/Loop.h"
 #include "ui/chat/ChatPane.h"
 
@@ -43,7 +45,7 @@ class OneToOneChat : public ChatBox {
  public:
   OneToOneChat();
 
-  int charIDToSend() const { return charIDToSend_; }  // 0 before a friend is chosen
+  int charIDToSend() const { return charIDToSend_; }  // 0 until a friend's history has come
   // Turns to a friend and loads the history.
   void updateChatPanel(int charID);
   // Adds the line if it belongs to this conversation.
@@ -56,5 +58,6 @@ class OneToOneChat : public ChatBox {
   void showHistory(const ServerObject& reply, const std::string& name);
 
   FriendList* friends_;
-  int charIDToSend_ = 0;
+  int charIDToSend_ = 0, typingTo_ = 0;
+  std::map<int, std::string> drafts_;  // by the friend they are for
 };

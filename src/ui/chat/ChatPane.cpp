@@ -76,7 +76,7 @@ void ChatPane::setTyped(const std::string& text) {
 
 void ChatPane::submit() {
   const std::string typed = input_.text();
-  if (typed.empty()) return;
+  if (typed.empty() || !input_.editable()) return;
   setTyped("");
   const std::string text = Util::stripHTML(typed);
   if (Util::removeExtraWhiteSpace(text).empty())
