@@ -18,7 +18,7 @@ namespace {
 
 constexpr int DALC = ServerPlugin::CHAT_DALC;
 constexpr Circle IGNORED{"ignored"};
-constexpr Circle MISSED{"missed"}, WHISPERERS{"whisperers"};  // who wrote while nobody was there
+constexpr Circle MISSED{"missed"}, WHISPERERS{"whisperers"};  // whose lines wait to be read
 constexpr Circle OVERHEARD{"overheard"};  // whose line to the world a resident will answer
 constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
 
@@ -113,8 +113,7 @@ Json sayToFriend(Session& session, const ServerObject& request) {
     line[MESSAGE_RECIPIENT] = hearer.id;
     for (const Player* each : {&sender, &hearer})
       push(*each, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    if (!hearer.session && !IGNORED.has(server, hearer, sender.id))
-      MISSED.add(server, hearer, sender.id);
+    if (!IGNORED.has(server, hearer, sender.id)) MISSED.add(server, hearer, sender.id);
 
     line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
     Json& lines =

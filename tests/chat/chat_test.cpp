@@ -361,7 +361,8 @@ TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
   closeChat();
   play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "again"})", "expect Chat/badge",
         "expect lineTxt again", "click Chat", "gone Chat/badge", "restart", "login veteran",
-        "gone Chat/badge"});
+        "gone Chat/badge", R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "goodbye"})",
+        "expect Chat/badge", "restart", "login veteran", "expect Chat/badge"});
 }
 
 TEST_F(Talk, WhoHasLeftAGuildNoLongerAsksForItsLog) {

@@ -3,6 +3,7 @@
 #include "dalcs/EventDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/character/PlayerSession.h"
+#include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildBuildingBook.h"
@@ -63,7 +64,7 @@ const Push pushes[] = {
     {"6 7", R"({"cha0": 9})", [] { return player().getFriendData(9)->offline(); }},
     {"6 14", R"({"fre0": [4, 9]})", [] { return player().getFriendData(9)->online(); }},
     {"5 11", R"({"cha0": 9, "mes02": PLAYER})",
-     [] { return player().getFriendData(9)->hasMessages(); }},
+     [] { return ChatNotificationManager::hasUnread(*player().getFriendData(9)); }},
     {"6 9", R"({"cha0": 9})", [] { return !player().getFriendData(9); }},
     {"11 0", guild, [] { return player().guildData() && player().guildData()->name == "Owls"; }},
     {"11 26", R"({"gui37": {"gui33": 1, "gui35": 3, "gui34": 40}})",

@@ -7,12 +7,11 @@
 #include "model/friend/FriendData.h"
 
 void ChatNotificationManager::messageReceived(int charID) {
-  if (const Ref<FriendData> from = player().getFriendData(charID)) from->messageReceived();
+  missedMessages.push_back(charID);
   player().dispatch(UNREAD_CHANGE);
 }
 
 void ChatNotificationManager::markMessagesRead(int charID) {
-  if (const Ref<FriendData> from = player().getFriendData(charID)) from->markMessagesRead();
   if (std::erase(missedMessages, charID)) ChatDALC::removeFriendFromMissedMessages(charID);
   player().dispatch(UNREAD_CHANGE);
 }
@@ -23,7 +22,7 @@ void ChatNotificationManager::watch(const Object* owner, const Handler& handler)
 }
 
 bool ChatNotificationManager::hasUnread(const FriendData& from) {
-  return from.hasMessages() || std::ranges::count(missedMessages, from.charID()) > 0;
+  return std::ranges::count(missedMessages, from.charID()) > 0;
 }
 
 // What somebody wrote who is no friend any more can't be opened, so it does not count.

@@ -9,11 +9,10 @@ class FriendData;
 // Whether anybody waits for the player in the chat.
 class ChatNotificationManager {
  public:
-  // The character ids of those who wrote while the player was away, as the log-in tells them.
+  // The character ids of those whose lines wait to be read. The server keeps them, too.
   static inline std::vector<int> missedMessages;
 
   static void messageReceived(int charID);
-  // The server forgets those that were missed, too.
   static void markMessagesRead(int charID);
 
   // Calls whenever one of these two may have another answer.

@@ -24,17 +24,12 @@ class FriendData : public Dispatcher {
   bool offline() const { return !online_; }
   void setOnline(bool online);
 
-  // Whether the friend has written what the player has not looked at yet.
-  bool hasMessages() const { return hasMessages_; }
-  void messageReceived() { hasMessages_ = true; }
-  void markMessagesRead() { hasMessages_ = false; }
-
  private:
   int charID_;
   std::string name_, playerID_;
   int level_, guildID_;
   std::string guildInitials_;
-  bool online_, hasMessages_ = false;
+  bool online_;
 };
 
 // Somebody who would like to be a friend.
