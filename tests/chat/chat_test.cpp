@@ -95,6 +95,9 @@ TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
   openChat();
   say("/w " + std::to_string(idOf("Iris")) + " between us");
   game.expect("ConversationWindow/contentTxt", "Rowan: between us");
+  game.wait(600);
+  say("this too");
+  game.expect("ConversationWindow/contentTxt", "Rowan: this too");
   play({"click RevampedConversationWindow/closeBtn", "gone ConversationWindow"});
   say("after a whisper");
   EXPECT_THAT(lastLine(), EndsWith(": after a whisper"));
@@ -128,7 +131,7 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
 }
 
-TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
+TEST_F(Talk, AWhisperInterruptsNoLine) {
   login();
   openChat();
   const auto whisper = [this](const char* name) {
@@ -141,15 +144,26 @@ TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   play({"gone ConversationWindow", "type sentence", "key ENTER", "expect ConversationWindow"});
   EXPECT_THAT(text("WorldChat/contentTxt"), EndsWith(": Half a sentence"));
 
-  game.type("555-");
+  game.type("for all");
+  play({"key ENTER", "expect WorldChat/contentTxt for all", "click ConversationWindow/inputTxt",
+        "type 555-"});
   whisper("Odo");
   play({R"(gone RevampedConversationWindow"ODO")", "type 0199", "key ENTER",
         R"(as Iris heard 5 2 {"chat0": "555-0199"})",
-        R"(click RevampedConversationWindow"ODO"/closeBtn)", "type begun",
+        R"(click RevampedConversationWindow"ODO"/closeBtn)", "type begun", "wait 600",
         R"(click RevampedConversationWindow"IRIS"/closeBtn)", "wait 600", "type to all",
         "expect WorldChat/inputTxt to all", "key ENTER"});
   whisper("Iris");
   EXPECT_EQ(text("RevampedConversationWindow/inputTxt"), "begun");
+}
+
+TEST_F(Talk, AWhisperOutlastsThePage) {
+  login();
+  game.wait(2000);
+  const Point story = game.aim("storyBtn");
+  push("5 2", {{"cha0", 9}, {"cha1", "Iris"}, {"chat0", "Psst!"}, {"chat1", "Iris"}, {"chat2", 9}});
+  game.click(story);  // before it can be seen
+  play({"expect ZonePage", "expect ConversationWindow Psst!"});
 }
 
 TEST_F(Talk, ARefusalOfWhatNobodyWaitsForInterruptsNoLine) {
@@ -407,12 +421,12 @@ TEST_F(Talk, EachFriendKeepsTheLineThatWasBegunAndTheMarkOfTheUnread) {
   login();
   openChat();
   play({"click \"Messaging\"", "click FriendListTile\"Pip\"",
-        "expect contentTxt Your chat with Pip", "type Dear Pip", "server refuse 147 5 12",
-        "click FriendListTile\"Milo\"", "click RevampedDialogWindow/closeBtn", "wait 600",
-        "type Dear Milo", "key ENTER", "click FriendListTile\"Milo\"",
+        "expect contentTxt Your chat with Pip", "type Dear Pip", "click FriendListTile\"Milo\"",
         "expect contentTxt Your chat with Milo"});
   EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
-  play({"click FriendListTile\"Pip\"", "expect inputTxt Dear Pip", "click \"World\"",
+  play({"server refuse 147 5 12", "click FriendListTile\"Pip\"",
+        "click RevampedDialogWindow/closeBtn", "wait 600", "key ENTER",
+        "click FriendListTile\"Pip\"", "expect inputTxt Dear Pip", "click \"World\"",
         R"(as Milo ask 5 1 {"chat0": "Morning!"})",
         R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "Help!"})", "link contentTxt Milo",
         "expect contentTxt Your chat with Milo", "expect FriendListTile\"Pip\"/unreadIcon"});

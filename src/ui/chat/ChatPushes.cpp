@@ -1,12 +1,15 @@
 #include "ui/chat/ChatPushes.h"
 
+#include "Droskans.h"
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GameDALC.h"
+#include "model/app/AppInfo.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "runtime/core/Text.h"
+#include "runtime/display/Stage.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatBox.h"
 #include "ui/chat/ChatOpeners.h"
@@ -131,8 +134,12 @@ void ChatPushes::onPrivateMessage(Message news) {
   if (!mayChat())
     unseenWhispers_.insert(conversation->charID());
   else if (!DialogManager::openConversation(conversation->charID()))
-    DialogManager::whenUndisturbed(
-        this, [conversation] { DialogManager::showConversation(conversation); });
+    DialogManager::whenUndisturbed(this, [conversation, own = line->isOwn()] {
+      const Weak<DisplayObject> field = Droskans::STAGE()->focus();
+      DialogManager::showConversation(conversation);
+      // Who is about to begin a line for somebody else means the field that has the keys.
+      if (field && !own && !AppInfo::isMobile()) Droskans::STAGE()->setFocus(field.get());
+    });
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {

@@ -118,7 +118,7 @@ void MenuScreen::turnTo(int id, bool closeWindows) {
   const PageRow& row = rowOf(id);
   if (const auto& gates = MenuOpeners::get().gates; gates.contains(id) && !gates.at(id)()) return;
 
-  if (closeWindows) DialogManager::clearDialogs();
+  if (closeWindows) DialogManager::clearDialogs(true, DialogManager::isConversation);
   Util::removeObject(seasonalOverlay_.get());
   leavePage();
   pageID_ = id;
