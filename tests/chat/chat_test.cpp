@@ -166,6 +166,15 @@ TEST_F(Talk, AWhisperOutlastsThePage) {
   play({"expect ZonePage", "expect ConversationWindow Psst!"});
 }
 
+TEST_F(Talk, AnAnswerIsNotHiddenByAPhonesKeyboard) {
+  play({"restart platform=1"});
+  login();
+  openChat();
+  play({"click inputTxt"});
+  say("Hi!");
+  EXPECT_FALSE(Droskans::STAGE()->wantsText());
+}
+
 TEST_F(Talk, ARefusalOfWhatNobodyWaitsForInterruptsNoLine) {
   login();
   openChat();

@@ -308,9 +308,20 @@ TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   app.play("release; wait 600");
   EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
 
-  // It is gone when a message covers the field, or the phone is turned.
+  const auto next = make<TextField>();
+  next->setEditable(true);
+  next->setPosition(300, 300);
+  Droskans::CONTAINER()->addToLayer(next, GameContainer::LAYER_WARNINGS);
+  Droskans::STAGE()->setFocus(field);
+  app.game.wait(600);
+  app.game.click(next->bounds(nullptr).center());
+  app.game.wait(600);
+  EXPECT_NEAR(next->bounds(nullptr).y, 200, 1);
+
+  // It is gone when the player leaves, a message covers the field, or the phone is turned.
   for (const std::function<void()>& interrupt :
-       {std::function<void()>([] { DialogManager::showMessage("", "No."); }),
+       {std::function<void()>([&] { app.play("leave; return"); }),
+        std::function<void()>([] { DialogManager::showMessage("", "No."); }),
         std::function<void()>([&] { app.game.setSize(960, 540); })}) {
     Droskans::STAGE()->setFocus(field);
     app.game.wait(600);

@@ -75,6 +75,7 @@ void ChatPane::setTyped(const std::string& text) {
 }
 
 void ChatPane::submit() {
+  if (AppInfo::isMobile()) stage()->setFocus(nullptr);  // its keyboard would hide the answer
   const std::string typed = input_.text();
   if (typed.empty() || !input_.editable()) return;
   setTyped("");

@@ -5,24 +5,18 @@
 #include "ui/utility/Layout.h"
 
 void SoftKeyboard::makeRoomIn(Sprite& container) {
-  constexpr double aboveField = 100;  // design units
   Stage& stage = *container.stage();
-  const auto slideTo = [&container](double y) {
-    Util::stopTween(&container);
-    if (y != container.y()) animate(&container, Util::TWEEN_DURATION, {.y = y});
-  };
-  stage.on(event::keyboardOn, &container, [&stage, &container, slideTo] {
-    const double field = Util::localizePoint(&container, stage.focus()).y;
-    slideTo((aboveField - field) * container.scaleY());
-  });
-  // A press beside the field takes the focus away, and with it the keyboard. The screen waits for
-  // the release, or a button would slide from under the finger.
-  for (Name end : {event::keyboardOff, event::release}) {
-    stage.on(end, &container, [&stage, slideTo] {
-      if (!stage.wantsText() && !stage.pointerPressed()) slideTo(0);
+  // The screen waits for the release, or a button would slide from under the finger.
+  for (Name change : {event::keyboardOn, event::keyboardOff, event::release})
+    stage.on(change, &container, [&stage, &container] {
+      if (stage.pointerPressed()) return;
+      constexpr double aboveField = 100;  // design units
+      const double field = Util::localizePoint(&container, stage.focus()).y;
+      const double y = stage.wantsText() ? (aboveField - field) * container.scaleY() : 0;
+      Util::stopTween(&container);
+      if (y != container.y()) animate(&container, Util::TWEEN_DURATION, {.y = y});
     });
-  }
-  stage.on(event::deactivate, &container, [slideTo] { slideTo(0); });
-  // A phone that is turned has its fields elsewhere.
-  stage.on(event::resize, &container, [&stage] { stage.setFocus(nullptr); });
+  // The keyboard goes with the game, and a phone that is turned has its fields elsewhere.
+  for (Name change : {event::deactivate, event::resize})
+    stage.on(change, &container, [&stage] { stage.setFocus(nullptr); });
 }
