@@ -127,14 +127,7 @@ class Trail {
            std::ranges::all_of(
                listOf(entry_, "requiredZones"),
                [&](const std::string& id) { return wasCompleted(std::stoi(id), STORY); }) &&
-           isPrepared(zone) &&
-           std::ranges::all_of(listOf(rules_, "requiredZones"),
-                               [&](const std::string& id) { return isPrepared(std::stoi(id)); });
-  }
-
-  // Whether the difficulties that come before this one are done there.
-  bool isPrepared(int zone) const {
-    return std::ranges::all_of(listOf(rules_, "requiredDifficulties"),
+           std::ranges::all_of(listOf(rules_, "requiredDifficulties"),
                                [&](const std::string& name) {
                                  return wasCompleted(zone, indexOfWord(difficultyNames, name));
                                });

@@ -16,8 +16,7 @@ using testing::IsEmpty;
 
 namespace {
 
-constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD,
-              HEROIC = ZoneDifficultyRef::TYPE_HEROIC;
+constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD;
 
 class Campaign : public testing::Test {
  protected:
@@ -41,7 +40,6 @@ class Campaign : public testing::Test {
       </nodes></difficulty>
       <difficulty type="HARD" requiredDifficulties="story," resetTimer="1.5"><nodes>
         <node id="1"/></nodes></difficulty>
-      <difficulty type="heroic" requiredDifficulties="hard" requiredZones="1,3"/>
       <difficulty type="any"/>
     </zone></x>)"));
     XMLBook::addXML("Three.xml", std::string_view(R"(<x><zone name="Third">
@@ -75,7 +73,7 @@ TEST_F(Campaign, IsReadFromTheListAndTheFilesThatItNames) {
   EXPECT_EQ(zone->thumbnail(), "zembo_assets/images/zones/thumbnail/one.png");
   EXPECT_EQ(zone->hitbox(), (Rect{10, 20, 140, 140}));
   EXPECT_EQ(ZoneBook::lookup(3)->hitbox(), (Rect{-70, -70, 140, 140}));
-  EXPECT_EQ(zone->difficulties().size(), 3);
+  EXPECT_EQ(zone->difficulties().size(), 2);
   EXPECT_FALSE(zone->getDifficulty(ZoneDifficultyRef::TYPE_ANY));
 
   const Record<ZoneDifficultyRef> story = zone->getDifficulty(STORY),
@@ -157,19 +155,6 @@ TEST_F(Campaign, NodesOpenByWhatWasWonBefore) {
 
   EXPECT_FALSE(zones.nodeIsUnlocked(nullptr));
   EXPECT_FALSE(zones.nodeIsCompleted(node(1, HARD)));  // no progress there
-}
-
-TEST_F(Campaign, ADifficultyMayWantTheOneBeforeInOtherZonesToo) {
-  const Ref<ZoneData> here = progress(1, HARD), there = progress(3, HARD);
-  const Zones zones({here, there});
-  const Record<ZoneDifficultyRef> heroic = ZoneBook::lookupDifficulty(1, HEROIC);
-  there->setCompletes(1);
-  EXPECT_EQ(zones.zoneInTheWay(*heroic), 1);
-  here->setCompletes(1);
-  EXPECT_TRUE(zones.zoneIsUnlocked(heroic));
-  there->setCompletes(0);
-  EXPECT_EQ(zones.zoneInTheWay(*heroic), 3);
-  EXPECT_FALSE(zones.zoneIsUnlocked(heroic));
 }
 
 TEST_F(Campaign, ZonesOpenOnceThoseBeforeWereCompleted) {

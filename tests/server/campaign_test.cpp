@@ -258,18 +258,6 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
 }
 
-TEST_F(Campaign, HeroicWaitsUntilEveryIsleIsWonOnHard) {
-  logIn("veteran");
-  client->ask(ACCOUNT, 8, zone(1, HEROIC));
-  const auto completeLastHard = [this](int times) {
-    player->state().at(CHARACTER_ZONES).at(7)[ZONE_COMPLETES] = times;
-  };
-  completeLastHard(0);
-  EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
-  completeLastHard(1);
-  EXPECT_EQ(enter(1, HEROIC, 1), 0);
-}
-
 TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
   logIn("veteran");
   const Waves team{fightersOf(*server, *player, 0)};

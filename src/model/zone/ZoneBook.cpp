@@ -111,7 +111,6 @@ AssetPath ZoneNodeRef::getBattleBGAsset() const { return loadBattleBG(battleBG_,
 ZoneDifficultyRef::ZoneDifficultyRef(int zoneID, const pugi::xml_node& difficulty)
     : zoneID_(zoneID),
       type_(getType(text(difficulty, "type"))),
-      requiredZones_(ids(difficulty, "requiredZones")),
       resetTimer_(real(difficulty, "resetTimer")) {
   for (const std::string& keyword : texts(difficulty, "requiredDifficulties"))
     if (!keyword.empty()) requiredDifficulties_.push_back(getType(keyword));

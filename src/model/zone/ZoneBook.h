@@ -100,9 +100,8 @@ class ZoneDifficultyRef {
   int type() const { return type_; }
   Record<ZoneRef> zoneRef() const;
   const IdTable<ZoneNodeRef>& nodes() const { return nodes_; }
-  // Others that the player must have completed before, here and in these further zones.
+  // Others of the same zone that the player must have completed before.
   const std::vector<int>& requiredDifficulties() const { return requiredDifficulties_; }
-  const std::vector<int>& requiredZones() const { return requiredZones_; }
   double resetTimer() const { return resetTimer_; }  // hours between two resets
   bool canReset() const { return resetTimer_ > 0; }
 
@@ -117,7 +116,7 @@ class ZoneDifficultyRef {
 
  private:
   int zoneID_, type_;
-  std::vector<int> requiredDifficulties_, requiredZones_;
+  std::vector<int> requiredDifficulties_;
   double resetTimer_;
   IdTable<ZoneNodeRef> nodes_;
 };

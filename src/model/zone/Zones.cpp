@@ -90,16 +90,8 @@ bool Zones::zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const {
   return std::ranges::all_of(
              zone->requiredZones(),
              [&](int id) { return wasCompleted(id, ZoneDifficultyRef::TYPE_STORY); }) &&
-         !zoneInTheWay(*difficulty);
-}
-
-int Zones::zoneInTheWay(const ZoneDifficultyRef& difficulty) const {
-  std::vector<int> zones = difficulty.requiredZones();
-  zones.insert(zones.begin(), difficulty.zoneID());
-  for (int zone : zones)
-    for (int type : difficulty.requiredDifficulties())
-      if (!wasCompleted(zone, type)) return zone;
-  return 0;
+         std::ranges::all_of(difficulty->requiredDifficulties(),
+                             [&](int type) { return wasCompleted(zone->id(), type); });
 }
 
 int Zones::wins(const ZoneNodeRef& node) const {

@@ -66,8 +66,6 @@ class Zones {
   int wins(const ZoneNodeRef& node) const;
   int storyWins(int zoneID, int node) const;
   bool wasCompleted(int zoneID, int difficulty) const;  // at some time
-  // The first zone in which another difficulty must be completed before this one; 0 for none.
-  int zoneInTheWay(const ZoneDifficultyRef& difficulty) const;
 
   // Each is false for none.
   bool zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const;

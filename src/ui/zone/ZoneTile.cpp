@@ -119,11 +119,7 @@ std::string ZoneTile::whyLocked() const {
   const std::vector<int>& required = zone_->requiredZones();
   if (!required.empty() && required.front() >= zone_->id()) return "Coming Soon!";
   if (difficulty_ != ZoneDifficultyRef::TYPE_STORY) {
-    const Record<ZoneDifficultyRef> difficulty = zone_->getDifficulty(difficulty_);
-    const Record<ZoneRef> before =
-        difficulty ? ZoneBook::lookup(progress().zoneInTheWay(*difficulty)) : nullptr;
-    return LangBook::lookupString("zone", "locked_difficulty_msg",
-                                  (before ? *before : *zone_).name(),
+    return LangBook::lookupString("zone", "locked_difficulty_msg", zone_->name(),
                                   ZoneDifficultyRef::getTypeName(difficulty_ - 1), zone_->name(),
                                   ZoneDifficultyRef::getTypeName(difficulty_));
   }
