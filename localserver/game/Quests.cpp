@@ -12,6 +12,7 @@
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 
 namespace localserver {
 
@@ -59,7 +60,7 @@ bool isDue(const Player& player, const pugi::xml_node& job) {
     return false;
   return std::ranges::all_of(
       splitAtCommas(job.attribute("jobsReq").value()),
-      [&](const std::string& before) { return isCollected(player, std::stoi(before)); });
+      [&](const std::string& before) { return isCollected(player, toInt(before)); });
 }
 
 bool dayIsOver(const Player& player) {

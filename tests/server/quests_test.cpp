@@ -21,6 +21,7 @@ struct Quests : WithServer {
         <rewards><item type="currency" id="1" qty="500"/></rewards></job>
       <job id="2" objective="level" target="pet" petID="2" count="1" jobsReq="1"/>
       <job id="3" objective="fight" target="moon" count="1"/>
+      <job id="4" objective="level" target="pet" count="1" jobsReq=",1"/>
       <job id="101" objective="defeat" target="node" difficulty="-1" count="1"/>
       <job id="102" objective="spend" target="bundle" bundleID="4" count="1"/>
       <job id="103" objective="defeat" target="node" difficulty="1" count="1" jobsReq="2"/>
