@@ -67,8 +67,12 @@ bool dayIsOver(const Player& player) {
   return player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today();
 }
 
-// As many as the task that counts them asks for, each day from another place of the list.
+// As many as the task that counts them asks for, each day from another place of the list. What is
+// finished and was not collected is paid first.
 void renewTasks(const Server& server, Player& player) {
+  for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
+    if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
+      payJob(server, player, job.at(JOB_ID));
   std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
                 [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
   std::erase_if(player.state().at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),

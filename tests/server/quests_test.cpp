@@ -23,7 +23,8 @@ struct Quests : WithServer {
       <job id="3" objective="fight" target="moon" count="1"/>
       <job id="4" objective="level" target="pet" count="1" jobsReq=",1"/>
       <job id="101" objective="defeat" target="node" difficulty="-1" count="1"/>
-      <job id="102" objective="spend" target="bundle" bundleID="4" count="1"/>
+      <job id="102" objective="spend" target="bundle" bundleID="4" count="1">
+        <rewards><item type="currency" id="1" qty="30"/></rewards></job>
       <job id="103" objective="defeat" target="node" difficulty="1" count="1" jobsReq="2"/>
       <job id="1000" objective="defeat" target="job" count="2"/>
       <dailyJobs><job id="101"/><job id="102"/><job id="103"/><job id="1000"/></dailyJobs></jobs>
@@ -197,6 +198,7 @@ TEST_F(Quests, TasksBeginAnewAtMidnight) {
   did({.kind = Deed::BUY_BUNDLE, .bundle = 4});
   EXPECT_EQ(collect(1000), 0);
 
+  const int gold = player().state().at(CHARACTER_GOLD);
   control("clock 2027-01-31 23:59:55");
   Loop::step(4000);
   EXPECT_THAT(pushes(JOBS, 5), IsEmpty());
@@ -204,6 +206,7 @@ TEST_F(Quests, TasksBeginAnewAtMidnight) {
   ASSERT_EQ(pushes(JOBS, 5).size(), 1u);
   EXPECT_THAT(pushes(JOBS, 5)[0].getIntegers(CHARACTER_JOBS_COMPLETE), IsEmpty());
   EXPECT_THAT(jobs(), UnorderedElementsAre("1:0", "101:0", "102:0", "1000:0"));
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);  // for what was not collected
 }
 
 TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
