@@ -79,6 +79,11 @@ std::map<int, int> sharesOf(const Json& standing) {
   return shares;
 }
 
+int payingGuild(const Json& standing) {
+  const int guild = standing.at(GUILD_ID);
+  return sharesOf(standing)[guild] > 0 ? guild : 0;
+}
+
 std::vector<EventBoard::Place> contributions(const EventRun& run, int guild) {
   std::vector<EventBoard::Place> places;
   for (const auto& [id, standing] : run.standings().all())
@@ -90,7 +95,7 @@ std::vector<EventBoard::Place> contributions(const EventRun& run, int guild) {
 Json eventStatsOf(const EventRun& run, const Player& player) {
   const Json standing = run.standingOf(player);
   const EventBoard board(run);
-  const int guild = standing.at(GUILD_ID);
+  const int guild = payingGuild(standing);
   Json stats = {{EVENT_TYPE, run.kind().type},
                 {EVENT_ID, run.id()},
                 {EVENT_RANK, board.rankOf(run.kind().byGuild ? guild : player.id)},

@@ -31,6 +31,9 @@ class EventBoard {
 
 // The points of a standing, by the guild that they were won for. They stay with it.
 std::map<int, int> sharesOf(const Json& standing);
+// The guild that pays the player too, or 0: who joins the winners at the last moment has earned
+// nothing of theirs.
+int payingGuild(const Json& standing);
 // What each player has scored for a guild, the best first.
 std::vector<EventBoard::Place> contributions(const EventRun& run, int guild);
 // What replies tell of a player's standing, with rank and multiplier.

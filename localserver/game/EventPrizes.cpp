@@ -53,10 +53,8 @@ void pay(const EventRun& run, const std::vector<Player*>& players) {
       continue;
     }
     const Json standing = run.standingOf(*player);
-    const int points = standing.at(EVENT_POINTS), last = standing.at(GUILD_ID);
+    const int points = standing.at(EVENT_POINTS), guild = payingGuild(standing);
     if (points <= 0) continue;
-    // Joining the winners at the last moment earns nothing of theirs.
-    const int guild = sharesOf(standing)[last] > 0 ? last : 0;
     const int rank = board.rankOf(byGuild ? guild : player->id);
     const std::vector<Item> items =
         rewardsOf(run.definition(), rank, points, byGuild ? board.pointsOf(guild) : 0);

@@ -55,12 +55,14 @@ Json getHistory(Session& session, const ServerObject& request) {
 
 Json getLeaderboard(Session& session, const ServerObject& request) {
   const EventRun run = namedRun(session, request);
-  Json reply = eventStatsOf(run, *session.player);
-  if (run.kind().byGuild) reply[EVENT_POINTS] = reply.at(EVENT_GUILD_POINTS);
-  std::vector<EventBoard::Place> board = EventBoard(run).ranked();
-  board.resize(std::min(board.size(), LONGEST_BOARD));
-  reply[LEADERBOARD_LIST] = leaderboardRows(session.server, board, run.kind().byGuild);
-  return reply;
+  const bool byGuild = run.kind().byGuild;
+  const int own = byGuild ? guildIdOf(*session.player) : session.player->id;
+  const EventBoard board(run);
+  std::vector<EventBoard::Place> places = board.ranked();
+  places.resize(std::min(places.size(), LONGEST_BOARD));
+  return {{EVENT_RANK, board.rankOf(own)},
+          {EVENT_POINTS, board.pointsOf(own)},
+          {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};
 }
 
 // The fee is paid once in a run, and the reply then names it.

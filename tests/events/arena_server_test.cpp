@@ -120,7 +120,7 @@ TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce)
   offer(GUILDS);
   EXPECT_EQ(has(CHARACTER_GOLD), gold - 1000);
 
-  const int before = eventStatsOf(run(GUILDS), me()).at(EVENT_GUILD_POINTS);
+  const int before = EventBoard(run(GUILDS)).pointsOf(guildIdOf(me()));
   int points = 0;
   for (double multiplier : {1.0, 1.1}) {
     const ServerObject state = offer(GUILDS);

@@ -23,11 +23,13 @@ TEST_F(EventServer, OnAnyDateEveryEventIsOnAndResidentsAreRanked) {
     const auto all = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ);
     ASSERT_THAT(all, SizeIs(EventKinds::all().size())) << date;
     for (const ServerObject& stats : all) {
-      // The guild has its rank by the residents in it.
-      EXPECT_EQ(stats.getInteger(EVENT_RANK) > 0, stats.has(EVENT_GUILD_POINTS));
+      // What others score for the guild earns the player nothing.
+      EXPECT_EQ(stats.getInteger(EVENT_RANK), EventBoard::UNRANKED);
+      EXPECT_EQ(stats.getInteger(EVENT_GUILD_POINTS, 0), 0);
       if (stats.getInteger(EVENT_TYPE) == DUNGEON) continue;
       const ServerObject board =
           client->ask(ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD.code, stats);
+      EXPECT_EQ(board.getInteger(EVENT_RANK) > 0, stats.has(EVENT_GUILD_POINTS));
       const auto rows = board.getObjects(LEADERBOARD_LIST);
       EXPECT_GE(rows.size(), 2u) << date << stats.dump();
       EXPECT_TRUE(std::ranges::is_sorted(
