@@ -41,10 +41,8 @@ class GuildOptionsWindowContent : public GuildWindow {
     offer<GuildLeaderChangeWindow>("leaderBtn");
     offer<GuildRosterWindow>("rosterBtn");
     Util::onClick(child("leaveBtn"), this, [this] {
-      const bool last = player().guildData()->numMembers == 1;
       DialogManager::ask(LangBook::lookupString("guild", "leave_title"),
-                         LangBook::lookupString("guild", last ? "leave_last_msg" : "leave_msg"),
-                         this, [this] { leave(); });
+                         LangBook::lookupString("guild", "leave_msg"), this, [this] { leave(); });
     });
     update();
   }
