@@ -109,20 +109,22 @@ Json donate(Session& session, const ServerObject& request) {
   return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change.at(GUILD_BUILDING)}};
 }
 
-// A few stones for the building that is furthest behind.
+// A few stones for the building that is furthest behind. Its last level is left to players, whose
+// reputation grows with it.
 void donateSome(Server& server, Player& resident) {
   const auto member = Patron::of(server, resident);
   if (!member) return;
   int chosen = HALL;
   for (int building : {TREASURY, TRADING, TRAINING})
     if (member->levelOf(building) < member->levelOf(chosen)) chosen = building;
+  const int level = member->levelOf(chosen);
+  if (level + 1 >= upgradesOf(server, chosen).last_child().attribute("level").as_int()) return;
   const int stones =
       std::min(2 + static_cast<int>(7 * chance(resident)), neededBy(*member, chosen));
-  if (stones == 0) return;
   give(server, resident, {CURRENCY, SPIRIT_STONES, stones});
   actAs(server, resident, DALC, GuildDALC::UPGRADE_BUILDING,
         {{GUILD_BUILDING_TYPE, chosen},
-         {GUILD_BUILDING_LEVEL, member->levelOf(chosen)},
+         {GUILD_BUILDING_LEVEL, level},
          {GUILD_BUILDING_RESOURCES, stones}});
 }
 

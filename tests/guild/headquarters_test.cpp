@@ -349,6 +349,16 @@ TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
   server("residents donate Iris");
   game.gone("\"140 / 600\"");
   game.expect("buildingExpText", "/ 600");
+
+  // The last level is for players.
+  for (int building = HALL; building < BUILDINGS; ++building)
+    server("building veteran " + std::to_string(building) + " 15000");
+  const auto given = [&] {
+    return Guild::of(game.server(), game.account("veteran"))->donated(game.account("Iris"));
+  };
+  const int before = given();
+  server("residents donate Iris");
+  EXPECT_EQ(given(), before);
 }
 
 TEST_F(Headquarters, AGuestIsNotToldToJoinAGuildWhenTheVisitCouldNotBeRead) {
