@@ -143,11 +143,14 @@ bool feelsLikeIt(const Server& server, int oneIn) {
 }
 
 // A player is stored at once, so the shelf is filled from the players: a start that was cut short
-// makes no twins.
+// makes no twins. They are always online, so it counts as their log-in.
 void addResidents(Server& server) {
   Shelf& shelf = server.accounts.shelf(SHELF);
-  for (const auto& [id, player] : server.accounts.players)
-    if (isResident(player)) shelf.edit(player.state().at(RESIDENT)) = id;
+  for (auto& [id, player] : server.accounts.players) {
+    if (!isResident(player)) continue;
+    shelf.edit(player.saved().at(RESIDENT)) = id;
+    player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
+  }
 
   const Json all = server.readAccountFile("residents.json");
   const Json veteran = server.readAccountFile("veteran.json").at("state");

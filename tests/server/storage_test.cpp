@@ -94,10 +94,12 @@ TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
       DELETE FROM logins WHERE player > 2;
       INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
   for (int start = 0; start < 2; ++start) {
+    Loop::setWallClock(Loop::wallClock() + 1'000'000'000);
     restart();
     EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
     EXPECT_EQ(std::ranges::distance(server->accounts.shelf("tickets").all()), 1);
     EXPECT_THAT(residents(*server), SizeIs(30));
+    EXPECT_EQ(residents(*server)[0]->state().at(CHARACTER_LAST_LOGIN), dateText(Loop::wallClock()));
     EXPECT_THAT(server->accounts.players, SizeIs(33));
     EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
   }
