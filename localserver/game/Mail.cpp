@@ -113,6 +113,11 @@ Json claimItems(Session& session, const ServerObject& request) {
   std::vector<Item> items;
   for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
     items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY));
+  // What the staff had uploaded may be gone.
+  std::erase_if(items, [&](const Item& item) {
+    return (item.type == PET && !findPet(session.server, item.id)) ||
+           (item.type == EQUIPMENT && !findEquipment(session.server, item.id));
+  });
   for (Item& item : items)  // earlier versions sent more than anybody can open
     if (item.type == GRABBAG) item.count = std::min(item.count, MOST_BAGS);
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));

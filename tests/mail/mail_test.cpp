@@ -142,6 +142,20 @@ TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
   play({"audit"});
 }
 
+TEST_F(Mail, AGiftThatIsNoMoreTakesNoOtherWithIt) {
+  using namespace localserver;
+  game.login("veteran");
+  const int before = player().gold();
+  game.server().data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
+  game.server().change([&] {
+    sendMail(game.server(), game.account("veteran"),
+             {.sender = "The Staff", .items = {{PET, 999, 1}, {CURRENCY, GOLD, 700}}});
+  });
+  game.server().data.reload();
+  play({"click Mail", "click viewNewBtn", "click \"Claim\"", "expect RevampedItemListWindow"});
+  EXPECT_EQ(player().gold(), before + 700);
+}
+
 TEST_F(Mail, TheWayToTheRaidsIsOnlyForMembers) {
   send({{"mes14", 3}, {"mes16", "guild_zone"}});
   play({"server guild veteran none", "login veteran", "click Mail", "click viewNewBtn",
