@@ -176,6 +176,15 @@ TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   }
 }
 
+TEST_F(ItemWindows, AListOfRewardsOpensThePlayersOwn) {
+  DialogManager::showDialog(make<RevampedItemListWindow>(
+      "Rewards", ItemList{piece(SPARE_SWORD)->copy(), player().getPet(BARE_PET)->copy()}));
+  play({"click ItemListTile#1", "expect socket0/plus"});
+  piece(SPARE_SWORD)->setGems({GemBook::lookup(3)});
+  play({"gone socket0/plus", "click RevampedEquipmentWindow/closeBtn", "click ItemListTile#2",
+        "click infoTab", "click expBtn"});
+}
+
 TEST_F(ItemWindows, NoGoldGoesForAGemThatIsThereOrWhoseFeeIsRefused) {
   const int gold = player().gold();
   inspect(WORN_CHARM);

@@ -1,6 +1,6 @@
 #include "ui/item/ItemTile.h"
 
-#include "model/character/Character.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/SkinBook.h"
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
@@ -14,6 +14,15 @@ namespace {
 
 std::string quantityText(int qty) { return qty > 1 ? Util::numberFormat(qty) : ""; }
 
+// A list of rewards holds copies. What is bought for one has to show on the player's own.
+Ref<ItemData> ownOf(const Ref<ItemData>& item) {
+  Ref<ItemData> own;
+  if (const auto* pet = dynamic_cast<PetData*>(item.get())) own = player().getPet(pet->uid());
+  if (const auto* piece = dynamic_cast<EquipmentData*>(item.get()))
+    own = player().getEquipment(piece->uid());
+  return own ? own : item;
+}
+
 }  // namespace
 
 ItemTileBase::ItemTileBase(Ref<ItemData> item) : item_(std::move(item)) {
@@ -24,7 +33,7 @@ ItemTileBase::ItemTileBase(Ref<ItemData> item) : item_(std::move(item)) {
 
 void ItemTileBase::onClick() {
   if (viewable_ && item_)
-    DialogManager::showItemData(item_, {.parent = findParent_ ? findParent_() : nullptr});
+    DialogManager::showItemData(ownOf(item_), {.parent = findParent_ ? findParent_() : nullptr});
 }
 
 ItemTile::ItemTile(std::string_view symbol, Ref<ItemData> item, const ItemTileOptions& options)
