@@ -152,6 +152,15 @@ TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
+TEST_F(ShopScreens, ABagIsFreeInOneWindowOnly) {
+  game.login("veteran");
+  const auto tile = make<RevampedShopTile>(BundleBook::lookup(1));
+  for (int window = 0; window < 2; ++window) tile->openPopup();
+  play({"click oneSummon", "until continueBtn", "click continueBtn",
+        "click RevampedGrabbagPopup/closeBtn", "gone RevampedGrabbagPopup#3",
+        "expect oneSummon 1,000"});
+}
+
 TEST_F(ShopScreens, LeavesTheResourcesClearWhileAnotherWindowSlidesOut) {
   play({"login veteran", "click More", "click MoreInGameWindow/closeBtn"});
   DialogManager::purchaseCredits();
