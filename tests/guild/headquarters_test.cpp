@@ -224,6 +224,14 @@ TEST_F(Headquarters, NobodyIsAskedToGiveWhereNothingIsTaken) {
   expectTrueRecord();
 }
 
+TEST_F(Headquarters, StonesThatComeMeanwhileCanBeGiven) {
+  server("set veteran cha19 []");
+  visit("training");
+  play({"click upgradeBtn", "expect stoneDescText collect more"});
+  player().addItem(make<ItemData>(CurrencyBook::lookup(STONES), 25));
+  play({"gone stoneDescText\"collect\"", "drag Slider/slider 300 0", "expect stoneCountText 25"});
+}
+
 TEST_F(Headquarters, ABuildingThatCouldNotBeEnteredDoesNotOpenLater) {
   game.login("veteran");
   server("refuse 147 11 19");

@@ -117,6 +117,7 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
     hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
       if (!text("stoneDescText").text().empty()) updatePage();  // it may wait for the hall
     });
+  player().on(CharacterEvent::INVENTORY_CHANGE, this, [this] { updateStoneSlider(); });
   pageLevel_ = data_->level() + 1;
   updatePage();
 }
