@@ -4,6 +4,7 @@
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
+#include "model/pet/PetBook.h"
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/zone/ZoneBook.h"
@@ -112,6 +113,12 @@ TEST_F(PreBattle, TheRosterIsFilteredSortedAndLacksTheTeamsKinds) {
   EXPECT_THAT(names(Roster::filterFor("dark"), Roster::SORT_NAME),
               ElementsAre("Voidmaw", "Murkling"));
   EXPECT_EQ(names(Roster::FILTER_COMMON, Roster::SORT_LEVEL).at(0), "Boltbeak");
+}
+
+TEST_F(PreBattle, APetThatIsSummonedMeanwhileCanBeChosen) {
+  openNode(0, 2);
+  player().addItem(make<PetData>(PetBook::lookup(25), PetState{.uid = 900, .level = 60}));
+  game.expect("roster/Orchidra");
 }
 
 TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {

@@ -108,6 +108,7 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
   makeSlots(sized ? sized->teamSize() : VariableBook::petTeamSize());
   arena_ ? applyCooldowns() : loadTeam();
   setSort(place_.rests ? SORT_COOLDOWN : SORT_POWERLEVEL);
+  player().on(CharacterEvent::PET_CHANGE, this, [this] { updateTiles(true); });
 }
 
 // The scene
