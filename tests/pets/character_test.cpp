@@ -182,7 +182,8 @@ TEST_F(Player, TakesItemsByTheirKind) {
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(10)), -20);
   player->addItem(currency(5, 2));
   EXPECT_EQ(player->energy(), 2);
-  player->setItemQty(CurrencyBook::lookup(5), 9);
+  EXPECT_EQ(news([&] { player->setItemQty(CurrencyBook::lookup(5), 9); }),
+            "ENERGY_CHANGE INVENTORY_CHANGE ");
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(5)), 9);
   EXPECT_EQ(player->getItemQty(nullptr), 0);
 

@@ -182,6 +182,7 @@ void Character::setItemQty(const Record<ItemRef>& item, int qty) {
   if (const Counter* counter = findCounter(*item)) (this->*counter->set)(qty);
   if (const Ref<ItemData> stack = inventory_.getItem(item->id(), item->itemType()))
     stack->setQty(qty);
+  dispatch(CharacterEvent::INVENTORY_CHANGE);
 }
 
 void Character::addItem(const Ref<ItemData>& item) {

@@ -39,12 +39,8 @@ void applyGemSlot(Character& player, const ServerObject& reply) {
 
 void applyShardGrind(Character& player, const ServerObject& reply) {
   const int total = reply.getInteger(CHARACTER_FUSION_DUST);
-  if (const Record<ItemRef> dust = CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)) {
-    if (const int gained = toInt(double(total) - player.getItemQty(dust)); gained > 0)
-      player.addItem(make<ItemData>(dust, gained));
-    else
-      player.setItemQty(dust, total);
-  }
+  if (const Record<ItemRef> dust = CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST))
+    player.addItem(make<ItemData>(dust, toInt(double(total) - player.getItemQty(dust))));
   for (int pet : reply.getIntegers(FUSION_DUST_PETS_GRINDED)) {
     if (const Record<ItemRef> shard = ShardBook::lookup(pet))
       player.removeItem(*make<ItemData>(shard, player.getItemQty(shard)));
