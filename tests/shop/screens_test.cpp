@@ -326,6 +326,16 @@ TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoAndAsksAgainWhenTold) {
         "expect offer0", "gone offer0\"SOLD OUT\"", "expect countdownTxt Resets in:", "check"});
 }
 
+TEST_F(ShopScreens, TheWayToTheAlchemyStoreLeadsBackToTheOpenOne) {
+  game.login("veteran");
+  for (int time = 0; time < 2; ++time) {
+    RefreshStoreWindow::open();
+    game.expect("offer0");
+  }
+  player().addItem(make<ItemData>(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST), 5));
+  play({"expect balanceTxt 805", "click RefreshStoreWindow/closeBtn", "gone RefreshStoreWindow"});
+}
+
 TEST_F(ShopScreens, WhatMidnightHasReplacedIsNoLongerSold) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();

@@ -47,6 +47,8 @@ void showRefusal(int code, int currencyID) {
 }  // namespace
 
 void RefreshStoreWindow::open(DisplayObject* parent) {
+  if (const auto* store = DialogManager::getDialogByClass<RefreshStoreWindow>())
+    return DialogManager::closeAbove(store);
   if (VariableBook::fusionDustShopSlots() == 0)
     return DialogManager::showMessage(LangBook::lookupString("title", "shard_alchemy"),
                                       LangBook::lookupString("general", "coming_soon"));
@@ -85,6 +87,7 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
   });
   countdown_->on(event::complete, this, [this] { fetchExpired(); });
   startCountdown();
+  player().on(CharacterEvent::INVENTORY_CHANGE, this, &RefreshStoreWindow::update);
   RefreshStoreWindow::update();
 }
 
