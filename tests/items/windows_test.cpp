@@ -159,7 +159,7 @@ TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   inspect(WORN_CHARM);
   game.click("socket2");
   EXPECT_FALSE(game.has("ItemTile#7"));  // emeralds and opals
-  search("small opal");
+  search("small opal ");
   game.click("ItemTile");
   game.click("equipBtn");
   game.click("yesBtn");

@@ -66,7 +66,7 @@ void EquipmentSelectWindow::createBrowser() {
            [this](const Ref<ItemData>& item) {
              setSelection(static_cast<EquipmentData*>(item.get()));
            },
-       .emptyText = "You have nothing for this slot yet. Battles and the Market bring equipment.",
+       .emptyText = "You have no spare piece for this slot. Battles and the Market bring more.",
        .prepare =
            [](ItemTile& tile) {
              tile.addSlotsToItemTile();

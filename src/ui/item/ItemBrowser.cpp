@@ -3,6 +3,7 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
+#include "utility/Markup.h"
 
 ItemBrowser::ItemBrowser(double width, double height, Options options)
     : options_(std::move(options)) {
@@ -52,7 +53,7 @@ void ItemBrowser::showFromTop() {
 }
 
 void ItemBrowser::layOut() {
-  const std::string search = Util::upperCase(searchTxt_->text());
+  const std::string search = Util::upperCase(Util::removeExtraWhiteSpace(searchTxt_->text()));
   ItemList items = options_.items();
   list_->setEmptyText(items.empty() ? options_.emptyText : "Nothing here has that name.");
   child("searchNameTxt").setVisible(search.empty());
