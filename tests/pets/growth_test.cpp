@@ -14,6 +14,7 @@
 #include "tests/pets/Veteran.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/drosks/DroskTile.h"
+#include "ui/drosks/DroskansPopup.h"
 #include "ui/pet/PetInfoWindow.h"
 #include "ui/pet/PetShardLocatorWindow.h"
 #include "ui/pet/PetViews.h"
@@ -86,6 +87,10 @@ TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
   EXPECT_EQ(names(roster.summonable), "Duskstag Duneblade Gloomgill ");
   EXPECT_EQ(names(roster.missing), "Glitchling Orchidra ");
   EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
+  const auto panel = make<DroskansPopupPanel>();
+  pet(GLIMMOTH)->setLevel(60);
+  panel->setTab(0);
+  EXPECT_TRUE(std::ranges::is_sorted(panel->ownedPets(), std::greater(), &PetData::powerlevel));
 
   for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
   setShards(GLOOMGILL, 79);

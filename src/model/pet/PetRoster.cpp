@@ -29,6 +29,10 @@ PetRoster::PetRoster(const Character& player) {
     else
       (PetUpgrades::canSummon(player, *kind) ? summonable : missing).push_back(kind);
   }
+  sort(player);
+}
+
+void PetRoster::sort(const Character& player) {
   sortBy(summonable, [](const auto& kind) { return std::pair(-kind->rarityID(), kind->name()); });
   sortBy(owned,
          [](const auto& pet) { return std::pair(-pet->powerlevel(), pet->petRef()->name()); });

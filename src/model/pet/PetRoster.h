@@ -8,6 +8,7 @@ struct PetRoster {
   using Kinds = std::vector<Record<PetRef>>;
 
   explicit PetRoster(const Character& player);
+  void sort(const Character& player);  // again, after pets have grown
 
   Kinds summonable;  // the highest grade first
   PetList owned;     // one of each kind, the strongest first

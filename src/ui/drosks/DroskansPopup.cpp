@@ -51,6 +51,7 @@ DroskansPopupPanel::DroskansPopupPanel() : roster_(player()) {
 void DroskansPopupPanel::setTab(int tab) {
   list_->setRows({});  // back to the top
   shown_.clear();
+  roster_.sort(player());
   const auto admit = [&](const Record<PetRef>& pet) {
     if (tab == 0 || (pet->petTypeRef() && pet->petTypeRef()->id() == tab)) shown_.push_back(pet);
   };

@@ -7,7 +7,7 @@ class DroskTile;
 class RowList;
 
 // The roster's list: the pets that can be summoned, those that the player has and, under a label,
-// the others. A pet stays in its place for as long as the list lives.
+// the others. A pet stays in its part for as long as the list lives.
 class DroskansPopupPanel : public GameSprite {
  public:
   static constexpr int TUTORIAL_PET_ID_IN_PETBOOK = 3;
@@ -24,7 +24,7 @@ class DroskansPopupPanel : public GameSprite {
   void update() override;
 
  private:
-  const PetRoster roster_;
+  PetRoster roster_;
   PetRoster::Kinds shown_;  // none in the place of the label
   RowList* list_;
 };
