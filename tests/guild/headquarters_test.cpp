@@ -265,7 +265,8 @@ TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
 
 TEST_F(Headquarters, MidnightRenewsAnOpenStore) {
   visit("trading");
-  play({"expect slot0", "skip 43260000", "wait 1000", "check", "click slot0", "click buyBtn"});
+  play({"expect slot0", "drag slot2 -300 0", "gone slot0", "skip 43260000", "wait 1000", "check",
+        "click slot0", "click buyBtn"});
 }
 
 TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {

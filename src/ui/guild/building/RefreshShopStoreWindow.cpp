@@ -54,7 +54,6 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
       name_(title),
       refreshBtn_(make<GuildStoreRefreshButtonWrapper>(CurrencyRef::CURRENCY_CREDITS)) {
   setContent(Art::create("RefreshStoreWindow"));
-  row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::setButtonText(refreshBtn_->button(), "REFRESH: ");
   Util::onClick(*refreshBtn_, this, &RefreshShopStoreWindow::askForRefresh);
@@ -105,6 +104,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
       "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
   refreshBtn_->offer(true);
   reading_->settle();
+  row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   updateGuildStore();
 }
 

@@ -29,8 +29,8 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
   const std::string name_;
   GuildBuildingStoreItemData::Stock stock_;
-  int refreshCount_ = 0;  // paid ones, in this period
-  RevampedShopPopupPanel* row_;
+  int refreshCount_ = 0;                   // paid ones, in this period
+  RevampedShopPopupPanel* row_ = nullptr;  // each stock has its own
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;
   Reading* reading_;  // of the stock
