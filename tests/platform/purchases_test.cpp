@@ -391,12 +391,13 @@ TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
       "RevampedBundlePopup/closeBtn");
   EXPECT_EQ(buyer.player().credits(), before + 80);
 
-  // On a slow line they come after the thanks. VIP 1 adds two.
+  // On a slow line they come after the thanks. VIP 1 adds nine, and these bring VIP 2.
   buyer.play(
-      "server lag 4000; click bundle41; click buyBtn; until descTxt Thank you; "
-      "click RevampedDialogWindow/closeBtn; until RevampedItemListWindow 82 Diamonds; "
+      "server lag 4000; click bundle42; click buyBtn; until descTxt Thank you; "
+      "click RevampedDialogWindow/closeBtn; until VIPIncreasePopup; click VIPIncreasePopup; "
+      "until RevampedItemListWindow 459 Diamonds; expect MenuVIPTile 2; "
       "server lag 0; click RevampedItemListWindow/closeBtn; click RevampedBundlePopup/closeBtn");
-  EXPECT_EQ(buyer.player().credits(), before + 162);
+  EXPECT_EQ(buyer.player().credits(), before + 539);
   buyer.clearUp();
-  buyer.expectEven(0, 20);
+  buyer.expectEven(0, 60);
 }

@@ -325,6 +325,7 @@ void Purchase::onLocalCredit(DALCEvent& push) {
   PurchaseEvent unseen(PurchaseEvent::PURCHASE_COMPLETE, true);
   credit(unseen, push.esob);
   raiseVIP(player(), push.esob);
+  player().checkVIP(push.esob);
   if (unseen.bought && !unseen.bought->empty())
     announce(*MenuScreen::current(), [reply = push.esob] {
       return RevampedItemListWindow::collected(LangBook::lookupString("general", "purchased"),
