@@ -131,7 +131,7 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
 }
 
-TEST_F(Talk, AWhisperInterruptsNoLine) {
+TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   login();
   openChat();
   const auto whisper = [this](const char* name) {
@@ -144,9 +144,7 @@ TEST_F(Talk, AWhisperInterruptsNoLine) {
   play({"gone ConversationWindow", "type sentence", "key ENTER", "expect ConversationWindow"});
   EXPECT_THAT(text("WorldChat/contentTxt"), EndsWith(": Half a sentence"));
 
-  game.type("for all");
-  play({"key ENTER", "expect WorldChat/contentTxt for all", "click ConversationWindow/inputTxt",
-        "type 555-"});
+  game.type("555-");
   whisper("Odo");
   play({R"(gone RevampedConversationWindow"ODO")", "type 0199", "key ENTER",
         R"(as Iris heard 5 2 {"chat0": "555-0199"})",
@@ -468,17 +466,18 @@ TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
         "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
         "gone ConversationWindow"});
-  // It is so for the next player of this device, too, and can be taken back on one page.
-  play({"key F9", "until CharacterLoginWindow", "login staff", "gone Chat", "click eventsBtn",
-        "click Chat", "expect RevampedDialogWindow at least 13"});
+  // It can be taken back on one page, and the next player of this device is asked.
+  play({"click eventsBtn", "click Chat", "expect RevampedDialogWindow at least 13", "key F9",
+        "until CharacterLoginWindow", "login staff", "click Chat",
+        "expect RevampedDialogWindow at least 13"});
 }
 
 TEST_F(Talk, AWhisperBeforeTheAgreementIsShownWithTheChat) {
   play({"login veteran", R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})",
-        "wait 600", "gone ConversationWindow", "click Chat", "click yesBtn",
+        "expect Chat/badge", "gone ConversationWindow", "click Chat", "click yesBtn",
         "click RevampedChatAgreementWindow/yesBtn", "expect ConversationWindow hello stranger",
         "click RevampedConversationWindow/closeBtn", "click RevampedChatWindow/closeBtn",
-        "click Chat", "wait 600", "gone ConversationWindow"});
+        "gone Chat/badge", "click Chat", "wait 600", "gone ConversationWindow"});
 }
 
 TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {

@@ -1,15 +1,12 @@
 #include "ui/chat/ChatPushes.h"
 
-#include "Droskans.h"
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GameDALC.h"
-#include "model/app/AppInfo.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "runtime/core/Text.h"
-#include "runtime/display/Stage.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatBox.h"
 #include "ui/chat/ChatOpeners.h"
@@ -72,6 +69,7 @@ void ChatPushes::open() {
   window_->show();
   for (int charID : std::exchange(unseenWhispers_, {}))
     DialogManager::showConversation(player().getConversation(charID));
+  updateBadge();
 }
 
 int ChatPushes::findByName(const std::string& name) const {
@@ -99,7 +97,7 @@ PersistentChatScroller& ChatPushes::ticker() {
 
 void ChatPushes::updateBadge() {
   menu_.chatButton().homePageIcon().makeIndicatorVisible(
-      ChatNotificationManager::hasDirectMessageNotification());
+      ChatNotificationManager::hasDirectMessageNotification() || !unseenWhispers_.empty());
 }
 
 void ChatPushes::onGlobalMessage(Message news) {
@@ -131,15 +129,13 @@ void ChatPushes::onPrivateMessage(Message news) {
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  if (!mayChat())
+  if (!mayChat()) {
     unseenWhispers_.insert(conversation->charID());
-  else if (!DialogManager::openConversation(conversation->charID()))
-    DialogManager::whenUndisturbed(this, [conversation, own = line->isOwn()] {
-      const Weak<DisplayObject> field = Droskans::STAGE()->focus();
-      DialogManager::showConversation(conversation);
-      // Who is about to begin a line for somebody else means the field that has the keys.
-      if (field && !own && !AppInfo::isMobile()) Droskans::STAGE()->setFocus(field.get());
-    });
+    updateBadge();
+  } else if (!DialogManager::openConversation(conversation->charID())) {
+    DialogManager::whenUndisturbed(
+        this, [conversation] { DialogManager::showConversation(conversation); });
+  }
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {
