@@ -172,9 +172,10 @@ struct InputTest : WindowTest {
   }
 
   static void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
-                      bool held = false) {
+                      bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
     SDL_Event event{type};
     event.key.repeat = held;
+    event.key.keysym.scancode = place;
     event.key.keysym.sym = code;
     event.key.keysym.mod = modifiers;
     SDL_PushEvent(&event);
@@ -241,15 +242,16 @@ TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
     stage->releasePointer();
     return std::exchange(heard, {}).size();
   };
+  stage->setSize(200, 600);  // where a finger is 20 pixels wide
   const auto cover = make<Sprite>();
   cover->graphics().fill(0, 1);
   cover->graphics().rect(0, 0, 100, 100);
   cover->on(event::click, cover, [cover = cover.get()] { cover->detach(); });
-  for (const int moved : {2, 15}) {
+  for (const int moved : {15, 30}) {
     stage->add(cover);
     EXPECT_EQ(clicksAfter(20), 0u);
-    EXPECT_EQ(clicksAfter(20 + moved), moved == 15 ? 1u : 0u);
-    if (moved == 2) EXPECT_EQ(clicksAfter(20), 0u);
+    EXPECT_EQ(clicksAfter(20 + moved), moved == 30 ? 1u : 0u);
+    if (moved == 15) EXPECT_EQ(clicksAfter(20), 0u);
     Loop::step(600);
     EXPECT_EQ(clicksAfter(20), 1u);
     EXPECT_EQ(clicksAfter(20), 1u);
@@ -294,6 +296,33 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   pushText("\u65e5\u672c");
   runFor(0.05);
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
+}
+
+TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
+  constexpr SDL_Keycode es = 0x441;  // Cyrillic, on the key of the C
+  field->setText("abcd");
+  stage->setFocus(field);
+  field->select(0, 4);
+  listen(*stage, {event::keyDown});
+  pushKey(es, KMOD_LCTRL, SDL_KEYDOWN, false, SDL_SCANCODE_C);
+  pushText("с");
+  runFor(0.05);
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67"));
+  EXPECT_EQ(field->text(), "abcd");
+  pushKey(es, KMOD_LCTRL | KMOD_RALT, SDL_KEYDOWN, false, SDL_SCANCODE_C);  // AltGr
+  pushText("с");
+  runFor(0.05);
+  EXPECT_EQ(field->text(), "с");
+}
+
+TEST_F(InputTest, APressEndsWithoutAClickWhenTheWindowGoesOutOfSight) {
+  listen(*button, {event::press, event::release, event::click});
+  pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
+  runFor(0.05);
+  SDL_HideWindow(SDL_GL_GetCurrentWindow());
+  runFor(0.05);
+  EXPECT_FALSE(stage->pointerPressed());
+  EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
 }
 
 TEST_F(InputTest, OnlyTypingGoesOnWhileAKeyIsHeld) {

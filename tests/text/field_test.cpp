@@ -12,6 +12,7 @@ namespace {
 
 enum {
   backspace = 8,
+  tab = 9,
   enter = 13,
   end = 35,
   home = 36,
@@ -244,6 +245,25 @@ TEST_F(Typing, TakesOnlyWhatIsAllowed) {
   keys({left}, false, true);
   stage->typeText("xyz");  // makes room for one
   EXPECT_EQ(field.text(), "äöüx");
+  field.setMaxLength(0);
+  field.setText("");
+  stage->typeText("pets\r\n");  // as copied from a list
+  EXPECT_EQ(field.text(), "pets");
+}
+
+TEST_F(Typing, TabSelectsOnlyWhatHasOneLine) {
+  const auto other = make<TextField>(80, 60);
+  other->setEditable(true);
+  other->setMultiline(true);
+  stage->add(other);
+  for (TextField* each : {&field, other.get()}) each->setText("written");
+  for (TextField* each : {other.get(), &field}) {
+    keys({tab});
+    EXPECT_EQ(stage->focus(), each);
+    stage->typeText("x");
+  }
+  EXPECT_EQ(other->text(), "writtenx");
+  EXPECT_EQ(field.text(), "x");
 }
 
 TEST_F(Typing, MovesBetweenLines) {

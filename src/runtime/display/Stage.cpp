@@ -87,7 +87,7 @@ void Stage::movePointer(Point to) {
 }
 
 bool Stage::missesLastClick() {
-  constexpr double jitter = 8;  // pixels; further away the player has aimed anew
+  const double jitter = height_ / 30.0;  // of a finger; further away the player has aimed anew
   constexpr double aMoment = 500;
   if (Loop::now() - clickedWhen_ > aMoment) return false;  // or who keeps tapping is never heard
   if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
@@ -129,6 +129,11 @@ void Stage::releasePointer() {
   click.ctrl = ctrl_;
   click.shift = shift_;
   clicked->dispatch(click);
+}
+
+void Stage::endPress() {
+  pressedOn_.clear();
+  if (pressed_) releasePointer();
 }
 
 void Stage::rightClickPointer() {
@@ -251,7 +256,7 @@ void Stage::focusNextField(bool backwards) {
   const std::size_t index = at - fields.begin();
   TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
   setFocus(next);
-  next->select(0, next->length());
+  if (!next->multiline()) next->select(0, next->length());  // or a letter would end a long text
 }
 
 void Stage::setQuality(Quality quality) {

@@ -24,6 +24,7 @@ class Stage : public Sprite {
   // closed or opened must not hand the rest to a button that the player never aimed at.
   void pressPointer();
   void releasePointer();
+  void endPress();  // without a click
   void rightClickPointer();
   void turnWheel(double delta);
   // The pointer has left the window.

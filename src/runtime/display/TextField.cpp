@@ -304,6 +304,7 @@ void TextField::setWordWrap(bool wrap) {
 }
 
 void TextField::setMultiline(bool multiline) { impl_->multiline = multiline; }
+bool TextField::multiline() const { return impl_->multiline; }
 
 void TextField::setBackground(std::optional<Color> color) {
   impl_->background = color;
@@ -473,7 +474,10 @@ void TextField::type(std::string_view typed) {
   const auto [from, to] = std::minmax({impl_->anchor, impl_->caret});
   int room = impl_->maxLength > 0 ? impl_->maxLength - (length() - (to - from)) : INT_MAX;
   std::string text = cleanText(typed), accepted;
-  if (!impl_->multiline) std::replace(text.begin(), text.end(), '\n', ' ');
+  if (!impl_->multiline) {
+    text.erase(text.find_last_not_of('\n') + 1);  // what was copied often ends with one
+    std::replace(text.begin(), text.end(), '\n', ' ');
+  }
   for (const char* at = text.c_str(); *at && room > 0; at = g_utf8_next_char(at)) {
     if (*at != '\n' && impl_->allowed && !allows(*impl_->allowed, g_utf8_get_char(at))) continue;
     accepted.append(at, g_utf8_next_char(at) - at);

@@ -51,6 +51,7 @@ class TextField : public DisplayObject {
   bool wordWrap() const;
   // Whether the player can make new lines with Enter. Those that the program sets always show.
   void setMultiline(bool multiline);
+  bool multiline() const;
   void setBackground(std::optional<Color> color);
 
   double width() const override;

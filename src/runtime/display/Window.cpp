@@ -299,7 +299,7 @@ void Window::take(const SDL_Event& event) {
       takeKey(event.key);
       break;
     case SDL_TEXTINPUT:
-      stage_->typeText(event.text.text);
+      if (!shortcut_) stage_->typeText(event.text.text);
       break;
     case SDL_TEXTEDITING:
       stage_->composeText(event.edit.text, event.edit.start);
@@ -316,6 +316,7 @@ void Window::updateSeen() {
   const bool away = SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
   if (std::exchange(seen_, !away) == seen_) return;
   seen_ ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+  if (!seen_) stage_->endPress();  // nobody tells where the button is let go
 }
 
 void Window::takeWindowEvent(int kind) {
@@ -355,8 +356,11 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 }
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
-  const int code = keyCode(key.keysym.sym);
+  int code = keyCode(key.keysym.sym);
+  // Shortcuts are pressed in the same place where the keyboard writes, say, Cyrillic.
+  if (!code) code = keyCode('a' + (key.keysym.scancode - SDL_SCANCODE_A));
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
+  shortcut_ = ctrl && !(key.keysym.mod & KMOD_ALT);
   if (key.type == SDL_KEYUP)
     stage_->releaseKey(code, ctrl, shift);
   else

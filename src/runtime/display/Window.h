@@ -64,6 +64,7 @@ class Window : public Object {
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, frameDue_ = false, exposed_ = false;
   bool seen_ = true;
+  bool shortcut_ = false;  // the last key was pressed with Ctrl, and writes nothing
   double touchedAt_ = 0;
   int frames_ = 0;
   std::optional<Point> movedTo_;

@@ -8,6 +8,7 @@
 #include "ui/guild/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
+#include "utility/Markup.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ class GuildSendInviteWindowContent : public GuildWindow {
   TextField& input() { return child<TextField>("inputTxt"); }
 
   void send() {
-    const std::string id = input().text();
+    const std::string id = Util::trimSpacing(input().text());
     if (id.empty()) return;
     if (id == player().playerID())
       return void(DialogManager::showErrorCode(ErrorCode::REFER_INVALID_CODE));
