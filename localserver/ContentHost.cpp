@@ -85,7 +85,14 @@ ContentHost::ContentHost(const std::string& folder, int port,
     response.status = answer.status;
     response.set_content(answer.text, "text/plain");
   };
-  if (services_) host->Get("/web/(.*)", serve).Post("/web/(.*)", serve);
+  // The library itself reads no form of more than 8 KB.
+  const auto servePost = [serve](Request request, Response& response, const auto& read) {
+    const auto add = [&](auto... part) { return request.body.append(part...), true; };
+    if (!read(add)) return;
+    httplib::detail::parse_query_text(request.body, request.params);
+    serve(request, response);
+  };
+  if (services_) host->Get("/web/(.*)", serve).Post("/web/(.*)", servePost);
   if (port == 0)
     port_ = host->bind_to_any_port("127.0.0.1");
   else if (host->bind_to_port("127.0.0.1", port))

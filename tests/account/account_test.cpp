@@ -139,10 +139,11 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   EXPECT_EQ(saved.email() + saved.replyAddress() + saved.userName() + saved.password(), "");
 
   game.login("staff");
-  EXPECT_TRUE(saved.ageVerified() && saved.tooYoungToChat() && saved.autoPlay());
+  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat());  // the next one is asked anew
+  EXPECT_TRUE(saved.autoPlay());
   EXPECT_EQ(saved.getChallengeDifficulty(2), 3);
 
-  // A new player is asked anew.
+  // A new player begins anew.
   game.key("F9");
   play({"until CharacterLoginWindow", "click createBtn"});
   for (const auto& [field, text] : {std::pair("emailTxt", "fern@local.test"),
@@ -151,25 +152,29 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
                                     {"adminPasswordTxt", "islekeeper"}})
     fill(std::string("CharacterCreateWindow/") + field, text);
   play({"click CharacterCreateWindow/createBtn", "until RevampedCharacterCustomizeWindow"});
-  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat() || saved.jobsOpen());
+  EXPECT_FALSE(saved.jobsOpen());
   EXPECT_TRUE(saved.autoPlay() && saved.disabledSlots().empty());
 }
 
 TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   game.until("playBtn");
+  std::string text;
+  for (int i = 0; i < 1500; ++i) text += "Ж";
+  text += " & b=c";
   const auto send = [&](int type) {
     DialogManager::clearDialogs();
     DialogManager::showDialog(make<RevampedSupportTicketWindow>(type));
-    fill("descTxt", "Ä & b=c");
+    fill("descTxt", text);
     game.click("sendBtn");
   };
   send(SupportTicketWindowContent::TYPE_PURCHASE);
   dismiss("number 1001");
   localserver::Json posted = game.server().accounts.shelf("tickets").edit(1);
   posted.erase("v");  // against caches
+  EXPECT_EQ(posted.at("desc"), text);
+  posted.erase("desc");
   EXPECT_EQ(posted, localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
-                "playerID": "", "playerName": "", "email": "", "name": "", "desc": "Ä & b=c",
-                "transactionID": ""})"));
+                "playerID": "", "playerName": "", "email": "", "name": "", "transactionID": ""})"));
 
   const struct {
     const char *reply, *message;
@@ -203,9 +208,12 @@ TEST_F(Account, EachSettingIsKeptAtOnce) {
 }
 
 TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
-  play({"restart platform=1", "login veteran", "click More", "expect notificationsBtn",
-        "click gamesBtn\"LOGOUT\"", "click yesBtn", "until gone MoreInGameWindow", "wait 3000",
-        "until MenuScreen", "click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
+  play({"restart platform=1", "login veteran"});
+  Droskans::SAVE_STATE().setReplyAddress("rowan@example.org");
+  play({"click More", "expect notificationsBtn", "click gamesBtn\"LOGOUT\"", "click yesBtn",
+        "until gone MoreInGameWindow", "wait 3000", "until MenuScreen"});
+  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "");  // somebody else plays now
+  play({"click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
   dismiss("nothing has been linked");
   play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "wait 3000",
         "until MenuScreen", "click More", "expect gamesBtn LOGOUT", "check"});

@@ -87,6 +87,9 @@ void SaveState::forgetPlayer() {
   setPassword("");
   setReplyAddress("");
   setUserName("");
+  setAgeVerified(false);
+  setChatTosVerified(false);
+  setTooYoungToChat(false);
 }
 
 std::string SaveState::loadPassword(const std::string& key) {

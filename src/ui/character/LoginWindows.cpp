@@ -36,9 +36,7 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
 void forgetAnswers() {
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setJobsOpen(false);
-  saved.setAgeVerified(false);
-  saved.setChatTosVerified(false);
-  saved.setTooYoungToChat(false);
+  saved.forgetPlayer();
   saved.setDisabledSlots({});
 }
 

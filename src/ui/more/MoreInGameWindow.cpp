@@ -1,5 +1,7 @@
 #include "ui/more/MoreInGameWindow.h"
 
+#include "Droskans.h"
+#include "Project.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/gamecenter/GameCenter.h"
@@ -44,7 +46,8 @@ bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
 // Under the identity that the games service now gives.
 void relog() {
-  if (MenuScreen* menu = MenuScreen::current()) menu->doRelog();
+  Droskans::PROJECT()->relog = true;
+  MenuScreen::current()->doLogout();
 }
 
 }  // namespace
