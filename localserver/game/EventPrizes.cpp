@@ -69,11 +69,8 @@ void pay(const EventRun& run, const std::vector<Player*>& players) {
 
 void settle(const EventRun& run) {
   letResidentsPlay(run);
-  const std::vector<Player*> players = run.entrants();
-  if (run.kind().flee)
-    for (Player* player : players) run.kind().flee(run, *player);
   run.editRecord()["settled"] = true;
-  if (run.kind().residentWin) pay(run, players);
+  if (run.kind().residentWin) pay(run, run.entrants());
 }
 
 void payLate(const EventRun& run) {
@@ -88,6 +85,7 @@ void payLate(const EventRun& run) {
 
 void settleEvents(Server& server) {
   for (const EventRun& run : EventRun::all(server)) {
+    if (!run.definition()) continue;  // what it pays is not known until the data have it again
     if (!run.isSettled()) {
       if (run.isOver()) settle(run);
     } else if (Loop::wallClock() < run.end() + KEPT) {

@@ -29,8 +29,7 @@ struct EventKind {
   Step enter, battle;
   Step teamSaved = nullptr;  // adds to the reply
   Step repick = nullptr, custom = nullptr;
-  // Gives up what was offered, and the keys of the reply. Also called for everybody when the run is
-  // settled.
+  // Gives up what was offered, and the keys of the reply.
   Json (*flee)(const EventRun& run, Player& player) = nullptr;
   // At a log-in, for the run that the player entered last. Gives keys of the record.
   Json (*comeBack)(const EventRun& run, Player& player) = nullptr;

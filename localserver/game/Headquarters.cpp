@@ -134,7 +134,7 @@ Json treasuryInfo(const Player& player) {
   const double last = player.state().value(TREASURY_COLLECTED, 0.0);
   return {{GUILD_TREASURY_NEXT_REFRESH, nextMidnight()},
           {GUILD_TREASURY_LAST_COLLECT, last},
-          {GUILD_TREASURY_CAN_COLLECT, last < nextMidnight() - DAY}};
+          {GUILD_TREASURY_CAN_COLLECT, !dateText(last).starts_with(today())}};
 }
 
 Json getTreasury(Session& session, const ServerObject&) {

@@ -162,6 +162,14 @@ Json preview(const Server& server, const Item& item) {
   return shown;
 }
 
+std::vector<Item> known(const Server& server, std::vector<Item> items) {
+  std::erase_if(items, [&](const Item& item) {
+    return (item.type == PET && !findPet(server, item.id)) ||
+           (item.type == EQUIPMENT && !findEquipment(server, item.id));
+  });
+  return items;
+}
+
 Json withTotals(const Player& player, const Json& given) {
   return {{ITEM_LIST, given},
           {CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)},

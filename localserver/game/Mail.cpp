@@ -43,7 +43,9 @@ Json& mailboxOf(Server& server, const Player& player) {
 Json& post(Server& server, const Player& player, const Letter& letter) {
   Json& mailbox = mailboxOf(server, player);
   const int id = mailbox.value(MESSAGE_ID, 0) + 1;
-  const bool gift = letter.type == Letter::PLAIN && !letter.items.empty();
+  const std::vector<Item> items = known(server, letter.items);
+  const bool gift = letter.type == Letter::PLAIN && !items.empty();
+  const int days = gift ? 365 : letter.days;
   Json message = {{MESSAGE_ID, id},
                   {MESSAGE_TYPE, gift ? Letter::ITEMS : letter.type},
                   {MESSAGE_RECIPIENT, player.id},
@@ -51,11 +53,11 @@ Json& post(Server& server, const Player& player, const Letter& letter) {
                   {MESSAGE_SUBJECT, letter.subject},
                   {MESSAGE_TEXT, letter.text},
                   {MESSAGE_CREATE_DATE, dateText(Loop::wallClock())},
-                  {MESSAGE_EXPIRE_DATE, dateText(Loop::wallClock() + letter.days * DAY)},
+                  {MESSAGE_EXPIRE_DATE, dateText(Loop::wallClock() + days * DAY)},
                   {MESSAGE_IS_OPENED, false},
                   {MESSAGE_REWARDS_CLAIMED, false},
                   {MESSAGE_IS_ACTIVE, true}};
-  for (const Item& item : letter.items) message[ITEM_LIST].push_back(preview(server, item));
+  for (const Item& item : items) message[ITEM_LIST].push_back(preview(server, item));
   if (!letter.link.empty()) message[MESSAGE_GONOW_URL] = letter.link;
   if (!letter.picture.empty()) message[MESSAGE_IMAGE_ASSET] = letter.picture;
   if (letter.guild) message[GUILD_ID] = letter.guild;
@@ -113,11 +115,6 @@ Json claimItems(Session& session, const ServerObject& request) {
   std::vector<Item> items;
   for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
     items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY));
-  // What the staff had uploaded may be gone.
-  std::erase_if(items, [&](const Item& item) {
-    return (item.type == PET && !findPet(session.server, item.id)) ||
-           (item.type == EQUIPMENT && !findEquipment(session.server, item.id));
-  });
   for (Item& item : items)  // earlier versions sent more than anybody can open
     if (item.type == GRABBAG) item.count = std::min(item.count, MOST_BAGS);
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));

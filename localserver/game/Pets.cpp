@@ -161,7 +161,8 @@ Json setEquipment(Session& session, const ServerObject& request) {
   if (definition(pieceOf(player, uid)).attribute("type").value() != slotNames[slot])
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
-  if (old) pieces.erase(old - &pieces[0]);
+  // The player can't see a piece that the data lack, and does not mean to give it up.
+  if (old && definition(*old)) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
   report(session, Deed::EQUIP_PET, pet);
   return Json::object();

@@ -4,6 +4,7 @@
 
 #include "dalcs/JobDALC.h"
 #include "es/EsConstants.h"
+#include "localserver/Log.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Holdings.h"
@@ -64,15 +65,21 @@ bool isDue(const Player& player, const pugi::xml_node& job) {
 }
 
 bool dayIsOver(const Player& player) {
-  return player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE).get<std::string>() < today();
+  const std::string begun = player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE);
+  return !begun.starts_with(today());
 }
 
 // As many as the task that counts them asks for, each day from another place of the list. What is
 // finished and was not collected is paid first.
 void renewTasks(const Server& server, Player& player) {
-  for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
-    if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
+  for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE))) {
+    if (!isDaily(server, job.at(JOB_ID)) || !isFinished(server, job)) continue;
+    try {
       payJob(server, player, job.at(JOB_ID));
+    } catch (const std::exception& damage) {  // a reward that can't be read keeps nobody out
+      logLine("task " + job.at(JOB_ID).dump() + " can't be paid: " + damage.what());
+    }
+  }
   std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
                 [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
   std::erase_if(player.state().at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),

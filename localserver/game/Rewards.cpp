@@ -33,7 +33,7 @@ Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
   Json reply = Json::object();
-  if (state.at(CHARACTER_DAILY_TIME).get<std::string>() < today()) {
+  if (!state.at(CHARACTER_DAILY_TIME).get<std::string>().starts_with(today())) {
     const pugi::xml_node book = session.server.data.root("DailyBook.xml");
     pugi::xml_node list = book.child("week");
     int day = state.at(CHARACTER_DAILY).get<int>() + 1;

@@ -56,7 +56,8 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   if (kind == "none" || kind == "ever") return false;
   if (kind == "months") return dateText(begun).substr(0, 7) != dateText(now).substr(0, 7);
   const int days = std::max(bundle.child("limit").attribute("repeat").as_int(), 1);
-  return std::floor(now / DAY) >= std::floor(begun / DAY) + days;
+  // In both directions, as somebody may have set back the clock.
+  return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
 // Of the limit; for a free bag, of the free ones.
@@ -240,7 +241,7 @@ Json giveRewards(const Server& server, Player& player, const pugi::xml_node& ite
 
 Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items) {
   Json given = Json::array();
-  for (const Item& item : items) giveOpened(server, player, item, given);
+  for (const Item& item : known(server, items)) giveOpened(server, player, item, given);
   return given;
 }
 

@@ -248,13 +248,25 @@ TEST_F(EventServer, APlaceInTheLowerHalfIsNotToldAsGoodNews) {
   EXPECT_EQ(mail()[0].getString(MESSAGE_TEXT), "You scored 1 point. Better luck next time!");
 }
 
+TEST_F(EventServer, ARunThatTheDataLackIsPaidOnceTheyHaveItAgain) {
+  control("score veteran 1 100000");
+  server->data.put("PvPEventBook.xml", "<x/>");
+  control("clock +700000");
+  Loop::step(2000);
+  EXPECT_THAT(mail(), IsEmpty());
+  server->data.reload();
+  Loop::step(2000);
+  ASSERT_THAT(mail(), SizeIs(1));
+  EXPECT_THAT(mail()[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
+}
+
 TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
   const std::string database =
       testing::TempDir() + "events" + std::to_string(getpid()) + "/accounts.db";
   std::filesystem::create_directories(std::filesystem::path(database).parent_path());
   start(database);
   control("score veteran 1 100000");
-  const int lost = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_LOSE_POINTS);
+  ask(EventDALC::EVENT_ENTER, GAUNTLET);  // an opponent who is never fought costs nothing
   for (int days : {20, 21, 45}) {
     stop();
     Loop::setWallClock(SCRIPT_DATE + days * DAY);
@@ -263,7 +275,7 @@ TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
     const auto letters = mail();
     ASSERT_THAT(letters, SizeIs(1)) << days;
     EXPECT_THAT(letters[0].getString(MESSAGE_TEXT),
-                HasSubstr(Util::numberFormat(100000 - lost) + " points and finished in place 1."));
+                HasSubstr("100,000 points and finished in place 1."));
     EXPECT_THAT(letters[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
   }
   stop();

@@ -146,8 +146,10 @@ TEST_F(Headquarters, TheTreasuryPaysOnceADayInWhateverGuild) {
   server("guild Quill StormCrown");
   EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD),
             ErrorCode::GUILD_TREASURY_CANNOT_COLLECT);
-  server("clock +43200");
-  EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0);
+  for (const char* another : {"+43200", "2026-11-01 12:00:00"}) {  // the clock was ahead
+    server(std::string("clock ") + another);
+    EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0) << another;
+  }
 }
 
 TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {

@@ -118,7 +118,10 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   EXPECT_EQ(count("newcomer"), 1u);
   server("clock +" + std::to_string(30 * 86400));
   EXPECT_EQ(claim("veteran", 2), refused);
-  EXPECT_EQ(count("veteran") + count("newcomer"), 0u);
+  EXPECT_EQ(count("veteran"), 0u);
+  EXPECT_EQ(count("newcomer"), 1u);  // what brings something is kept for a year
+  server("clock +" + std::to_string(335 * 86400));
+  EXPECT_EQ(count("newcomer"), 0u);
 }
 
 TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {

@@ -127,6 +127,18 @@ TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
   EXPECT_THAT(ranked, ElementsAre(560, 100, 100, 0));
 }
 
+TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
+  summon(*leader);
+  control("strike veteran 1 120");
+  server->data.put("GuildZone1.xml", "<x/>");
+  control("clock +200000");
+  Loop::step(2000);
+  EXPECT_THAT(letters(*leader), IsEmpty());
+  server->data.reload();
+  Loop::step(2000);
+  EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("120 points")));
+}
+
 TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);

@@ -114,10 +114,11 @@ TEST_F(Game, EachDayHasItsReward) {
     double days;
     int day;
     bool week, granted;
-  } cases[] = {{0, 1, true, true},    {0.5, 1, true, false}, {1, 2, true, true},
-               {5, 3, true, true},    {6, 4, true, true},    {7, 5, true, true},
-               {8, 6, true, true},    {9, 7, true, true},    {9.9, 7, true, false},
-               {10, 30, false, true}, {12, 1, false, true}};
+  } cases[] = {
+      {0, 1, true, true},    {0.5, 1, true, false}, {1, 2, true, true},
+      {5, 3, true, true},    {6, 4, true, true},    {7, 5, true, true},
+      {8, 6, true, true},    {9, 7, true, true},    {9.9, 7, true, false},
+      {10, 30, false, true}, {12, 1, false, true},  {11, 31, false, true}};  // the clock was ahead
   const double begin = 1'716'163'200'000;  // 20 May 2024, 00:00 UTC
   for (const auto& [days, day, week, granted] : cases) {
     Loop::setWallClock(begin + days * DAY);
@@ -259,6 +260,12 @@ TEST_F(Game, EquipmentIsLostOrBoughtFree) {
   EXPECT_EQ(wear(1, -1, -1), ErrorCode::INVALID_EQUIP_SLOT);
   EXPECT_EQ(wear(1, 0, 125), ErrorCode::INVALID_EQUIPMENT);
   EXPECT_EQ(wear(99, 0, 126), ErrorCode::INVALID_PET);
+
+  // One that the data lack looks like an empty place.
+  EXPECT_EQ(wear(1, 0, 126), 0);
+  server->data.put("EquipmentBook.xml", "<x><items><item id='3' type='weapon'/></items></x>");
+  EXPECT_EQ(wear(1, 0, 127), 0);
+  EXPECT_TRUE(owns(126));
 }
 
 TEST_F(Game, TeamsHoldThePlayersPets) {

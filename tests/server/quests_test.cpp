@@ -209,6 +209,23 @@ TEST_F(Quests, TasksBeginAnewAtMidnight) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);  // for what was not collected
 }
 
+TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
+  server->data.put("JobBook.xml", R"(<x><jobs>
+      <job id="101" objective="defeat" target="node" count="1"><rewards><item type="moon"/></rewards></job>
+      <job id="102" objective="defeat" target="node" count="1"><rewards>
+        <item type="equipment" id="999"/><item type="currency" id="1" qty="30"/></rewards></job>
+      <job id="1000" objective="defeat" target="job" count="2"/>
+      <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs></x>)");
+  did({.kind = Deed::WIN_NODE});
+  const int gold = player().state().at(CHARACTER_GOLD);
+  client = nullptr;
+  control("clock +7200");
+  client = make<Client>(*server);
+  client->enter("newcomer@local.test");
+  EXPECT_THAT(jobs(), UnorderedElementsAre("1:0", "101:0", "102:0", "1000:0"));
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);
+}
+
 TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
   server->change([&] {
     countProgress(*server, player(), {.kind = Deed::DEFEAT_PETS, .count = 300});

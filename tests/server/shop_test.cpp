@@ -79,8 +79,10 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
     at(each.lastMoment);
     EXPECT_EQ(errorOf(buy(each.bundle)), ErrorCode::BUNDLE_SOLDOUT) << each.bundle;
     if (!each.renewed) continue;
-    at(each.renewed);
-    EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle;
+    for (const char* when : {each.renewed, "2026-11-01 12:00:00"}) {  // the clock was ahead
+      at(when);
+      EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << when;
+    }
   }
 }
 
