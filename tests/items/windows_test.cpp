@@ -85,7 +85,7 @@ TEST_F(ItemWindows, TheDetailsHaveALookForEachCaller) {
   DialogManager::clearDialogs();
 
   DialogManager::showItem(EquipmentBook::lookup(3));
-  game.expect("qualityTxt", "Quality: 100%");
+  game.expect("qualityTxt", "Quality: 80%");
   game.expectGreyed("socket0");
   game.click("\"Claim\"");
   game.gone("RevampedEquipmentWindow");

@@ -91,11 +91,11 @@ TEST_F(Shortcuts, EachKindOfItemHasItsWindow) {
   DialogManager::showItem(gem, {.layer = chat});
   EXPECT_EQ(lastLayer(), GameContainer::LAYER_DIALOG);
   DialogManager::showItem(potion, {.zoom = true, .quantity = 5});
-  EXPECT_THAT(notes, ElementsAre("pet 1 3", "piece 1 0 1 1 1", "gem 1", "item 1 5 1 0"));
+  EXPECT_THAT(notes, ElementsAre("pet 1 3", "piece 1 0 0 1 1", "gem 1", "item 1 5 1 0"));
 
   notes.clear();
   for (const auto& item : {pet, piece, gem, potion}) DialogManager::showItemCrafted(item);
-  EXPECT_THAT(notes, ElementsAre("pet 1 0", "piece 1 0 1 1 0", "gem 1", "crafted 1 1"));
+  EXPECT_THAT(notes, ElementsAre("pet 1 0", "piece 1 0 0 1 0", "gem 1", "crafted 1 1"));
 
   notes.clear();
   PetState state;

@@ -31,12 +31,6 @@ Record<T> as(const Record<ItemRef>& item) {
   return std::dynamic_pointer_cast<const T>(item);
 }
 
-// A piece at its best, as the shop shows it.
-Ref<EquipmentData> sample(const Record<ItemRef>& item) {
-  const auto piece = as<EquipmentRef>(item);
-  return make<EquipmentData>(piece, 0, piece->maxQuality());
-}
-
 constexpr const char* conversationPrefix = "Conversation ";
 std::string conversationName(int charID) { return conversationPrefix + std::to_string(charID); }
 
@@ -63,7 +57,7 @@ void DialogManager::showItemData(const Ref<ItemData>& item, const ShowItemOption
     }
     case ItemRef::ITEM_TYPE_EQUIPMENT: {
       Ref<EquipmentData> piece = dynamic_cast<EquipmentData*>(item.get());
-      if (!piece) piece = sample(item->itemRef());
+      if (!piece) piece = EquipmentData::sample(as<EquipmentRef>(item->itemRef()));
       return open(options, windows.equipment, piece, false, !options.allowUse);
     }
     case ItemRef::ITEM_TYPE_GEM:
@@ -79,7 +73,8 @@ void DialogManager::showItem(const Record<ItemRef>& item, const ShowItemOptions&
     case ItemRef::ITEM_TYPE_PET:
       return open(options, windows.pet, as<PetRef>(item), options.skin);
     case ItemRef::ITEM_TYPE_EQUIPMENT:
-      return open(options, windows.equipment, sample(item), true, options.forceLoot);
+      return open(options, windows.equipment, EquipmentData::sample(as<EquipmentRef>(item)), true,
+                  options.forceLoot);
     case ItemRef::ITEM_TYPE_GEM:
       return open({.parent = options.parent}, windows.gem, as<GemRef>(item));
     default:

@@ -29,7 +29,7 @@ void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
 
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options) {
   const int grade = item.rarityID();
-  int count = options.anyKind ? grade : 0;
+  int count = options.anyKind ? grade + (item.itemType() == ItemRef::ITEM_TYPE_GEM) : 0;
   if (const auto* pet = dynamic_cast<const PetRef*>(&item)) count = grade + pet->getFusionCount();
   if (item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) count = grade + 1;
   const auto row = RarityStars::createRow(count, grade);
