@@ -50,9 +50,9 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
     case N::TYPE_ITEM_OBTAIN:
       return itemOf(data) ? who + "has obtained " + itemOf(data)->coloredName() : "";
     case N::TYPE_PVP_AI_EVENT_WIN:
-      return who + "has lost to you in Orbenix Night Brawl. " + green("+" + points) + " Points.";
+      return who + "has lost to you in the Gauntlet. " + green("+" + points) + " Points.";
     case N::TYPE_PVP_AI_EVENT_LOSE:
-      return who + "has defeated you in Orbenix Night Brawl. " + colored("-" + points, "FF0000") +
+      return who + "has defeated you in the Gauntlet. " + colored("-" + points, "FF0000") +
              " Points.";
     case N::TYPE_GUILD_ADDED:
       return "You are now a member of the League " + green(name) + "!";

@@ -93,7 +93,8 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
 
   showScene();
   showNote();
-  child<TextField>("hintTxt").setText(LangBook::lookupString("battle", "prebattle_drag_drop"));
+  child<TextField>("hintTxt").setText(
+      LangBook::lookupString("battle", place_.rests ? "prebattle_arena" : "prebattle_drag_drop"));
   fightIcon().on(event::click, this, [this] { teamOverride_ ? doSaveAndClose() : onFightClick(); });
 
   const double tile = make<PetPortraitSmall>(nullptr)->width();
