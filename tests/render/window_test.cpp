@@ -306,8 +306,9 @@ TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
   listen(*stage, {event::keyDown});
   pushKey(es, KMOD_LCTRL, SDL_KEYDOWN, false, SDL_SCANCODE_C);
   pushText("с");
+  pushKey('(', 0, SDL_KEYDOWN, false, SDL_SCANCODE_5);  // French
   runFor(0.05);
-  EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67"));
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67", "keyDown 0"));
   EXPECT_EQ(field->text(), "abcd");
   pushKey(es, KMOD_LCTRL | KMOD_RALT, SDL_KEYDOWN, false, SDL_SCANCODE_C);  // AltGr
   pushText("с");

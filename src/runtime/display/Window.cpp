@@ -358,7 +358,8 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 void Window::takeKey(const SDL_KeyboardEvent& key) {
   int code = keyCode(key.keysym.sym);
   // Shortcuts are pressed in the same place where the keyboard writes, say, Cyrillic.
-  if (!code) code = keyCode('a' + (key.keysym.scancode - SDL_SCANCODE_A));
+  const int letter = key.keysym.scancode - SDL_SCANCODE_A;
+  if (!code && letter >= 0 && letter < 26) code = 'A' + letter;
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
   shortcut_ = ctrl && !(key.keysym.mod & KMOD_ALT);
   if (key.type == SDL_KEYUP)
