@@ -6,7 +6,6 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
-#include "runtime/core/Loop.h"
 
 namespace localserver {
 
@@ -41,7 +40,7 @@ Json newStock(const Server& server, Player& player) {
 
 bool isOfToday(const Player& player) {
   const Json store = player.state().value("_alchemy", Json());
-  return !store.is_null() && store.at(REFRESH_STORE_EXPIRATION) > Loop::wallClock();
+  return !store.is_null() && store.at(REFRESH_STORE_EXPIRATION) == nextMidnight();
 }
 
 // The player's store of today.

@@ -147,11 +147,10 @@ Json giveSpoils(const Server& server, Player& player, const std::string& tables,
       const Item item(element);
       if (item.type == CURRENCY && item.id == GOLD)
         gold += item.count;
-      else
+      else if (isKnown(server, item))
         (item.type == CURRENCY ? loot : pool).push_back(item);
     }
   }
-  pool = known(server, pool);
   std::mt19937 random(nextSeed(player));
   for (int i = 0; i < draws && !pool.empty(); ++i) loot.push_back(pool[random() % pool.size()]);
 

@@ -162,12 +162,9 @@ Json preview(const Server& server, const Item& item) {
   return shown;
 }
 
-std::vector<Item> known(const Server& server, std::vector<Item> items) {
-  std::erase_if(items, [&](const Item& item) {
-    return (item.type == PET && !findPet(server, item.id)) ||
-           (item.type == EQUIPMENT && !findEquipment(server, item.id));
-  });
-  return items;
+bool isKnown(const Server& server, const Item& item) {
+  if (item.type == PET) return findPet(server, item.id);
+  return item.type != EQUIPMENT || findEquipment(server, item.id);
 }
 
 Json withTotals(const Player& player, const Json& given) {

@@ -50,8 +50,8 @@ Json give(const Server& server, Player& player, const Item& item);
 // The same for what nobody owns yet. Without those keys a client can't read a pet or a piece.
 Json preview(const Server& server, const Item& item);
 
-// Without the pets and equipment that the data lack: the staff may have uploaded others since.
-std::vector<Item> known(const Server& server, std::vector<Item> items);
+// Not a pet or piece that the data lack: the staff may have uploaded others since.
+bool isKnown(const Server& server, const Item& item);
 
 // A reply that lists what was given, with the gold and diamonds that the player has after it.
 Json withTotals(const Player& player, const Json& given);

@@ -43,7 +43,8 @@ Json& mailboxOf(Server& server, const Player& player) {
 Json& post(Server& server, const Player& player, const Letter& letter) {
   Json& mailbox = mailboxOf(server, player);
   const int id = mailbox.value(MESSAGE_ID, 0) + 1;
-  const std::vector<Item> items = known(server, letter.items);
+  std::vector<Item> items = letter.items;
+  std::erase_if(items, [&](const Item& item) { return !isKnown(server, item); });
   const bool gift = letter.type == Letter::PLAIN && !items.empty();
   const int days = gift ? 365 : letter.days;
   Json message = {{MESSAGE_ID, id},

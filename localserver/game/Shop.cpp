@@ -227,8 +227,10 @@ bool mayBuy(const Server& server, Player& player, const Offer& offer, int count)
 
 Json giveContents(const Server& server, Player& player, const Offer& offer) {
   std::vector<pugi::xml_node> entries = entriesOf(player, offer);
-  if (offer.record.attribute("type").value() == std::string_view("grabbag") && !entries.empty())
-    entries = {draw(player, entries)};
+  if (offer.record.attribute("type").value() == std::string_view("grabbag")) {
+    std::erase_if(entries, [&](const auto& entry) { return !isKnown(server, Item(entry)); });
+    if (!entries.empty()) entries = {draw(player, entries)};
+  }
   Json given = Json::array();
   for (const pugi::xml_node& entry : entries) giveOpened(server, player, Item(entry), given);
   return given;
@@ -241,7 +243,8 @@ Json giveRewards(const Server& server, Player& player, const pugi::xml_node& ite
 
 Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items) {
   Json given = Json::array();
-  for (const Item& item : known(server, items)) giveOpened(server, player, item, given);
+  for (const Item& item : items)
+    if (isKnown(server, item)) giveOpened(server, player, item, given);
   return given;
 }
 

@@ -177,9 +177,11 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
 
 TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="2" type="grabbag"><items>
-      <item type="gem" id="5"/></items></bundle></x>)");
+      <item type="gem" id="5"/><item type="pet" id="999"/></items></bundle></x>)");
   pugi::xml_document rewards;
-  rewards.load_string("<item type='pet' id='1'/><item type='grabbag' id='2' qty='2'/>");
+  rewards.load_string(
+      "<item type='pet' id='1'/><item type='grabbag' id='2' qty='2'/>"
+      "<item type='pet' id='999'/>");  // which the data lack
   const int pets = achieved(3);
   Json given;
   server->change([&] { given = giveRewards(*server, player(), rewards); });

@@ -145,4 +145,7 @@ TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
   EXPECT_EQ(errorOf(alchemy(2)), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
   at("2026-12-11 00:00:00");
   EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 10);
+  EXPECT_EQ(alchemy(2).getInteger(REFRESH_STORE_REFRESH_COST), 20);
+  at("2026-11-01 12:00:00");  // the clock was ahead
+  EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 10);
 }
