@@ -49,14 +49,13 @@ std::string_view limitKind(const pugi::xml_node& bundle) {
   return bundle.child("limit").attribute("type").as_string("none");
 }
 
-// Whether the period that began with a purchase at this time is over. Days begin at midnight UTC.
+// Whether today is outside the period of a purchase at this time. Days begin at midnight UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   const double now = Loop::wallClock();
   const std::string_view kind = limitKind(bundle);
   if (kind == "none" || kind == "ever") return false;
   if (kind == "months") return dateText(begun).substr(0, 7) != dateText(now).substr(0, 7);
   const int days = std::max(bundle.child("limit").attribute("repeat").as_int(), 1);
-  // In both directions, as somebody may have set back the clock.
   return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
