@@ -50,9 +50,8 @@ struct Host : httplib::Server {
 }  // namespace
 
 ContentHost::ContentHost(const std::string& folder, int port,
-                         std::map<std::string, std::string> files, const std::string& kept,
-                         Services services)
-    : folder_(folder), kept_(kept), files_(std::move(files)), services_(std::move(services)) {
+                         std::map<std::string, std::string> files, Services services)
+    : folder_(folder), files_(std::move(files)), services_(std::move(services)) {
   using httplib::Request, httplib::Response;
   auto host = std::make_unique<Host>();
   // Whoever opens a connection and sends nothing has a thread for five seconds.
@@ -129,17 +128,18 @@ void ContentHost::put(const std::string& path, std::string content) {
 std::string ContentHost::drawing(const std::string& name, const std::string& format) {
   const fs::path svg = folder_ + name + ".svg";
   if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
-  const std::lock_guard lock(mutex_);
-  Drawing& cached = drawings_[format + name];
+  Shelf& shelf = shelves_[std::hash<std::string>()(name) % shelves_.size()];
+  const std::lock_guard lock(shelf.mutex);
+  Drawing& cached = shelf.drawings[format + name];
   const auto changed = fs::last_write_time(svg);
   if (cached.changed == changed) return cached.content;
 
-  const fs::path kept = kept_.empty() ? kept_ : kept_ / (md5(readFile(svg)) + "." + format);
+  const fs::path kept = Files::project("build/drawings") / (md5(readFile(svg)) + "." + format);
   cached = {changed, readFile(kept)};
   if (cached.content.empty()) {
     cached.content = draw(svg, format);
     try {
-      if (!kept.empty()) Files::write(kept, cached.content);
+      Files::write(kept, cached.content);
     } catch (const std::exception&) {  // then it is drawn again next time
     }
   }

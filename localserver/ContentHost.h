@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <functional>
@@ -8,6 +9,7 @@
 #include <mutex>
 #include <string>
 #include <thread>
+#include <vector>
 
 namespace httplib {
 class Server;
@@ -36,10 +38,10 @@ class ContentHost {
  public:
   using Services = std::function<WebAnswer(const WebCall& call)>;
 
-  // `files` are served from memory, by their path. What was drawn is kept in the folder `kept`, if
-  // there is one. `services` takes what is asked below /web/, on the thread of the loop.
+  // `files` are served from memory, by their path. `services` takes what is asked below /web/, on
+  // the thread of the loop.
   ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files,
-              const std::string& kept = "", Services services = {});
+              Services services = {});
   ~ContentHost();
 
   int port() const { return port_; }
@@ -52,7 +54,6 @@ class ContentHost {
   std::string drawing(const std::string& name, const std::string& format);
 
   const std::string folder_;
-  const std::filesystem::path kept_;
   std::mutex filesMutex_;
   std::map<std::string, std::string> files_;
   const Services services_;
@@ -65,8 +66,12 @@ class ContentHost {
     std::filesystem::file_time_type changed;
     std::string content;
   };
-  std::mutex mutex_;
-  std::map<std::string, Drawing> drawings_;
+  // One caller at a time has a shelf, so no more pictures are drawn at once than there are cores.
+  struct Shelf {
+    std::mutex mutex;
+    std::map<std::string, Drawing> drawings;
+  };
+  std::vector<Shelf> shelves_{std::max(std::thread::hardware_concurrency(), 1U)};
 };
 
 }  // namespace localserver

@@ -284,7 +284,7 @@ Server::Server(Settings given)
       content_(settings.folder + "/content", settings.contentPort,
                {{"/Server.xml", connectionFile(gamePort())},
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
-               settings.drawings, [this](const WebCall& call) { return web.answer(call); }) {
+               [this](const WebCall& call) { return web.answer(call); }) {
   std::ranges::stable_sort(Hooks::all(), {}, &Hook::order);
   replaceUnreadable();
   // In this order, so that each always has the same id.

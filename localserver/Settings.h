@@ -11,7 +11,6 @@ struct Settings {
   int contentPort = 0;
   std::string hashSalt;  // shared with the clients
   std::string adminPassword;
-  std::string drawings{};  // a folder that keeps the pictures made from drawings for the next run
   std::string storeKey{};  // with which the simulated stores sign their receipts
   std::string analyticsGameKey{}, analyticsSecretKey{};
   bool residentsAwake = false;  // they follow their habits unasked

@@ -55,7 +55,6 @@ localserver::Settings serverSettings() {
   auto settings = localserver::Settings::read(Files::project("localserver"));
   settings.database = ":memory:";
   settings.gamePort = settings.contentPort = 0;
-  settings.drawings = Files::project("build/drawings");
   return settings;
 }
 
