@@ -17,7 +17,7 @@
 #include "model/zone/Zones.h"
 #include "tests/battle/Stadium.h"
 #include "tools/Sight.h"
-#include "ui/assets/Asset.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/battle/BattlePetBuff.h"
 #include "ui/battle/BattlePetStatusBar.h"
 #include "ui/battle/BattleTypeFX.h"
@@ -519,6 +519,17 @@ TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
     EXPECT_FALSE(game.has("BattleScreen") || DialogManager::hasPopup()) << key;
     EXPECT_THAT(room->sessions, IsEmpty());
   }
+}
+
+// Only a few downloads run at once, and the wipe waits for this one.
+TEST_F(Stadium, TheBattlegroundIsAskedForBeforeTheSides) {
+  AssetLoader::clearCache();
+  Json message = entry(T::TYPE_NODE, node());
+  message["bat0"] = Json::array();
+  const ServerObject withoutSides = localserver::toServerObject(message);
+  EXPECT_ANY_THROW(BattleScreen::fromEsObject(withoutSides));
+  EXPECT_TRUE(AssetLoader::urlIsCached(
+      BattleKind::of(T::TYPE_NODE).find(withoutSides).scenery->getBattleBGAsset().path));
 }
 
 TEST_F(Stadium, NamesCarryNoMarkupIntoTheLog) {

@@ -6,7 +6,9 @@
 #include <glib.h>
 #include <httplib.h>
 
+#include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
+#include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
 
 using testing::HasSubstr, testing::StartsWith, testing::TempDir, testing::Test;
@@ -176,6 +178,16 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
   EXPECT_FALSE(reply.ok());
 }
 
+TEST_F(WebTest, DownloadsWaitForNoFrame) {
+  Loop::setFrameRate(1);
+  WebRequest::get(address + "/large", nullptr, keep());
+  EXPECT_LT(Loop::idle(), 10);
+  EXPECT_TRUE(answer().ok());
+  Loop::step(10);
+  EXPECT_GT(Loop::idle(), 100);  // and without any the loop rests
+  Loop::setFrameRate(30);
+}
+
 TEST_F(WebTest, NobodyGainsTimeByDripping) {
   for (const bool service : {true, false}) {
     double loaded = 0;
@@ -259,6 +271,13 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
                            "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
                            "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})
     EXPECT_EQ(get(path), "nothing") << path;
+  // What has been drawn is there at the next start.
+  const fs::path kept =
+      Files::project("build/drawings") / (md5(read(top / "content/images/pet.svg")) + ".png");
+  write(kept, "kept");
+  ContentHost next(top / "content", 0, {});
+  EXPECT_EQ(httplib::Client("127.0.0.1", next.port()).Get("/images/pet.png")->body, "kept");
+  fs::remove(kept);
   const auto twice = client.Get("/images/a.txt", {{"Range", "bytes=0-,0-"}});
   ASSERT_TRUE(twice);
   EXPECT_EQ(twice->status, 416);

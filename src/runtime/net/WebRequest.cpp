@@ -55,6 +55,11 @@ class WebClient {
     std::erase(requests, request);
   }
 
+  void add(const Ref<WebRequest>& request) {
+    requests.push_back(request);
+    if (!waker_->running()) waker_->restart();
+  }
+
   std::vector<Ref<WebRequest>> requests;
 
  private:
@@ -65,7 +70,7 @@ class WebClient {
   }
 
   void poll() {
-    if (requests.empty()) return;
+    if (requests.empty()) return waker_->stop();
     std::size_t downloads = 0;
     for (const Ref<WebRequest>& request : requests)
       if (request->options_.service ||
@@ -118,6 +123,8 @@ class WebClient {
   }
 
   CURLM* multi_;
+  // The next download must not wait for the next frame.
+  const Ref<Timer> waker_ = Timer::every(4, nullptr, [] {});
 };
 
 WebRequest::WebRequest(const Object* owner, Done done, WebOptions options)
@@ -168,7 +175,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
         body.append(data, size);
         return size;
       });
-  WebClient::get().requests.push_back(request);
+  WebClient::get().add(request);
   return request;
 }
 

@@ -61,12 +61,14 @@ Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
   if (!message.has(ROOM_ID)) return nullptr;
   const RoomID room{message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID)};
   const int type = message.getInteger(BATTLE_TYPE);
+  BattleDefinition data = BattleKind::of(type).find(message);
+  // The wipe waits for it, so it goes ahead of all pets and skills.
+  if (data.scenery) AssetLoader::preload({data.scenery->getBattleBGAsset()});
   Sides sides;
   for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
     sides.push_back(BattlePlayer::fromEsObject(side));
   return make<BattleScreen>(room, type, std::move(sides),
-                            message.getInteger(BATTLE_CURRENT_PLAYER_INDEX),
-                            BattleKind::of(type).find(message));
+                            message.getInteger(BATTLE_CURRENT_PLAYER_INDEX), std::move(data));
 }
 
 BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
