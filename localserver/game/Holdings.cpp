@@ -167,6 +167,11 @@ bool isKnown(const Server& server, const Item& item) {
   return item.type != EQUIPMENT || findEquipment(server, item.id);
 }
 
+void requireKnown(const Server& server, const pugi::xml_node& items) {
+  for (const pugi::xml_node& item : items.children("item"))
+    if (!isKnown(server, Item(item))) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+}
+
 Json withTotals(const Player& player, const Json& given) {
   return {{ITEM_LIST, given},
           {CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)},

@@ -52,6 +52,8 @@ Json preview(const Server& server, const Item& item);
 
 // Not a pet or piece that the data lack: the staff may have uploaded others since.
 bool isKnown(const Server& server, const Item& item);
+// What a player collects is refused until the data have all of these items.
+void requireKnown(const Server& server, const pugi::xml_node& items);
 
 // A reply that lists what was given, with the gold and diamonds that the player has after it.
 Json withTotals(const Player& player, const Json& given);

@@ -46,7 +46,7 @@ Json& post(Server& server, const Player& player, const Letter& letter) {
   std::vector<Item> items = letter.items;
   std::erase_if(items, [&](const Item& item) { return !isKnown(server, item); });
   const bool gift = letter.type == Letter::PLAIN && !items.empty();
-  const int days = gift ? 365 : letter.days;
+  const int days = items.empty() ? letter.days : 365;
   Json message = {{MESSAGE_ID, id},
                   {MESSAGE_TYPE, gift ? Letter::ITEMS : letter.type},
                   {MESSAGE_RECIPIENT, player.id},

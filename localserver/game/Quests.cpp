@@ -133,6 +133,7 @@ Json collectJob(Session& session, const ServerObject& request) {
   const Json* job = findEntry(jobs, JOB_ID, id);
   if (!job) throw Refusal{isCollected(player, id) ? ErrorCode::JOB_LOOTED : ErrorCode::JOB_INVALID};
   if (!isFinished(session.server, *job)) throw Refusal{ErrorCode::JOB_INCOMPLETE};
+  requireKnown(session.server, findJob(session.server, id).child("rewards"));
   return closeJob(session.server, player, id);
 }
 
@@ -145,6 +146,7 @@ Json collectQuestline(Session& session, const ServerObject& request) {
   if (begun->at(QUESTLINE_ISLOOTED)) throw Refusal{ErrorCode::QUESTLINE_LOOTED};
   for (const pugi::xml_node& step : line.children("job"))
     if (!isCollected(player, idOf(step))) throw Refusal{ErrorCode::JOB_INCOMPLETE};
+  requireKnown(session.server, line.child("rewards"));
   (*begun)[QUESTLINE_ISLOOTED] = true;
   return withJobs(player, reward(session.server, player, line.child("rewards")));
 }

@@ -44,9 +44,10 @@ Json claimDaily(Session& session, const ServerObject&) {
     }
     state[CHARACTER_DAILY] = day;
     state[CHARACTER_DAILY_TIME] = now;
-    const pugi::xml_node reward = withNumber(list, "day", day);
+    const pugi::xml_node items = withNumber(list, "day", day).child("items");
+    requireKnown(session.server, items);
     reply = {{DAILY_REWARD_CLAIMED, true},
-             {ITEM_LIST, giveRewards(session.server, *session.player, reward.child("items"))},
+             {ITEM_LIST, giveRewards(session.server, *session.player, items)},
              {CHARACTER_DAILY_TIME, now}};
   }
   reply[CHARACTER_DAILY] = state[CHARACTER_DAILY];
@@ -61,8 +62,10 @@ Json claimStars(Session& session, const ServerObject&) {
   int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
   Json items = Json::array();
   while (claimed < reached) {
-    const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
-    for (Json& item : giveRewards(session.server, player, level.child("rewards")))
+    const pugi::xml_node rewards =
+        withId(session.server.data.root("StarLevelBook.xml"), ++claimed).child("rewards");
+    requireKnown(session.server, rewards);
+    for (Json& item : giveRewards(session.server, player, rewards))
       items.push_back(std::move(item));
   }
   if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};

@@ -192,6 +192,39 @@ TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
   EXPECT_EQ(achieved(3), pets + 1);
 }
 
+// As while the staff has uploaded data without that pet.
+TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
+  const std::string items = "<item type='currency' id='1' qty='5'/><item type='pet' id='999'/>",
+                    rewards = "<rewards>" + items + "</rewards>";
+  server->data.put("JobBook.xml", "<x><jobs><job id='1' count='0'>" + rewards +
+                                      "</job><dailyJobs/></jobs><questlines><questline id='1'>" +
+                                      rewards + "</questline></questlines></x>");
+  server->data.put("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='2' minStars='0'>" +
+                                            rewards + "</starLevel></x>");
+  server->data.put("DailyBook.xml",
+                   "<x><week><reward day='1'><items>" + items + "</items></reward></week></x>");
+  constexpr int ACCOUNT = 2;
+  const struct {
+    int dalc, action;
+    ServerObject request;
+  } ways[] = {{JOBS, COLLECT, ServerObject().setInteger(JOB_ID, 1)},
+              {JOBS, COLLECT_LINE, ServerObject().setInteger(QUESTLINE_ID, 1)},
+              {ACCOUNT, 24, {}},
+              {ACCOUNT, 14, {}}};
+  const auto pets = [&] { return player().state().at(CHARACTER_PETS).size(); };
+  const std::size_t before = pets();
+  const int gold = player().state().at(CHARACTER_GOLD);
+  for (const auto& [dalc, action, request] : ways)
+    EXPECT_EQ(errorOf(client->ask(dalc, action, request)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold);
+
+  server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
+  for (const auto& [dalc, action, request] : ways)
+    EXPECT_EQ(errorOf(client->ask(dalc, action, request)), 0) << dalc << "/" << action;
+  EXPECT_EQ(pets(), before + 1);  // the others have come as its badges
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5 * std::ssize(ways));
+}
+
 TEST_F(Quests, TasksBeginAnewAtMidnight) {
   did({.kind = Deed::WIN_NODE});
   EXPECT_EQ(collect(101), 0);

@@ -177,6 +177,7 @@ TEST_F(StaffServer, AttachmentsAreBounded) {
                          {ITEM_LIST, std::vector{item.toJson()}}}),
               error)
         << item.toJson();
+  control("clock +" + std::to_string(31 * 86400));  // a gift waits longer than other letters
   enter("veteran");
   const auto mail =
       client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code).getObjects(MESSAGES_LIST);
