@@ -31,7 +31,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
   std::vector<Record<PetRef>> pets;  // those that a player can get
   for (const Record<PetRef>& pet : PetBook::records())
     if (pet && pet->visible()) pets.push_back(pet);
-  EXPECT_THAT(pets, SizeIs(40));
+  EXPECT_EQ(pets.size(), 40u) << "a new kind of pet is to be counted here";
   for (const Record<PetRef>& pet : pets) {
     SCOPED_TRACE(pet->name());
     ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
@@ -124,9 +124,9 @@ TEST_F(LocalAccounts, GiveTheVeteranEverything) {
   const auto player = logIn("veteran@local.test");
   EXPECT_GT(player->starLevelData()->level(), player->lastStarLevelClaimed());
   const PetRoster roster(*player);
-  EXPECT_THAT(roster.owned, SizeIs(35));
-  EXPECT_THAT(roster.summonable, SizeIs(2));
-  EXPECT_THAT(roster.missing, SizeIs(3));
+  EXPECT_EQ(roster.owned.size(), 35u);
+  EXPECT_EQ(roster.summonable.size(), 2u);
+  EXPECT_EQ(roster.missing.size(), 3u) << "a new kind of pet is to be counted here";
   for (const Ref<PetData>& pet : player->pets()) {
     SCOPED_TRACE(pet->name());
     EXPECT_TRUE(pet->fusionRef() && pet->trainingRef() && pet->rankRef());

@@ -20,12 +20,12 @@
 // are drawn in their order, each stretching a part over a box in the coordinates of its bone.
 //
 //   {"box": [x, y, width, height],
-//    "bones": [{"name": "root", "x": 0, "y": 0, "rotation": 0, "scaleX": 1, "scaleY": 1, "alpha":
-//    1},
+//    "bones": [{"name": "root", "x": 0, "y": 0, "rotation": 0,
+//               "scaleX": 1, "scaleY": 1, "alpha": 1},
 //              {"name": "head", "parent": "root", "y": -80}],
 //    "slots": [{"bone": "head", "part": "head", "box": [x, y, width, height]}],
-//    "animations": {"Idle": {"duration": 2, "bones": {"head": {"y": [[0, 0, "soft"], [1, -6],
-//    …]}}}}}
+//    "animations": {"Idle": {"duration": 2,
+//                            "bones": {"head": {"y": [[0, 0, "soft"], [1, -6], …]}}}}}
 //
 // Keys are [seconds, change] in order of time. A change of place or rotation is added to that at
 // rest, one of scale or alpha is multiplied with it. On the way to the next key the value moves

@@ -78,6 +78,7 @@ void MenuScreen::checkIfRatedGameOnDate() {
   if (!Util::numDaysPassed(created, 2)) return;
   if (Util::numDaysPassed(created, 7)) {
     const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
+    // To the millisecond, so it hardly ever holds: an older account is checked at each entry.
     if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
     Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
   }
