@@ -8,9 +8,7 @@
 
 class Advertising;
 class Character;
-class DALCEvent;
 class GameNotification;
-class LandingScreen;
 class LoginResponseEvent;
 class MenuScreen;
 class ServerObject;

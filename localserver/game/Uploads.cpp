@@ -1,9 +1,8 @@
-#include <zlib.h>
-
 #include "dalcs/AdminDALC.h"
 #include "dalcs/GameDALC.h"
 #include "localserver/game/Battles.h"
 #include "model/error/ErrorCode.h"
+#include "model/utility/Conversions.h"
 
 // Data files that the staff has uploaded stand in for those of data/ until the server ends, so a
 // restart heals what nobody can log in with.
@@ -13,14 +12,10 @@ using namespace EsConstants;
 
 namespace {
 
-std::string inflate(const ServerObject::Bytes& packed) {
-  constexpr std::size_t largest = 4 * 1024 * 1024;
-  std::string text(largest, '\0');
-  uLongf size = text.size();
-  if (uncompress(reinterpret_cast<Bytef*>(text.data()), &size, packed.data(), packed.size()) !=
-      Z_OK)
-    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  return text.substr(0, size);
+std::string inflate(const ServerObject::Bytes& packed) try {
+  return Util::uncompressString(packed, 4 << 20);
+} catch (const std::runtime_error&) {
+  throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
 // Every client has to fetch the data anew, and no battle outlives those that it began with.

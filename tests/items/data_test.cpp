@@ -70,14 +70,14 @@ TEST(ItemFiles, NameOnlyWhatExists) {
     }
 }
 
-// No screen lets a player use either.
-TEST(ItemFiles, HandOutNoConsumablesAndNoPotions) {
+// No screen lets a player use any of them.
+TEST(ItemFiles, HandOutNoConsumablesNoPotionsAndNoSkins) {
   for (const auto& file : std::filesystem::directory_iterator(LocalData::server / "data")) {
     if (file.path().extension() != ".xml") continue;
     pugi::xml_document document;
     ASSERT_TRUE(document.load_file(file.path().c_str())) << file.path();
-    EXPECT_TRUE(document.select_nodes("//@*[. = 'consumable' or . = 'timedmodifier']").empty())
-        << file.path();
+    const char* useless = "//@*[. = 'consumable' or . = 'timedmodifier' or . = 'skin']";
+    EXPECT_TRUE(document.select_nodes(useless).empty()) << file.path();
   }
 }
 

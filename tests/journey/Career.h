@@ -17,10 +17,10 @@
 
 using namespace EsConstants;
 
-struct Request {
+struct RequestKind {
   int dalc, action;
 };
-constexpr Request ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin::PET_DALC, 2},
+constexpr RequestKind ENTER_NODE{ServerPlugin::GAME_DALC, 1}, SAVE_TEAM{ServerPlugin::PET_DALC, 2},
     FEED{ServerPlugin::PET_DALC, 7}, EQUIP{ServerPlugin::PET_DALC, 11},
     SUMMON{ServerPlugin::PET_DALC, 12}, FUSE{ServerPlugin::PET_DALC, 13},
     TRAIN{ServerPlugin::PET_DALC, 14}, COLLECT_JOB{ServerPlugin::JOB_DALC, 2},
@@ -58,7 +58,7 @@ class Career : public WithServer {
   }
 
   // Says whether it was granted.
-  bool ask(Request request, const Json& keys = Json::object()) {
+  bool ask(RequestKind request, const Json& keys = Json::object()) {
     Json before = state();
     try {
       findAnswer(request.dalc, request.action)->answer(session(), toServerObject(keys));

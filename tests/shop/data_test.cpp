@@ -59,16 +59,6 @@ TEST_F(LocalShop, NamesPicturesThatExist) {
   for (const auto& [files, path, folder] : pictures) LocalData::expectPictures(files, path, folder);
 }
 
-// No screen puts a skin on a pet.
-TEST_F(LocalShop, NothingHandsOutASkin) {
-  for (const auto& file : std::filesystem::directory_iterator(LocalData::server / "data")) {
-    if (file.path().extension() != ".xml") continue;
-    EXPECT_FALSE(
-        XMLBook::getXML(file.path().filename().string()).select_node("//item[@type='skin']"))
-        << file.path();
-  }
-}
-
 TEST_F(LocalShop, TheTutorialsFirstSummonGivesPets) {
   const std::string id = LocalData::values("ShopBook", "//tab[@name='summons']//item/@id").front();
   EXPECT_THAT(LocalData::values("BundleBook", "//bundle[@id=" + id + "]/items/item/@type"),

@@ -160,7 +160,7 @@ TEST_F(Fields, ScrollsByWholeLines) {
 
 TEST_F(Fields, AClickOnALinkTellsItsTarget) {
   std::string heard;
-  stage->on(event::link, stage.get(), [&](LinkEvent& event) { heard += event.target + ";"; });
+  stage->on(event::link, stage.get(), [&](LinkEvent& event) { heard += event.address + ";"; });
   field.setHtmlText("12:00 <a href='event:charLink,5,Ann,7'>Ann</a>: hi");
   click(box(0).center());
   click(box(7).center());

@@ -205,7 +205,7 @@ TEST_F(Toolkit, ATileIsDraggedAcrossItsStripAndScrollsItLengthwise) {
 TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
   ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
   std::string link;
-  log.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.target; });
+  log.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.address; });
   log.setHtmlText("<a href='event:help'>first line</a>");
   click({10, 6});
   EXPECT_EQ(link, "help");
@@ -288,6 +288,12 @@ TEST_F(Toolkit, TextsAndHeadersKeepTheirShape) {
   EXPECT_NEAR(dropdown.width(), 130, 1);
   EXPECT_NEAR(box(arrow).width, arrowWidth, 0.01);
   EXPECT_EQ(dropdown.selectedIndex(), 1);
+}
+
+TEST_F(Toolkit, CaptionsAreInCapitalsInEachLanguage) {
+  for (const auto& [text, capitals] :
+       {std::pair("a pet's été", "A PET'S ÉTÉ"), {"щука", "ЩУКА"}, {"cut\xC3", "CUT\uFFFD"}})
+    EXPECT_EQ(Util::upperCase(text), capitals);
 }
 
 TEST_F(Toolkit, ABackdropLeavesItsHoleFree) {

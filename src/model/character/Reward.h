@@ -8,6 +8,9 @@ ItemList itemsOf(const ServerObject& message);
 // Takes over the amounts of gold and diamonds, as far as the message names them.
 void creditTotals(const ServerObject& message);
 
+// The same for what refills by itself: energy, tokens and both kinds of ticket, with their clocks.
+void creditRefills(const ServerObject& message);
+
 // Gives the player the items of a message and returns them. Its amounts of gold and diamonds are
 // those after the items, which may be gold themselves.
 ItemList creditReward(const ServerObject& message);

@@ -2,14 +2,11 @@
 
 #include <algorithm>
 
-#include "es/EsConstants.h"
 #include "model/bosspvp/BossPvPEventBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/event/EventInfoBook.h"
 #include "model/pet/PetTeam.h"
 #include "model/variable/VariableBook.h"
-
-using namespace EsConstants;
 
 const GauntletKind& GauntletKind::of(int eventType) {
   static const GauntletKind plain{.eventType = EventRef::EVENT_TYPE_PVP,
@@ -29,18 +26,6 @@ const GauntletKind& GauntletKind::of(int eventType) {
             .ticketSecondsChange = CharacterEvent::BOSS_TICKET_SECONDS_CHANGE,
             .banner = "boss_orbenixbanner.png"};
   return eventType == titan.eventType ? titan : plain;
-}
-
-void GauntletKind::readTickets(const ServerObject& answer) {
-  Character* own = Character::current();
-  if (!own) return;
-  if (answer.has(CHARACTER_TICKETS)) own->setTickets(answer.getInteger(CHARACTER_TICKETS));
-  if (answer.has(CHARACTER_TICKET_MILLISECONDS))
-    own->setTicketMilliseconds(answer.getNumber(CHARACTER_TICKET_MILLISECONDS));
-  if (answer.has(CHARACTER_BOSS_TICKETS))
-    own->setBossTickets(answer.getInteger(CHARACTER_BOSS_TICKETS));
-  if (answer.has(CHARACTER_BOSS_TICKET_MILLISECONDS))
-    own->setBossTicketMilliseconds(answer.getNumber(CHARACTER_BOSS_TICKET_MILLISECONDS));
 }
 
 PetList GauntletKind::withBoss(PetList team) const {

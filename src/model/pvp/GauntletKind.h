@@ -5,8 +5,6 @@
 // All that differs between the gauntlet and the titan gauntlet.
 struct GauntletKind {
   static const GauntletKind& of(int eventType);
-  // Gives the player the tickets that an answer names, of either kind.
-  static void readTickets(const ServerObject& answer);
 
   // The team behind the boss that it makes in the running event, where there is one.
   std::vector<Ref<PetData>> withBoss(std::vector<Ref<PetData>> team) const;

@@ -78,8 +78,7 @@ Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing) {
   return {box[0], box[1], box[2], box[3]};
 }
 
-std::string uncompressString(std::span<const std::uint8_t> bytes) {
-  constexpr std::size_t largest = 64 << 20;
+std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t largest) {
   z_stream stream{};
   stream.next_in = const_cast<Bytef*>(bytes.data());
   stream.avail_in = static_cast<uInt>(bytes.size());

@@ -34,8 +34,8 @@ Rect getHitboxFromXML(const pugi::xml_node& element, int width = 100, int height
 // The same with another box to take the missing numbers from.
 Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing);
 
-// The zlib form of a text. Throws when the bytes are none, or unpack to more than any data file.
-std::string uncompressString(std::span<const std::uint8_t> bytes);
+// The zlib form of a text. Throws when the bytes are none, or unpack to more than that.
+std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t largest = 64 << 20);
 std::vector<std::uint8_t> compressString(std::string_view text);
 
 // An address that no cache answers.

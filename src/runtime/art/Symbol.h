@@ -13,7 +13,6 @@
 #include "runtime/display/Clip.h"
 #include "runtime/display/StateButton.h"
 
-class Drawing;
 struct Group;
 
 // One child to make: what it is, and where it stands.

@@ -41,6 +41,6 @@ class KeyEvent : public Event {
 // A click on a link in a text.
 class LinkEvent : public Event {
  public:
-  explicit LinkEvent(std::string target) : Event(event::link, true), target(std::move(target)) {}
-  std::string target;
+  explicit LinkEvent(std::string address) : Event(event::link, true), address(std::move(address)) {}
+  std::string address;
 };

@@ -6,8 +6,6 @@
 #include "runtime/display/Sprite.h"
 #include "runtime/render/Painter.h"
 
-class TextField;
-
 // The root of what is shown, measured in pixels. Windows, the test driver and tests hand it the
 // player's input through the same functions.
 class Stage : public Sprite {

@@ -4,8 +4,6 @@
 
 #include "runtime/display/Sprite.h"
 
-class TextField;
-
 // A button that looks different while the pointer is over it or presses it. Only the state "up" is
 // needed: without pictures for "over" and "down" that one is brightened or darkened and sinks a
 // little.

@@ -3,7 +3,6 @@
 #include "ui/assets/Asset.h"
 
 class Bitmap;
-class Pixels;
 class PictureFile;
 
 // Shows a picture, with its corner or its middle on the origin.

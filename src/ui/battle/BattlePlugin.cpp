@@ -19,14 +19,13 @@ namespace {
 constexpr int NO_RESPONSE_EXPECTED_ACTIONS[] = {BattleAction::RESULTS, BattleAction::SKILL_TIMEOUT,
                                                 BattleAction::AUTO_PLAY,
                                                 BattleAction::NO_ACTIONS_AVAILABLE};
-constexpr double SILENCE = 60'000;  // milliseconds, as for any other request
 
 }  // namespace
 
 BattlePlugin::BattlePlugin(BattleScreen& screen)
     : screen_(&screen),
       outcome_(make<BattleOutcome>(screen)),
-      silence_(Timer::every(SILENCE, this, [this] { onSilence(); })) {
+      silence_(Timer::every(ServerPlugin::TIMEOUT, this, [this] { onSilence(); })) {
   ServerPlugin::engine().on(event::pluginMessage, this, &BattlePlugin::onPluginMessageEvent);
 }
 

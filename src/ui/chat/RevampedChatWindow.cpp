@@ -53,7 +53,7 @@ void RevampedChatWindow::onTabSelected() {
 }
 
 void RevampedChatWindow::onLink(const LinkEvent& link) {
-  const int charID = ChatLine::charIDOfLink(link.target);
+  const int charID = ChatLine::charIDOfLink(link.address);
   if (charID <= 0 || charID == player().id()) return;
   const bool staff = player().admin() || player().moderator();
   if (staff || selectedTabIndex() == MESSAGING || !player().getFriendData(charID))

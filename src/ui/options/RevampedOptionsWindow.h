@@ -2,7 +2,6 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-class CheckBox;
 class RevampedDropdown;
 class Slider;
 

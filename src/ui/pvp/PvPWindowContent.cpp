@@ -4,6 +4,7 @@
 #include "dalcs/PetDALC.h"
 #include "model/assets/AssetURL.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetTeam.h"
 #include "model/variable/VariableBook.h"
@@ -47,7 +48,7 @@ const bool entered = [] {
     };
   // Also of a refusal, and when the window has gone.
   for (const DALCAction& answer : {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE})
-    EventDALC::on(answer, nullptr, [](DALCEvent& reply) { GauntletKind::readTickets(reply.esob); });
+    EventDALC::on(answer, nullptr, [](DALCEvent& reply) { creditRefills(reply.esob); });
   return true;
 }();
 

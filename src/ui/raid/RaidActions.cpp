@@ -2,7 +2,7 @@
 
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildRaidDALC.h"
-#include "model/character/CurrentPlayer.h"
+#include "model/character/Reward.h"
 #include "model/dialog/DialogBook.h"
 #include "model/error/ErrorCode.h"
 #include "model/guild/GuildData.h"
@@ -19,19 +19,13 @@ using namespace EsConstants;
 
 namespace {
 
-void takeTokens(DALCEvent& reply) {
-  if (!Character::current() || !reply.esob.has(CHARACTER_TOKENS)) return;
-  player().setTokens(reply.esob.getInteger(CHARACTER_TOKENS));
-  player().setTokenMilliseconds(reply.esob.getNumber(CHARACTER_TOKEN_MILLISECONDS));
-}
-
 // The battle itself begins with a push to the main screen. The popup has stayed hidden since the
 // choice of the team.
 void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
   const auto askForBattle = [=] {
     ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
         {.keepLoading = true,
-         .apply = [](DALCEvent& reply) { takeTokens(reply); },
+         .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
          .failed = [popup] { popup->setVisible(true); }});
   };
   const Record<DialogRef> lore = DialogBook::lookup(raid->loreLink());

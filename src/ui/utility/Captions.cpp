@@ -1,8 +1,10 @@
 #include "ui/utility/Captions.h"
 
 #include <cmath>
+#include <glib.h>
 
 #include "runtime/art/Art.h"
+#include "runtime/display/Markup.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -16,20 +18,8 @@ std::string iconName(const TextField& field) { return field.name + "Icon"; }
 }  // namespace
 
 std::string upperCase(std::string_view text) {
-  std::string upper;
-  upper.reserve(text.size());
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const unsigned char c = text[i];
-    if (c >= 'a' && c <= 'z') {
-      upper += static_cast<char>(c - 32);
-    } else if (c == 0xC3 && i + 1 < text.size()) {  // the accented letters of western languages
-      const unsigned char next = text[++i];
-      upper += static_cast<char>(c);
-      upper += static_cast<char>(next >= 0xA0 && next != 0xB7 && next != 0xBF ? next - 32 : next);
-    } else {
-      upper += static_cast<char>(c);
-    }
-  }
+  const std::string valid = cleanText(text);
+  g_autofree char* upper = g_utf8_strup(valid.c_str(), -1);
   return upper;
 }
 
