@@ -16,22 +16,17 @@ void creditTotals(const ServerObject& message) {
 void creditRefills(const ServerObject& message) {
   using namespace EsConstants;
   using C = Character;
-  constexpr struct {
-    std::string_view amount;
-    void (C::*setAmount)(int);
-    std::string_view clock;
-    void (C::*setClock)(double);
-  } refills[] = {
-      {CHARACTER_ENERGY, &C::setEnergy, CHARACTER_ENERGY_MILLISECONDS, &C::setEnergyMilliseconds},
-      {CHARACTER_TOKENS, &C::setTokens, CHARACTER_TOKEN_MILLISECONDS, &C::setTokenMilliseconds},
-      {CHARACTER_TICKETS, &C::setTickets, CHARACTER_TICKET_MILLISECONDS, &C::setTicketMilliseconds},
-      {CHARACTER_BOSS_TICKETS, &C::setBossTickets, CHARACTER_BOSS_TICKET_MILLISECONDS,
-       &C::setBossTicketMilliseconds}};
-  C* player = C::current();
-  if (!player) return;
-  for (const auto& [amount, setAmount, clock, setClock] : refills) {
-    if (message.has(amount)) (player->*setAmount)(message.getInteger(amount));
-    if (message.has(clock)) (player->*setClock)(message.getNumber(clock));
+  if (!C::current()) return;
+  for (const auto& [amount, setAmount, clock, setClock] :
+       {std::tuple(CHARACTER_ENERGY, &C::setEnergy, CHARACTER_ENERGY_MILLISECONDS,
+                   &C::setEnergyMilliseconds),
+        {CHARACTER_TOKENS, &C::setTokens, CHARACTER_TOKEN_MILLISECONDS, &C::setTokenMilliseconds},
+        {CHARACTER_TICKETS, &C::setTickets, CHARACTER_TICKET_MILLISECONDS,
+         &C::setTicketMilliseconds},
+        {CHARACTER_BOSS_TICKETS, &C::setBossTickets, CHARACTER_BOSS_TICKET_MILLISECONDS,
+         &C::setBossTicketMilliseconds}}) {
+    if (message.has(amount)) (C::current()->*setAmount)(message.getInteger(amount));
+    if (message.has(clock)) (C::current()->*setClock)(message.getNumber(clock));
   }
 }
 

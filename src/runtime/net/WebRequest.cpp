@@ -55,11 +55,6 @@ class WebClient {
     std::erase(requests, request);
   }
 
-  void add(const Ref<WebRequest>& request) {
-    requests.push_back(request);
-    if (!waker_->running()) waker_->restart();
-  }
-
   std::vector<Ref<WebRequest>> requests;
 
  private:
@@ -70,7 +65,7 @@ class WebClient {
   }
 
   void poll() {
-    if (requests.empty()) return waker_->stop();
+    if (requests.empty()) return;
     std::size_t downloads = 0;
     for (const Ref<WebRequest>& request : requests)
       if (request->options_.service ||
@@ -123,8 +118,6 @@ class WebClient {
   }
 
   CURLM* multi_;
-  // The next download must not wait for the next frame.
-  const Ref<Timer> waker_ = Timer::every(4, nullptr, [] {});
 };
 
 WebRequest::WebRequest(const Object* owner, Done done, WebOptions options)
@@ -175,7 +168,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
         body.append(data, size);
         return size;
       });
-  WebClient::get().add(request);
+  WebClient::get().requests.push_back(request);
+  Timer::every(4, request, [] {});  // it goes on between the frames, too
   return request;
 }
 
@@ -215,7 +209,7 @@ void WebRequest::finish(std::string error) {
 void WebRequest::cancel() {
   const Ref<WebRequest> keep = this;
   done_ = nullptr;
-  if (timeout_) timeout_->stop();
+  endBonds();
   WebClient::get().remove(this);
 }
 
