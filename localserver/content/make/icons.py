@@ -514,15 +514,19 @@ def scroll(p, paper, seal, mark=None):
         p.oval(10, 20, 12, None, seal, rim=4)
 
 
+def seed(p, name):
+    p.shape("0,-40 -8,-56 6,-62", None, 6, closed=False)
+    p.shape("0,-46! -38,-22 -42,18 -20,48 0,54 20,48 42,18 38,-22", ELEMENTS[name])
+    p.shine(-20, -10, 7, 16, 24, 0.5)
+    emblem(p, name, 2, 10, 0.8)
+
+
 def materials():
     for i, (name, color) in enumerate(ELEMENTS.items()):
         if name == "none":
             continue
         p = Icon()
-        p.shape("0,-40 -8,-56 6,-62", None, 6, closed=False)
-        p.shape("0,-46! -38,-22 -42,18 -20,48 0,54 20,48 42,18 38,-22", color)
-        p.shine(-20, -10, 7, 16, 24, 0.5)
-        emblem(p, name, 2, 10, 0.8)
+        seed(p, name)
         p.write("materials", "material%d" % i)
         p = Icon()
         p.rays(color, 0.6)
@@ -628,6 +632,63 @@ def pouch(p):
     coin(p, 42, 44, 12)
 
 
+def small(p, x, y, size, turn, draw, *more):
+    """Puts a whole drawing into another one."""
+    p.raw('<g transform="translate(%d %d) rotate(%d) scale(%s)" stroke-width="8">' % (x, y, turn, size))
+    draw(p, *more)
+    p.raw("</g>")
+
+
+def bow(p, x, y, color):
+    for side in (-1, 1):
+        p.shape(at("2,2! 11,9 22,23! 14,22! 10,29! 0,11", x, y, wide=side), dark(color, 0.2), 4)
+        p.shape(at("0,0! 15,-15 30,-14 30,10 15,11", x, y, wide=side), color, 4)
+        p.line(at("9,-1 20,-4", x, y, wide=side), 3, dark(color, 0.45))
+    p.oval(x, y, 7.5, None, light(color, 0.2), rim=4)
+
+
+def basket(p):
+    p.rope("-44,14 -43,-24 -26,-42 0,-46 26,-42 43,-24 44,14", 7, WOOD, 4)
+    small(p, -21, -6, 0.5, -16, scroll, "#f6e2b4", "#d8483a")
+    p.star(23, -5, 20, p.down("#d6ffb0", "#6fe06a", "#1f9a4a"), 5, 0.56, 12, 4)
+    coin(p, 2, 5, 17, GOLD, "paw")
+    p.shape("-47,18! 47,18! 38,50 32,56! -32,56! -38,50", p.down(light(WOOD, 0.25), WOOD, dark(WOOD, 0.35)))
+    for y, side in ((31, 43), (43, 40)):
+        p.line("%d,%d 0,%d %d,%d" % (-side, y, y + 3, side, y), 3, dark(WOOD, 0.5))
+    for x in range(-3, 4):
+        p.line("%d,22 %d,53" % (x * 12, x * 10), 3, dark(WOOD, 0.5))
+    p.shape("-53,9! 53,9! 51,22! -51,22!", "#d89a5a")
+    for x in range(-40, 41, 10):
+        p.line("%d,19 %d,12" % (x - 3, x + 3), 3, dark(WOOD, 0.35))
+    bow(p, 0, -45, "#e8485a")
+
+
+def seeds(p):
+    """A box with one of every kind."""
+    for x, y, name in ((-35, -25, "anomaly"), (35, -25, "tech"), (0, -29, "mystic"),
+                       (-36, 10, "martial"), (36, 10, "dark"), (0, 8, "mundane")):
+        small(p, x, y, 0.48, x // 4, seed, name)
+    p.shape("-56,28! 56,28! 51,58! -51,58!", p.down(light(WOOD, 0.15), dark(WOOD, 0.3)))
+    p.line("-50,47 50,47", 3, dark(WOOD, 0.5))
+    p.shape("-60,24! 60,24! 59,36! -59,36!", LEATHER)
+
+
+def handful(p):
+    ice, iris, glove = "#5fe4ff", "#8f9cff", "#d08a5c"
+    for x, y, r, color in ((-15, -9, 19, iris), (35, -13, 18, iris), (10, -27, 22, ice), (-4, 9, 20, ice),
+                           (32, 7, 18, ice), (14, 9, 21, iris)):
+        diamond(p, x, y, r, color, 3)
+    p.shape("-46,12! -28,20 -8,25 18,24 36,14 49,-7 58,-9 61,2 54,24 38,42 10,51 -24,50 -46,46!",
+            p.down(glove, glove, glove, dark(glove, 0.35)))
+    for crease in ("42,24 52,14", "36,35 47,27"):
+        p.line(crease, 3.5)
+    p.shape("-32,22 -22,10 -10,0 1,-1 3,8 -5,18 -10,30 -20,38", "=" + glove, 4, closed=False)
+    p.shine(-10, 7, 7, 3, -42, 0.4)
+    p.shape("-60,8! -46,4! -40,51! -56,56!", "#5f8af8")
+    p.shape("-48,3! -38,2! -32,51! -42,54!", GOLD, 4)
+    p.twinkle(-26, -34, 11)
+
+
 def consumables():
     for i, draw in enumerate((berries, cake, feast)):
         p = Icon()
@@ -639,7 +700,8 @@ def consumables():
         p = Icon()
         draw(p)
         p.write("grabbag", "grabbag%d" % (i + 1))
-    for name, draw in (("goldPouch", pouch), ("goldCart", cart)):
+    for name, draw in (("goldPouch", pouch), ("goldCart", cart), ("basket", basket), ("seeds", seeds),
+                       ("gemHandful", handful)):
         p = Icon()
         draw(p)
         p.write("grabbag", name)
