@@ -12,7 +12,7 @@ constexpr int MOST_BAGS = 100;
 struct Letter {
   enum Type { PLAIN, ITEMS, GUILD_INVITE, GO_NOW, READ_MORE };  // numbered as in messages
 
-  std::string sender, subject, text;
+  std::string sender{}, subject{}, text{};
   std::vector<Item> items{};  // with some, a plain letter is one of ITEMS
   Type type = PLAIN;
   std::string link{};     // the page of GO_NOW, the address of READ_MORE

@@ -23,8 +23,8 @@ struct CharData {
 struct CharProfileData {
   int charID = 0;
   std::string name, playerID;
-  int guildID = 0;                       // 0 without a guild
-  std::string guildName, guildInitials;  // empty without a guild
+  int guildID = 0;                           // 0 without a guild
+  std::string guildName{}, guildInitials{};  // empty without a guild
   double loginDate = 0;
   std::vector<Ref<PetData>> topPets;
   std::optional<EventPlayerInfo> pvpEventInfo;
