@@ -248,6 +248,7 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   run("as staff enter");
   AppInfo::init(hanging);
   AssetLoader::clearCache();
+  // The ground waits behind these, or it would be given up before the minute is over.
   for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   game.live = true;
   run("server fight veteran 1 0 2");

@@ -271,13 +271,10 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
                            "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
                            "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})
     EXPECT_EQ(get(path), "nothing") << path;
-  // What has been drawn is there at the next start.
-  const fs::path kept =
-      Files::project("build/drawings") / (md5(read(top / "content/images/pet.svg")) + ".png");
-  write(kept, "kept");
-  ContentHost next(top / "content", 0, {});
-  EXPECT_EQ(httplib::Client("127.0.0.1", next.port()).Get("/images/pet.png")->body, "kept");
-  fs::remove(kept);
+  // What an earlier start has drawn is still there.
+  write(top / "content/images/old.svg", "drawn before");
+  write(Files::project("build/drawings") / (md5("drawn before") + ".png"), "kept");
+  EXPECT_EQ(get("/images/old.png"), "kept");
   const auto twice = client.Get("/images/a.txt", {{"Range", "bytes=0-,0-"}});
   ASSERT_TRUE(twice);
   EXPECT_EQ(twice->status, 416);
