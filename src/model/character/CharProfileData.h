@@ -26,8 +26,8 @@ struct CharProfileData {
   int guildID = 0;                           // 0 without a guild
   std::string guildName{}, guildInitials{};  // empty without a guild
   double loginDate = 0;
-  std::vector<Ref<PetData>> topPets;
-  std::optional<EventPlayerInfo> pvpEventInfo;
+  std::vector<Ref<PetData>> topPets{};
+  std::optional<EventPlayerInfo> pvpEventInfo{};
   int zoneStars = 0;
 
   static CharProfileData fromEsObject(const ServerObject& object);
