@@ -23,21 +23,25 @@ static std::string readFile(const fs::path& path) {
   return std::move(content).str();
 }
 
-static std::string draw(const fs::path& svg, const std::string& format) {
-  std::string content;
-  if (RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr)) {
-    if (GdkPixbuf* pixels = rsvg_handle_get_pixbuf(handle)) {
-      char* data = nullptr;
-      gsize size = 0;
-      if (gdk_pixbuf_save_to_buffer(pixels, &data, &size, format.c_str(), nullptr, nullptr)) {
-        content.assign(data, size);
-        g_free(data);
-      }
-      g_object_unref(pixels);
-    }
-    g_object_unref(handle);
-  }
-  return content;
+static std::string draw(const fs::path& svg) {
+  std::string png;
+  RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr);
+  if (!handle) return png;
+  RsvgRectangle area{};
+  rsvg_handle_get_intrinsic_size_in_pixels(handle, &area.width, &area.height);
+  cairo_surface_t* surface =
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height);
+  cairo_t* context = cairo_create(surface);
+  const auto append = [](void* file, const unsigned char* data, unsigned size) {
+    static_cast<std::string*>(file)->append(reinterpret_cast<const char*>(data), size);
+    return CAIRO_STATUS_SUCCESS;
+  };
+  if (rsvg_handle_render_document(handle, context, &area, nullptr))
+    cairo_surface_write_to_png_stream(surface, append, &png);
+  cairo_destroy(context);
+  cairo_surface_destroy(surface);
+  g_object_unref(handle);
+  return png;
 }
 
 namespace {
@@ -71,10 +75,9 @@ ContentHost::ContentHost(const std::string& folder, int port,
   });
   host->set_mount_point("/", folder);
   host->Get("(/.*)[.](png|jpg)", [this](const Request& request, Response& response) {
-    const std::string format = request.matches[2] == "jpg" ? "jpeg" : "png";
-    const std::string picture = drawing(request.matches[1], format);
+    const std::string picture = drawing(request.matches[1]);
     response.status = picture.empty() ? 404 : 200;
-    response.set_content(picture, "image/" + format);
+    response.set_content(picture, "image/png");
   });
   const auto serve = [this](const Request& request, Response& response) {
     const WebAnswer answer = callOnLoop({request.matches[1],
@@ -125,19 +128,19 @@ void ContentHost::put(const std::string& path, std::string content) {
   files_[path] = std::move(content);
 }
 
-std::string ContentHost::drawing(const std::string& name, const std::string& format) {
+std::string ContentHost::drawing(const std::string& name) {
   const fs::path svg = folder_ + name + ".svg";
   if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
   Shelf& shelf = shelves_[std::hash<std::string>()(name) % shelves_.size()];
   const std::lock_guard lock(shelf.mutex);
-  Drawing& cached = shelf.drawings[format + name];
+  Drawing& cached = shelf.drawings[name];
   const auto changed = fs::last_write_time(svg);
   if (cached.changed == changed) return cached.content;
 
-  const fs::path kept = Files::project("build/drawings") / (md5(readFile(svg)) + "." + format);
+  const fs::path kept = Files::project("build/drawings") / (md5(readFile(svg)) + ".png");
   cached = {changed, readFile(kept)};
   if (cached.content.empty()) {
-    cached.content = draw(svg, format);
+    cached.content = draw(svg);
     try {
       Files::write(kept, cached.content);
     } catch (const std::exception&) {  // then it is drawn again next time

@@ -33,7 +33,7 @@ struct WebAnswer {
 };
 
 // Serves a folder over HTTP, on loopback only and on threads of its own. A picture that exists only
-// as X.svg is drawn when X.png or X.jpg is asked for.
+// as X.svg is drawn when X.png or X.jpg is asked for, and is a PNG in both cases.
 class ContentHost {
  public:
   using Services = std::function<WebAnswer(const WebCall& call)>;
@@ -51,7 +51,7 @@ class ContentHost {
  private:
   WebAnswer callOnLoop(WebCall call);
   // Empty when there is no such drawing in the folder.
-  std::string drawing(const std::string& name, const std::string& format);
+  std::string drawing(const std::string& name);
 
   const std::string folder_;
   std::mutex filesMutex_;

@@ -121,7 +121,7 @@ std::optional<Json> Client::heard(int dalc, int action, const Json& values) {
            holds(message.json(), values);
   });
   if (found == unread.end()) return {};
-  const Json message = found->json();
+  std::optional message(found->json());
   unread.erase(found);
   return message;
 }

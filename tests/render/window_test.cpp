@@ -171,19 +171,20 @@ struct InputTest : WindowTest {
     }
   }
 
-  static void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
-                      bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
+  // Not into SDL's queue: newer versions crash on a text that a program puts there.
+  void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
+               bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
     SDL_Event event{type};
     event.key.repeat = held;
     event.key.keysym.scancode = place;
     event.key.keysym.sym = code;
     event.key.keysym.mod = modifiers;
-    SDL_PushEvent(&event);
+    window->take(event);
   }
-  static void pushText(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
+  void pushText(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
     SDL_Event event{type};
     std::strcpy(type == SDL_TEXTINPUT ? event.text.text : event.edit.text, text);
-    SDL_PushEvent(&event);
+    window->take(event);
   }
   static void pushMove(int x, int y) {
     SDL_Event event{SDL_MOUSEMOTION};
@@ -221,6 +222,7 @@ TEST_F(InputTest, Pointer) {
   pushButton(SDL_MOUSEBUTTONDOWN, 21, 20, SDL_BUTTON_RIGHT);
   pushButton(SDL_MOUSEBUTTONUP, 21, 20, SDL_BUTTON_RIGHT);
   SDL_Event wheel{SDL_MOUSEWHEEL};
+  wheel.wheel.y = -1;
   wheel.wheel.preciseY = -1;
   SDL_PushEvent(&wheel);
   runFor(0.05);

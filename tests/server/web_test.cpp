@@ -8,10 +8,11 @@
 
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
+#include "runtime/render/Pixels.h"
 #include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
 
-using testing::HasSubstr, testing::StartsWith, testing::TempDir, testing::Test;
+using testing::Each, testing::HasSubstr, testing::TempDir, testing::Test;
 namespace fs = std::filesystem;
 
 static std::atomic<int> lookUps;
@@ -265,8 +266,12 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   EXPECT_EQ(get("/images/a.txt?v=7"), "text");
   EXPECT_EQ(get("/Server.xml"), "<server/>");
   EXPECT_THAT(get("/images/pet.svg"), HasSubstr("<rect"));
-  EXPECT_THAT(get("/images/pet.png"), StartsWith("\x89PNG"));
-  EXPECT_THAT(get("/images/pet.jpg"), StartsWith("\xff\xd8\xff"));
+  for (const char* path : {"/images/pet.png", "/images/pet.jpg"}) {
+    const std::string file = get(path);
+    EXPECT_THAT(RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end())).data,
+                Each(0xFFFF0000))
+        << path;
+  }
   for (const char* path : {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt",
                            "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
                            "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})

@@ -37,11 +37,12 @@ class Window : public Object {
   // What the player sees.
   Ref<Pixels> screenshot();
 
+  void take(const SDL_Event& event);
+
  private:
   void create();
   void draw();
   void takeEvents(double wait);
-  void take(const SDL_Event& event);
   void takeWindowEvent(int kind);
   void takeButton(const SDL_MouseButtonEvent& button);
   void takeKey(const SDL_KeyboardEvent& key);
