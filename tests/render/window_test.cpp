@@ -287,16 +287,13 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   EXPECT_TRUE(SDL_IsTextInputActive());
   pushKey(SDLK_h);
   pushText("h\u00e9");
-  runFor(0.05);
   EXPECT_EQ(field->text(), "h\u00e9");
   // An input method composes and types without any key.
   pushKey(SDLK_x, 0, SDL_KEYUP);
   pushText("\u306b", SDL_TEXTEDITING);
-  runFor(0.05);
   EXPECT_TRUE(field->composing());
   pushText("", SDL_TEXTEDITING);
   pushText("\u65e5\u672c");
-  runFor(0.05);
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
 }
 
@@ -309,12 +306,10 @@ TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
   pushKey(es, KMOD_LCTRL, SDL_KEYDOWN, false, SDL_SCANCODE_C);
   pushText("с");
   pushKey('(', 0, SDL_KEYDOWN, false, SDL_SCANCODE_5);  // French
-  runFor(0.05);
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67", "keyDown 0"));
   EXPECT_EQ(field->text(), "abcd");
   pushKey(es, KMOD_LCTRL | KMOD_RALT, SDL_KEYDOWN, false, SDL_SCANCODE_C);  // AltGr
   pushText("с");
-  runFor(0.05);
   EXPECT_EQ(field->text(), "с");
 }
 
@@ -338,7 +333,6 @@ TEST_F(InputTest, OnlyTypingGoesOnWhileAKeyIsHeld) {
     pushKey(key, 0, SDL_KEYDOWN, true);
     pushKey(key, 0, SDL_KEYUP);
   }
-  runFor(0.05);
   EXPECT_EQ(field->text(), "");
   EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyDown 8", "keyDown 37", "keyDown 46"));
 }

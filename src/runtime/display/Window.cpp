@@ -110,7 +110,8 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else it ends after 31 bytes
-  // Else a newer SDL counts in pixels on a screen that is drawn finer, and the window is too small.
+  // Else newer versions count in pixels on a finely drawn screen, and the window opens too small.
+  // They overrule a plain hint.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
   // SDL then goes on without one, and nobody would see the game.

@@ -37,6 +37,7 @@ class Window : public Object {
   // What the player sees.
   Ref<Pixels> screenshot();
 
+  // What run() does with each event of SDL.
   void take(const SDL_Event& event);
 
  private:
