@@ -1,11 +1,15 @@
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaEventBook.h"
 #include "model/event/EventInfoBook.h"
+#include "model/seasonal/Seasonal.h"
+#include "model/variable/VariableBook.h"
 #include "tests/PlayTest.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventRewardsPanels.h"
 #include "ui/leaderboard/LeaderboardTile.h"
+#include "ui/menu/MenuScreen.h"
 
 using namespace EsConstants;
 
@@ -87,6 +91,32 @@ TEST_F(EventScreens, AnEventThatStartsBehindAWindowHoldsNobodyUp) {
     ASSERT_FALSE(DialogManager::isLoading());
   }
   play({"server lag 0", "expect EventTile"});
+}
+
+TEST_F(EventScreens, OnlyWhoMayGoThereFetchesThePageAheadAndWhoWaitsSeesASign) {
+  const std::string ground =
+      Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
+  for (const char* name : {"newcomer", "veteran"}) {
+    AssetLoader::clearCache();
+    play({std::string("login ") + name + " keep"});
+    EXPECT_EQ(AssetLoader::urlIsCached(ground), name == std::string("veteran"));
+    game.restart();
+  }
+  game.login("veteran");
+  AssetLoader::clearCache();
+  MenuScreen::current()->setPage(Page::PAGE_EVENTS);
+  EXPECT_TRUE(DialogManager::isLoading());
+  game.wait(100);
+  EXPECT_FALSE(DialogManager::isLoading());
+}
+
+TEST_F(EventScreens, OldCardsGoWhenTheNewOnesCannotBeRead) {
+  openPage();
+  play({"expect EventTile", "server refuse 147 21 0"});
+  MenuScreen::current()->currentPage()->update();
+  play({"click RevampedDialogWindow/closeBtn", "expect unreadTxt", "gone EventTile",
+        "size 1280 600", "gone \"No event is on right now.\"", "click retryBtn",
+        "expect EventTile"});
 }
 
 TEST_F(EventScreens, AnEventThatStartsRightAfterThePageHasOpenedGetsItsCard) {

@@ -179,6 +179,24 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
   EXPECT_FALSE(reply.ok());
 }
 
+TEST_F(WebTest, WhatIsLookedAtNowComesFirst) {
+  std::vector<Ref<WebRequest>> slow(6);  // take all places
+  for (auto& each : slow) each = WebRequest::get(address + "/never", nullptr, keep());
+  std::string came;
+  const auto ask = [&](char name) {
+    return WebRequest::get(address + "/moved", nullptr,
+                           [&, name](const WebReply&) { came += name; });
+  };
+  const auto a = ask('a'), b = ask('b'), c = ask('c');
+  Loop::step(10);
+  const auto d = ask('d'), e = ask('e');
+  for (const auto& again : {d, b, d}) again->hurry();
+  Loop::step(10);
+  slow[0]->cancel();
+  EXPECT_TRUE(until([&] { return came.size() == 5; }));
+  EXPECT_EQ(came, "debac");
+}
+
 TEST_F(WebTest, DownloadsWaitForNoFrame) {
   Loop::setFrameRate(1);
   WebRequest::get(address + "/large", nullptr, keep());

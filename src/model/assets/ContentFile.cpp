@@ -18,6 +18,7 @@ static std::string escapePath(const std::string& path) {
 }
 
 void ContentFile::load() {
+  if (request_) request_->hurry();
   if (!address_.empty() || loaded_) return;
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
@@ -30,7 +31,7 @@ void ContentFile::load() {
 
 void ContentFile::fetch() {
   if (AssetURL::isRemotePath(address_)) {
-    WebRequest::get(
+    request_ = WebRequest::get(
         AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
         [this](const WebReply& reply) { receive(reply.ok() ? reply.body : ""); },
         {.maxSize = Budget::download, .progress = [this](double loaded, double expected) {

@@ -6,6 +6,8 @@
 
 #include "runtime/core/Dispatcher.h"
 
+class WebRequest;
+
 // A file of the content: a picture, a clip, a figure or a sound. It is loaded once for all that use
 // it. `change` tells that more of it has arrived, `complete` that the load has ended. What can't be
 // had or read ends as an empty file.
@@ -14,7 +16,7 @@ class ContentFile : public Dispatcher {
   ContentFile(std::string path, bool loadLocal, bool keepOnDevice = true)
       : path_(std::move(path)), loadLocal_(loadLocal), keepOnDevice_(keepOnDevice) {}
 
-  // Starts loading, unless that was done before.
+  // Starts loading. What was asked for before, and still waits for its turn, comes sooner.
   void load();
 
   const std::string& path() const { return path_; }
@@ -42,6 +44,7 @@ class ContentFile : public Dispatcher {
 
   std::string path_, address_;
   Bytes bytes_;
+  Weak<WebRequest> request_;
   std::size_t size_ = 0;
   double loadedPerc_ = 0;
   const bool loadLocal_, keepOnDevice_;

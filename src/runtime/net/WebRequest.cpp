@@ -168,7 +168,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
         body.append(data, size);
         return size;
       });
-  WebClient::get().requests.push_back(request);
+  request->hurry();
   Timer::every(4, request, [] {});  // it goes on between the frames, too
   return request;
 }
@@ -204,6 +204,18 @@ void WebRequest::finish(std::string error) {
   reply_.error = std::move(error);
   cancel();
   if (owner_.alive()) guarded([&] { done(reply_); });
+}
+
+// What was asked for last is looked at now, so it comes before all that still waits. What was asked
+// for at the same time keeps its order.
+void WebRequest::hurry() {
+  if (timeout_ || asked_ == Loop::now()) return;
+  asked_ = Loop::now();
+  const Ref<WebRequest> keep = this;
+  const auto isOlder = [this](auto& other) { return !other->timeout_ && other->asked_ < asked_; };
+  auto& requests = WebClient::get().requests;
+  std::erase(requests, this);
+  requests.insert(std::ranges::find_if(requests, isOlder), keep);
 }
 
 void WebRequest::cancel() {

@@ -47,6 +47,7 @@ class WebRequest : public Object {
                                   const Object* owner, Done done, WebOptions options = {});
 
   void cancel();
+  void hurry();  // it was asked for again
   // How many requests are on their way.
   static int running();
 
@@ -69,7 +70,7 @@ class WebRequest : public Object {
   WebOptions options_;
   WebReply reply_;
   Ref<Timer> timeout_;
-  double began_ = 0;
+  double asked_ = -1, began_ = 0;
 };
 
 // Whether a server answers at the address, whatever it says.

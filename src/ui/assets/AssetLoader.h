@@ -9,8 +9,9 @@
 
 // Gives the art of the content host by its path below it, such as AssetURL::PET_ICON + a file name.
 // Every call makes a new display object, and none for an empty path; all objects of one path share
-// one file, which is loaded when it is first asked for. An object tells by `complete` that its art
-// has arrived or can't be had; one that is `loaded()` already raises nothing any more.
+// one file, which is loaded when it is first asked for. Of those that wait, the last one asked for
+// comes first. An object tells by `complete` that its art has arrived or can't be had; one that is
+// `loaded()` already raises nothing any more.
 class AssetLoader {
  public:
   // `center` puts the middle of a picture on the object's origin.

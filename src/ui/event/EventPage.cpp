@@ -2,7 +2,9 @@
 
 #include "Droskans.h"
 #include "dalcs/EventDALC.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/seasonal/Seasonal.h"
+#include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
@@ -29,8 +31,9 @@ std::string background() {
   return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
 }
 
-// While the player is still at home.
+// While the player is still at home. A new one can't go there yet.
 void preload(MenuScreen&) {
+  if (!player().railManager()->homePageUnlocked()) return;
   AssetPaths art{{background()}};
   for (const Record<EventInfoRef>& occurrence : EventInfoBook::records())
     if (occurrence->isValid()) art.push_back({occurrence->banner().getBannerURL()});
@@ -56,6 +59,7 @@ EventPage::EventPage()
   trackNext();
   reading_ = &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
                           {this, &EventPage::onAllStats});
+  reading_->options.failed = [this] { removeTiles(); };
   Util::anchor(reading_, Util::POSITION_CENTER);
   showBackground();
 }
@@ -70,7 +74,12 @@ void EventPage::showBackground() {
   constexpr double patience = 3;  // seconds
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
-  const auto show = [menu] { menu->setAlpha(1); };
+  DialogManager::showLoading(false);
+  const auto show = [menu] {
+    if (menu->alpha()) return;
+    menu->setAlpha(1);
+    DialogManager::hideLoading();
+  };
   whenLoaded(art, menu, show);
   Loop::later(patience, menu, show);
 }
@@ -86,8 +95,8 @@ void EventPage::layOut() {
   for (const Ref<EventTile>& tile : tiles_) tile->detach();
   const bool shown = strip_ && child("arrows").visible();
   const int first = shown ? toInt(roundHalfUp(strip_->scrollBar().scrollPosition())) : 0;
+  insert(strip, strip_ ? indexOf(strip_) : count());
   Util::removeObject(std::exchange(strip_, strip));
-  add(strip);
   const Sprite& arrows = child<Sprite>("arrows");
   strip->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
   if (!shown) return;
@@ -104,8 +113,14 @@ void EventPage::refreshTiles() {
   reading_->ask();
 }
 
-void EventPage::onAllStats(DALCEvent& reply) {
+void EventPage::removeTiles() {
   for (const Ref<EventTile>& tile : std::exchange(tiles_, {})) tile->remove();
+  child("arrows").setVisible(false);
+}
+
+void EventPage::onAllStats(DALCEvent& reply) {
+  removeTiles();
+  AssetLoader::preload({{background()}});  // still ahead of the cards
   for (const EventInfoData& standing : EventInfoData::fromEsObjectList(reply.esob)) {
     const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
     if (occurrence == next_) next_ = nullptr;

@@ -23,6 +23,7 @@ class EventPage : public Page {
  private:
   void showBackground();
   void layOut();
+  void removeTiles();
   void onAllStats(DALCEvent& reply);
   void showTiles();
   void onTileEnded(EventTile* tile);
