@@ -42,15 +42,15 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
 TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
   const auto path = [](int i) { return "zembo_assets/back ground #" + std::to_string(i) + ".png"; };
   const std::string large = png(2048, 2048);
-  for (int i = 0; i < 7; ++i) files[path(i)] = large;
+  for (int i = 0; i < 10; ++i) files[path(i)] = large;
   const auto shown = AssetLoader::getDisplayAsset(path(0));
-  for (int i = 1; i < 7; ++i) {
+  for (int i = 1; i < 10; ++i) {
     AssetLoader::getDisplayAsset(path(i));
     settle();
   }
   ASSERT_TRUE(shown->bitmap());  // whatever its name is made of
   EXPECT_FALSE(AssetLoader::urlIsCached(path(1)));
-  for (int i : {0, 6}) EXPECT_TRUE(AssetLoader::getDisplayAsset(path(i))->loaded()) << i;
+  for (int i : {0, 8}) EXPECT_EQ(AssetLoader::getDisplayAsset(path(i))->width(), 2048) << i;
 }
 
 TEST_F(Host, AHugePictureInASmallFileIsRefused) {

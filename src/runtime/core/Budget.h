@@ -10,7 +10,7 @@ struct Budget {
 
   static constexpr std::size_t pixelsToRead = 4 << 20;  // of a picture
   // Bytes of all pictures: the nearer they come to it, the coarser is the next.
-  static constexpr std::size_t pictures = 96 << 20;
+  static constexpr std::size_t pictures = 192 << 20;
 
   static constexpr std::size_t figurePixels = 4 << 20;  // of all its pages
   static constexpr std::size_t figureText = 4 << 20;    // bytes of an entry

@@ -7,8 +7,8 @@
 
 namespace {
 
-// For each kind of file, decoded.
-constexpr std::size_t budget = 24 << 20;
+// For each kind of file, decoded. Beside it Budget::pictures has room for the largest of them.
+constexpr std::size_t budget = 128 << 20;
 
 // A file that the cache has let go of is still found for as long as something shows it.
 template <class File>
@@ -50,9 +50,7 @@ Ref<File> file(const std::string& path, bool loadLocal) {
   const bool known = bool(cached.file);
   const Ref<File> file = known ? Ref<File>(cached.file.get()) : make<File>(path, loadLocal);
   cached = {file, file, ++count};
-  if (known) return file;
-  if constexpr (requires { file->decodedBytes(); })
-    file->on(event::complete, nullptr, [] { trim<File>(); });
+  if (!known) file->on(event::complete, nullptr, [] { trim<File>(); });
   file->load();
   return file;
 }
