@@ -3,6 +3,7 @@
 #include "Droskans.h"
 #include "dalcs/EventDALC.h"
 #include "dalcs/GuildRaidDALC.h"
+#include "es/EsConstants.h"
 #include "events/battle/BattleEvent.h"
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/arena/ArenaVictoryData.h"
@@ -522,14 +523,17 @@ TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
 }
 
 // Only a few downloads run at once, and the wipe waits for this one.
-TEST_F(Stadium, TheBattlegroundIsAskedForBeforeTheSides) {
+TEST_F(Stadium, TheGroundAndTheFightersAreAskedForBeforeTheirSkills) {
   AssetLoader::clearCache();
   Json message = entry(T::TYPE_NODE, node());
-  message["bat0"] = Json::array();
-  const ServerObject withoutSides = localserver::toServerObject(message);
-  EXPECT_ANY_THROW(BattleScreen::fromEsObject(withoutSides));
+  message["bat0"][0]["bat2"][0].erase("bat4");
+  const ServerObject cut = localserver::toServerObject(message);
+  EXPECT_ANY_THROW(BattleScreen::fromEsObject(cut));
   EXPECT_TRUE(AssetLoader::urlIsCached(
-      BattleKind::of(T::TYPE_NODE).find(withoutSides).scenery->getBattleBGAsset().path));
+      BattleKind::of(T::TYPE_NODE).find(cut).scenery->getBattleBGAsset().path));
+  for (const ServerObject& side : cut.getObjects(EsConstants::BATTLE_PLAYERS))
+    for (const ServerObject& pet : side.getObjects(EsConstants::BATTLE_PETS))
+      EXPECT_TRUE(AssetLoader::urlIsCached(PetData::fromEsObject(pet)->getAsset().path));
 }
 
 TEST_F(Stadium, NamesCarryNoMarkupIntoTheLog) {

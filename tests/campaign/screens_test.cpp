@@ -8,6 +8,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "tests/menu/Hub.h"
+#include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
 #include "ui/menu/DifficultySelect.h"
@@ -205,10 +206,12 @@ class Talk : public Hub {
 
 TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
   loginOnPhone();
+  AssetLoader::clearCache();
   play(R"(<frame>Once upon a time</frame>
           <frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
           <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
   EXPECT_EQ(text("center/contentTxt"), "Once upon a time");
+  EXPECT_TRUE(AssetLoader::urlIsCached("zembo_assets/images/dialog/bramblord.png"));
   game.wait(1000);  // until it has come in
   tap();
   EXPECT_EQ(text("left/contentTxt"), "Rowan, Rowan!");

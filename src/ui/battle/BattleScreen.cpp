@@ -62,8 +62,12 @@ Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
   const RoomID room{message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID)};
   const int type = message.getInteger(BATTLE_TYPE);
   BattleDefinition data = BattleKind::of(type).find(message);
-  // The wipe waits for it, so it goes ahead of all pets and skills.
+  // The wipe waits for the ground, and the first turn for nobody: both go ahead of the skills.
   if (data.scenery) AssetLoader::preload({data.scenery->getBattleBGAsset()});
+  for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
+    for (const ServerObject& pet : side.getObjects(BATTLE_PETS))
+      if (const auto fighter = PetData::fromEsObject(pet))
+        AssetLoader::preload({fighter->getAsset()});
   Sides sides;
   for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
     sides.push_back(BattlePlayer::fromEsObject(side));

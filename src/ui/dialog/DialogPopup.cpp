@@ -96,7 +96,11 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   Util::tweenIn(this);
 
   if (dialog_) dialog_->setShown(true);
-  if (dialog_ && !dialog_->frames().empty()) showFrame(dialog_->getFrame(0));
+  if (dialog_ && !dialog_->frames().empty()) {
+    showFrame(dialog_->getFrame(0));
+    for (const DialogFrameRef& frame : dialog_->frames())
+      AssetLoader::preload({frame.getImageAsset()});
+  }
   once(event::toStage, this, [this] {
     if (!frame_) Loop::nextFrame(this, [this] { close(); });
     player().railManager()->continueTutorialRail(this);
