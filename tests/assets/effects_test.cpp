@@ -108,7 +108,7 @@ TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
   EXPECT_EQ(endsWithin(10), 1);
 }
 
-TEST_F(Host, AWipeGivesUpOnArtThatComesByTheDrop) {
+TEST_F(Host, AWipeWaitsForArtThatComesSteadily) {
   const BareStage game;
   drip(picture);
   const auto art = AssetLoader::getDisplayAsset(picture);
@@ -118,8 +118,7 @@ TEST_F(Host, AWipeGivesUpOnArtThatComesByTheDrop) {
     letFall();
     while (art->loadedPerc() == before) Loop::step(0);
   };
-  EXPECT_EQ(endsWithin(290, nextDrop), 0);
-  EXPECT_EQ(endsWithin(20, nextDrop), 1);
+  EXPECT_EQ(endsWithin(400, nextDrop), 0);
 }
 
 TEST_F(Host, AButtonSparklesAsLongAsItIsOnTheStage) {

@@ -1,6 +1,7 @@
 #include <asio/ip/tcp.hpp>
 
 #include "Droskans.h"
+#include "extensions/DroskansNative.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/achievements/Achievements.h"
 #include "model/adjust/AdjustController.h"
@@ -284,11 +285,13 @@ TEST(Videos, ARewardGoesToTheOfferThatWasWatchedAndItsGroupWaits) {
 }
 
 TEST(Videos, TheOfferWallEndsWithTheServersBalance) {
-  Playing app(1, "video:slow");
+  Playing app(1, "video:silent");
   app.game.login("veteran");
   Supersonic::showOfferwall();
   app.onServer()["cha9"] = 777;
-  app.play("gone MenuScreen; wait 121000; expect MenuScreen");
+  app.play("gone MenuScreen; wait 600000; gone MenuScreen");
+  DroskansNative::instance().dispatch(DroskansNativeEvent::SONICCLOSED);
+  app.play("expect MenuScreen");
   EXPECT_EQ(app.player().credits(), 777);
   EXPECT_FALSE(DialogManager::isLoading());
 }

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr double PATIENCE = 300;  // seconds for a network that never says that it has closed
-
 // What the network shows at the moment. The next one ends all that waits for this one.
 struct Showing : Object {
   void begin(std::function<void()> closed) {
@@ -26,7 +24,7 @@ struct Showing : Object {
     };
     DroskansNative& bridge = DroskansNative::instance();
     bridge.once(DroskansNativeEvent::SONICCLOSED, this, end);
-    Loop::later(bridge.hasDevice() ? PATIENCE : 0, this, end);
+    if (!bridge.hasDevice()) Loop::later(0, this, end);
   }
 };
 

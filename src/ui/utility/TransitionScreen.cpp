@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr double LONGEST_WAIT = 300'000;  // milliseconds, however steadily the art comes in
-
 Ref<TextField> caption(Sprite& screen, const char* name) {
   if (screen.empty()) Art::fill(screen, "TransitionScreen");
   return &screen.child<TextField>(name);
@@ -87,10 +85,8 @@ void TransitionScreen::showWaiting(bool waiting) {
   if (waiting) {
     showPerc();
     silence_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
-    patience_ = Timer::once(LONGEST_WAIT, this, ServerPlugin::timeOut);
   } else {
     silence_->stop();
-    patience_->stop();
   }
   for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
     Tween::stop(field);

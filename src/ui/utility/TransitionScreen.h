@@ -34,7 +34,7 @@ class TransitionScreen : public GameMovieClip {
   Ref<DisplayObject> hide_, show_;
   Ref<Asset> asset_;
   const Ref<TextField> loadingTxt_, percTxt_;
-  Ref<Timer> timer_, silence_, patience_;
+  Ref<Timer> timer_, silence_;
   bool toggled_ = false, waiting_ = false;
   double shownPerc_ = 0;
 };
