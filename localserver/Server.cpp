@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "dalcs/AdminDALC.h"
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Log.h"
@@ -222,7 +223,10 @@ void Session::request(const ServerObject& request) {
   Json reply;
   const int error = server.attempt([&] {
     auto& planned = server.refusal_;
-    if (planned.code && (!planned.dalc || (planned.dalc == dalc && planned.action == action)))
+    // Nobody waits for an answer to settings: they are refused only by name.
+    const bool awaited =
+        dalc != ServerPlugin::CHARACTER_DALC || action != CharacterDALC::SAVE_CONFIG.code;
+    if (planned.code && (planned.dalc ? planned.dalc == dalc && planned.action == action : awaited))
       throw Refusal{std::exchange(planned, {}).code};
     reply = answer(dalc, action, request);
   });

@@ -1,4 +1,5 @@
 #include "Project.h"
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
 #include "model/chat/ChatLine.h"
 #include "model/friend/FriendData.h"
@@ -176,8 +177,9 @@ TEST_F(Talk, AnAnswerIsNotHiddenByAPhonesKeyboard) {
 TEST_F(Talk, ARefusalOfWhatNobodyWaitsForInterruptsNoLine) {
   login();
   openChat();
-  play({"click RevampedDropdown", "server lag 1000", "server refuse 93 2 7", "click \"Deutsch\"",
-        "click inputTxt", "type Half a ", "wait 3000", "gone RevampedDialogWindow", "type sentence",
+  play({"server lag 1000", "server refuse 93 2 7"});
+  ask(CharacterDALC::doSaveConfig(player()), &player(), [] {}, {.loading = false});
+  play({"click inputTxt", "type Half a ", "wait 3000", "gone RevampedDialogWindow", "type sentence",
         "expect inputTxt Half a sentence", "key ENTER", "expect RevampedDialogWindow"});
 }
 

@@ -2,7 +2,6 @@
 
 #include "dalcs/EquipmentDALC.h"
 #include "dalcs/PetDALC.h"
-#include "model/character/Settings.h"
 #include "model/item/ItemReplies.h"
 #include "model/pet/PetRoster.h"
 #include "model/pet/PetTypeBook.h"
@@ -165,8 +164,6 @@ TEST_F(Growth, WhateverIsRefusedNothingElseIsUndone) {
                       player().getEquippedPet(piece->uid()) ? nullptr : piece);
       game.wait(dice() % 200);
     }
-    if (dice() % 2) server("refuse 8");
-    changeSettings([&](Character& player) { player.setChatChannel(dice() % 3); }, &player());
     game.wait(2000);
     server("refuse 0");
     server("lag 0");

@@ -3,11 +3,11 @@
 
 #include "Droskans.h"
 #include "Project.h"
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/character/Settings.h"
 #include "model/dialog/DialogBook.h"
 #include "model/event/EventRef.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -127,10 +127,8 @@ class BattleHandover : public Object {
   void onBattleEnterTransitionComplete() { screen().start(); }
 
   void saveBattleSpeed() {
-    const double before = screen().previousBattleSpeed(), chosen = player().battleSpeed();
-    if (chosen == before) return;
-    player().setBattleSpeed(before);
-    changeSettings([=](Character& player) { player.setBattleSpeed(chosen); }, &menu_);
+    if (player().battleSpeed() != screen().previousBattleSpeed())
+      CharacterDALC::doSaveConfig(player());
   }
 
   void onBattleScreenCompleted() {

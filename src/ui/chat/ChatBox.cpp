@@ -1,10 +1,10 @@
 #include "ui/chat/ChatBox.h"
 
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
 #include "dalcs/FriendDALC.h"
 #include "es/Lists.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/character/Settings.h"
 #include "model/chat/ChatLine.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/friend/FriendData.h"
@@ -79,8 +79,8 @@ void WorldChat::addChannels() {
     const int channel = dropdown->selectedIndex();
     if (channel == player().chatChannel()) return;
     clearChat();
-    changeSettings([=](Character& player) { player.setChatChannel(channel); }, dropdown,
-                   [=] { dropdown->setIndex(player().chatChannel()); });
+    player().setChatChannel(channel);
+    CharacterDALC::doSaveConfig(player());
   });
   Util::usePlaceHolder(&child("placeholderDropdown"), dropdown, false);
 }
@@ -98,10 +98,9 @@ void WorldChat::addCheckBoxes() {
 
   const auto enabled = make<CheckBox>("Enabled", player().globalChatEnabled());
   enabled->on(event::change, this, [enabled = enabled.get()] {
-    const bool on = enabled->checked();
-    if (on == player().globalChatEnabled()) return;
-    changeSettings([=](Character& player) { player.setGlobalChatEnabled(on); }, enabled,
-                   [=] { enabled->setChecked(player().globalChatEnabled()); });
+    if (enabled->checked() == player().globalChatEnabled()) return;
+    player().setGlobalChatEnabled(enabled->checked());
+    CharacterDALC::doSaveConfig(player());
   });
   enabled->setChecked(true);
   Util::usePlaceHolder(&child("placeholderEnabled"), enabled, false);
