@@ -341,6 +341,7 @@ void Droskans::onKeyUp(int code) {
 // Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
 // tutorial can't be left.
 void Droskans::onBack() {
+  if (!CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty()) return;
   if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
       player && !player->railManager()->tutorialComplete())
     return;

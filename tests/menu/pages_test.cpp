@@ -74,6 +74,12 @@ TEST_F(Pages, EachHasItsOwnHudAndAWayHome) {
   EXPECT_THROW(menu().setPage(5), std::invalid_argument);
 }
 
+TEST_F(Pages, UnderAWipeTheBackKeyDoesNothing) {
+  loginOnPhone();
+  play({"server fight veteran 1 0 3", "expect TransitionScreen", "key F1", "until ability0"});
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
 TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
   game.login("veteran");
   const Weak<Page> home = menu().currentPage();
