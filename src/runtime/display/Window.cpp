@@ -196,6 +196,7 @@ void Window::refresh() {
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
   draw();
+  SDL_PumpEvents();  // notices a screen that has ended, which the next line might wait for
   SDL_GL_SwapWindow(window_);
 }
 
