@@ -222,6 +222,8 @@ void BattleScreen::onStage() { rails().continueTutorialRail(this); }
 
 void BattleScreen::start() {
   started_ = true;
+  for (const auto& pet : allPets())  // still ahead of the skills
+    AssetLoader::preload({pet->petData().getAsset()});
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);
   } else {
