@@ -211,11 +211,11 @@ TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
           <frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
           <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
   EXPECT_EQ(text("center/contentTxt"), "Once upon a time");
-  EXPECT_TRUE(AssetLoader::urlIsCached("zembo_assets/images/dialog/bramblord.png"));
   game.wait(1000);  // until it has come in
   tap();
   EXPECT_EQ(text("left/contentTxt"), "Rowan, Rowan!");
   EXPECT_EQ(text("left/nameTxt"), "Rowan");
+  EXPECT_TRUE(AssetLoader::urlIsCached("zembo_assets/images/dialog/bramblord.png"));
   tap();
   game.wait(600);
   EXPECT_LT(game.find("right/holder/DisplayAsset").scaleX(), 0);

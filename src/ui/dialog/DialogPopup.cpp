@@ -13,6 +13,7 @@
 #include "runtime/display/TextField.h"
 #include "ui/assets/Asset.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/dialog/DialogBackground.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -36,6 +37,8 @@ class DialogFrame : public GameSprite {
  public:
   explicit DialogFrame(const DialogFrameRef& frame);
   const Util::SlideIn& entrance() const { return layout_.entrance; }
+
+  Ref<Asset> portrait;  // of the speaker, if there is one
 
  private:
   struct Layout {
@@ -72,7 +75,7 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame)
                  : speaker.setHtmlText(Util::parseString(frame.name));
   Util::resizeText(speaker, 0);
   plate.setVisible(!speaker.text().empty());
-  if (const Ref<Asset> portrait = AssetLoader::getAsset(frame.getImageAsset(), true)) {
+  if ((portrait = AssetLoader::getAsset(frame.getImageAsset(), true))) {
     if (&layout_ == &right) portrait->setScaleX(-1);
     Util::usePlaceHolder(&shown.child<Sprite>("holder").child("placeholderImage"), portrait, false);
   }
@@ -96,11 +99,7 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   Util::tweenIn(this);
 
   if (dialog_) dialog_->setShown(true);
-  if (dialog_ && !dialog_->frames().empty()) {
-    showFrame(dialog_->getFrame(0));
-    for (const DialogFrameRef& frame : dialog_->frames())
-      AssetLoader::preload({frame.getImageAsset()});
-  }
+  if (dialog_ && !dialog_->frames().empty()) showFrame(dialog_->getFrame(0));
   once(event::toStage, this, [this] {
     if (!frame_) Loop::nextFrame(this, [this] { close(); });
     player().railManager()->continueTutorialRail(this);
@@ -131,6 +130,10 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
   insert(view, indexOf(&child("prompt")));
   Util::tweenIn(view, view->entrance());
   if (!background_) showBackground(*frame);
+  whenLoaded(view->portrait, view, [this] {  // the others, while this speaker is read
+    for (const DialogFrameRef& each : dialog_->frames())
+      AssetLoader::preload({each.getImageAsset()});
+  });
   AudioManager::playSound(frame->getSoundRef());
 }
 
