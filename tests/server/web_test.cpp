@@ -180,8 +180,9 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
 }
 
 TEST_F(WebTest, WhatIsLookedAtNowComesFirst) {
+  const auto owner = make<Owner>();
   std::vector<Ref<WebRequest>> slow(6);  // take all places
-  for (auto& each : slow) each = WebRequest::get(address + "/never", nullptr, keep());
+  for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
   std::string came;
   const auto ask = [&](char name) {
     return WebRequest::get(address + "/moved", nullptr,
