@@ -10,9 +10,9 @@
 
 // Memory that comes fresh from the system is slow at its first touch: in a virtual machine, one
 // picture of the screen's size costs half a frame. So the heap keeps what is freed, and as much as
-// a battle needs is touched beside the loop while the game starts.
+// a battle and the pictures seen before need is touched beside the loop while the game starts.
 void Util::tuneMemory() {
-  constexpr int megabyte = 1 << 20, page = 4096, reserve = 144 * megabyte;
+  constexpr int megabyte = 1 << 20, page = 4096, reserve = 176 * megabyte;
   mallopt(M_ARENA_MAX, 1);  // the drawing threads share it
   mallopt(M_TRIM_THRESHOLD, 2 * reserve);
   mallopt(M_MMAP_MAX, 0);
