@@ -130,7 +130,7 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
   insert(view, indexOf(&child("prompt")));
   Util::tweenIn(view, view->entrance());
   if (!background_) showBackground(*frame);
-  whenLoaded(view->portrait, view, [this] {  // the others, while this speaker is read
+  whenLoaded(view->portrait, this, [this] {  // the others, while this speaker is read
     for (const DialogFrameRef& each : dialog_->frames())
       AssetLoader::preload({each.getImageAsset()});
   });
