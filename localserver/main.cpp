@@ -77,7 +77,7 @@ int main(int count, char** texts) try {
 
   RealTime time;
   while (!ended) {
-    Network::wait(Loop::idle());
+    Network::wait(time.idle());
     time.catchUp();
   }
   return 0;

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <string>
+#include <thread>
 
 #include "runtime/core/Loop.h"
 #include "runtime/core/Tween.h"
@@ -21,6 +22,13 @@ TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
   owner = nullptr;
   Loop::step(1000);
   EXPECT_NEAR(frames, 30, 1);
+}
+
+// Or each picture would stand longer by the time that it takes to draw.
+TEST(Time, WhatHasGoneByIsNotWaitedForAgain) {
+  RealTime time;
+  std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  EXPECT_LE(time.idle(), std::max(0.0, Loop::idle() - 5));
 }
 
 TEST(Time, NoDateNeverComes) {

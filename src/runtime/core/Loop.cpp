@@ -157,10 +157,13 @@ void Loop::nextFrame(const Object* owner, std::function<void()> call) {
 
 RealTime::RealTime() : before_(realTime()) {}
 
+double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() - before_)); }
+
 void RealTime::catchUp() {
   const double now = realTime(), passed = now - std::exchange(before_, now);
-  // After a sleep, or a long pause of another kind, the frames missed are not made up for.
-  if (passed > 1000)
+  // After a sleep, or a long pause of another kind, the frames missed are not made up for. A window
+  // that others hide may get one picture a second, and the game behind it goes on.
+  if (passed > 2000)
     Loop::skip(passed);
   else
     Loop::step(passed);

@@ -44,6 +44,8 @@ class RealTime {
  public:
   RealTime();
   void catchUp();
+  // Loop::idle(), less what has gone by since the last catchUp.
+  double idle() const;
 
  private:
   double before_;

@@ -177,7 +177,7 @@ void Window::run() {
   open_ = true;
   RealTime time;
   while (open_) {
-    takeEvents(Loop::idle());
+    takeEvents(time.idle());
     time.catchUp();
     updatePointerAndKeyboard();
     // Once, however many frames were due: a slow machine shows fewer of them.
