@@ -1,5 +1,6 @@
 #include "runtime/sound/Sound.h"
 
+#include <SDL_mixer.h>
 #include <chrono>
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -69,6 +70,37 @@ TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
   once->stop();
   looped->stop();
   EXPECT_LT(mostMemory() - before, 30'000);
+}
+
+// A steady tone at 32 kHz, which repeats itself every 576 samples: 3969 of the device are five
+// times that. Each frame has 144 bytes, of which only the first are used.
+TEST(Sounds, HaveNoSeamsWhereTheyAreDecodedPieceByPiece) {
+  setenv("SDL_AUDIODRIVER", "dummy", 1);
+  Sound::open();
+  std::string frame("\xFF\xFB\x18\xC0\0\0\1\x40\x93\x90\0\x84\x20\x08\x28\x12\x72\0\x10\x84\1", 21),
+      tone;
+  for (int i = 0; i < 2; ++i) frame += std::string(9, '\xFF') + '\x2F';
+  frame.resize(144);
+  for (int i = 0; i < 20; ++i) tone += frame;
+  static std::vector<std::int16_t> heard;
+  Mix_SetPostMix(
+      [](void*, std::uint8_t* bytes, int size) {
+        const auto* samples = reinterpret_cast<std::int16_t*>(bytes);
+        for (int i = 0; i < size / 2; i += 2) heard.push_back(samples[i]);
+      },
+      nullptr);
+  const auto once = Sound::read(tone).play(1);
+  while (once->playing()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  Mix_SetPostMix(nullptr, nullptr);
+  constexpr int period = 3969, begin = 2 * period;
+  ASSERT_GT(std::ssize(heard), 4 * period);
+  int loudest = 0, difference = 0;
+  for (int i = begin; i < begin + period; ++i) {
+    loudest = std::max<int>(loudest, heard[i]);
+    difference = std::max(difference, std::abs(heard[i] - heard[i + period]));
+  }
+  EXPECT_GT(loudest, 5000);
+  EXPECT_LT(difference, loudest / 20);
 }
 
 // What other libraries unpack can have any length in a few bytes.

@@ -52,7 +52,8 @@ class Stream {
 
  private:
   bool decode() {
-    std::array<std::uint8_t, 4096> piece;
+    // A number of samples that stays whole at the device's rate, or each piece ends with a click.
+    std::array<std::uint8_t, 5120> piece;
     std::size_t count = 0;
     const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
     if (result == MPG123_NEW_FORMAT) {
