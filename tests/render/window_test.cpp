@@ -179,12 +179,15 @@ struct InputTest : WindowTest {
     event.key.keysym.scancode = place;
     event.key.keysym.sym = code;
     event.key.keysym.mod = modifiers;
-    window->take(event);
+    window->take({event});
   }
-  void pushText(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
+  static SDL_Event textEvent(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
     SDL_Event event{type};
     std::strcpy(type == SDL_TEXTINPUT ? event.text.text : event.edit.text, text);
-    window->take(event);
+    return event;
+  }
+  void pushText(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
+    window->take({textEvent(text, type)});
   }
   static void pushMove(int x, int y) {
     SDL_Event event{SDL_MOUSEMOTION};
@@ -295,6 +298,24 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   pushText("", SDL_TEXTEDITING);
   pushText("\u65e5\u672c");
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
+}
+
+// As ibus and fcitx5 have them: a word is told after the key that ends it.
+TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
+  stage->setFocus(field);
+  runFor(0.05);
+  SDL_Event blank{SDL_KEYDOWN}, enter{SDL_KEYDOWN};
+  blank.key.keysym.sym = SDLK_SPACE;
+  enter.key.keysym.sym = SDLK_RETURN;
+  listen(*stage, {event::keyDown});
+  pushText("녀", SDL_TEXTEDITING);
+  window->take({textEvent("녕", SDL_TEXTEDITING), blank, textEvent(" "),
+                textEvent("", SDL_TEXTEDITING), textEvent("녕")});
+  EXPECT_EQ(field->text(), "녕 ");
+  pushText("요", SDL_TEXTEDITING);
+  window->take({enter, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
+  EXPECT_EQ(field->text(), "녕 요");
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown 32", "keyDown 13"));
 }
 
 TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {

@@ -353,6 +353,16 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   EXPECT_EQ(changes, 1) << "for a hint to go";
   stage->setFocus(nullptr);  // as a click on the button that sends it does
   EXPECT_EQ(field.text(), "녕");
+
+  // Some input methods then type it all the same, as late as into the next field.
+  field.setText("");
+  stage->setFocus(&field);
+  stage->composeText("", 0);
+  stage->typeText("녕");
+  EXPECT_EQ(field.text(), "");
+  stage->composeText("녕", 1);
+  stage->typeText("녕");
+  EXPECT_EQ(field.text(), "녕");
 }
 
 TEST_F(Typing, APasswordShowsNowhere) {

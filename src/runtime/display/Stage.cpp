@@ -190,12 +190,14 @@ void Stage::releaseKey(int code, bool ctrl, bool shift) {
 void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
+  if (text == std::exchange(taken_, {})) return;
   if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->type(text);
 }
 
 void Stage::composeText(const std::string& text, int caret) {
   KeepAlive keep;
   typedAt_ = Loop::now();
+  if (!text.empty()) taken_.clear();
   if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->compose(text, caret);
 }
 
@@ -205,7 +207,10 @@ void Stage::setFocus(DisplayObject* object) {
   if (before.get() == object) return;
   focus_ = object;
   if (before) {
-    if (auto* field = dynamic_cast<TextField*>(before.get())) field->setFocused(false);
+    if (auto* field = dynamic_cast<TextField*>(before.get())) {
+      taken_ = field->composed();
+      field->setFocused(false);
+    }
     before->dispatch(event::focusOut);
   }
   if (focus_.get() != object) return;  // a listener has sent it on

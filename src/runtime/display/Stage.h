@@ -90,5 +90,6 @@ class Stage : public Sprite {
   double clickedWhen_ = 0;
   bool pressIgnored_ = false;
   Weak<DisplayObject> focus_;
+  std::string taken_;  // by a field that lost the focus, before the input method has typed it
   double typedAt_ = -1e9;
 };

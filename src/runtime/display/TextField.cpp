@@ -445,6 +445,8 @@ void TextField::select(int from, int to) {
   moveCaret(to, true);
 }
 
+Rect TextField::caret() const { return impl_->caretBox(); }
+
 void TextField::moveCaret(int to, bool selecting) {
   impl_->caret = std::clamp(to, 0, length());
   if (!selecting) impl_->anchor = impl_->caret;
@@ -505,7 +507,7 @@ void TextField::compose(std::string_view text, int caret) {
   if (my.text.text.empty() && composing() != before) dispatch(event::change);
 }
 
-bool TextField::composing() const { return !impl_->composed.text.empty(); }
+const std::string& TextField::composed() const { return impl_->composed.text; }
 bool TextField::blank() const { return impl_->text.text.empty() && !composing(); }
 
 void TextField::key(int code, bool ctrl, bool shift) {

@@ -85,13 +85,15 @@ class TextField : public DisplayObject {
   void setMaxLength(int characters);  // 0 for no limit
   bool tabEnabled = true;
   void select(int from, int to);
+  Rect caret() const;
 
   // What the stage hands to the field that has the focus.
   void type(std::string_view text);
   // Shows at the caret what an input method makes up, until it is typed or given up. It counts as
   // typed when the field loses the focus. The caret stands behind so many of its characters.
   void compose(std::string_view text, int caret);
-  bool composing() const;
+  const std::string& composed() const;
+  bool composing() const { return !composed().empty(); }
   // Whether there is room for a hint at what to type. A `change` tells of it.
   bool blank() const;
   void key(int code, bool ctrl, bool shift);

@@ -9,6 +9,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Desktop.h"
+#include "runtime/display/TextField.h"
 #include "runtime/render/Context.h"
 #include "runtime/render/Painter.h"
 
@@ -256,11 +257,25 @@ void Window::setIcon(const Pixels& icon) {
 }
 
 void Window::takeEvents(double wait) {
-  SDL_Event event;
-  if (!SDL_WaitEventTimeout(&event, static_cast<int>(std::ceil(wait)))) return;
-  do {
-    take(event);
-  } while (SDL_PollEvent(&event));
+  std::vector<SDL_Event> events(1);
+  if (!SDL_WaitEventTimeout(&events[0], static_cast<int>(std::ceil(wait)))) return;
+  for (SDL_Event event; SDL_PollEvent(&event);) events.push_back(event);
+  take(events);
+}
+
+void Window::take(const std::vector<SDL_Event>& events) {
+  // SDL tells the key that ends a word, and what that key writes, before the word.
+  std::string word = typedInto_ ? typedInto_->composed() : "";
+  std::vector<SDL_Event> early;
+  for (const SDL_Event& event : events) {
+    if (event.type == SDL_TEXTEDITING && *event.edit.text) word = event.edit.text;
+    const bool written = event.type == SDL_TEXTINPUT && !early.empty() && event.text.text != word;
+    if (written || (event.type == SDL_KEYDOWN && !word.empty()))
+      early.push_back(event);
+    else
+      takeEvent(event);
+  }
+  for (const SDL_Event& event : early) takeEvent(event);
   finishMove();
 }
 
@@ -275,7 +290,7 @@ Point Window::toStage(int x, int y) const {
   return {double(x) * stage_->stageWidth() / width, double(y) * stage_->stageHeight() / height};
 }
 
-void Window::take(const SDL_Event& event) {
+void Window::takeEvent(const SDL_Event& event) {
   touchedAt_ = Loop::now();
   if (event.type == SDL_MOUSEMOTION) {
     movedTo_ = toStage(event.motion.x, event.motion.y);
@@ -372,16 +387,16 @@ void Window::takeKey(const SDL_KeyboardEvent& key) {
     stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
-// That of an input method stands beside the field, also when that came with a window that slides
-// in.
-void Window::placeWordList(const Rect& field) {
-  if (field == typedAt_) return;
-  typedAt_ = field;
+// That of an input method stands beside the caret, also when the field came with a window that
+// slides in.
+void Window::placeWordList(const Rect& caret) {
+  if (caret == typedAt_) return;
+  typedAt_ = caret;
   int width, height;
   SDL_GetWindowSize(window_, &width, &height);
   const double x = double(width) / stage_->stageWidth(), y = double(height) / stage_->stageHeight();
-  const SDL_Rect area{toInt(field.x * x), toInt(field.y * y), toInt(field.width * x),
-                      toInt(field.height * y)};
+  const SDL_Rect area{toInt(caret.x * x), toInt(caret.y * y), toInt(caret.width * x),
+                      toInt(caret.height * y)};
   SDL_SetTextInputRect(&area);
 }
 
@@ -389,13 +404,10 @@ void Window::placeWordList(const Rect& field) {
 void Window::updatePointerAndKeyboard() {
   SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
   if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
-  DisplayObject* typedInto = stage_->wantsText() ? stage_->focus() : nullptr;
-  const bool wanted = typedInto, active = SDL_IsTextInputActive();
-  const bool same = typedInto == typedInto_.get() && wanted == active;
-  typedInto_ = typedInto;
-  if (wanted) placeWordList(typedInto->bounds(stage_));
-  if (same) return;
-  if (!wanted) return SDL_StopTextInput();
-  SDL_ClearComposition();  // it belongs to the field before
-  if (!active) SDL_StartTextInput();
+  auto* field = stage_->wantsText() ? static_cast<TextField*>(stage_->focus()) : nullptr;
+  if (field) placeWordList(field->globalMatrix().apply(field->caret()));
+  if (field == typedInto_.get() && bool(field) == SDL_IsTextInputActive()) return;
+  typedInto_ = field;
+  SDL_StopTextInput();  // what is being composed belongs to the field before
+  if (field) SDL_StartTextInput();
 }

@@ -2,9 +2,11 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "runtime/display/Stage.h"
 
+class TextField;
 struct SDL_Window;
 struct SDL_Cursor;
 union SDL_Event;
@@ -37,19 +39,20 @@ class Window : public Object {
   // What the player sees.
   Ref<Pixels> screenshot();
 
-  // What run() does with each event of SDL.
-  void take(const SDL_Event& event);
+  // What run() does with the events of SDL that are at hand.
+  void take(const std::vector<SDL_Event>& events);
 
  private:
   void create();
   void draw();
   void takeEvents(double wait);
+  void takeEvent(const SDL_Event& event);
   void takeWindowEvent(int kind);
   void takeButton(const SDL_MouseButtonEvent& button);
   void takeKey(const SDL_KeyboardEvent& key);
   void finishMove();
   Point toStage(int x, int y) const;
-  void placeWordList(const Rect& field);
+  void placeWordList(const Rect& caret);
   void updatePointerAndKeyboard();
   void fitStage();
   void fitDesktop();
@@ -70,6 +73,6 @@ class Window : public Object {
   double touchedAt_ = 0;
   int frames_ = 0;
   std::optional<Point> movedTo_;
-  Weak<DisplayObject> typedInto_;
+  Weak<TextField> typedInto_;
   Rect typedAt_;
 };
