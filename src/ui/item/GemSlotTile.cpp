@@ -14,8 +14,13 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
       piece_(piece) {
   name = "socket" + std::to_string(slot);
   loadAssets();
-  if (const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot))
-    Util::adjustColor(&child("border"), 1, subtype->colorUint());
+  const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
+  if (!subtype) return;
+  Util::adjustColor(&child("border"), 1, subtype->colorUint());
+  if (itemData()) return;
+  // Faintly the stone that it takes, whose shape tells it from the others without any colour.
+  Util::showPicture(child("placeholderThumbnail"), subtype->icon());
+  child("placeholderThumbnail").setAlpha(0.5);
 }
 
 void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
