@@ -11,6 +11,7 @@
 #include "runtime/net/WebRequest.h"
 #include "tests/PlayTest.h"
 #include "ui/character/CharacterPublicProfileWindow.h"
+#include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/support/RevampedSupportFAQWindow.h"
@@ -137,6 +138,9 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   game.key("F9");
   game.until("CharacterLoginWindow");
   EXPECT_EQ(saved.email() + saved.replyAddress() + saved.userName() + saved.password(), "");
+
+  saved.setPassword("pets");  // which a locked keyring has kept
+  EXPECT_EQ(make<CharacterLoginWindow>()->child<TextField>("passwordTxt").text(), "");
 
   game.login("staff");
   EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat());  // the next one is asked anew

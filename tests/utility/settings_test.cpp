@@ -210,6 +210,19 @@ TEST_F(Settings, APasswordLastsForTheRunWithoutAServiceOrWhileThatIsSilent) {
   EXPECT_EQ(waiting.adminPassword(), "old");
 }
 
+// Or a player whose service asks for access is asked at each log-in.
+TEST_F(Settings, APasswordThatIsKnownIsNotStoredAgain) {
+  static std::string stored;
+  static const Credentials::Service service{
+      [](const std::string&) { return std::string("s3cret"); },
+      [](const std::string&, const std::string& password) { stored += password + ","; }};
+  Credentials::service = &service;
+  restart();
+  for (const char* password : {"s3cret", "other", "other", "", ""}) state->setPassword(password);
+  awaitService();
+  EXPECT_EQ(stored, "other,,,");
+}
+
 TEST_F(Settings, TheLocalIdIsMadeOnce) {
   const std::string id = AppInfo::getLocalID(restart());
   EXPECT_GE(id.find('-'), 1u);

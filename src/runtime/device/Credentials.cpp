@@ -103,9 +103,11 @@ std::string Credentials::load(const std::string& name) const {
 }
 
 void Credentials::save(const std::string& name, const std::string& password) {
-  if (service) errands().add([=, store = service->save] { store(name, password); });
   const std::lock_guard lock(known_->mutex);
-  known_->passwords[name] = password;
+  std::string& known = known_->passwords[name];
+  if (!password.empty() && password == known) return;  // some services ask before they store
+  known = password;
+  if (service) errands().add([=, store = service->save] { store(name, password); });
 }
 
 bool Credentials::busy() {

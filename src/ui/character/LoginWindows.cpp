@@ -79,7 +79,8 @@ CharacterLoginWindow::CharacterLoginWindow()
   restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
   restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
-  field("passwordTxt").setText(Droskans::SAVE_STATE().password());
+  // A password alone is that of somebody who logged out while the keyring was locked.
+  if (!value("emailTxt").empty()) field("passwordTxt").setText(Droskans::SAVE_STATE().password());
   Util::onClick(child<StateButton>("createBtn"), this, [this] { showCreation(); });
 }
 
