@@ -147,6 +147,8 @@ double Loop::idle() {
   return std::max(0.0, std::min(TimerQueue::get().nextDue(), ticks().nextFrame) - ticks().now);
 }
 
+void Loop::delayFrames(double milliseconds) { ticks().nextFrame += milliseconds; }
+
 void Loop::later(double seconds, const Object* owner, std::function<void()> call) {
   Timer::once(seconds * 1000, owner, std::move(call));
 }

@@ -32,6 +32,8 @@ class Loop {
   static void skip(double milliseconds);
   // Milliseconds until something falls due.
   static double idle();
+  // The next frame and those after it come so much later.
+  static void delayFrames(double milliseconds);
 
   // Calls once, later: never within this call.
   static void later(double seconds, const Object* owner, std::function<void()> call);

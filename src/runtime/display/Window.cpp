@@ -184,6 +184,8 @@ void Window::run() {
     // Once, however many frames were due: a slow machine shows fewer of them.
     if (std::exchange(frameDue_, false) && (++frames_ % 6 == 0 || !dozing()))
       guarded([this] { refresh(); });
+    // Else pictures that are ready just as the screen takes one come too late now and then.
+    if (Loop::idle() - time.idle() > 500 / Loop::frameRate()) Loop::delayFrames(0.5);
   }
 }
 
