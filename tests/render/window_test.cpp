@@ -304,18 +304,28 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
 TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
   stage->setFocus(field);
   runFor(0.05);
-  SDL_Event blank{SDL_KEYDOWN}, enter{SDL_KEYDOWN};
+  SDL_Event blank{SDL_KEYDOWN}, enter{SDL_KEYDOWN}, entered{SDL_KEYUP};
   blank.key.keysym.sym = SDLK_SPACE;
-  enter.key.keysym.sym = SDLK_RETURN;
-  listen(*stage, {event::keyDown});
+  enter.key.keysym.sym = entered.key.keysym.sym = SDLK_RETURN;
+  stage->on(event::keyUp, stage, [this] { heard.push_back(field->text()); });
   pushText("녀", SDL_TEXTEDITING);
   window->take({textEvent("녕", SDL_TEXTEDITING), blank, textEvent(" "),
                 textEvent("", SDL_TEXTEDITING), textEvent("녕")});
   EXPECT_EQ(field->text(), "녕 ");
   pushText("요", SDL_TEXTEDITING);
-  window->take({enter, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
-  EXPECT_EQ(field->text(), "녕 요");
-  EXPECT_THAT(heard, testing::ElementsAre("keyDown 32", "keyDown 13"));
+  window->take({enter, entered, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
+  EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // when the line is sent
+}
+
+// A tap on "SEND" takes the focus and gives it back.
+TEST_F(InputTest, AWordEndsWithTheFocusThoughThatReturnsAtOnce) {
+  stage->setFocus(field);
+  runFor(0.05);
+  stage->setFocus(nullptr);
+  stage->setFocus(field);
+  EXPECT_FALSE(SDL_IsTextInputActive());
+  runFor(0.05);
+  EXPECT_TRUE(SDL_IsTextInputActive());
 }
 
 TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {

@@ -363,6 +363,13 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   stage->composeText("녕", 1);
   stage->typeText("녕");
   EXPECT_EQ(field.text(), "녕");
+
+  // A click into the same line ends a word, too.
+  stage->composeText("하", 1);
+  stage->movePointer(field.toGlobal({1, 5}));
+  stage->pressPointer();
+  stage->typeText("하");
+  EXPECT_EQ(field.text(), "녕하");
 }
 
 TEST_F(Typing, APasswordShowsNowhere) {

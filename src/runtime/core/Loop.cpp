@@ -163,8 +163,8 @@ double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() 
 
 void RealTime::catchUp() {
   const double now = realTime(), passed = now - std::exchange(before_, now);
-  // After a sleep, or a long pause of another kind, the frames missed are not made up for. A window
-  // that others hide may get one picture a second, and the game behind it goes on.
+  // After a sleep, or a long pause of another kind, the frames missed are not made up for. One
+  // picture a second, as for a window that others hide, is no pause.
   if (passed > 2000)
     Loop::skip(passed);
   else

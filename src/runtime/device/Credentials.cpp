@@ -105,7 +105,8 @@ std::string Credentials::load(const std::string& name) const {
 void Credentials::save(const std::string& name, const std::string& password) {
   const std::lock_guard lock(known_->mutex);
   std::string& known = known_->passwords[name];
-  if (!password.empty() && password == known) return;  // some services ask before they store
+  // Some services ask before they store. An empty one also clears what could not be read.
+  if (!password.empty() && password == known) return;
   known = password;
   if (service) errands().add([=, store = service->save] { store(name, password); });
 }

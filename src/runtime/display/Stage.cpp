@@ -104,7 +104,9 @@ void Stage::pressPointer() {
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
-  auto* field = dynamic_cast<TextField*>(target);
+  auto* field = dynamic_cast<TextField*>(focus_.get());
+  if (field && field->composing()) setFocus(nullptr);  // its word ends there
+  field = dynamic_cast<TextField*>(target);
   setFocus(field && field->takesFocus() ? field : nullptr);
   send(event::press);
 }

@@ -562,7 +562,6 @@ void TextField::key(int code, bool ctrl, bool shift) {
 
 void TextField::press(const MouseEvent& mouse) {
   if (!takesFocus() || !stage()) return;
-  compose({}, 0);
   moveCaret(impl_->characterAt(toLocal(mouse.stage)), mouse.shift);
   // The pointer selects until it is released, wherever that happens.
   Stage* const stage = this->stage();

@@ -134,6 +134,8 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   fitStage();
   currentWindow = this;
   Loop::turn().on(event::render, this, [this] { frameDue_ = true; });
+  // At once, as a tap on a button may give the field its focus back.
+  stage->on(event::keyboardOff, this, [] { SDL_StopTextInput(); });
 }
 
 Window::~Window() {
@@ -184,7 +186,7 @@ void Window::run() {
     // Once, however many frames were due: a slow machine shows fewer of them.
     if (std::exchange(frameDue_, false) && (++frames_ % 6 == 0 || !dozing()))
       guarded([this] { refresh(); });
-    // Else pictures that are ready just as the screen takes one come too late now and then.
+    // The screen has taken a picture while this one was drawn. Others keep clear of that moment.
     if (Loop::idle() - time.idle() > 500 / Loop::frameRate()) Loop::delayFrames(0.5);
   }
 }
@@ -266,13 +268,13 @@ void Window::takeEvents(double wait) {
 }
 
 void Window::take(const std::vector<SDL_Event>& events) {
-  // SDL tells the key that ends a word, and what that key writes, before the word.
-  std::string word = typedInto_ ? typedInto_->composed() : "";
+  // SDL tells the key that ends a Korean word, and what that key writes, before the word.
   std::vector<SDL_Event> early;
   for (const SDL_Event& event : events) {
-    if (event.type == SDL_TEXTEDITING && *event.edit.text) word = event.edit.text;
-    const bool written = event.type == SDL_TEXTINPUT && !early.empty() && event.text.text != word;
-    if (written || (event.type == SDL_KEYDOWN && !word.empty()))
+    const bool key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
+    const bool written = event.type == SDL_TEXTINPUT && !(*event.text.text & 0x80);
+    const bool composing = typedInto_ && typedInto_->composing();
+    if (early.empty() ? key && composing : key || written)
       early.push_back(event);
     else
       takeEvent(event);

@@ -19,8 +19,9 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
   Util::adjustColor(&child("border"), 1, subtype->colorUint());
   if (itemData()) return;
   // Faintly the stone that it takes, whose shape tells it from the others without any colour.
-  Util::showPicture(child("placeholderThumbnail"), subtype->icon());
-  child("placeholderThumbnail").setAlpha(0.5);
+  auto& stone = child("placeholderThumbnail");
+  Util::showPicture(stone, subtype->icon());
+  stone.setAlpha(0.5);
 }
 
 void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,

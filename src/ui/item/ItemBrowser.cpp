@@ -56,7 +56,7 @@ void ItemBrowser::layOut() {
   const std::string search = Util::upperCase(Util::removeExtraWhiteSpace(searchTxt_->text()));
   ItemList items = options_.items();
   list_->setEmptyText(items.empty() ? options_.emptyText : "Nothing here has that name.");
-  child("searchNameTxt").setVisible(search.empty());
+  child("searchNameTxt").setVisible(searchTxt_->blank());
   if (!search.empty()) {
     std::erase_if(items, [&](const Ref<ItemData>& item) {
       return Util::upperCase(item->itemRef()->name()).find(search) == std::string::npos;
