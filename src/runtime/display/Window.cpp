@@ -186,7 +186,8 @@ void Window::run() {
     // Once, however many frames were due: a slow machine shows fewer of them.
     if (std::exchange(frameDue_, false) && (++frames_ % 6 == 0 || !dozing()))
       guarded([this] { refresh(); });
-    // The screen has taken a picture while this one was drawn. Others keep clear of that moment.
+    // A picture that took half a frame has just missed a beat of the screen. The next ones come a
+    // little later, or some would miss it and some not.
     if (Loop::idle() - time.idle() > 500 / Loop::frameRate()) Loop::delayFrames(0.5);
   }
 }
