@@ -12,7 +12,7 @@
 #include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
 
-using testing::Each, testing::HasSubstr, testing::TempDir, testing::Test;
+using testing::Each, testing::HasSubstr, testing::Not, testing::TempDir, testing::Test;
 namespace fs = std::filesystem;
 
 static std::atomic<int> lookUps;
@@ -208,6 +208,33 @@ TEST_F(WebTest, DownloadsWaitForNoFrame) {
   Loop::setFrameRate(30);
 }
 
+// In one connection for all, as HTTP 2 has it, what is looked at now would wait behind the rest.
+TEST_F(WebTest, DownloadsShareNoConnection) {
+  asio::ip::tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
+  asio::ip::tcp::socket peer(Network::context());
+  std::string greeting(4096, ' ');
+  std::size_t size = 0;
+  acceptor.async_accept(peer, [&](const asio::error_code&) {
+    peer.async_read_some(asio::buffer(greeting), [&](auto, std::size_t read) { size = read; });
+  });
+  const auto owner = make<Owner>();
+  const auto port = std::to_string(acceptor.local_endpoint().port());
+  WebRequest::get("https://127.0.0.1:" + port, owner, keep());
+  ASSERT_TRUE(until([&] { return size > 0; }));
+  EXPECT_THAT(greeting, testing::AllOf(HasSubstr("\x08http/1.1"), Not(HasSubstr("\x02h2"))));
+}
+
+TEST_F(WebTest, FilesComePackedFromOtherMachines) {
+  double loaded = 0, expected = 0;
+  for (const std::string host : {"127.0.0.1", "far.localhost"}) {
+    WebRequest::get("http://" + host + address.substr(address.rfind(':')) + "/large", nullptr,
+                    keep(), {.progress = [&](double a, double b) { loaded = a, expected = b; }});
+    EXPECT_EQ(answer().body.size(), 300'000);
+    EXPECT_EQ(loaded, expected);
+    EXPECT_EQ(loaded < 300'000, host == "far.localhost");
+  }
+}
+
 TEST_F(WebTest, NobodyGainsTimeByDripping) {
   for (const bool service : {true, false}) {
     double loaded = 0;
@@ -337,7 +364,7 @@ TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
                                      {"http://127.0.0.1@host.invalid/", false}}) {
     WebRequest::get(url, nullptr, keep(), {.secure = true});
     EXPECT_EQ(answer().ok(), arrives) << url;
-    EXPECT_THAT(reply.error, testing::Not(HasSubstr("resolve"))) << url;
+    EXPECT_THAT(reply.error, Not(HasSubstr("resolve"))) << url;
   }
   WebRequest::get(address + "/moved", nullptr, keep());
   EXPECT_TRUE(answer().ok());

@@ -34,7 +34,7 @@ std::string hostOf(const std::string& url) {
 struct WebRequest::Transfer {
   CURL* handle = curl_easy_init();
   curl_slist* headers = nullptr;
-  std::size_t reported = 0;
+  curl_off_t reported = 0;
 
   ~Transfer() {
     curl_easy_cleanup(handle);
@@ -103,13 +103,13 @@ class WebClient {
   }
 
   static void report(WebRequest& request) {
-    const std::size_t loaded = request.reply_.body.size();
+    curl_off_t loaded = 0, expected = 0;  // as they come over the line, which may be packed
+    curl_easy_getinfo(request.transfer_->handle, CURLINFO_SIZE_DOWNLOAD_T, &loaded);
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
     const double allowed = request.options_.timeout * 1000 + static_cast<double>(loaded) / SLOWEST;
     if (Loop::now() - request.began_ > allowed) return request.finish("no answer in time");
     if (!request.options_.service) request.timeout_->restart();
     if (!request.options_.progress) return;
-    curl_off_t expected = 0;
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
     guarded([&] {
       request.options_.progress(static_cast<double>(loaded),
@@ -145,7 +145,12 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   }
 
   if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());  // without one it fails at once
-  if (local) curl_easy_setopt(handle, CURLOPT_PROXY, "");  // whatever proxy the environment names
+  if (local)
+    curl_easy_setopt(handle, CURLOPT_PROXY, "");  // whatever proxy the environment names
+  else
+    curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");  // it may come packed
+  // In the one connection of HTTP 2, what is looked at now would wait behind the rest.
+  curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
   curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
   curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR,
