@@ -11,6 +11,14 @@
 #include "runtime/core/Loop.h"
 #include "runtime/display/TextField.h"
 
+static int screenRate;
+
+// SDL's, which knows no rate where there is no screen.
+extern "C" int SDL_GetCurrentDisplayMode(int, SDL_DisplayMode* mode) {
+  mode->refresh_rate = screenRate;
+  return 0;
+}
+
 namespace {
 
 // Counts how often it is drawn.
@@ -53,6 +61,30 @@ TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
   ASSERT_EQ(shot->width(), 640);
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(635, 395), LooksLike(green));
+}
+
+TEST_F(WindowTest, PicturesStandForAFrameInWholeBeatsOfTheScreen) {
+  const auto beatsAfter = [this](double milliseconds) {
+    Loop::step(milliseconds);
+    stage->add(picture(10, 10, red));
+    window->refresh();
+    return SDL_GL_GetSwapInterval();
+  };
+  beatsAfter(0);
+  for (const auto& [rate, beats] : {std::pair{0, 1}, {25, 1}, {60, 2}, {75, 2}, {120, 4}}) {
+    screenRate = rate;
+    EXPECT_EQ(beatsAfter(33), beats) << rate;
+  }
+  for (const double outOfStep : {1000, 15}) EXPECT_EQ(beatsAfter(outOfStep), 1);
+}
+
+// A little slower than a screen of 59.94 Hz takes them, or they would queue up for it.
+TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
+  std::vector<double> frames;
+  Loop::turn().on(event::frame, window, [&] { frames.push_back(Loop::now()); });
+  runFor(0.2);
+  ASSERT_GT(frames.size(), 3);
+  EXPECT_GT(frames[3] - frames[2], 2000 / 59.94);
 }
 
 // The screen has a faster way to show what keeps its colours.

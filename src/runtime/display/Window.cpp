@@ -127,7 +127,6 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   if (!hidden) fitDesktop();
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
-  SDL_GL_SetSwapInterval(1);
   prepareDriver(width_, height_);
   arrow_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
@@ -183,12 +182,10 @@ void Window::run() {
     takeEvents(time.idle());
     time.catchUp();
     updatePointerAndKeyboard();
+    if (!std::exchange(frameDue_, false)) continue;
+    Loop::delayFrames(0.05);  // else more and more pictures would wait for a screen of 59.94 Hz
     // Once, however many frames were due: a slow machine shows fewer of them.
-    if (std::exchange(frameDue_, false) && (++frames_ % 6 == 0 || !dozing()))
-      guarded([this] { refresh(); });
-    // A picture that took half a frame has just missed a beat of the screen. The next ones come a
-    // little later, or some would miss it and some not.
-    if (Loop::idle() - time.idle() > 500 / Loop::frameRate()) Loop::delayFrames(0.5);
+    if (++frames_ % 6 == 0 || !dozing()) guarded([this] { refresh(); });
   }
 }
 
@@ -203,7 +200,19 @@ void Window::refresh() {
   if (!stage_->takeChanged() && !exposed) return;
   draw();
   SDL_PumpEvents();  // notices a screen that has ended, which the next line might wait for
+  SDL_GL_SetSwapInterval(beats());
   SDL_GL_SwapWindow(window_);
+}
+
+// How many beats of the screen each picture stands, or some would stand longer than others.
+int Window::beats() {
+  const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
+  // What comes out of step is shown at once. Some desktops also give a window that others hide only
+  // one beat a second.
+  if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
+  return std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
 }
 
 void Window::draw() {

@@ -45,6 +45,7 @@ class Window : public Object {
  private:
   void create();
   void draw();
+  int beats();
   void takeEvents(double wait);
   void takeEvent(const SDL_Event& event);
   void takeWindowEvent(int kind);
@@ -70,7 +71,7 @@ class Window : public Object {
   bool open_ = false, frameDue_ = false, exposed_ = false;
   bool seen_ = true;
   bool shortcut_ = false;  // the last key was pressed with Ctrl, and writes nothing
-  double touchedAt_ = 0;
+  double touchedAt_ = 0, shownAt_ = 0;
   int frames_ = 0;
   std::optional<Point> movedTo_;
   Weak<TextField> typedInto_;
