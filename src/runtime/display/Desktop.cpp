@@ -2,7 +2,7 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
-#include <cmath>
+#include <algorithm>
 
 #include "runtime/core/Numbers.h"
 
@@ -11,5 +11,5 @@ double Desktop::scale(SDL_Window* window) {
   SDL_VERSION(&info.version);
   if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return 1;
   const char* dpi = XGetDefault(info.info.x11.display, "Xft", "dpi");
-  return dpi ? std::max(1.0, std::floor(toNumber(dpi) / 96)) : 1;
+  return dpi ? std::max(1.0, toNumber(dpi) / 96) : 1;
 }

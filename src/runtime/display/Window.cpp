@@ -114,6 +114,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   // Else newer versions count in pixels on a finely drawn screen, and the window opens too small.
   // They overrule a plain hint.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
+  SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);  // the name that the desktop shows
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
   // SDL then goes on without one, and nobody would see the game.
   if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
@@ -152,20 +153,24 @@ Window* Window::current() { return currentWindow; }
 void Window::create() {
   window_ = SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_,
                              height_,
-                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |
+                                 (hidden_ ? 0 : SDL_WINDOW_HIDDEN));
   if (!window_) throw std::runtime_error(SDL_GetError());
   if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
 
-// On the screen that it is on.
+// In what the desktop leaves free of the screen that it is on.
 void Window::center() {
-  const int centered = SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(window_));
-  SDL_SetWindowPosition(window_, centered, centered);
+  SDL_Rect free{};
+  int width, height;
+  SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
+  SDL_GetWindowSize(window_, &width, &height);
+  SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
 }
 
 // As large as it was meant, but with its frame within what the desktop leaves free.
 void Window::fitDesktop() {
-  constexpr double frame = 48;
+  constexpr double frame = 96;  // where less is left over, GNOME maximizes the window
   const double scale = Desktop::scale(window_);
   double size = scale;
   SDL_Rect free;
@@ -173,6 +178,7 @@ void Window::fitDesktop() {
     size = std::min({size, double(free.w) / width_, (free.h - frame * scale) / height_});
   SDL_SetWindowSize(window_, toInt(width_ * size), toInt(height_ * size));
   center();
+  SDL_ShowWindow(window_);  // only now, as GNOME goes back to the first size that it has seen
 }
 
 void Window::run() {
