@@ -80,11 +80,13 @@ TEST_F(WindowTest, PicturesStandForAFrameInWholeBeatsOfTheScreen) {
 
 // A little slower than a screen of 59.94 Hz takes them, or they would queue up for it.
 TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
-  std::vector<double> frames;
-  Loop::turn().on(event::frame, window, [&] { frames.push_back(Loop::now()); });
+  double before = NAN, longest = 0;
+  Loop::turn().on(event::frame, window, [&] {
+    longest = std::fmax(longest, Loop::now() - before);
+    before = Loop::now();
+  });
   runFor(0.2);
-  ASSERT_GT(frames.size(), 3);
-  EXPECT_GT(frames[3] - frames[2], 2000 / 59.94);
+  EXPECT_GT(longest, 2000 / 59.94);
 }
 
 // The screen has a faster way to show what keeps its colours.

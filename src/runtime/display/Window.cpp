@@ -159,25 +159,23 @@ void Window::create() {
   if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
 
-// In what the desktop leaves free of the screen that it is on.
+// On the screen that it is on.
 void Window::center() {
-  SDL_Rect free{};
-  int width, height;
-  SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
-  SDL_GetWindowSize(window_, &width, &height);
-  SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
+  const int centered = SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(window_));
+  SDL_SetWindowPosition(window_, centered, centered);
 }
 
 // As large as it was meant, but with its frame within what the desktop leaves free.
 void Window::fitDesktop() {
-  constexpr double frame = 96;  // where less is left over, GNOME maximizes the window
+  constexpr double frame = 96;  // and panels; with less, GNOME maximizes the window at 1366 x 768
   const double scale = Desktop::scale(window_);
-  double size = scale;
-  SDL_Rect free;
-  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free) == 0)
-    size = std::min({size, double(free.w) / width_, (free.h - frame * scale) / height_});
-  SDL_SetWindowSize(window_, toInt(width_ * size), toInt(height_ * size));
-  center();
+  SDL_Rect free{};
+  SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
+  const double size =
+      std::min({scale, double(free.w) / width_, (free.h - frame * scale) / height_});
+  const int width = toInt(width_ * size), height = toInt(height_ * size);
+  SDL_SetWindowSize(window_, width, height);
+  SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
   SDL_ShowWindow(window_);  // only now, as GNOME goes back to the first size that it has seen
 }
 

@@ -103,7 +103,7 @@ class WebClient {
   }
 
   static void report(WebRequest& request) {
-    curl_off_t loaded = 0, expected = 0;  // as they come over the line, which may be packed
+    curl_off_t loaded = 0, expected = 0;  // what has come over the line, perhaps packed
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_SIZE_DOWNLOAD_T, &loaded);
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
     const double allowed = request.options_.timeout * 1000 + static_cast<double>(loaded) / SLOWEST;
