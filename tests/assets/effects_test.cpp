@@ -4,6 +4,7 @@
 #include "runtime/display/TextField.h"
 #include "tests/BareStage.h"
 #include "tests/assets/Host.h"
+#include "tools/Client.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/utility/ButtonSparkle.h"
 #include "ui/utility/PurpleBanner.h"
@@ -116,7 +117,8 @@ TEST_F(Host, AWipeWaitsForArtThatComesSteadily) {
   const auto nextDrop = [&] {
     const double before = art->loadedPerc();
     letFall();
-    while (art->loadedPerc() == before) Loop::step(0);
+    if (!until([&] { return art->loadedPerc() != before; }))
+      throw std::runtime_error("no drop has come");
   };
   EXPECT_EQ(endsWithin(400, nextDrop), 0);
 }
