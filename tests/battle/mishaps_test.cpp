@@ -120,7 +120,8 @@ TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
       {"server fight veteran 1 0 1", "click ability0", "wait 9000", "click quitBtn",
        "click supportBtn", "click yesBtn"},
       {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
-       "wait 3000", "click autoPlayBtn"}};
+       "wait 3000", "click autoPlayBtn"},
+      {"server fight veteran 2 0 7", "click autoPlayBtn"}};  // fewer stars than before
   for (const auto& steps : battles) {
     SCOPED_TRACE(steps[0]);
     for (const std::string& step : steps) run(step);

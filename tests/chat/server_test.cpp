@@ -80,7 +80,8 @@ TEST_F(ChatServer, AFriendshipNeedsBoth) {
         R"(as Pip ask 6 3 {"cha0": $Fennel})", R"(as Fennel heard 6 5 {"fre1": "Pip"})",
         R"(as Pip refused 18 6 3 {"cha0": $Fennel})", R"(as Fennel refused 14 6 15 {"cha0": $Pip})",
         R"(as Odo refused 21 6 8 {"cha0": $Pip})", R"(as Odo refused 21 6 17 {"cha0": $Pip})",
-        R"(as Pip ask 6 8 {"cha0": $Fennel})", R"(as Fennel heard 6 9 {"cha0": $Pip})"});
+        R"(as Pip ask 6 8 {"cha0": $Fennel})", R"(as Fennel heard 6 9 {"cha0": $Pip})",
+        R"(as Fennel refused 21 6 8 {"cha0": $Pip})"});
 }
 
 TEST_F(ChatServer, AGiftIsGivenOnceADayAndClaimedOnce) {

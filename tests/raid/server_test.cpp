@@ -167,6 +167,9 @@ TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
   EXPECT_THAT(letters(*recruit),
               UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
                                    HasSubstr("the rest of the reward for your 600 points")));
+  const ServerObject rest = recruit->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code)
+                                .getObjects(MESSAGES_LIST)[0];
+  EXPECT_EQ(rest.getObjects(ITEM_LIST)[0].getInteger(ITEM_QTY), 50 - 30);
 }
 
 TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {

@@ -8,8 +8,9 @@ TEST_F(Scene, ClipsCutAndNest) {
   outer->setClip(Rect{0, 0, 40, 40});
   inner->setPosition(20, 0);
   inner->setClip(Rect{0, 10, 100, 100});
-  inner->add(picture(90, 90, red, {-50, 0}));
+  inner->add(picture(90, 90, red, {-30, 0}));
   outer->add(inner);
+  root->add(picture(10, 10, blue));  // outside
   root->add(outer);
   root->add(picture(10, 10, blue, {80, 80}));  // outside again
   EXPECT_THAT(at(31, 21), LooksLike(red));

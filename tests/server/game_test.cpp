@@ -2,6 +2,7 @@
 #include <random>
 
 #include "dalcs/CharacterDALC.h"
+#include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
 #include "model/book/Catalogues.h"
 #include "model/character/CharProfileData.h"
@@ -290,6 +291,7 @@ TEST_F(Game, APotionEndsTheOneThatDidTheSame) {
     return ids;
   };
   EXPECT_THAT(running(use(1)), ElementsAre(1));
+  EXPECT_EQ(giveSpoils(*server, playerNamed("Rowan"), "", 0, 100)[BATTLE_EXP], 150);
   EXPECT_THAT(running(use(2)), ElementsAre(1, 2));
   EXPECT_THAT(running(use(3)), ElementsAre(3));
   EXPECT_EQ(ItemData::fromEsObject(use(1))->qty(), 1);

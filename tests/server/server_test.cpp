@@ -277,6 +277,7 @@ TEST(ServerConnection, BearsAnyServer) {
   const std::string port = std::to_string(server.local_endpoint().port());
   ContentHost host(Files::project("localserver/content"), 0,
                    {{"/good.xml", "<server host='127.0.0.1' port='" + port + "'/>"},
+                    {"/elsewhere.xml", "<server host='0.0.0.0' port='" + port + "'/>"},
                     {"/nobody.xml", "<server host='127.0.0.1' port='1'/>"},
                     {"/wrong.xml", "<server host='127.0.0.1' port='70000'/>"},
                     {"/text.xml", "no markup"}});
@@ -300,6 +301,8 @@ TEST(ServerConnection, BearsAnyServer) {
     serve();
     EXPECT_EQ(connect("/good.xml"), "connected closed");
   }
+  serve();
+  EXPECT_EQ(connect("/elsewhere.xml"), "failed");  // not this machine, and no encryption
 
   // Messages that make no sense are reported, each by itself.
   ServerObject::Bytes senseless;

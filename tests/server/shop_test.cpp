@@ -10,7 +10,7 @@ using testing::SizeIs;
 
 namespace {
 
-constexpr int BUNDLES = 19, ALCHEMY = 24, DUST = 10;
+constexpr int BUNDLES = 19, ALCHEMY = 24, VIDEOS = 25, DUST = 10;
 constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, BASKET = 31, FEAST = 32,
               LESSON = 33, SUMMER = 35, GEMS_FOR_MONEY = 43, GUILD_STONES = 22;
 
@@ -84,6 +84,8 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
       EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << when;
     }
   }
+  for (const int error : {0, int(ErrorCode::BUNDLE_SOLDOUT)})
+    EXPECT_EQ(errorOf(client->ask(VIDEOS, 2, ServerObject().setInteger(VIDEO_OFFER_ID, 2))), error);
 }
 
 TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
