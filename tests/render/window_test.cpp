@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <cstring>
 #include <random>
+#include <thread>
 
 #include "Scene.h"
 #include "runtime/art/Picture.h"
@@ -122,6 +123,18 @@ TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
   other->add(make<Bitmap>(shared->pixels()));
   EXPECT_THAT(make<Window>(other, "other", true)->screenshot()->at(5, 5), LooksLike(red));
   EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));  // without any window
+}
+
+// Some drivers lose them then.
+TEST_F(WindowTest, PicturesAreBroughtAnewAfterASleep) {
+  stage->add(picture(20, 20, red));
+  const Painter& painter = Painter::shared();
+  runFor(0.05);
+  EXPECT_EQ(painter.counters().uploads, 1);
+  Loop::later(0, window, [] { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); });
+  runFor(0.1);
+  EXPECT_EQ(painter.counters().uploads, 1);
+  EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
 }
 
 TEST_F(WindowTest, AStillScreenIsNotDrawn) {

@@ -161,14 +161,13 @@ RealTime::RealTime() : before_(realTime()) {}
 
 double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() - before_)); }
 
-void RealTime::catchUp() {
+bool RealTime::catchUp() {
   const double now = realTime(), passed = now - std::exchange(before_, now);
   // After a sleep, or a long pause of another kind, the frames missed are not made up for. One
   // picture a second, as for a window that others hide, is no pause.
-  if (passed > 2000)
-    Loop::skip(passed);
-  else
-    Loop::step(passed);
+  const bool paused = passed > 2000;
+  paused ? Loop::skip(passed) : Loop::step(passed);
+  return !paused;
 }
 
 Ref<Timer> Timer::every(double milliseconds, const Object* owner, std::function<void()> call,

@@ -45,7 +45,8 @@ class Loop {
 class RealTime {
  public:
   RealTime();
-  void catchUp();
+  // False after a pause, such as a sleep of the machine.
+  bool catchUp();
   // Loop::idle(), less what has gone by since the last catchUp.
   double idle() const;
 

@@ -126,9 +126,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
   create();
   if (!hidden) fitDesktop();
-  context_ = SDL_GL_CreateContext(window_);
-  if (!context_) throw std::runtime_error(SDL_GetError());
-  prepareDriver(width_, height_);
+  createContext();
   arrow_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
   fitStage();
@@ -159,6 +157,15 @@ void Window::create() {
   if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
 
+void Window::createContext() {
+  Context::closed();
+  SDL_GL_DeleteContext(context_);
+  context_ = SDL_GL_CreateContext(window_);
+  if (!context_) throw std::runtime_error(SDL_GetError());
+  prepareDriver(width_, height_);
+  exposed_ = true;
+}
+
 // On the screen that it is on.
 void Window::center() {
   const int centered = SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(window_));
@@ -184,7 +191,8 @@ void Window::run() {
   RealTime time;
   while (open_) {
     takeEvents(time.idle());
-    time.catchUp();
+    // Some drivers lose what lies in the graphics memory while the machine sleeps.
+    if (!time.catchUp()) createContext();
     updatePointerAndKeyboard();
     if (!std::exchange(frameDue_, false)) continue;
     Loop::delayFrames(0.05);  // else more and more pictures would wait for a screen of 59.94 Hz

@@ -44,6 +44,7 @@ class Window : public Object {
 
  private:
   void create();
+  void createContext();
   void draw();
   int beats();
   void takeEvents(double wait);
