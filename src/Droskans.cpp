@@ -309,6 +309,7 @@ void Droskans::showWayOn(const std::string& title, const std::string& message, c
 
 void Droskans::reconnect() {
   setDisconnected(false);
+  WebRequest::forgetConnections();
   AssetLoader::clearFailures();
   startSession(false);
 }

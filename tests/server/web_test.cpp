@@ -224,6 +224,24 @@ TEST_F(WebTest, DownloadsShareNoConnection) {
   EXPECT_THAT(greeting, testing::AllOf(HasSubstr("\x08http/1.1"), Not(HasSubstr("\x02h2"))));
 }
 
+// In another network they are dead, and nobody is told.
+TEST_F(WebTest, ForgottenConnectionsAreNotUsedAgain) {
+  web.set_keep_alive_max_count(2);
+  web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
+    response.set_content(std::to_string(request.remote_port), "text/plain");
+  });
+  const auto port = [this] {
+    WebRequest::get(address + "/port", nullptr, keep());
+    return answer().body;
+  };
+  const std::string before = port();
+  std::this_thread::sleep_for(std::chrono::milliseconds(2100));  // its age counts in seconds
+  WebRequest::forgetConnections();
+  const std::string after = port();
+  EXPECT_NE(after, before);
+  EXPECT_EQ(port(), after);
+}
+
 TEST_F(WebTest, FilesComePackedFromOtherMachines) {
   double loaded = 0, expected = 0;
   for (const std::string host : {"127.0.0.1", "far.localhost"}) {

@@ -56,6 +56,7 @@ class WebClient {
   }
 
   std::vector<Ref<WebRequest>> requests;
+  double forgotten = -INFINITY;  // when the idle connections were
 
  private:
   WebClient() {
@@ -99,6 +100,8 @@ class WebClient {
     request->began_ = Loop::now();
     request->timeout_ = Timer::once(request->options_.timeout * 1000, request,
                                     [request] { request->finish("no answer in time"); });
+    const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 118.0);  // seconds
+    curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
     curl_multi_add_handle(multi_, request->transfer_->handle);
   }
 
@@ -229,6 +232,8 @@ void WebRequest::cancel() {
   endBonds();
   WebClient::get().remove(this);
 }
+
+void WebRequest::forgetConnections() { WebClient::get().forgotten = Loop::now(); }
 
 int WebRequest::running() { return static_cast<int>(WebClient::get().requests.size()); }
 

@@ -48,6 +48,9 @@ class WebRequest : public Object {
 
   void cancel();
   void hurry();  // it was asked for again
+  // From now on no connection is used that was idle before: in another network it is dead, and
+  // nobody has told.
+  static void forgetConnections();
   // How many requests are on their way.
   static int running();
 
