@@ -16,7 +16,7 @@
 #include "runtime/render/Pixels.h"
 #include "ui/assets/AssetLoader.h"
 
-// Lets everything arrive that was asked for.
+// Lets everything arrive that was asked for, and half a second pass.
 inline void settle() {
   for (int i = 0; i < 5000 && WebRequest::running() + Background::running(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -42,10 +42,14 @@ class Host : public testing::Test {
       if (path == dripping_) return serveByTheDrop(response);
       const std::lock_guard lock(mutex_);
       ++asked_[path];
-      if (const auto file = files.find(path); file != files.end())
+      if (away) {
+        response.status = 503;
+        response.set_content("Come back later", "text/plain");
+      } else if (const auto file = files.find(path); file != files.end()) {
         response.set_content(file->second, "application/octet-stream");
-      else
+      } else {
         response.status = 404;
+      }
     });
     server_.set_keep_alive_max_count(1);  // else it waits for idle clients in the end
     port_ = server_.bind_to_any_port("127.0.0.1");
@@ -82,6 +86,7 @@ class Host : public testing::Test {
   void letFall() { drops_.release(); }
 
   std::map<std::string, std::string> files;  // by their path
+  std::atomic<bool> away = false;            // it only says that it can't answer now
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
 

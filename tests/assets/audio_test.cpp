@@ -117,6 +117,25 @@ TEST_F(Audio, ATrackThatIsReplacedAtOnceLeavesNothing) {
   EXPECT_THAT(volumes(), ElementsAre(0));
 }
 
+TEST_F(Audio, MusicComesOnceItsHostIsBackAndNoEffectComesMuchLater) {
+  const auto wait = [] {
+    for (int i = 0; i < 40; ++i) settle();
+  };
+  MusicBook::init();
+  away = true;
+  AudioManager::playClick();
+  AudioManager::playMusic("theme");
+  wait();
+  const int before = asked(click);
+  away = false;
+  wait();
+  EXPECT_EQ(asked(click), before);
+  EXPECT_THAT(volumes(), IsEmpty());
+  AudioManager::playMusic("theme");
+  wait();
+  EXPECT_THAT(volumes(), ElementsAre(50));
+}
+
 TEST_F(Audio, AFileThatCantBeHadLeavesAWarning) {
   Project::WARNINGS.clear();
   AudioManager::playSound("lost");

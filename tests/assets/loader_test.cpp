@@ -87,6 +87,45 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }
 
+TEST_F(Host, IsAskedAgainAfterItWasAway) {
+  files[hero] = png(8, 8);
+  away = true;
+  const auto seconds = [](int count) {
+    for (int i = 0; i < 2 * count; ++i) settle();
+  };
+  const auto patient = AssetLoader::getDisplayAsset(hero);
+  seconds(6);
+  EXPECT_FALSE(patient->loaded());
+  EXPECT_EQ(patient->loadedPerc(), 0);
+  away = false;
+  seconds(3);
+  EXPECT_TRUE(patient->bitmap());
+
+  // For longer it is only asked by whoever wants the file next.
+  AssetLoader::clearCache();
+  away = true;
+  const auto lost = AssetLoader::getDisplayAsset(hero);
+  seconds(20);
+  EXPECT_TRUE(lost->loaded());
+  EXPECT_FALSE(lost->bitmap());
+  away = false;
+  const int before = asked(hero);
+  seconds(60);
+  EXPECT_EQ(asked(hero), before);
+  const auto next = AssetLoader::getDisplayAsset(hero);
+  seconds(1);
+  EXPECT_TRUE(next->bitmap());
+}
+
+// Or a battle would wait for its pictures until the session ends.
+TEST_F(Host, IsGivenUpWhereItSaysNothing) {
+  const auto held = holdAnswers();
+  const auto lost = AssetLoader::getDisplayAsset(hero);
+  Loop::step(1);
+  Loop::step(30'000);
+  EXPECT_TRUE(lost->loaded());
+}
+
 TEST_F(Host, PathsThatLeadElsewhereAreRefused) {
   for (const std::string path : {"../secret.png", "zembo_assets/../../secret.png", "/etc/x.png",
                                  "zembo_assets\\secret.png"}) {

@@ -23,6 +23,7 @@ void ContentFile::load() {
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
+  asked_ = Loop::now();
   if (address_.empty())
     finish();
   else
@@ -33,7 +34,7 @@ void ContentFile::fetch() {
   if (AssetURL::isRemotePath(address_)) {
     request_ = WebRequest::get(
         AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
-        [this](const WebReply& reply) { receive(reply.ok() ? reply.body : ""); },
+        [this](const WebReply& reply) { take(reply); },
         {.maxSize = Budget::download, .progress = [this](double loaded, double expected) {
            loadedPerc_ = expected > 0 ? loaded / expected : 0;
            dispatch(event::change);
@@ -46,6 +47,16 @@ void ContentFile::fetch() {
         },
         [this](std::string bytes) { receive(std::move(bytes)); });
   }
+}
+
+void ContentFile::take(const WebReply& reply) {
+  if (reply.ok()) return receive(reply.body);
+  if (reply.status / 100 == 4) return receive("");
+  // The host is away. LOADING would end the session if it had to wait much longer.
+  loadedPerc_ = 0;
+  const double waited = Loop::now() - asked_;
+  if (waited > 10'000) return finish(false);
+  Loop::later(std::max(0.5, waited / 1000), this, [this] { fetch(); });
 }
 
 void ContentFile::receive(std::string bytes) {
@@ -81,9 +92,10 @@ void ContentFile::keep() const {
       [](bool) {});
 }
 
-void ContentFile::finish() {
+void ContentFile::finish(bool forGood) {
   bytes_ = nullptr;
-  loaded_ = true;
-  if (failed()) noteFlaw("failed to load " + path_);
+  loaded_ = forGood;
+  if (!forGood) address_.clear();  // whoever wants it next asks anew
+  if (!size_) noteFlaw("failed to load " + path_);
   dispatch(event::complete);
 }

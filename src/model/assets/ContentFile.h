@@ -7,10 +7,12 @@
 #include "runtime/core/Dispatcher.h"
 
 class WebRequest;
+struct WebReply;
 
 // A file of the content: a picture, a clip, a figure or a sound. It is loaded once for all that use
 // it. `change` tells that more of it has arrived, `complete` that the load has ended. What can't be
-// had or read ends as an empty file.
+// had or read ends as an empty file. A host that is away is asked again for some seconds, and then
+// whenever somebody wants the file.
 class ContentFile : public Dispatcher {
  public:
   ContentFile(std::string path, bool loadLocal, bool keepOnDevice = true)
@@ -38,15 +40,16 @@ class ContentFile : public Dispatcher {
 
  private:
   void fetch();
+  void take(const WebReply& reply);
   void receive(std::string bytes);
   void keep() const;
-  void finish();
+  void finish(bool forGood = true);
 
   std::string path_, address_;
   Bytes bytes_;
   Weak<WebRequest> request_;
   std::size_t size_ = 0;
-  double loadedPerc_ = 0;
+  double loadedPerc_ = 0, asked_ = 0;
   const bool loadLocal_, keepOnDevice_;
   bool local_ = false, loaded_ = false;
 };

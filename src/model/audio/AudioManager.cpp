@@ -4,6 +4,7 @@
 #include "model/audio/MusicBook.h"
 #include "model/audio/SoundBook.h"
 #include "model/utility/SaveState.h"
+#include "runtime/core/Loop.h"
 #include "runtime/core/Tween.h"
 #include "runtime/display/Events.h"
 
@@ -55,7 +56,9 @@ void AudioManager::playMusic(const Ref<MusicRef>& track, bool loop, bool tween) 
   if (!track) return;
   now.track = track;
   if (!track->loaded()) {
-    track->once(event::complete, &now, [] { playMusic(playing().track); });
+    track->once(event::complete, &now, [] {
+      if (playing().track->loaded()) playMusic(playing().track);
+    });
     track->load();
     return;
   }
@@ -94,7 +97,9 @@ void AudioManager::playSound(const Ref<SoundRef>& effect) {
       now.effect = playback;
   } else {
     effect->off(event::complete, &now);  // however often it is asked for, it plays once
-    effect->once(event::complete, &now, [effect] { playSound(effect); });
+    effect->once(event::complete, &now, [effect, asked = Loop::now()] {
+      if (Loop::now() - asked < 5000) playSound(effect);  // later it would fit nothing any more
+    });
     effect->load();
   }
 }

@@ -9,7 +9,7 @@
 
 AudioRef::AudioRef(std::string link, std::string url, double volume, bool loadLocal)
     : ContentFile(std::move(url), loadLocal, false), link_(lowerCase(link)), volume_(volume) {
-  once(event::complete, this, [this] {
+  on(event::complete, this, [this] {
     if (!failed()) return;
     warnStaff("Failed to load sound : link=\"" + link_ +
               "\", local=" + (this->loadLocal() ? "true" : "false") + ", url=\"" + path() + "\"");
