@@ -59,7 +59,9 @@ void StaticData::reload() {
 void StaticData::put(const std::string& name, const std::string& text) {
   File& file = files_[name];
   if (const auto result = file.document.load_string(text.c_str()); !result)
-    std::fprintf(stderr, "%s, byte %td: %s\n", name.c_str(), result.offset, result.description());
+    std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(),
+                 1 + std::count(text.begin(), text.begin() + result.offset, '\n'),
+                 result.description());
 
   std::string sent = text;
   const auto repeated =

@@ -5,6 +5,7 @@
 #include "Preloader.h"
 #include "model/app/AppInfo.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/device/Credentials.h"
 #include "runtime/display/Stage.h"
 #include "runtime/display/Window.h"
@@ -13,6 +14,7 @@
 int main(int count, char** arguments) {
   Util::tuneMemory();
   Credentials::service = &Credentials::SYSTEM;
+  catchFlaws([](const std::string& flaw) { std::fprintf(stderr, "%s\n", flaw.c_str()); });
   try {
     AppInfo::loadSettings();
     const auto parameters = AppInfo::readArguments(count, arguments);

@@ -77,6 +77,15 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   }
 }
 
+TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
+  EXPECT_NO_THROW(Art::read(R"(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+<svg width="80" height="80" viewBox="0 0 80 80" version="1.1" id="svg1"
+    xmlns="http://www.w3.org/2000/svg" xmlns:svg="http://www.w3.org/2000/svg">
+  <defs id="defs1"/>
+  <g id="layer1"><path style="fill:#ff0000;stroke-width:0.26" d="M 9,9 H 70 V 70 Z" id="path1"/></g>
+</svg>)"));
+}
+
 TEST(ForeignArtwork, OfTheLocalGameIsAllAllowed) {
   int clips = 0;
   for (const auto& file : std::filesystem::recursive_directory_iterator(

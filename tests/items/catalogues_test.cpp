@@ -28,7 +28,7 @@ TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
       <material id="1" rarity="none" thumbnail="a.png" icon="" sellGold="12.9" costGold="7"/>
     </materials>
     <materials>
-      <material id="3" rarity="1STAR" name="New" desc="d" loadLocal="TRUE"/>
+      <material id="3" rarity="1STAR" name="New" desc="d" loadLocal="TRUE" sellGold="6,5"/>
       <material id="-1" name="Negative"/>
       <material id="2000000000" name="Huge"/>
     </materials></x>)");
@@ -52,7 +52,9 @@ TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
 
   EXPECT_THAT(Project::WARNINGS,
               ElementsAre("Item ID 1 / Type '2' has no name", "Item ID 1 / Type '2' costGold = 7",
-                          HasSubstr("-1"), HasSubstr("2000000000")));
+                          "sellGold=\"6,5\" of material 3 is no number",
+                          HasSubstr("another material with the id 3"), HasSubstr("-1"),
+                          HasSubstr("2000000000")));
 
   // The next log-in replaces the table; whoever still shows an old record keeps it.
   load<MaterialBook>("MaterialBook.xml", "<x/>");

@@ -98,9 +98,12 @@ TEST_F(Skills, AreReadWithTheirRules) {
 
 TEST_F(Skills, WarnOfWhatIsWrong) {
   SkillBook::lookupSkillLink("bolt");
+  load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a">
+      <skills><skill name="Bolt" link="blot" icon="a.png" thumbnail="a.png"/></skills></pet></pets></x>)");
   SkillBook::checkUse();
   EXPECT_THAT(Project::WARNINGS,
               ElementsAre(HasSubstr("'gone'"), HasSubstr("'gone'"), "Buff 'D' has no icon.",
+                          "Pet Skill 'Bolt' has the unknown link 'blot'",
                           "FX 'idle' is not being used", "Skill 'PLAIN' is not being used"));
 }
 

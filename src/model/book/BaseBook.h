@@ -6,13 +6,10 @@
 #include <utility>
 #include <vector>
 
+#include "model/xml/StaffWarnings.h"
 #include "model/xml/XMLBook.h"
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
-
-// What was found wrong in the static data; staff players see it after the log-in.
-std::vector<std::string>& staffWarnings();
-void warnStaff(const std::string& text);
 
 // A catalogue record: made when the static data is read, never changed, and kept by whoever still
 // shows it when a later log-in brings new data. Records are compared by identity.
@@ -31,6 +28,9 @@ class IdTable {
     clear();
     for (const pugi::xml_node& element : elements) {
       auto record = std::make_shared<const T>(first..., element);
+      if (lookup(record->id()))
+        warnStaff("There is another " + std::string(element.name()) + " with the id " +
+                  std::to_string(record->id()) + ", and only the last one counts");
       put(record->id(), record);
     }
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <cstdlib>
 #include <execinfo.h>
 #include <iterator>
@@ -65,7 +64,6 @@ void ErrorTracker::start() {
 }
 
 void ErrorTracker::trackError(const std::exception& error) {
-  std::fprintf(stderr, "error: %s\n", error.what());
   noteFlaw(std::string("error report: ") + error.what());
   track({ErrorLog::STACK_TRACE, std::string(typeid(error).name()) + ": " + error.what(), ""});
 }

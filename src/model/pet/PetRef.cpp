@@ -53,6 +53,8 @@ PetSkillRef::PetSkillRef(const pugi::xml_node& skill)
       required_(flag(skill, "required")),
       specialAttack_(flag(skill, "specialAttack")),
       timedAttack_(std::max(real(skill, "timedAttack"), 0.0)) {
+  if (!skillRef_)
+    warnStaff("Pet Skill '" + name() + "' has the unknown link '" + text(skill, "link") + "'");
   if (thumbnail().empty()) warnStaff("Pet Skill '" + name() + "' has no thumbnail");
   if (icon().empty()) warnStaff("Pet Skill '" + name() + "' has no icon");
 }

@@ -6,8 +6,8 @@
 
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
-#include "model/book/BaseBook.h"
 #include "model/utility/Conversions.h"
+#include "model/xml/StaffWarnings.h"
 
 namespace {
 
@@ -82,7 +82,8 @@ pugi::xml_node XMLBook::getXML(std::string_view name) {
 
 pugi::xml_node XMLBook::needXML(std::string_view name) {
   const pugi::xml_node root = getXML(name);
-  if (!root) throw std::runtime_error("The data file " + std::string(name) + " is missing");
+  if (!root)
+    throw std::runtime_error("The data file " + std::string(name) + " is missing or damaged");
   return root;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "model/xml/StaffWarnings.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
 
@@ -19,6 +20,17 @@ std::vector<T> splitInto(std::string_view list, F read) {
     if (comma == list.npos) return parts;
     from = comma + 1;
   }
+}
+
+double number(const pugi::xml_node& element, const char* name, const char* text) {
+  const double number = toNumber(text);
+  if (number == number) return number;
+  std::string place;  // such as "of fusion 1 of pet 5"
+  for (pugi::xml_node around = element; around; around = around.parent())
+    if (const char* id = around.attribute("id").value(); *id)
+      place += std::string(" of ") + around.name() + ' ' + id;
+  warnStaff(std::string(name) + "=\"" + text + "\"" + place + " is no number");
+  return 0;
 }
 
 }  // namespace
@@ -52,12 +64,12 @@ std::string content(const pugi::xml_node& element) {
 
 int integer(const pugi::xml_node& element, const char* name, int fallback) {
   const char* found = value(element, name);
-  return *found ? toInt(std::string_view(found)) : fallback;
+  return *found ? toInt(number(element, name, found)) : fallback;
 }
 
 double real(const pugi::xml_node& element, const char* name, double fallback) {
   const char* found = value(element, name);
-  return *found ? toReal(found) : fallback;
+  return *found ? number(element, name, found) : fallback;
 }
 
 bool flag(const pugi::xml_node& element, const char* name, bool fallback) {

@@ -20,7 +20,7 @@ bool has(const pugi::xml_node& element, const char* name);
 std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback = {});
 // All that stands in an element, with the elements in it written as markup.
 std::string content(const pugi::xml_node& element);
-// 0 for a text that is no number; whole numbers are cut toward zero.
+// 0 with a warning for a text that is no number; whole numbers are cut toward zero.
 int integer(const pugi::xml_node& element, const char* name, int fallback = 0);
 double real(const pugi::xml_node& element, const char* name, double fallback = 0);
 bool flag(const pugi::xml_node& element, const char* name, bool fallback = false);

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "runtime/core/Errors.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/core/Loop.h"
 
 namespace {
@@ -15,6 +16,7 @@ namespace {
 struct Job {
   Bond owner;
   std::function<void()> work, done;
+  std::string flaw{};
 };
 
 int jobs = 0;
@@ -48,10 +50,12 @@ void Background::start(const Object* owner, std::function<void()> work,
   asio::post(workers(), [&results = finished(), job = std::move(job)]() mutable {
     try {
       job->work();
-    } catch (...) {  // the empty result tells it
+    } catch (const std::exception& error) {  // the empty result tells it, too
+      job->flaw = error.what();
     }
     asio::post(results, [job = std::move(job)] {
       --jobs;
+      if (!job->flaw.empty()) noteFlaw(job->flaw);
       if (job->owner.alive()) guarded(job->done);
     });
   });

@@ -1,4 +1,4 @@
-#include "model/book/BaseBook.h"
+#include "model/xml/StaffWarnings.h"
 
 #include "runtime/core/Flaws.h"
 
