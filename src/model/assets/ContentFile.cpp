@@ -23,7 +23,7 @@ void ContentFile::load() {
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
-  asked_ = Loop::now();
+  if (!asked_) asked_ = Loop::now();  // later its host is asked once, and nobody waits again
   if (address_.empty())
     finish();
   else

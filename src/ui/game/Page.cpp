@@ -17,7 +17,7 @@ const struct {
 }  // namespace
 
 Page::Page(int page, bool persistant, bool windowed)
-    : page_(page), persistant_(persistant), windowed_(windowed) {
+    : persistant_(persistant), page_(page), windowed_(windowed) {
   if (windowed) standAtCenter();
   listenForBack([this] { dispatchClear(); });
 }

@@ -37,7 +37,10 @@ class Page : public GameSprite {
   bool persistant() const { return persistant_; }
   bool windowed() const { return windowed_; }
 
+ protected:
+  bool persistant_;
+
  private:
   int page_;
-  bool persistant_, windowed_;
+  bool windowed_;
 };

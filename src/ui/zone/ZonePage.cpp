@@ -79,6 +79,7 @@ ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
   if (asset_) {
+    persistant_ = asset_->object();  // the next one may have what could not be had for this one
     Util::setInput(asset_, false);
     container_->insert(asset_, 0);
     // The picture may be finer than the world's own measure.
