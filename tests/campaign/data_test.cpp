@@ -26,27 +26,35 @@ class LocalCampaign : public testing::Test {
   }
 };
 
-constexpr const char* zoneFiles = "Zone1,Zone2,Zone3";
+// The files that the list of the zones names, as in "Zone1,Zone2".
+std::string zoneFiles() {
+  std::string files;
+  for (const std::string& file : values("ZoneBook", "//zone/@xml"))
+    files += (files.empty() ? "" : ",") + file.substr(0, file.rfind(".xml"));
+  return files;
+}
 
 TEST_F(LocalCampaign, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
 
 TEST_F(LocalCampaign, NamesTablesAndConversationsThatExist) {
-  for (const std::string& table : values(zoneFiles, "//battle/@loot"))
+  const std::string zones = zoneFiles();
+  for (const std::string& table : values(zones.c_str(), "//battle/@loot"))
     EXPECT_TRUE(LootBook::getLootByName(table)) << table;
   for (const char* link : {"dialogEnter", "dialogVictory", "dialogDefeat"})
-    for (const std::string& dialog : values(zoneFiles, std::string("//battle/@") + link))
+    for (const std::string& dialog : values(zones.c_str(), std::string("//battle/@") + link))
       EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
   for (const std::string& dialog : values("JobBook", "//job/@completeDialog"))
     EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
 }
 
 TEST_F(LocalCampaign, NamesPicturesThatExist) {
-  constexpr struct {
+  const std::string zones = zoneFiles();
+  const struct {
     const char *files, *path, *folder;
   } pictures[] = {{"ZoneBook", "//world/@asset|//@starLevelBKG", AssetURL::ZONE_IMAGE},
                   {"ZoneBook", "//zone/@asset", AssetURL::ZONE_SWF},
                   {"ZoneBook", "//@thumbnail", AssetURL::ZONE_THUMBNAIL},
-                  {zoneFiles, "//@battleBG", AssetURL::BATTLE_SWF},
+                  {zones.c_str(), "//@battleBG", AssetURL::BATTLE_SWF},
                   {"DialogBook", "//@image", AssetURL::DIALOG_IMAGE},
                   {"JobBook", "//@icon", AssetURL::JOB_ICON},
                   {"JobBook", "//@thumbnail", AssetURL::JOB_THUMBNAIL},
@@ -57,16 +65,19 @@ TEST_F(LocalCampaign, NamesPicturesThatExist) {
 }
 
 TEST_F(LocalCampaign, LeadsThroughEveryZone) {
-  for (int id = 1; id <= 3; ++id) {
-    const Record<ZoneRef> zone = ZoneBook::lookup(id);
+  std::size_t nodes = 0;
+  for (const std::string& id : values("ZoneBook", "//zone/@id")) {
+    const Record<ZoneRef> zone = ZoneBook::lookup(toInt(id));
     ASSERT_TRUE(zone) << id;
     for (int type = 0; type <= 2; ++type) {
       SCOPED_TRACE(zone->name() + " " + ZoneDifficultyRef::getTypeName(type));
       const Record<ZoneDifficultyRef> difficulty = zone->getDifficulty(type);
-      ASSERT_TRUE(difficulty);
-      EXPECT_EQ(difficulty->getNodeSize(), id == 1 ? 10 : 12);
-      EXPECT_EQ(difficulty->getCompleteNode(), difficulty->getLastNode());
-      EXPECT_TRUE(difficulty->getLastNode()->isBossNode());
+      ASSERT_TRUE(difficulty && difficulty->getNodeSize() > 0) << "a zone needs all difficulties";
+      EXPECT_TRUE(difficulty->getCompleteNode() == difficulty->getLastNode())
+          << "the last node, and no other, needs completeZone=\"true\"";
+      EXPECT_TRUE(difficulty->getLastNode()->isBossNode())
+          << "a pet of the last node needs isBoss=\"true\"";
+      nodes += difficulty->getNodeSize();
       for (int node = 1; node <= difficulty->getNodeSize(); ++node) {
         SCOPED_TRACE(node);
         const Record<ZoneNodeRef> record = difficulty->getNode(node);
@@ -84,6 +95,7 @@ TEST_F(LocalCampaign, LeadsThroughEveryZone) {
       }
     }
   }
+  EXPECT_EQ(nodes, values(zoneFiles().c_str(), "//node/@id").size()) << "some share their id";
   EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(1));
 }
 
@@ -111,7 +123,9 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
   EXPECT_GT(std::ssize(tasks), JobBook::lookup(JobRef::getCompleteAllTasksJobID())->count());
   for (const std::string& id : tasks) {
     const Record<JobRef> task = JobBook::lookup(toInt(id));
-    EXPECT_TRUE(task->zoneID() <= 1 && task->difficulty() <= ZoneDifficultyRef::TYPE_STORY) << id;
+    EXPECT_TRUE(task->zoneID() <= 1 && task->difficulty() <= ZoneDifficultyRef::TYPE_STORY)
+        << "no beginner can do task " << id
+        << ": it needs the jobsReq of a quest that opens the way";
   }
 
   // Who is to dress a pet has been given something to wear.

@@ -71,10 +71,10 @@ class Career : public WithServer {
   }
 
   // In the order in which the battles are meant to be fought.
+  static constexpr std::pair<int, const char*> legs[] = {
+      {1, "story"}, {2, "story"},  {1, "hard"},   {3, "story"}, {2, "hard"},
+      {3, "hard"},  {1, "heroic"}, {2, "heroic"}, {3, "heroic"}};
   std::vector<Stop> road() {
-    static constexpr std::pair<int, const char*> legs[] = {
-        {1, "story"}, {2, "story"},  {1, "hard"},   {3, "story"}, {2, "hard"},
-        {3, "hard"},  {1, "heroic"}, {2, "heroic"}, {3, "heroic"}};
     std::vector<Stop> stops;
     for (const auto& [zone, type] : legs)
       for (const pugi::xml_node& node :
@@ -226,11 +226,13 @@ class Career : public WithServer {
     return won() ? moves : 0;
   }
 
-  // Daily tasks have no story, and what leads to other players is no part of the campaign.
+  // Daily tasks have no story, and what leads to other players or off the road is no part of it.
   bool isQuest(const Json& active) {
     const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
     const std::string target = job.attribute("target").value();
-    return job.child("lore") && target != "pvp" && !target.ends_with("guild");
+    const int zone = job.attribute("zoneID").as_int();
+    return job.child("lore") && target != "pvp" && !target.ends_with("guild") &&
+           (zone == 0 || std::ranges::count(legs, zone, &std::pair<int, const char*>::first));
   }
 
   // Goes back where a quest asks for a battle anew.

@@ -282,7 +282,8 @@ TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
   travel(2, 3, 12);
   travel(3, 1, 12);
   for (int quest : JobBook::getQuestLineByID(1)->jobs())
-    EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
+    if (JobBook::lookup(quest)->zoneID() <= 3)
+      EXPECT_TRUE(player().jobs()->isJobComplete(quest)) << quest;
 
   play({"skip 259200000"});
   joinAGuildAndDonate();

@@ -22,11 +22,24 @@ using namespace EsConstants;
 namespace {
 
 struct Quests : PlayTest {
+  // The veteran has these before any other quest, and these tasks today, whatever the data gain.
+  Quests() {
+    server(R"(set veteran cha61 "2026-12-26 08:00:00")");
+    server("set veteran cha37 " + newJobs({31, 21, 109, 1000}));
+    server(R"(set veteran que03 [{"que01":1,"que02":true},{"que01":2,"que02":false}])");
+  }
   ~Quests() override {
     Loop::setWallClock(start);
     setZone(zone.empty() ? nullptr : zone.c_str());
   }
 
+  static std::string newJobs(std::initializer_list<int> ids) {
+    std::string jobs;
+    for (int id : ids)
+      jobs += (jobs.empty() ? "[" : ",") + (R"({"job0":)" + std::to_string(id)) +
+              R"(,"job1":0,"job2":false,"job5":false,"job6":true})";
+    return jobs + "]";
+  }
   static void setZone(const char* name) {
     name ? setenv("TZ", name, 1) : unsetenv("TZ");
     tzset();
@@ -185,7 +198,7 @@ TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
 }
 
 TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {
-  play({"login veteran", "click HomePageQuestButton/JobNPCTile", "click gotoButton", "wait 500"});
+  play({"login veteran", "click HomePageQuestButton/JobNPCTile#1", "click gotoButton", "wait 500"});
   const auto sky = game.screenshot()->at(250, 70);
   EXPECT_GT(sky >> 8 & 0xFF, 60u);  // its green
 }
@@ -284,16 +297,16 @@ TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
 
 TEST_F(Quests, AtMostFiveNewQuestsStandBesideTheButton) {
   game.login("veteran");
-  std::string jobs;
-  for (int id : {101, 1, 2, 3, 4, 5, 6, 7})
-    jobs += std::string(jobs.empty() ? "" : ",") + R"({"job0":)" + std::to_string(id) +
-            R"(,"job1":0,"job2":false,"job5":false,"job6":true})";
-  server(R"(push 9 3 {"cha38": [], "que03": [], "cha37": [)" + jobs + "]}");
+  server(R"(push 9 3 {"cha38": [], "que03": [], "cha37": )" +
+         newJobs({101, 11, 14, 16, 17, 21, 22, 40}) + "}");
   game.wait(100);
   const HomePageQuestButton& button = *HomePageQuestButton::current();
   ASSERT_TRUE(button.getTile(4));
   EXPECT_FALSE(button.getTile(5));
-  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 1);
+  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 11);
+  game.click("HomePageQuestButton/JobNPCTile#1");
+  game.expect("JobWindow/nameTxt");
+  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14) << "the first has been seen";
 }
 
 TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {

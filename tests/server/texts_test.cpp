@@ -127,7 +127,8 @@ TEST(Texts, StateTheNumbersOfTheData) {
           return std::abs(value - number) < 1e-6 || std::abs(100 * value - number) < 1e-6;
         };
         EXPECT_TRUE(std::ranges::any_of(values, isMeant))
-            << number << " in '" << words << "' of " << node.path();
+            << "its data have no " << number << ": '" << words << "' of " << node.path()
+            << " needs another number, or none";
       }
     }
     EXPECT_GT(stated, 0) << place;
@@ -137,7 +138,8 @@ TEST(Texts, StateTheNumbersOfTheData) {
 TEST(Texts, SpellPetsAndTheMarketAlike) {
   const std::regex word(R"( (pets?|market)\b|\b(pets?|market) )"), literal(R"("[^"\n]*")");
   const auto check = [&](const std::string& text, const std::filesystem::path& file) {
-    EXPECT_FALSE(std::regex_search(text, word)) << text << " in " << file;
+    EXPECT_FALSE(std::regex_search(text, word))
+        << "Pet and Market begin with a capital: " << text << " in " << file;
   };
   int read = 0;
   for (const char* folder : {"art", "localserver/data", "localserver/content", "src/ui"})

@@ -85,7 +85,8 @@ TEST_F(LocalShop, SellsBundlesThatExist) {
     EXPECT_TRUE(bundle->displayItemType == 0 ||
                 ItemBook::lookup(bundle->displayItemID, bundle->displayItemType));
     EXPECT_TRUE(bundle->type != BundleType::GRABBAG ||
-                std::fabs(ItemLoot::getListPercTotal(bundle->getItems(0)) - 100) < 0.001);
+                std::fabs(ItemLoot::getListPercTotal(bundle->getItems(0)) - 100) < 0.001)
+        << "the perc of its items has to be 100 in all";
   }
 }
 

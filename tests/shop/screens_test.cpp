@@ -7,6 +7,7 @@
 #include "model/bundles/BundleChecker.h"
 #include "model/bundles/Bundles.h"
 #include "model/item/ItemBook.h"
+#include "model/shop/ShopBook.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -275,11 +276,12 @@ TEST_F(ShopScreens, TheNewVipLevelStaysUnlessItMayCloseItself) {
 TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
   play({"restart platform=1", "login veteran"});
   const int gold = player().gold();
+  const int sale = ShopBook::banners().front().bundleID;
   play({"click RevampedStarterPackBanner", "click buyBtn", "click VIPIncreasePopup",
         "click RevampedDialogWindow/closeBtn", "click skipBtn", "click continueBtn",
         "gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner", "click shopBtn",
-        "expect SaleBanner Golden Chest", "click summonsBtn", "gone bundle4", "click resourcesBtn",
-        "click bundle13", "check"});
+        "expect SaleBanner " + BundleBook::lookup(sale)->name, "click summonsBtn",
+        "gone bundle" + std::to_string(sale), "click resourcesBtn", "click bundle13", "check"});
   EXPECT_EQ(player().gold(), gold + 25000);
 }
 
