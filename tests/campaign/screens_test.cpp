@@ -53,6 +53,7 @@ TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
 // As when its host was away.
 TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
   const auto put = [this](const std::string& picture) {
+    AssetLoader::clearCache();
     game.server().content().put("/zembo_assets/images/zones/world.jpg", picture);
   };
   put("no picture");
@@ -60,11 +61,11 @@ TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
   EXPECT_TRUE(world().empty());
   const auto picture = make<Pixels>(244, 80)->encodePng();
   put({picture.begin(), picture.end()});
-  AssetLoader::clearCache();
   game.click("backBtn");
   game.click("storyBtn");
   game.until("zone1");
   EXPECT_GT(world().width, 800);
+  AssetLoader::clearCache();  // it is not the real one
 }
 
 TEST_F(WorldMap, AnIsleCanBePressedAsSoonAsItShows) {
