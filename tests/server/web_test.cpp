@@ -391,10 +391,10 @@ TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
 TEST_F(WebTest, CancellingDoesNotWaitForTheNameServer) {
   setenv("no_proxy", "*", 1);
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
-  ASSERT_TRUE(until([] { return lookUps == 1; }));
+  ASSERT_TRUE(until([] { return lookUps > 0; }));  // newer versions begin two at once
   request->cancel();
   request = nullptr;
-  EXPECT_EQ(lookUps, 1);
+  EXPECT_GT(lookUps, 0);
   lookUpMayEnd = true;
   EXPECT_TRUE(until([] { return lookUps == 0; }));
 }
