@@ -1,4 +1,5 @@
 #include "model/assets/AssetURL.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/display/Bitmap.h"
 #include "runtime/storage/Files.h"
 #include "tests/assets/Host.h"
@@ -68,6 +69,8 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   files[clip] = "<svg><script/></svg>";
   files[figure] = "no archive";
   files[cut] = png(100, 100).substr(0, 90);
+  std::vector<std::string> reasons;
+  catchFlaws([&](const std::string& flaw) { reasons.push_back(flaw); });
   for (const std::string path :
        {"zembo_assets/missing.png", "zembo_assets/missing.svg", "zembo_assets/missing.dat",
         broken.c_str(), clip.c_str(), figure.c_str(), cut.c_str()}) {
@@ -83,6 +86,8 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
     }
     EXPECT_EQ(asked(path), 1);
   }
+  catchFlaws(nullptr);
+  EXPECT_THAT(reasons, testing::Contains(testing::HasSubstr("<script> has no place in it")));
   EXPECT_EQ(ContentFile::allBytesLoaded, 0);
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }

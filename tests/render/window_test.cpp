@@ -127,10 +127,12 @@ TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
 
 // Some drivers lose them then.
 TEST_F(WindowTest, PicturesAreBroughtAnewAfterASleep) {
-  stage->add(picture(20, 20, red));
   const Painter& painter = Painter::shared();
-  runFor(0.05);
-  EXPECT_EQ(painter.counters().uploads, 1);
+  Bitmap& shown = stage->add(picture(20, 20, red));
+  window->refresh();
+  shown.setX(1);
+  window->refresh();
+  EXPECT_EQ(painter.counters().uploads, 0);
   Loop::later(0, window, [] { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); });
   runFor(0.1);
   EXPECT_EQ(painter.counters().uploads, 1);

@@ -22,6 +22,14 @@ struct ServerTest : WithServer {
 
 }  // namespace
 
+// tools/start shows what "is damaged".
+TEST_F(ServerTest, TellsInWhichLineABookIsDamaged) {
+  testing::internal::CaptureStderr();
+  server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("PetBook.xml is damaged in line 2"));
+}
+
 TEST_F(ServerTest, SendsItsClockAndTheStaticDataAtTheLogIn) {
   EXPECT_NEAR(client->login.getNumber(SERVER_TIME), Loop::wallClock(), 2);
   const auto& files = client->login.getObjects(XMLS);

@@ -92,7 +92,7 @@ void svg::checkForeign(const pugi::xml_node& element) {
     const Text name = attribute.name();
     if (std::strlen(attribute.value()) > Budget::clipAttribute)
       refuse("its " + std::string(name) + " is too long");
-    if (name.starts_with("data-") || name.starts_with("xmlns")) continue;  // they draw nothing
+    if (name.starts_with("data-") || name == "xmlns") continue;  // nothing is drawn by these
     const auto form = attributes.find(name);
     if (form == attributes.end() || !form->second(attribute.value()))
       refuse("this " + std::string(name) + " has no place in it");
