@@ -171,6 +171,17 @@ TEST_F(WorldMap, ABattleIsPaidForOnce) {
   EXPECT_EQ(player().energy(), 60 - node.nodeRef()->energy());
 }
 
+TEST_F(WorldMap, ABattleThatIsPushedBeforeTheAnswerIsNotHeldUpByIt) {
+  openMap();
+  game.click("zone1/hitbox");
+  server("silence on");
+  nodes().getZoneNodeTileByID(0)->enterBattle();
+  server("fight veteran 1 0 1");
+  server("push 1 1");
+  game.until("BattleScreen");
+  EXPECT_FALSE(DialogManager::isLoading());
+}
+
 TEST_F(WorldMap, NothingOpensOverABattleThatIsComingUp) {
   game.login("veteran");
   const Point roster = game.aim("Heroes");

@@ -271,6 +271,13 @@ TEST_F(Headquarters, MidnightRenewsAnOpenStore) {
         "click slot0", "click buyBtn"});
 }
 
+TEST_F(Headquarters, AGuestIsNotTurnedOutOfTheTreasuryByHisPay) {
+  play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 1e7),
+        "login staff", "click guildBtn"});
+  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // as servers may tell it
+  play({"click treasury", "click goldBtn", "until availableTxt"});
+}
+
 TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
   visit("treasury");
   play(

@@ -65,14 +65,16 @@ TEST(ServerObject, ReadsNumbersAsWhateverHoldsThem) {
 TEST(ServerObject, KeepsTheKindsOfValuesApart) {
   const ServerObject object = ServerObject::read(bytesOf(ServerObject(nlohmann::json::parse(R"({
         "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
-        "nothing": null, "list": [1, 2.5], "mixed": [1, true]})"))));
-  EXPECT_EQ(object.dump(), R"({"huge":18446744073709551615,"list":[1,2.5],"mixed":[1,true],)"
-                           R"("nothing":null,"number":1.0,"text":"1","whole":1,"yes":true})");
+        "nothing": null, "empty place": [null], "list": [1, 2.5], "mixed": [1, true]})"))));
+  EXPECT_EQ(object.dump(),
+            R"({"empty place":[null],"huge":18446744073709551615,"list":[1,2.5],"mixed":[1,true],)"
+            R"("nothing":null,"number":1.0,"text":"1","whole":1,"yes":true})");
   for (const char* key : {"whole", "number", "text", "nothing"})
     EXPECT_ANY_THROW(object.getBoolean(key)) << key;
   for (const char* key : {"yes", "text", "huge", "nothing"})
     EXPECT_ANY_THROW(object.getLong(key)) << key;
   EXPECT_FALSE(object.has("nothing"));
+  EXPECT_TRUE(object.getObjects("empty place").at(0).empty());
   EXPECT_ANY_THROW(object.getIntegers("list"));
   EXPECT_ANY_THROW(object.getIntegers("mixed"));
 }

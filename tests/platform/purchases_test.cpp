@@ -227,6 +227,14 @@ TEST(Purchases, AReceiptThatWasCreditedBeforeIsOnlyConsumed) {
   buyer.expectEven(1, 10);
 }
 
+TEST(Purchases, WithoutATransactionTheStoreIsToldTheProduct) {
+  Buyer buyer(1);
+  buyer.play("server silence on");
+  buyer.buy();
+  buyer.play(R"(wait 1000; server push 19 3 {"pur03": 0, "bun07": ""}; expect descTxt Thank you)");
+  EXPECT_EQ(memory().at("owned"), Json::array());
+}
+
 TEST(Purchases, AReceiptThatNoStoreSignedBringsNothing) {
   Buyer buyer(1);
   remember([](Json& memory) {

@@ -156,10 +156,13 @@ TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
     game.click(way);
     server("silence on");
     game.click(button);
-    server(R"(push 9 2 {"cha37": [], "cha38": [1]})");
+    server("push 9 2 {\"cha38\": [1], \"cha37\": " + newJobs({31, 21, 109, 1000}) + "}");
     game.wait(500);
     EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
     EXPECT_TRUE(DialogManager::isLoading()) << "for " << button;
+    server(R"(push 9 2 {"cha37": [], "cha38": []})");  // no server has to list a paid task
+    game.wait(500);
+    EXPECT_FALSE(DialogManager::isLoading()) << "for " << button;
     server("silence off");
   }
 }

@@ -24,5 +24,5 @@ void noteTreasuryCollect(const ServerObject& message) {
   if (!member) return;
   member->lastTreasuryCollect =
       message.getNumber(EsConstants::GUILD_TREASURY_LAST_COLLECT, member->lastTreasuryCollect);
-  player().dispatch(CharacterEvent::GUILD_CHANGE);
+  if (player().guildData()) player().dispatch(CharacterEvent::GUILD_CHANGE);
 }

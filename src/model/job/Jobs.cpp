@@ -80,7 +80,9 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
 
 std::function<bool(const ServerObject&)> Jobs::payment(int job) {
   return [job](const ServerObject& news) {
-    return std::ranges::count(completeJobsFromEsObject(news), job) > 0;
+    return std::ranges::none_of(activeJobsFromEsObject(news), [job](const auto& active) {
+      return active->id == job && !active->isLooted;
+    });
   };
 }
 

@@ -119,6 +119,7 @@ const Json& ServerObject::need(std::string_view key) const {
 
 // Keeps the whole message alive. Neither is changed through the other: own() copies what is shared.
 ServerObject ServerObject::part(std::string_view key, const Json& value) const {
+  if (value.is_null()) return {};  // an empty place in a list
   as<Json::object_t>(key, value);
   ServerObject part;
   part.json_ = {json_, const_cast<Json*>(&value)};

@@ -377,5 +377,6 @@ void Purchase::settle(const std::string& productID, const std::string& price,
   AdjustController::trackRevenue(amount);
   if (productID.empty()) return;
   if (AppInfo::isMobile()) Facebook::reportIAP(amount);
-  purchase_->consume(reply.getString(BUNDLE_TRANSACTION_ID, productID));
+  const std::string transaction = reply.getString(BUNDLE_TRANSACTION_ID, "");
+  purchase_->consume(transaction.empty() ? productID : transaction);
 }

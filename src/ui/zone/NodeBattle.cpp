@@ -7,18 +7,22 @@
 
 namespace {
 
-bool waiting = false;
-const bool forgets = PlayerSession::onEnd([] { waiting = false; });
+// Owns the request. It ends when the battle begins, which a server may tell before it answers.
+Ref<Object> waiting;
+const bool forgets = PlayerSession::onEnd([] { waiting = nullptr; });
 
 }  // namespace
 
 void enterNodeBattle(const ZoneNodeRef& node) {
-  MenuScreen* menu = MenuScreen::current();
-  if (!menu || std::exchange(waiting, true)) return;
-  GameDALC::once(GameDALCEvent::ENTER_BATTLE, menu, [] { waiting = false; });
-  ask(GameDALC::doNodeBattle(node), menu, [](DALCEvent& reply) { creditRefills(reply.esob); },
-      {.keepLoading = true, .failed = [](DALCEvent& reply) {
-         waiting = false;
-         creditRefills(reply.esob);
-       }});
+  if (!MenuScreen::current() || waiting) return;
+  waiting = make<Object>();
+  GameDALC::once(GameDALCEvent::ENTER_BATTLE, waiting, [] { waiting = nullptr; });
+  ask(GameDALC::doNodeBattle(node), waiting, [] {},
+      {.keepLoading = true,
+       .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
+       .failed =
+           [](DALCEvent& reply) {
+             waiting = nullptr;
+             creditRefills(reply.esob);
+           }});
 }
