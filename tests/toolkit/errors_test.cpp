@@ -61,6 +61,17 @@ TEST_F(Errors, WaitForTheConnection) {
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
 }
 
+TEST_F(Errors, TellWhereTheyWereThrown) {
+  try {
+    std::map<int, int>().at(1);
+  } catch (const std::exception& error) {
+    tracker.trackError(error);
+  }
+  EXPECT_THAT(
+      reports.at(0)[0].getString(ERR_LOG_STACK_TRACE),
+      AllOf(HasSubstr("out_of_range: map::at\nversion 1."), HasSubstr("__throw_out_of_range")));
+}
+
 TEST_F(Errors, HoldWhatTheReporterTells) {
   tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
   tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", true);

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <cxxabi.h>
+#include <dlfcn.h>
 #include <execinfo.h>
 #include <iterator>
 #include <typeinfo>
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
+#include "model/app/AppInfo.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Flaws.h"
 
@@ -30,18 +33,32 @@ std::string cut(const std::string& text) {
   return text;
 }
 
-// Places in the program, a line each, as addr2line reads them.
-std::string callers() {
-  std::array<void*, 32> places;
-  const int count = backtrace(places.data(), places.size());
-  char** names = backtrace_symbols(places.data(), count);
-  std::string text;
-  for (int i = 0; names && i < count; ++i) text += std::string(names[i]) + "\n";
-  std::free(names);
-  return text;
-}
+struct Stack {
+  const void* error = nullptr;  // that was thrown there
+  std::array<void*, 32> places{};
+  int count = backtrace(places.data(), places.size());
+
+  // The version and a line for each place in it, as addr2line reads them.
+  std::string text() const {
+    char** names = backtrace_symbols(places.data(), count);
+    std::string text = "version " + AppInfo::getVersion() + "\n";
+    for (int i = 0; names && i < count; ++i) text += std::string(names[i]) + "\n";
+    std::free(names);
+    return text;
+  }
+};
+thread_local Stack lastThrow{.count = 0};
 
 }  // namespace
+
+// Comes before the one of the C++ library: where an error is caught, its stack is gone.
+void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(void*)) {
+  lastThrow = {error};
+  static const auto next =
+      reinterpret_cast<decltype(&__cxa_throw)>(dlsym(RTLD_NEXT, "__cxa_throw"));
+  next(error, type, destroy);
+  std::abort();
+}
 
 ErrorLog::ErrorLog(Type type, const std::string& error, const std::string& context)
     : type_(type), error_(cut(error)), context_(cut(context)) {}
@@ -65,13 +82,16 @@ void ErrorTracker::start() {
 
 void ErrorTracker::trackError(const std::exception& error) {
   noteFlaw(std::string("error report: ") + error.what());
-  track({ErrorLog::STACK_TRACE, std::string(typeid(error).name()) + ": " + error.what(), ""});
+  const bool thrown = lastThrow.error == dynamic_cast<const void*>(&error);
+  const std::string stack = (thrown ? lastThrow : Stack()).text();
+  track({ErrorLog::STACK_TRACE,
+         std::string(typeid(error).name()) + ": " + error.what() + "\n" + stack, ""});
 }
 
 void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context,
                                    bool withStack) {
   noteFlaw("error report: " + context);
-  track({type, withStack ? callers() : "", context});
+  track({type, withStack ? Stack().text() : "", context});
 }
 
 void ErrorTracker::track(const ErrorLog& log) {
