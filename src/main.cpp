@@ -1,5 +1,8 @@
+#include <SDL_messagebox.h>
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
+#include <unistd.h>
 
 #include "Droskans.h"
 #include "Preloader.h"
@@ -29,6 +32,10 @@ int main(int count, char** arguments) {
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
+    // For who has clicked on the game. Scripts name the driver, and would wait for ever.
+    if (!isatty(STDERR_FILENO) && !std::getenv("SDL_VIDEODRIVER"))
+      SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, AppInfo::GAME_NAME().c_str(), error.what(),
+                               nullptr);
     return 1;
   }
 }

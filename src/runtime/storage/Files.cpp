@@ -10,12 +10,10 @@ namespace fs = std::filesystem;
 fs::path Files::resource(std::string_view name) {
   std::error_code error;
   fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path();
-  for (;; folder = folder.parent_path()) {
-    if (fs::path path = folder / name; fs::exists(path, error)) return path;
-    if (folder == folder.parent_path()) break;
-  }
-  if (fs::path path = fs::path(SOURCE_FOLDER) / name; fs::exists(path, error)) return path;
-  throw std::runtime_error("a file of the program is missing: " + std::string(name));
+  for (; !fs::exists(folder / name, error); folder = folder.parent_path())
+    if (folder == folder.parent_path())
+      throw std::runtime_error("a file of the program is missing: " + std::string(name));
+  return folder / name;
 }
 
 fs::path Files::project(std::string_view name) {

@@ -7,8 +7,7 @@
 class Files {
  public:
   // The place of one of the program's own files, such as "art/fonts/Nunito-SemiBold.ttf": beside
-  // the program, in a folder above it or, for a program that was built elsewhere, in its sources.
-  // Throws when there is no such file or folder.
+  // the program or in a folder above it. Throws when there is no such file or folder.
   static std::filesystem::path resource(std::string_view name);
   // The place of a file of the project, for tools and tests. It need not exist.
   static std::filesystem::path project(std::string_view name);
