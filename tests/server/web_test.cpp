@@ -6,13 +6,15 @@
 #include <glib.h>
 #include <httplib.h>
 
+#include "runtime/core/Flaws.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
 #include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
 
-using testing::Each, testing::HasSubstr, testing::Not, testing::TempDir, testing::Test;
+using testing::Each, testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not,
+    testing::TempDir, testing::Test;
 namespace fs = std::filesystem;
 
 static std::atomic<int> lookUps;
@@ -375,7 +377,9 @@ TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
   EXPECT_THAT(answer, testing::EndsWith("text"));
 }
 
-TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
+TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachineAndSaysSo) {
+  std::vector<std::string> told;
+  catchFlaws([&](const std::string& flaw) { told.push_back(flaw); });
   for (const auto& [url, arrives] : {std::pair<std::string, bool>{address + "/large", true},
                                      {address + "/moved", false},
                                      {"http://127.0.0.1.invalid/", false},
@@ -386,6 +390,8 @@ TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachine) {
   }
   WebRequest::get(address + "/moved", nullptr, keep());
   EXPECT_TRUE(answer().ok());
+  catchFlaws(nullptr);
+  EXPECT_THAT(told, ElementsAre(EndsWith(": 127.0.0.1.invalid"), EndsWith(": host.invalid")));
 }
 
 TEST_F(WebTest, CancellingDoesNotWaitForTheNameServer) {

@@ -38,8 +38,8 @@ TEST_F(Launching, WithoutParametersTheDefaultsOfTheDeploymentHold) {
 }
 
 TEST_F(Launching, ParametersComeBeforeSettings) {
-  launch({"contentUrl=http://127.0.0.1:9/?a=b", "platform=7", "userID=me", "live=TRUE", "phpUrl="});
-  EXPECT_EQ(AppInfo::contentUrl(), "http://127.0.0.1:9/?a=b");
+  launch({"contentUrl=http://127.0.0.1:9/a=b", "platform=7", "userID=me", "live=TRUE", "phpUrl="});
+  EXPECT_EQ(AppInfo::contentUrl(), "http://127.0.0.1:9/a=b/");
   EXPECT_EQ(AppInfo::phpUrl(), "http://web/");
   EXPECT_EQ(AppInfo::serverUrl(), "http://content/");
   EXPECT_EQ(AppInfo::userID(), "me");

@@ -102,6 +102,7 @@ void AppInfo::launch(Parameters parameters) {
     launch_.userID = "0";
   }
   if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
+  if (!contentUrl().ends_with('/')) launch_.contentUrl += '/';
   if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
   if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();
 }

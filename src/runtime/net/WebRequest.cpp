@@ -7,6 +7,7 @@
 
 #include "runtime/core/Background.h"
 #include "runtime/core/Errors.h"
+#include "runtime/core/Flaws.h"
 
 namespace {
 
@@ -139,8 +140,10 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_slist*& headers = request->transfer_->headers;
 
   const bool encrypted = url.starts_with("https://"), secure = request->options_.secure;
-  const bool local = isThisMachine(hostOf(url));
-  bool valid = isWebAddress(url) && (!secure || encrypted || local);
+  const std::string host = hostOf(url);
+  const bool local = isThisMachine(host), exposed = secure && !encrypted && !local;
+  if (exposed) noteFlaw("passwords and tokens need https, so this host is not asked: " + host);
+  bool valid = isWebAddress(url) && !exposed;
   if (contentType) headers = curl_slist_append(headers, contentType);
   for (const auto& [name, value] : request->options_.headers) {
     valid = valid && (name + value).find_first_of("\r\n") == std::string::npos;
