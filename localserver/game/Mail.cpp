@@ -85,6 +85,7 @@ const Json& settle(Session& session, const ServerObject& request, Letter::Type t
       message->at(MESSAGE_REWARDS_CLAIMED) == true)
     throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
   (*message)[MESSAGE_REWARDS_CLAIMED] = true;
+  (*message)[MESSAGE_EXPIRE_DATE] = dateText(Loop::wallClock() + Letter().days * DAY);
   return *message;
 }
 

@@ -116,10 +116,13 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
 
   EXPECT_EQ(count("newcomer"), 1u);  // the welcome
   EXPECT_EQ(count("newcomer"), 1u);
+  server(R"(mail newcomer {"mes14": 1, "mes10": "2027-12-26 00:00:00"})");
+  EXPECT_EQ(claim("newcomer", 2), 0);
+  EXPECT_EQ(count("newcomer"), 2u);
   server("clock +" + std::to_string(30 * 86400));
   EXPECT_EQ(claim("veteran", 2), refused);
   EXPECT_EQ(count("veteran"), 0u);
-  EXPECT_EQ(count("newcomer"), 1u);  // what brings something is kept for a year
+  EXPECT_EQ(count("newcomer"), 1u);  // what brings something is kept for a year, until it has
   server("clock +" + std::to_string(335 * 86400));
   EXPECT_EQ(count("newcomer"), 0u);
 }
