@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <sys/socket.h>
 
+#include "runtime/core/Budget.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Network.h"
 #include "runtime/storage/Files.h"
@@ -29,6 +30,10 @@ static std::string draw(const fs::path& svg) {
   if (!handle) return png;
   RsvgRectangle area{};
   rsvg_handle_get_intrinsic_size_in_pixels(handle, &area.width, &area.height);
+  // The game reads no larger one.
+  const double scale = std::min(1.0, std::sqrt(Budget::pixelsToRead / area.width / area.height));
+  area.width *= scale;
+  area.height *= scale;
   cairo_surface_t* surface =
       cairo_image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height);
   cairo_t* context = cairo_create(surface);
@@ -137,7 +142,7 @@ std::string ContentHost::drawing(const std::string& name) {
   const auto changed = fs::last_write_time(svg);
   if (cached.changed == changed) return cached.content;
 
-  const fs::path kept = Files::project("build/drawings") / (md5(readFile(svg)) + ".png");
+  const fs::path kept = Files::project("build/pictures") / (md5(readFile(svg)) + ".png");
   cached = {changed, readFile(kept)};
   if (cached.content.empty()) {
     cached.content = draw(svg);

@@ -322,6 +322,8 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
           "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
           "fill='red'/></svg>");
   write(top / "content/images/broken.svg", "no drawing");
+  write(top / "content/images/map.svg",
+        "<svg xmlns='http://www.w3.org/2000/svg' width='6400' height='1000'/>");
 
   ContentHost host(top / "content", 0, {{"/Server.xml", "<server/>"}});
   httplib::Client client("127.0.0.1", host.port());
@@ -332,19 +334,20 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   EXPECT_EQ(get("/images/a.txt?v=7"), "text");
   EXPECT_EQ(get("/Server.xml"), "<server/>");
   EXPECT_THAT(get("/images/pet.svg"), HasSubstr("<rect"));
-  for (const char* path : {"/images/pet.png", "/images/pet.jpg"}) {
+  const auto picture = [&](const std::string& path) {
     const std::string file = get(path);
-    EXPECT_THAT(RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end())).data,
-                Each(0xFFFF0000))
-        << path;
-  }
+    return RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end()));
+  };
+  for (const char* path : {"/images/pet.png", "/images/pet.jpg"})
+    EXPECT_THAT(picture(path).data, Each(0xFFFF0000)) << path;
+  EXPECT_GT(picture("/images/map.jpg").width, 5000) << "as large as the game reads";
   for (const char* path : {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt",
                            "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
                            "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})
     EXPECT_EQ(get(path), "nothing") << path;
   // What an earlier start has drawn is still there.
   write(top / "content/images/old.svg", "drawn before");
-  write(Files::project("build/drawings") / (md5("drawn before") + ".png"), "kept");
+  write(Files::project("build/pictures") / (md5("drawn before") + ".png"), "kept");
   EXPECT_EQ(get("/images/old.png"), "kept");
   const auto twice = client.Get("/images/a.txt", {{"Range", "bytes=0-,0-"}});
   ASSERT_TRUE(twice);

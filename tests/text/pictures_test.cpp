@@ -61,6 +61,9 @@ TEST(Pictures, ComeBackFromTheirFiles) {
   auto solid = make<Pixels>(40, 30);
   for (int i = 0; i < 40 * 30; ++i) solid->data()[i] = 0xFF204060 + i % 40 * 0x010203;
   EXPECT_LE(difference(*Pixels::decode(jpegOf(*solid)), *solid), 8);
+  // One that is too large comes coarser.
+  const auto large = Pixels::decode(jpegOf(*make<Pixels>(6400, 1000)));
+  EXPECT_EQ(Point(large->width(), large->height()), Point(4800, 750));
 }
 
 TEST(Pictures, CutFilesAreRefused) {

@@ -19,9 +19,12 @@ namespace {
   throw std::runtime_error(what + ": " + why);
 }
 
+bool fits(std::uint64_t width, std::uint64_t height, std::size_t most) {
+  return std::max(width, height) <= Pixels::maxSize && width * height <= most;
+}
+
 void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height, std::size_t most) {
-  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize ||
-      width * height > most)
+  if (width < 1 || height < 1 || !fits(width, height, most))
     fail("unreadable picture", "its size is out of range");
   picture.width = static_cast<int>(width);
   picture.height = static_cast<int>(height);
@@ -155,7 +158,7 @@ struct JpegReader {
   jpeg_progress_mgr progress{};
   ~JpegReader() { jpeg_destroy_decompress(&info); }
 
-  bool start(std::span<const std::uint8_t> file) {
+  bool start(std::span<const std::uint8_t> file, std::size_t mostPixels) {
     info.err = &errors.manager;
     if (setjmp(errors.back)) return false;
     jpeg_create_decompress(&info);
@@ -169,6 +172,11 @@ struct JpegReader {
     jpeg_mem_src(&info, file.data(), file.size());
     jpeg_read_header(&info, TRUE);
     info.out_color_space = JCS_EXT_BGRA;
+    // No further than to half its size, as some files take memory for all their pixels.
+    for (info.scale_num = info.scale_denom = 8; info.scale_num >= 4; --info.scale_num) {
+      jpeg_calc_output_dimensions(&info);
+      if (fits(info.output_width, info.output_height, mostPixels)) break;
+    }
     return true;
   }
 
@@ -187,9 +195,9 @@ struct JpegReader {
 
 RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t mostPixels) {
   JpegReader jpeg;
-  if (!jpeg.start(file)) fail("unreadable JPEG", jpeg.errors.text);
+  if (!jpeg.start(file, mostPixels)) fail("unreadable JPEG", jpeg.errors.text);
   RawPicture picture;
-  reserve(picture, jpeg.info.image_width, jpeg.info.image_height, mostPixels);
+  reserve(picture, jpeg.info.output_width, jpeg.info.output_height, mostPixels);
   if (!jpeg.read(picture.data.data())) fail("unreadable JPEG", jpeg.errors.text);
   return picture;
 }

@@ -31,7 +31,7 @@ struct RawPicture {
   std::vector<std::uint32_t> data;
 
   // PNG or JPEG. Throws std::runtime_error for anything else, for files cut short and for those
-  // with more pixels.
+  // with more pixels. A JPEG may have up to four times as many, and comes coarser.
   static RawPicture decode(std::span<const std::uint8_t> file,
                            std::size_t mostPixels = Budget::pixelsToRead);
 
