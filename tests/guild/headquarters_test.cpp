@@ -226,6 +226,23 @@ TEST_F(Headquarters, NobodyIsAskedToGiveWhereNothingIsTaken) {
   expectTrueRecord();
 }
 
+TEST_F(Headquarters, BuildingsMayHaveNoLevelsOrTalkativeOnes) {
+  const std::string line = "<message desc='More room, more tea, and more of everything else'/>";
+  server("spoil GuildTradingPostBook.xml <x><trading/></x>");
+  server("spoil GuildTreasuryBook.xml <x><treasury/></x>");
+  server(
+      "spoil GuildTrainingGroundBook.xml <x><training><upgrades><upgrade level='1' frame='1'/>"
+      "</upgrades><messages><upgrade level='1'>" +
+      line + line + line + line + "</upgrade></messages></training></x>");
+  visit("trading");
+  play({"click GuildStoreRefreshButtonWrapper", "click yesBtn",
+        "expect GuildStoreRefreshButtonWrapper 20", "click RefreshShopStoreWindow/closeBtn",
+        "click treasury", "expect goldTxt", "click GuildTreasuryWindow/closeBtn", "click training",
+        "click upgradeBtn", "expect upgradeDescription"});
+  const TextField& lines = field("upgradeDescription");
+  EXPECT_LE(lines.y() + lines.textHeight(), game.find("placeholderLook").y());
+}
+
 TEST_F(Headquarters, StonesThatComeMeanwhileCanBeGiven) {
   server("set veteran cha19 []");
   visit("training");

@@ -25,6 +25,7 @@ class GuildBuilding : public GameSprite {
   int type() const { return ref_->type(); }
   const Record<GuildBuildingRef>& ref() const { return ref_; }
   const Ref<GuildBuildingData>& data() const { return data_; }  // none unless it can be upgraded
+  int level() const { return data_ ? data_->level() : 1; }
   std::string buildingName() const;
   Sprite& hitbox() const { return child<Sprite>("hitbox"); }
 

@@ -17,6 +17,7 @@
 #include "ui/guild/building/GuildBuilding.h"
 #include "ui/item/Inspect.h"
 #include "ui/item/ItemTile.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slider.h"
@@ -198,9 +199,10 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
   const std::string number = std::to_string(pageLevel_);
   std::string messages;
   if (const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_))
-    for (const std::string& message : upgrade->messages) messages += message + "\n";
+    for (const std::string& message : upgrade->messages)
+      messages += (messages.empty() ? "" : "\n") + message;
   text("upgradeTitle").setText("Level " + number + " Rewards:");
-  text("upgradeDescription").setText(messages);
+  Util::setFittedText(text("upgradeDescription"), messages);
   showGoods();
 
   // The hall has room for everybody; other rewards wait for the member's reputation.

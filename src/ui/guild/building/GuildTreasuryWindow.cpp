@@ -112,7 +112,7 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
 
   void showInfo(const ServerObject& info) {
     content_->setState(info.getNumber(GUILD_TREASURY_NEXT_REFRESH),
-                       calculateTreasuryGold(building_->data()->level()),
+                       calculateTreasuryGold(building_->level()),
                        info.getBoolean(GUILD_TREASURY_CAN_COLLECT));
     reading_->settle();
   }

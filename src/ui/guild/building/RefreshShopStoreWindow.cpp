@@ -110,7 +110,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
 
 void RefreshShopStoreWindow::updateGuildStore() {
   const auto& store = dynamic_cast<const GuildBuildingStoreRef&>(*building_->ref());
-  const int built = store.getSlotsUnlockedAtLevel(building_->data()->level()),
+  const int built = store.getSlotsUnlockedAtLevel(building_->level()),
             earned = store.getSlotsUnlockedAtLevel(playerReputationLevel()),
             most = store.getMaxSlotSize();
   const int slots = std::max(most, stock_.empty() ? 0 : stock_.rbegin()->first + 1);
@@ -144,6 +144,7 @@ void RefreshShopStoreWindow::askForRefresh() {
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {
   const auto pay = [store = building_->data()](DALCEvent& reply) {
     creditTotals(reply.esob);
+    if (!store) return;
     GameAnalytics::track(GameAnalyticsEventIDs::REFRESH_BUILDING,
                          {{"buildingType", store->type()},
                           {"buildingLevel", store->level()},
