@@ -273,7 +273,7 @@ TEST_F(Growth, TheElementsPicturesAreThereBeforeAScreenAsks) {
         << type->name();
 }
 
-TEST_F(Growth, TheLongestNamesFit) {
+TEST_F(Growth, TheLongestTextsFit) {
   pugi::xml_document book;
   const pugi::xml_node kind = book.append_copy(game.server().data.root("PetBook.xml"))
                                   .child("pets")
@@ -281,6 +281,11 @@ TEST_F(Growth, TheLongestNamesFit) {
   kind.attribute("name") = "Worldmother Wormwood II";
   for (const pugi::xml_node& skill : kind.child("skills"))
     skill.attribute("name") = "Overwhelming Vines";
+  std::string story;
+  while (story.size() < 300) story += "It sleeps. ";
+  kind.attribute("desc") = story.c_str();
+  for (int i = 0; i < 8; ++i)
+    kind.child("fusions").append_copy(kind.child("fusions").child("locator"));
   XMLBook::addXML("PetBook.xml", std::move(book));
   PetBook::init();
   const auto pet = make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1});
@@ -300,6 +305,9 @@ TEST_F(Growth, TheLongestNamesFit) {
     EXPECT_THAT(game.flaws(), testing::IsEmpty());
     if (game.has("nameBanner"))
       EXPECT_LT(game.find("nameBanner").width(), game.find("HeroPanel").width());
+    if (game.has("descTxt") && game.has("attackTxt"))
+      EXPECT_LT(game.find("descTxt").bounds(nullptr).bottom(),
+                game.find("attackTxt").bounds(nullptr).y);
     DialogManager::clearDialogs();
   }
 }

@@ -51,7 +51,7 @@ class PetInfoWindowContent : public GameSprite {
  public:
   PetInfoWindowContent(const Record<PetRef>& kind, int skin) : pet_(fullyGrown(kind)) {
     Art::fill(*this, "PetInfoWindowContent");
-    Util::verticalAlignTextfield(child<TextField>("descTxt"), Util::parseString(kind->desc()));
+    Util::setCenteredHtml(child<TextField>("descTxt"), Util::parseString(kind->desc()));
     Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(pet_->powerlevel()));
     for (const auto& [stat, field] : SHOWN_STATS) {
       Util::setFittedText(child<TextField>(std::string(field) + "Txt"),

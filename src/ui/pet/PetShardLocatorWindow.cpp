@@ -8,6 +8,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
+#include "ui/utility/RowList.h"
 
 namespace {
 
@@ -35,9 +36,17 @@ Ref<Sprite> generateContent(const PetRef* pet) {
   const Ref<Sprite> content = Art::create("PetShardLocatorHeader");
   Util::setFittedText(content->child<TextField>("headerTxt"),
                       Util::upperCase(pet->name() + " " + shards()) + " CAN BE FOUND IN:");
-  constexpr double gap = 5;
+  std::vector<Ref<DisplayObject>> tiles;
   for (const Record<PetShardLocatorRef>& place : pet->shardLocators())
-    Util::addToColumn(*content, make<PetShardLocatorTilePanel>(place, *pet), gap);
+    tiles.push_back(make<PetShardLocatorTilePanel>(place, *pet));
+  constexpr double width = 450, pitch = 45, gap = 5;
+  constexpr std::size_t inView = 7;  // more would put the close button off the screen
+  const bool scrolls = tiles.size() > inView;
+  const auto list = make<RowList>(
+      width + (scrolls ? ScrollBar::WIDTH + 4 : 0), std::min(tiles.size(), inView) * pitch - gap,
+      RowList::Layout{.pitch = pitch, .scrollBar = scrolls, .padding = -gap / 2});
+  list->setRows(std::move(tiles));
+  Util::addToColumn(*content, list, gap);
   return content;
 }
 
