@@ -133,6 +133,13 @@ TEST_F(ShopScreens, APopupFollowsTheVipLevel) {
         "click continueBtn", "click VIPIncreasePopup", "expect BundleItemTile#2 x2"});
 }
 
+TEST_F(ShopScreens, HugeAmountsFit) {
+  game.login("veteran");
+  BundleBook::lookup(13)->getItemDataForDisplayItem()->setQty(250'000'000);
+  play({"click shopBtn", "click resourcesBtn", "click bundle13",
+        "expect BundleItemTile x250,000,000", "check"});
+}
+
 TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
   play({"server clock 2026-12-10 23:58:00", "login veteran"});
   DialogManager::purchaseSummons();

@@ -44,7 +44,7 @@ void fillTile(Sprite& tile, const ItemData& item) {
   Util::setFittedText(name, item.itemRef()->name());
   if (!showStars(tile.child("placeholderStars"), *item.itemRef(),
                  {.left = name.format().align == TextAlign::left}))
-    tile.child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
+    Util::setFittedText(tile.child<TextField>("qtyTxt"), "x" + Util::numberFormat(item.qty()));
   inspectOnClick(tile, item.itemRef());
 }
 

@@ -127,7 +127,7 @@ void RevampedShopTile::showDisplayItem() {
   if (!item || item->itemType() == ItemRef::ITEM_TYPE_PET) return;
   Util::showPicture(place, item->thumbnail());
   if (const Ref<ItemData> held = bundle_->getItemDataForDisplayItem())
-    text("qtyTxt").setText("x" + Util::numberFormat(held->qty()));
+    Util::setFittedText(text("qtyTxt"), "x" + Util::numberFormat(held->qty()));
 }
 
 void RevampedShopTile::showNextTopPrize() {
