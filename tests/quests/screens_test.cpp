@@ -341,6 +341,21 @@ TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {
   play({"wait 1500", "key F1", "gone JobCompletePopup", "expect RevampedQuestWindow"});
 }
 
+TEST_F(Quests, ANewStepOfACollectedQuestlineShowsWithItsWholeStory) {
+  std::string task, story;
+  while (task.size() < 110) task += "Win every battle. ";
+  while (story.size() < 300) story += "The tide was late again. ";
+  server("spoil JobBook.xml <x><jobs><job id='15' desc='" + task + "'><lore>" + story +
+         "</lore></job></jobs><questlines><questline id='1' name='Tides'><job id='15'/>"
+         "</questline></questlines></x>");
+  server("set veteran cha37/0/job0 15");
+  play({"login veteran", "click HomePageQuestButton/button", "expect JobWindow/nameTxt Tides"});
+  const auto end = [this](const char* path) { return field(path).y() + field(path).textHeight(); };
+  constexpr double roll = 205;  // the lower end of the scroll
+  EXPECT_LE(end("JobWindow/descTxt"), field("JobWindow/loreTxt").y());
+  EXPECT_LE(end("JobWindow/loreTxt"), roll);
+}
+
 TEST_F(Quests, ALongBroadcastCanBeReadWhole) {
   game.login("veteran");
   std::string text;

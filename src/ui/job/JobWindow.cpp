@@ -41,8 +41,9 @@ std::vector<Record<JobRef>> listedJobs() {
   std::vector<Record<JobRef>> listed;
   for (const auto& state : player().questlines()) {
     const Record<QuestlineRef> questline = state->questlineRef();
-    if (!questline || state->isLooted) continue;
+    if (!questline) continue;
     const auto active = questline->getMostRecentActiveJobData(jobs());
+    if (state->isLooted && !active) continue;
     const Record<JobRef> step = active ? active->jobRef() : questline->getNextJobRef(jobs());
     listed.push_back(step ? step : questline->getLastJobRef());
   }
