@@ -349,7 +349,8 @@ TEST_F(Quests, ANewStepOfACollectedQuestlineShowsWithItsWholeStory) {
          "</lore></job></jobs><questlines><questline id='1' name='Tides'><job id='15'/>"
          "</questline></questlines></x>");
   server("set veteran cha37/0/job0 15");
-  play({"login veteran", "click HomePageQuestButton/button", "expect JobWindow/nameTxt Tides"});
+  play({"login veteran", "click HomePageQuestButton/button", "expect JobWindow/nameTxt Tides",
+        "gone JobWindow/previewChest"});  // what it showed was collected
   const auto end = [this](const char* path) { return field(path).y() + field(path).textHeight(); };
   constexpr double roll = 205;  // the lower end of the scroll
   EXPECT_LE(end("JobWindow/descTxt"), field("JobWindow/loreTxt").y());

@@ -192,8 +192,10 @@ void JobWindow::showProgress(const JobData* active) {
   } else if (active) {
     own = progressText(active->progress, job_->count());
   }
-  for (const char* name : {"placeholderProgress", "previewChest"})
-    info_.child(name).setVisible(bool(questline_));
+  const auto begun =
+      questline_ ? player().getQuestlineDataByQuestlineID(questline_->id()) : nullptr;
+  info_.child("placeholderProgress").setVisible(bool(questline_));
+  info_.child("previewChest").setVisible(begun && !begun->isLooted);
   write(info_, "questlineTxt", ofQuestline);
   write(info_, "progressTxt", own.empty() ? "" : "Progress: " + own);
   info_.child("descTxt").setY(questline_ || !own.empty() ? descY_
