@@ -135,9 +135,12 @@ TEST_F(ShopScreens, APopupFollowsTheVipLevel) {
 
 TEST_F(ShopScreens, HugeAmountsFit) {
   game.login("veteran");
-  BundleBook::lookup(13)->getItemDataForDisplayItem()->setQty(250'000'000);
-  play({"click shopBtn", "click resourcesBtn", "click bundle13",
-        "expect BundleItemTile x250,000,000", "check"});
+  for (int offer : {13, 34})  // the second has a countdown beside its amount
+    BundleBook::lookup(offer)->getItemDataForDisplayItem()->setQty(250'000'000);
+  play({"click shopBtn", "click bundlesBtn", "expect bundle34/qtyTxt x250,000,000"});
+  const auto box = [this](const char* path) { return game.find(path).bounds(nullptr); };
+  EXPECT_TRUE(box("bundle34/qtyTxt").intersection(box("bundle34/StopWatchCounter")).empty());
+  play({"click resourcesBtn", "click bundle13", "expect BundleItemTile x250,000,000", "check"});
 }
 
 TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
