@@ -9,9 +9,9 @@
 #include <stdexcept>
 #include <sys/socket.h>
 
-#include "runtime/core/Budget.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/Network.h"
+#include "runtime/render/Pixels.h"
 #include "runtime/storage/Files.h"
 
 namespace localserver {
@@ -31,7 +31,8 @@ static std::string draw(const fs::path& svg) {
   RsvgRectangle area{};
   rsvg_handle_get_intrinsic_size_in_pixels(handle, &area.width, &area.height);
   // The game reads no larger one.
-  const double scale = std::min(1.0, std::sqrt(Budget::pixelsToRead / area.width / area.height));
+  const double scale = std::min({1.0, Pixels::maxSize / area.width,
+                                 std::sqrt(Budget::pixelsToRead / area.width / area.height)});
   area.width *= scale;
   area.height *= scale;
   cairo_surface_t* surface =

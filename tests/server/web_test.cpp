@@ -322,8 +322,9 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
           "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
           "fill='red'/></svg>");
   write(top / "content/images/broken.svg", "no drawing");
-  write(top / "content/images/map.svg",
-        "<svg xmlns='http://www.w3.org/2000/svg' width='6400' height='1000'/>");
+  for (const std::string width : {"6400", "18300"})
+    write(top / ("content/images/map" + width + ".svg"),
+          "<svg xmlns='http://www.w3.org/2000/svg' width='" + width + "' height='1000'/>");
 
   ContentHost host(top / "content", 0, {{"/Server.xml", "<server/>"}});
   httplib::Client client("127.0.0.1", host.port());
@@ -340,7 +341,9 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   };
   for (const char* path : {"/images/pet.png", "/images/pet.jpg"})
     EXPECT_THAT(picture(path).data, Each(0xFFFF0000)) << path;
-  EXPECT_GT(picture("/images/map.jpg").width, 5000) << "as large as the game reads";
+  // As large as the game reads.
+  EXPECT_GT(picture("/images/map6400.jpg").width, 5000);
+  EXPECT_GT(picture("/images/map18300.jpg").width, 8000);
   for (const char* path : {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt",
                            "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
                            "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})
