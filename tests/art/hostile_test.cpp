@@ -34,7 +34,8 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {svg("<rect id='a'/><use href='#a'/>"), "<use> has no place"},
       {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 300) + "'/>"), "its d is too long"},
       {svg(dots), "too much to draw"},
-      {svg("<rect mask='url(#m)'/>"), "this mask"},
+      {svg("<rect mask='url(#m)'/>"), "this mask has no place in it: url(#m)"},
+      {svg("<g style='mix-blend-mode:multiply'/>"), "this mix-blend-mode"},
       {svg("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
       {svg("<path id='p'/><path style='marker-mid: url(#p)'/>"), "this marker-mid"},
       {svg("<filter id='f'/>"), "<filter> has no place"},
@@ -78,12 +79,26 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
 }
 
 TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
-  EXPECT_NO_THROW(Art::read(R"(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
-<svg width="80" height="80" viewBox="0 0 80 80" version="1.1" id="svg1"
-    xmlns="http://www.w3.org/2000/svg" xmlns:svg="http://www.w3.org/2000/svg">
-  <defs id="defs1"/>
-  <g id="layer1"><path style="fill:#ff0000;stroke-width:0.26" d="M 9,9 H 70 V 70 Z" id="path1"/></g>
-</svg>)"));
+  const Ref<Sprite> sprite = Art::read(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+<svg width="210mm" height="297mm" viewBox="0 0 80 80" version="1.1" id="svg1" space="preserve"
+    style="overflow:visible;enable-background:new 0 0 80 80" xmlns="http://www.w3.org/2000/svg"
+    xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:svg="http://www.w3.org/2000/svg">
+  <defs id="defs1">
+    <linearGradient id="linearGradient1"><stop style="stop-color:#0000ff;stop-opacity:1" offset="0"
+      id="stop1"/></linearGradient>
+    <radialGradient xlink:href="#linearGradient1" id="radialGradient2" cx="40" cy="40" fx="40"
+      fy="40" r="30" gradientTransform="matrix(1,0,0,0.5,0,20)" gradientUnits="userSpaceOnUse"/>
+  </defs>
+  <g id="layer1" style="display:inline;opacity:1;mix-blend-mode:normal">
+    <path style="fill:rgb(100%, 0%, 0%);fill-rule:evenodd;stroke:none;stroke-width:0.264583px;
+      stroke-miterlimit:4;stroke-dasharray:none;paint-order:normal;marker:none;font-family:Sans"
+      d="M 0,0 H 80 V 80 H 0 Z M 20,20 H 60 V 60 H 20 Z" id="rect3"/>
+    <polygon points="30,30 50,30 50,50 30,50 " style="fill:url(#radialGradient2)" id="polygon4"/></g>
+</svg>)svg");
+  const auto picture = sprite->snapshot();
+  EXPECT_EQ(picture->at(10, 10), 0xFFFF0000);
+  EXPECT_EQ(picture->at(25, 25), 0u);
+  EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
 }
 
 TEST(ForeignArtwork, OfTheLocalGameIsAllAllowed) {
@@ -110,6 +125,15 @@ TEST(ForeignArtwork, LoadsNothing) {
         address + "#rim'/><rect width='9' height='9'/></svg>");
     EXPECT_EQ(drawing->box(), (Rect{0, 0, 9, 9}));
   }
+}
+
+// Or the whole screen would stay as it was.
+TEST(ForeignArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
+  const Ref<Sprite> sprite = Art::read(svg(
+      "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
+      "<stop offset='1' stop-color='blue'/></linearGradient>"
+      "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
+  EXPECT_EQ(sprite->snapshot(6)->at(300, 300), 0xFFFF0000);
 }
 
 // Whatever the reason for which they are large.

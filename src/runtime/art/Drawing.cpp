@@ -7,6 +7,7 @@
 
 #include "runtime/art/SvgLibrary.h"
 #include "runtime/core/Background.h"
+#include "runtime/core/Flaws.h"
 #include "runtime/render/TextureCache.h"
 
 constexpr double maxSide = 4096, maxArea = 24e6;
@@ -82,7 +83,13 @@ const Raster* Drawing::raster(double wantedScale, double patience) const {
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
   const bool waits = std::isinf(patience) || (!underWay && time < patience);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
-  if (!meanwhile) return keep(wanted, SvgLibrary::draw(svg_, wanted.area, width, height));
+  if (!meanwhile) try {
+      return keep(wanted, SvgLibrary::draw(svg_, wanted.area, width, height));
+    } catch (const std::runtime_error& error) {  // some gradients can only be drawn small
+      noteFlaw(error.what());
+      scalesUnderWay_.push_back(wantedScale);  // it is not tried again
+      return standIn(wantedScale);
+    }
   if (!underWay) drawBeside(wanted, width, height);
   return meanwhile;
 }

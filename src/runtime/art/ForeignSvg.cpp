@@ -21,12 +21,15 @@ bool isMadeOf(Text text, bool letters, Text others) {
   });
 }
 
-bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, "); }
+bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }  // px, mm, pt, cm, in
 bool isWords(Text text) { return isMadeOf(text, true, "-_:. ") && text != "inherit"; }
 bool isOutline(Text text) { return isMadeOf(text, true, "+-., \t\r\n"); }
 bool isTransform(Text text) { return isMadeOf(text, true, "+-., ()"); }
 bool isAnchor(Text text) { return text.starts_with('#') && isMadeOf(text.substr(1), true, "-_"); }
-bool isColor(Text text) { return isAnchor(text) || isWords(text); }
+bool isColor(Text text) {
+  return isAnchor(text) || isWords(text) ||
+         (text.starts_with("rgb(") && isMadeOf(text.substr(4), false, ".%, )"));
+}
 
 bool isLink(Text text) {
   return text.starts_with("url(") && text.ends_with(')') &&
@@ -34,9 +37,11 @@ bool isLink(Text text) {
 }
 
 bool isPaint(Text text) { return isColor(text) || isLink(text); }
+bool hasNoEffect(Text text) { return text == "none" || text == "normal"; }
 
 bool isShape(Text element) {
-  static const std::set<Text> shapes{"path", "rect", "circle", "ellipse"};
+  static const std::set<Text> shapes{"path", "rect",     "circle", "ellipse",
+                                     "line", "polyline", "polygon"};
   return shapes.contains(element);
 }
 
@@ -54,6 +59,8 @@ std::map<Text, Form> forms() {
         "cx",
         "cy",
         "r",
+        "fx",
+        "fy",
         "rx",
         "ry",
         "width",
@@ -65,12 +72,18 @@ std::map<Text, Form> forms() {
         "stop-opacity",
         "stroke-opacity",
         "stroke-width",
+        "stroke-miterlimit",
         "version"}},
       {isWords,
-       {"id", "gradientUnits", "stroke-linecap", "stroke-linejoin", "display", "visibility"}},
-      {isOutline, {"d"}},
-      {isTransform, {"transform"}},
-      {isColor, {"stop-color"}},
+       {"id", "gradientUnits", "spreadMethod", "fill-rule", "paint-order", "stroke-linecap",
+        "stroke-linejoin", "display", "visibility"}},
+      {isOutline, {"d", "points"}},
+      {isTransform, {"transform", "gradientTransform"}},
+      {isAnchor, {"href", "xlink:href"}},
+      {hasNoEffect,
+       {"clip-path", "filter", "marker", "marker-end", "marker-mid", "marker-start", "mask",
+        "mix-blend-mode"}},
+      {isColor, {"color", "stop-color"}},
       {isPaint, {"fill", "stroke"}}};
   std::map<Text, Form> all;
   for (const auto& [form, names] : rows)
@@ -80,23 +93,27 @@ std::map<Text, Form> forms() {
 
 }  // namespace
 
-void svg::checkForeign(const pugi::xml_node& element) {
-  static const std::set<Text> elements{
-      "svg",    "g",       "defs",           "path",           "rect",
-      "circle", "ellipse", "linearGradient", "radialGradient", "stop"};
+void svg::checkForeign(pugi::xml_node element) {
+  static const std::set<Text> others{"svg", "g", "defs", "linearGradient", "radialGradient",
+                                     "stop"};
   static const std::map<Text, Form> attributes = forms();
   const Text kind = element.name();
-  if (!elements.contains(kind)) refuse("<" + std::string(kind) + "> has no place in it");
+  if (!isShape(kind) && !others.contains(kind))
+    refuse("<" + std::string(kind) + "> has no place in it");
   if (kind == "svg" && element.parent().parent()) refuse("<svg> inside it");
-  for (const pugi::xml_attribute& attribute : element.attributes()) {
-    const Text name = attribute.name();
-    if (std::strlen(attribute.value()) > Budget::clipAttribute)
-      refuse("its " + std::string(name) + " is too long");
+  for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
+    next = at.next_attribute();
+    const Text name = at.name(), value = at.value();
+    if (value.size() > Budget::clipAttribute) refuse("its " + std::string(name) + " is too long");
     if (name.starts_with("data-") || name == "xmlns") continue;  // nothing is drawn by these
     const auto form = attributes.find(name);
-    if (form == attributes.end() || !form->second(attribute.value()))
-      refuse("this " + std::string(name) + " has no place in it");
+    if (form == attributes.end())
+      element.remove_attribute(at);  // programs write much that no shape is drawn by
+    else if (!form->second(value))
+      refuse("this " + std::string(name) +
+             " has no place in it: " + std::string(value.substr(0, 80)));
     // A group that shines through is drawn on a picture of its own, and may hold others.
-    if (name == "opacity" && !isShape(kind)) refuse("only a shape has an opacity");
+    else if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
+      refuse("only a shape has an opacity");
   }
 }
