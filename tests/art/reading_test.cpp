@@ -42,7 +42,9 @@ TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
   const auto symbol = read(R"svg(
     <defs><linearGradient id="unused"/></defs>
     <rect width="9" height="9"/><circle r="5"/>
-    <g id="icon"><path d="M0 0H9V9Z"/><path id="path12" d="M0 0H9V9Z"/></g>
+    <g id="icon"><path d="M0 0H9V9Z"/><path id="path12" d="M0 0H9V9Z"/>
+      <ellipse id="path13-4" rx="9" ry="5"/></g>
+    <g id="layer1"><path id="rect14" d="M0 0H9V9Z"/></g>
     <g><rect width="5" height="5"/><g id="panel"><rect id="a" width="4" height="4"/></g></g>
     <rect data-name="twin" id="other" width="9" height="9"/>)svg");
   EXPECT_THAT(names(*symbol), ElementsAre("", "icon", "", "panel", "twin"));

@@ -33,8 +33,8 @@
 //   Its registration point is its top left corner, or its middle with data-origin="center".
 //
 // Any child: data-hidden="true" makes it start invisible. data-name gives its name where the id
-// must be another one, since ids are unique in a file. An id that an editor made up (path12) is no
-// name.
+// must be another one, since ids are unique in a file. An id that an editor made up (path12,
+// layer1) is no name.
 //
 // The root, and any group with children:
 // - data-kind="button" makes a StateButton. It holds nothing but the groups "up", "down", "over"

@@ -270,8 +270,10 @@ std::vector<std::string_view> pieces(std::string_view text, std::string_view bet
 
 std::string_view nameOf(const pugi::xml_node& element) {
   if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();
-  const std::string_view id = element.attribute("id").value(), kind = element.name();
-  const bool automatic = id.size() > kind.size() && id.starts_with(kind) &&
+  const std::string_view id = element.attribute("id").value();
+  // A shape keeps its first id when it is made into another kind, and an ellipse begins as a path.
+  const std::string_view kind = id.substr(0, id.find_first_of("0123456789-"));
+  const bool automatic = kind.size() < id.size() && (contains(allowed, kind) || kind == "layer") &&
                          id.find_first_not_of("0123456789-", kind.size()) == id.npos;
   return automatic ? std::string_view() : id;
 }

@@ -43,8 +43,8 @@ namespace svg {
 
 // The pieces of a text between any of these characters, without empty ones.
 std::vector<std::string_view> pieces(std::string_view text, std::string_view between = " \t\r\n");
-// The name under which code finds the element. An id made of the element's kind and a number, which
-// editors give by themselves, is no name.
+// The name under which code finds the element. An id made of a kind of element and a number,
+// which editors give by themselves, is no name.
 std::string_view nameOf(const pugi::xml_node& element);
 // The number in an attribute. Throws when something else stands there.
 double number(const pugi::xml_node& element, const char* attribute, double fallback = 0);
