@@ -64,16 +64,18 @@ TEST_F(Host, AHugePictureInASmallFileIsRefused) {
 
 TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   const std::string broken = "zembo_assets/broken.png", clip = "zembo_assets/broken.svg",
-                    figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png";
+                    figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png",
+                    large = "zembo_assets/large.png";
   files[broken] = "no picture";
   files[clip] = "<svg><script/></svg>";
   files[figure] = "no archive";
   files[cut] = png(100, 100).substr(0, 90);
+  files[large] = std::string(9 << 20, ' ');
   std::vector<std::string> reasons;
   catchFlaws([&](const std::string& flaw) { reasons.push_back(flaw); });
   for (const std::string path :
        {"zembo_assets/missing.png", "zembo_assets/missing.svg", "zembo_assets/missing.dat",
-        broken.c_str(), clip.c_str(), figure.c_str(), cut.c_str()}) {
+        broken.c_str(), clip.c_str(), figure.c_str(), cut.c_str(), large.c_str()}) {
     SCOPED_TRACE(path);
     for (const bool again : {false, true}) {
       const auto asset = AssetLoader::getAsset({path});
@@ -88,6 +90,7 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   }
   catchFlaws(nullptr);
   EXPECT_THAT(reasons, testing::Contains(testing::HasSubstr("<script> has no place in it")));
+  EXPECT_THAT(reasons, testing::Contains(large + " has more than 8 MB"));
   EXPECT_EQ(ContentFile::allBytesLoaded, 0);
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }

@@ -50,6 +50,10 @@ void ContentFile::fetch() {
 }
 
 void ContentFile::take(const WebReply& reply) {
+  if (reply.tooLarge) {
+    noteFlaw(path_ + " has more than " + std::to_string(Budget::download >> 20) + " MB");
+    return receive("");
+  }
   if (reply.ok()) return receive(reply.body);
   if (reply.status / 100 == 4) return receive("");
   // The host is away. LOADING would end the session if it had to wait much longer.

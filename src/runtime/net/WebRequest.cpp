@@ -175,7 +175,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
       +[](const char* data, std::size_t, std::size_t size, void* target) {
         auto* request = static_cast<WebRequest*>(target);
         std::string& body = request->reply_.body;
-        if (size > request->options_.maxSize - body.size()) return std::size_t{0};
+        request->reply_.tooLarge = size > request->options_.maxSize - body.size();
+        if (request->reply_.tooLarge) return std::size_t{0};
         body.append(data, size);
         return size;
       });

@@ -13,6 +13,7 @@ struct WebReply {
   int status = 0;     // 0 when no answer came
   std::string body;   // also that of an error page
   std::string error;  // why no whole answer came
+  bool tooLarge = false;
 
   bool ok() const { return error.empty() && status >= 200 && status < 300; }
 };
