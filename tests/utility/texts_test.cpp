@@ -45,6 +45,8 @@ TEST(LangBook, PlaceholdersTakeTheValuesInTheirOrder) {
   EXPECT_EQ(LangBook::lookupString("old", "a"), "");
   EXPECT_EQ(LangBook::lookupString("old", "b"), "y");
   EXPECT_EQ(LangBook::lookupString("none", "b"), "");
+  EXPECT_THAT([] { LangBook::read("<data>\n<lang text='a 'quoted' word'/>\n</data>"); },
+              testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("in line 2")));
 }
 
 TEST(Texts, EveryTextThatTheProgramNamesIsThere) {

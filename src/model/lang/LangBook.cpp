@@ -1,5 +1,6 @@
 #include "model/lang/LangBook.h"
 
+#include <algorithm>
 #include <map>
 #include <pugixml.hpp>
 #include <stdexcept>
@@ -29,8 +30,11 @@ void LangBook::init() { read(Files::read(Files::resource("art/texts/lang.xml")))
 
 void LangBook::read(std::string_view xml) {
   pugi::xml_document document;
-  if (!document.load_buffer(xml.data(), xml.size()))
-    throw std::runtime_error("The file of the texts can't be read");
+  if (const auto result = document.load_buffer(xml.data(), xml.size()); !result)
+    throw std::runtime_error(
+        "art/texts/lang.xml is damaged in line " +
+        std::to_string(1 + std::ranges::count(xml.substr(0, result.offset), '\n')) + ": " +
+        result.description());
   categories.clear();
   for (const pugi::xml_node& category : document.document_element().child("langs")) {
     Texts texts;
