@@ -26,11 +26,11 @@ enum {
 TEST(Fonts, AreFoundAndUsed) {
   EXPECT_TRUE(std::filesystem::exists(Files::resource("art/fonts/LilitaOne-Regular.ttf")));
   EXPECT_THROW(Files::resource("art/fonts/Missing.ttf"), std::runtime_error);
-  const auto width = [](TextFormat format) {
+  const auto width = [](TextFormat format, const char* text = "HH") {
     const auto field = make<TextField>();
     format.size = 100;
     field->setFormat(format);
-    field->setText("HH");
+    field->setText(text);
     return field->textWidth();
   };
   // Twice what the fonts themselves give for an H.
@@ -38,6 +38,10 @@ TEST(Fonts, AreFoundAndUsed) {
   EXPECT_NEAR(width({}), 153.4, 0.5);
   EXPECT_NEAR(width({.bold = true}), 156, 0.5);
   EXPECT_EQ(width({.font = "Arial"}), width({}));
+  // Whatever fonts the machine has. Headings take from the bold one what theirs lacks.
+  EXPECT_NEAR(width({}, "ąěőğượЖ"), 435.6, 0.5);
+  EXPECT_NEAR(width({.bold = true}, "ąěőğượЖ"), 453, 0.5);
+  EXPECT_EQ(width({.font = "Lilita One"}, "ąěőğượЖ"), width({.bold = true}, "ąěőğượЖ"));
 }
 
 struct Fields : testing::Test {

@@ -66,9 +66,10 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
       pango_attr_list_insert(list, attribute);
     };
     PangoFontDescription* font = pango_font_description_new();
-    pango_font_description_set_family_static(font, format.font == "Lilita One" ? "Lilita One"
-                                                   : format.bold               ? "Nunito ExtraBold"
-                                                                               : "Nunito SemiBold");
+    pango_font_description_set_family_static(font, format.font == "Lilita One"
+                                                       ? "Lilita One,Nunito ExtraBold"
+                                                   : format.bold ? "Nunito ExtraBold"
+                                                                 : "Nunito SemiBold");
     pango_font_description_set_absolute_size(font, format.size / unit * PANGO_SCALE);
     if (format.italic) pango_font_description_set_style(font, PANGO_STYLE_ITALIC);
     add(pango_attr_font_desc_new(font));
