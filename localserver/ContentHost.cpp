@@ -29,7 +29,11 @@ static std::string draw(const fs::path& svg) {
   RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr);
   if (!handle) return png;
   RsvgRectangle area{};
-  rsvg_handle_get_intrinsic_size_in_pixels(handle, &area.width, &area.height);
+  if (!rsvg_handle_get_intrinsic_size_in_pixels(handle, &area.width, &area.height)) {
+    rsvg_handle_get_intrinsic_dimensions(handle, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                         &area);
+    area.x = area.y = 0;
+  }
   // The game reads no larger one.
   const double scale = std::min({1.0, Pixels::maxSize / area.width,
                                  std::sqrt(Budget::pixelsToRead / area.width / area.height)});

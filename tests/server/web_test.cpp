@@ -321,6 +321,12 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
     write(top / drawing,
           "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
           "fill='red'/></svg>");
+  const std::string wide =
+      "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'><rect x='-4' "
+      "y='-2' "
+      "width='8' height='4' fill='red'/></svg>";
+  write(top / "content/images/wide.svg", wide);
+  fs::remove(Files::project("build/pictures") / (md5(wide) + ".png"));  // of an earlier run
   write(top / "content/images/broken.svg", "no drawing");
   for (const std::string width : {"6400", "18300"})
     write(top / ("content/images/map" + width + ".svg"),
@@ -339,8 +345,9 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
     const std::string file = get(path);
     return RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end()));
   };
-  for (const char* path : {"/images/pet.png", "/images/pet.jpg"})
-    EXPECT_THAT(picture(path).data, Each(0xFFFF0000)) << path;
+  for (const char* path : {"/images/pet.png", "/images/pet.jpg", "/images/wide.png"})
+    EXPECT_THAT(picture(path).data, testing::ElementsAreArray(std::vector(8 * 4, 0xFFFF0000)))
+        << path;
   // As large as the game reads.
   EXPECT_GT(picture("/images/map6400.jpg").width, 5000);
   EXPECT_GT(picture("/images/map18300.jpg").width, 8000);
