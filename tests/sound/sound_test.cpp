@@ -111,6 +111,9 @@ TEST(Sounds, OfAnotherKindAreRefused) {
                            std::string("\x40\x1F\0\0\x80\x3E\0\0\2\0\x10\0", 12) +
                            std::string("data\x08\0\0\0........", 16);
   EXPECT_THROW(Sound::read(wave), std::runtime_error);
+  // Among their samples there is always something like an MP3.
+  for (const std::string head : {"RIFF....WAVEdata....", "FORM....AIFF", "....ftypM4A "})
+    EXPECT_THROW(Sound::read(head + file("click.mp3")), std::runtime_error) << head;
 }
 
 }  // namespace

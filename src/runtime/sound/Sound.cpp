@@ -128,6 +128,9 @@ void Sound::open() {
 Sound Sound::read(std::string_view file) {
   Sound sound;
   if (!isOpen) return sound;
+  // The decoder would find what looks like an MP3 in a WAV, AIFF or M4A, too.
+  if (file.starts_with("RIFF") || file.starts_with("FORM") || file.substr(0, 8).ends_with("ftyp"))
+    throw std::runtime_error("another kind of sound");
   sound.file_ = std::make_shared<const std::string>(file);
   const double length = Stream(sound.file_, false).length();
   if (!(length > 0)) throw std::runtime_error("unreadable sound");
