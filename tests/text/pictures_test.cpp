@@ -66,6 +66,15 @@ TEST(Pictures, ComeBackFromTheirFiles) {
   EXPECT_EQ(Point(large->width(), large->height()), Point(4800, 750));
 }
 
+// One grey pixel of 16 bits, which doesn't say what its colours mean, as Inkscape writes it.
+TEST(Pictures, OfSixteenBitsAreNoLighter) {
+  const unsigned char grey[] =
+      "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x10\0\0\0\0\x6A\xEE\x47\x16"
+      "\0\0\0\x0BIDAT\x78\x9C\x63\x68\x68\0\0\1\x83\1\1\x18\x35\x22\x15"
+      "\0\0\0\0IEND\xAE\x42\x60\x82";
+  EXPECT_EQ(Pixels::decode({grey, sizeof grey - 1})->at(0, 0), 0xFF808080);
+}
+
 TEST(Pictures, CutFilesAreRefused) {
   const auto picture = colorful(20, 20);
   const Bytes png = picture->encodePng(), jpeg = jpegOf(*picture);

@@ -120,6 +120,7 @@ RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t mostPixels
   RawPicture picture;
   reserve(picture, png.image.width, png.image.height, mostPixels);
   png.image.format = PNG_FORMAT_BGRA;
+  png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // where it doesn't say what its colours mean
   if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), 0, nullptr))
     fail("unreadable PNG", png.image.message);
   std::transform(picture.data.begin(), picture.data.end(), picture.data.begin(), premultiplied);
