@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <ctime>
 #include <filesystem>
+#include <glib.h>
 #include <sstream>
 
 #include "es/EsConstants.h"
@@ -58,10 +59,12 @@ void StaticData::reload() {
 
 void StaticData::put(const std::string& name, const std::string& text) {
   File& file = files_[name];
-  if (const auto result = file.document.load_string(text.c_str()); !result)
+  const auto result = file.document.load_string(text.c_str());
+  const char* at = text.c_str() + result.offset;
+  if (!result || !g_utf8_validate(text.c_str(), -1, &at))
     std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(),
-                 1 + std::count(text.begin(), text.begin() + result.offset, '\n'),
-                 result.description());
+                 1 + std::count(text.c_str(), at, '\n'),
+                 result ? "it is not saved as UTF-8" : result.description());
 
   std::string sent = text;
   const auto repeated =

@@ -26,8 +26,10 @@ struct ServerTest : WithServer {
 TEST_F(ServerTest, TellsInWhichLineABookIsDamaged) {
   testing::internal::CaptureStderr();
   server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");
+  server->data.put("ItemBook.xml", "<x>\n\n<item name='Caf\xE9'/></x>");
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
-              testing::HasSubstr("PetBook.xml is damaged in line 2"));
+              AllOf(testing::HasSubstr("PetBook.xml is damaged in line 2"),
+                    testing::HasSubstr("ItemBook.xml is damaged in line 3")));
 }
 
 TEST_F(ServerTest, SendsItsClockAndTheStaticDataAtTheLogIn) {

@@ -13,8 +13,8 @@
 #include "runtime/storage/Files.h"
 #include "tests/server/Playground.h"
 
-using testing::Each, testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not,
-    testing::TempDir, testing::Test;
+using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not, testing::TempDir,
+    testing::Test;
 namespace fs = std::filesystem;
 
 static std::atomic<int> lookUps;
