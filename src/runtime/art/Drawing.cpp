@@ -83,15 +83,17 @@ const Raster* Drawing::raster(double wantedScale, double patience) const {
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
   const bool waits = std::isinf(patience) || (!underWay && time < patience);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
-  if (!meanwhile) try {
-      return keep(wanted, SvgLibrary::draw(svg_, wanted.area, width, height));
-    } catch (const std::runtime_error& error) {  // some gradients can only be drawn small
-      noteFlaw(error.what());
-      scalesUnderWay_.push_back(wantedScale);  // it is not tried again
-      return standIn(wantedScale);
-    }
-  if (!underWay) drawBeside(wanted, width, height);
-  return meanwhile;
+  if (meanwhile) {
+    if (!underWay) drawBeside(wanted, width, height);
+    return meanwhile;
+  }
+  try {
+    return keep(wanted, SvgLibrary::draw(svg_, wanted.area, width, height));
+  } catch (const std::runtime_error& error) {  // some gradients can only be drawn small
+    noteFlaw(error.what());
+    scalesUnderWay_.push_back(wantedScale);  // it is not tried again
+    return standIn(wantedScale);
+  }
 }
 
 void Drawing::drawBeside(Raster raster, int width, int height) const {
