@@ -1,6 +1,5 @@
 #include <asio/read.hpp>
 #include <asio/write.hpp>
-#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <glib.h>
@@ -11,6 +10,7 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
 #include "runtime/storage/Files.h"
+#include "tests/OddNetwork.h"
 #include "tests/server/Playground.h"
 
 using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not, testing::TempDir,
@@ -24,8 +24,7 @@ static std::atomic<bool> lookUpMayEnd;
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
   if (!name || !std::string_view(name).ends_with(".invalid"))
-    return reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"))(name, service,
-                                                                                     hints, found);
+    return lookUp(name, service, hints, found);
   ++lookUps;
   for (int i = 0; i < 3000 && !lookUpMayEnd; ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -74,7 +73,8 @@ struct WebTest : Test {
           });
     });
     web.set_keep_alive_max_count(1);
-    address = "http://127.0.0.1:" + std::to_string(web.bind_to_any_port("127.0.0.1"));
+    port = static_cast<std::uint16_t>(web.bind_to_any_port("127.0.0.1"));
+    address = "http://127.0.0.1:" + std::to_string(port);
     thread = std::thread([this] { web.listen_after_bind(); });
   }
   ~WebTest() override {
@@ -98,6 +98,7 @@ struct WebTest : Test {
 
   std::atomic<bool> over = false;
   httplib::Server web;
+  std::uint16_t port;
   std::string address;
   std::thread thread;
   WebReply reply;
@@ -127,8 +128,10 @@ TEST_F(WebTest, SendsFormsAndJson) {
   WebRequest::post(address + "/echo", {{"name", "Größe & co"}, {"id", "1"}}, nullptr, keep());
   EXPECT_EQ(answer().body,
             "application/x-www-form-urlencoded||name=Gr%C3%B6%C3%9Fe%20%26%20co&id=1");
-  WebRequest::postJson(address + "/echo", "{}", nullptr, keep(), {.headers = {{"X-Key", "a b"}}});
-  EXPECT_EQ(answer().body, "application/json|a b|{}");
+  for (const char* path : {"/echo"}) {
+    WebRequest::postJson(address + path, "{}", nullptr, keep(), {.headers = {{"X-Key", "a b"}}});
+    EXPECT_EQ(answer().body, "application/json|a b|{}");
+  }
 }
 
 TEST_F(WebTest, GivesTheBodyOfAnErrorToo) {
@@ -226,22 +229,29 @@ TEST_F(WebTest, DownloadsShareNoConnection) {
   EXPECT_THAT(greeting, testing::AllOf(HasSubstr("\x08http/1.1"), Not(HasSubstr("\x02h2"))));
 }
 
+TEST_F(WebTest, ADeadFirstAddressLeavesTimeForTheNext) {
+  const DeadAddress dead(port);
+  WebRequest::get("http://21.test:" + std::to_string(port) + "/large", nullptr, keep(),
+                  {.timeout = 3});
+  EXPECT_TRUE(answer().ok());
+}
+
 // In another network they are dead, and nobody is told.
 TEST_F(WebTest, ForgottenConnectionsAreNotUsedAgain) {
   web.set_keep_alive_max_count(2);
   web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
     response.set_content(std::to_string(request.remote_port), "text/plain");
   });
-  const auto port = [this] {
-    WebRequest::get(address + "/port", nullptr, keep());
+  const auto ask = [this] {
+    WebRequest::get("http://1.test:" + std::to_string(port) + "/port", nullptr, keep());
     return answer().body;
   };
-  const std::string before = port();
+  const std::string before = ask();
   std::this_thread::sleep_for(std::chrono::milliseconds(2100));  // its age counts in seconds
   WebRequest::forgetConnections();
-  const std::string after = port();
+  const std::string after = ask();
   EXPECT_NE(after, before);
-  EXPECT_EQ(port(), after);
+  EXPECT_EQ(ask(), after);
 }
 
 TEST_F(WebTest, FilesComePackedFromOtherMachines) {

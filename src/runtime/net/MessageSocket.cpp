@@ -1,6 +1,5 @@
 #include "runtime/net/MessageSocket.h"
 
-#include <asio/connect.hpp>
 #include <asio/post.hpp>
 #include <asio/ssl/host_name_verification.hpp>
 #include <asio/write.hpp>
@@ -39,27 +38,42 @@ void MessageSocket::withStream(F call) {
 }
 
 void MessageSocket::open(const std::string& host, int port, bool secure) {
+  if (secure) {
+    encrypted_ = std::make_unique<asio::ssl::stream<tcp::socket&>>(socket_, encryption());
+    SSL_set_tlsext_host_name(encrypted_->native_handle(), host.c_str());
+    encrypted_->set_verify_callback(asio::ssl::host_name_verification(host));
+  }
   auto resolver = std::make_shared<tcp::resolver>(Network::context());
-  auto connected = [self = Ref(this), host, secure](const asio::error_code& error,
-                                                    const tcp::endpoint&) {
-    if (error || self->ended_) return self->fail();
-    if (!secure) return self->start();
-    self->encrypted_ =
-        std::make_unique<asio::ssl::stream<tcp::socket&>>(self->socket_, encryption());
-    SSL_set_tlsext_host_name(self->encrypted_->native_handle(), host.c_str());
-    self->encrypted_->set_verify_callback(asio::ssl::host_name_verification(host));
+  resolver->async_resolve(
+      host, std::to_string(port),
+      [self = Ref(this), resolver](const asio::error_code& error, auto addresses) {
+        if (error || self->ended_) return self->fail();
+        self->next_ = addresses.begin();
+        self->tryNext();
+      });
+}
+
+// Where IPv6 is half broken, the first address never answers. So the next one begins soon after it,
+// or as soon as it has failed, and the first that answers is kept.
+void MessageSocket::tryNext() {
+  if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
+  const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
+  attempt->async_connect(*next_++, [self = Ref(this), attempt](const asio::error_code& error) {
+    if (self->ended_ || self->socket_.is_open()) return;
+    if (error) {
+      self->attempts_.erase(attempt);
+      self->tryNext();
+      return self->attempts_.empty() ? self->fail() : void();
+    }
+    self->socket_ = std::move(*attempt);
+    self->attempts_.clear();
+    if (!self->encrypted_) return self->start();
     self->encrypted_->async_handshake(asio::ssl::stream_base::client,
                                       [self](const asio::error_code& error) {
                                         error || self->ended_ ? self->fail() : self->start();
                                       });
-  };
-  resolver->async_resolve(
-      host, std::to_string(port),
-      [self = Ref(this), resolver, connected](const asio::error_code& error,
-                                              const tcp::resolver::results_type& addresses) {
-        if (error || self->ended_) return self->fail();
-        asio::async_connect(self->socket_, addresses, connected);
-      });
+  });
+  Loop::later(0.25, this, [this] { tryNext(); });
 }
 
 void MessageSocket::open(tcp::socket accepted) {
@@ -137,6 +151,7 @@ void MessageSocket::flush() {
 
 void MessageSocket::close() {
   if (std::exchange(ended_, true)) return;
+  attempts_.clear();
   if (!writing_) finish();
   Timer::once(LINGER, this, [this] { fail(); });
 }

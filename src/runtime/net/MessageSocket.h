@@ -3,6 +3,7 @@
 #include <asio/ip/tcp.hpp>
 #include <asio/ssl/stream.hpp>
 #include <functional>
+#include <list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -40,6 +41,7 @@ class MessageSocket : public Object {
  private:
   template <class F>
   void withStream(F call);
+  void tryNext();
   void start();
   void read();
   void take();
@@ -50,6 +52,8 @@ class MessageSocket : public Object {
   const Events events_;
   double rest_ = 0;
   Frames received_;
+  asio::ip::tcp::resolver::results_type::iterator next_;  // of the host's addresses
+  std::list<asio::ip::tcp::socket> attempts_;             // to reach one of them
   asio::ip::tcp::socket socket_;
   std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;
   bool greeted_ = false, ended_ = false, writing_ = false;

@@ -163,6 +163,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
                    secure || encrypted ? "https" : "http,https");
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  // A first address that is dead takes half of it, and the next one still has time.
+  curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // cancelling does not wait for a name look-up
   if (body) {

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <asio/ip/tcp.hpp>
+#include <dlfcn.h>
+#include <netdb.h>
+#include <string>
+
+#include "runtime/net/Network.h"
+
+// Stands in for a name server: "21.test" has the addresses 127.0.0.2 and 127.0.0.1, in this order.
+inline int lookUp(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
+  static const auto real =
+      reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  const std::string host = name ? name : "";
+  if (!host.ends_with(".test")) return real(name, service, hints, found);
+  for (const char last : host.substr(0, host.find('.'))) {
+    if (const int error = real(("127.0.0." + std::string{last}).c_str(), service, hints, found))
+      return error;
+    while (*found) found = &(*found)->ai_next;
+  }
+  return 0;
+}
+
+// A port of 127.0.0.2 where nobody answers, as if the address led nowhere.
+class DeadAddress {
+ public:
+  explicit DeadAddress(std::uint16_t port) {
+    const asio::ip::tcp::endpoint here(asio::ip::make_address("127.0.0.2"), port);
+    door_.open(here.protocol());
+    door_.bind(here);
+    door_.listen(0);
+    waiting_.connect(here);  // there is room for one
+  }
+
+ private:
+  asio::ip::tcp::acceptor door_{Network::context()};
+  asio::ip::tcp::socket waiting_{Network::context()};
+};
