@@ -70,6 +70,7 @@ TEST(MessageSocket, KeepsTheFirstAddressThatAnswers) {
     EXPECT_TRUE(until([&] {
       return heard == soon && openFiles() == files + connections + std::ssize(peers);
     })) << heard;
+    if (heard == "opened") EXPECT_EQ(longestSilence(port), 45);
     client->close();
     EXPECT_TRUE(until([&] { return openFiles() == files; }));
     peers.clear();

@@ -247,6 +247,7 @@ TEST_F(WebTest, ForgottenConnectionsAreNotUsedAgain) {
     return answer().body;
   };
   const std::string before = ask();
+  EXPECT_EQ(longestSilence(port), 45);
   std::this_thread::sleep_for(std::chrono::milliseconds(2100));  // its age counts in seconds
   WebRequest::forgetConnections();
   const std::string after = ask();

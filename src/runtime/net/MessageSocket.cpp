@@ -85,6 +85,9 @@ void MessageSocket::start() {
   asio::error_code ignored;
   socket_.set_option(tcp::no_delay(true), ignored);
   socket_.set_option(asio::socket_base::keep_alive(true), ignored);
+  const int seconds = 45;  // routers forget a connection that says nothing for a minute
+  for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL})
+    setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &seconds, sizeof seconds);
   flush();
   read();
 }

@@ -165,6 +165,9 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   // A first address that is dead takes half of it, and the next one still has time.
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
+  curl_easy_setopt(handle, CURLOPT_TCP_KEEPALIVE, 1L);  // as in MessageSocket
+  curl_easy_setopt(handle, CURLOPT_TCP_KEEPIDLE, 45L);
+  curl_easy_setopt(handle, CURLOPT_TCP_KEEPINTVL, 45L);
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // cancelling does not wait for a name look-up
   if (body) {
