@@ -267,6 +267,7 @@ void Droskans::initNative() {
 
 void Droskans::checkNetwork() {
   DialogManager::showLoading();
+  WebRequest::forgetConnections();
   probeAddress(AppInfo::PROBE_URL(), root(), [](bool reachable) {
     if (reachable) return startSession(true);
     DialogManager::hideLoading();

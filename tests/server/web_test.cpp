@@ -17,12 +17,13 @@ using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::Not,
     testing::Test;
 namespace fs = std::filesystem;
 
-static std::atomic<int> lookUps;
+static std::atomic<int> lookUps, answers;
 static std::atomic<bool> lookUpMayEnd;
 
 // Stands in for a name server that does not answer. No name ending in ".invalid" leaves here.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
+  if (name && std::string_view(name).ends_with(".test")) ++answers;
   if (!name || !std::string_view(name).ends_with(".invalid"))
     return lookUp(name, service, hints, found);
   ++lookUps;
@@ -236,8 +237,8 @@ TEST_F(WebTest, ADeadFirstAddressLeavesTimeForTheNext) {
   EXPECT_TRUE(answer().ok());
 }
 
-// In another network they are dead, and nobody is told.
-TEST_F(WebTest, ForgottenConnectionsAreNotUsedAgain) {
+// In another network they are dead, and nobody is told. Its log-in page answers for every name.
+TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotUsedAgain) {
   web.set_keep_alive_max_count(2);
   web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
     response.set_content(std::to_string(request.remote_port), "text/plain");
@@ -248,10 +249,12 @@ TEST_F(WebTest, ForgottenConnectionsAreNotUsedAgain) {
   };
   const std::string before = ask();
   EXPECT_EQ(longestSilence(port), 45);
+  const int known = answers;
   std::this_thread::sleep_for(std::chrono::milliseconds(2100));  // its age counts in seconds
   WebRequest::forgetConnections();
   const std::string after = ask();
   EXPECT_NE(after, before);
+  EXPECT_GT(answers, known);
   EXPECT_EQ(ask(), after);
 }
 

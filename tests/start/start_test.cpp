@@ -8,11 +8,21 @@
 #include "model/app/AppInfo.h"
 #include "runtime/core/Loop.h"
 #include "runtime/storage/Files.h"
+#include "tests/OddNetwork.h"
 #include "tools/Driver.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 
 using testing::HasSubstr;
+
+// Where all names that end in "hotel.test" lie.
+static std::atomic<const char*> hotel;
+
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
+                           addrinfo** found) {
+  const bool there = name && std::string_view(name).ends_with("hotel.test");
+  return lookUp(there ? hotel.load() : name, service, hints, found);
+}
 
 namespace {
 
@@ -274,6 +284,22 @@ TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {
   game.until("RevampedDialogWindow", "Try Again");
   game.key("F1");
   game.expect("yesBtn");
+}
+
+// Until the player has logged in there, the log-in page of a hotel answers for every name.
+TEST(Title, TryAgainAsksForTheAddressAnew) {
+  Driver game;
+  const std::string port = AppInfo::contentUrl().substr(AppInfo::contentUrl().rfind(':'));
+  for (const std::string platform : {"0", "1"}) {
+    hotel = "3.test";
+    restart({{"contentUrl", "http://" + platform + "hotel.test" + port}, {"platform", platform}});
+    game.until("RevampedDialogWindow", "Try Again");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // ages count in seconds
+    hotel = "1.test";
+    game.click("RevampedDialogWindow/closeBtn");
+    game.click("playBtn");
+    game.gone("LandingScreen");
+  }
 }
 
 TEST(Title, WhatFollowsHasASkyWhenTheHostSendsNoPictures) {

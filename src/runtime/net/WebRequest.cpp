@@ -101,8 +101,9 @@ class WebClient {
     request->began_ = Loop::now();
     request->timeout_ = Timer::once(request->options_.timeout * 1000, request,
                                     [request] { request->finish("no answer in time"); });
-    const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 118.0);  // seconds
+    const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 60.0);  // seconds
     curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
+    curl_easy_setopt(request->transfer_->handle, CURLOPT_DNS_CACHE_TIMEOUT, long(age));
     curl_multi_add_handle(multi_, request->transfer_->handle);
   }
 

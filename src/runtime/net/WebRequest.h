@@ -49,8 +49,8 @@ class WebRequest : public Object {
 
   void cancel();
   void hurry();  // it was asked for again
-  // From now on no connection is used that was idle before: in another network it is dead, and
-  // nobody has told.
+  // From now on no connection is used that was idle before, and no address that was looked up: in
+  // another network, or behind its log-in page, they are wrong, and nobody has told.
   static void forgetConnections();
   // How many requests are on their way.
   static int running();

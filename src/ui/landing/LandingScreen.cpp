@@ -119,6 +119,7 @@ void LandingScreen::enter() {
 
 void LandingScreen::loadServers() {
   child("loading").setVisible(true);
+  WebRequest::forgetConnections();
   WebRequest::get(Util::cacheBreak(AppInfo::getServerListURL()), this,
                   [this](const WebReply& reply) { onServerList(reply); }, {.service = true});
 }
