@@ -47,7 +47,8 @@ struct WebTest : Test {
   WebTest() {
     web.Post("/echo", [](const httplib::Request& request, httplib::Response& response) {
       response.set_content(request.get_header_value("Content-Type") + "|" +
-                               request.get_header_value("X-Key") + "|" + request.body,
+                               request.get_header_value("X-Key") + "|" +
+                               request.get_header_value("User-Agent") + "|" + request.body,
                            "text/plain");
     });
     web.Get("/missing", [](const httplib::Request&, httplib::Response& response) {
@@ -127,11 +128,11 @@ const fs::path applications = [] {
 
 TEST_F(WebTest, SendsFormsAndJson) {
   WebRequest::post(address + "/echo", {{"name", "Größe & co"}, {"id", "1"}}, nullptr, keep());
-  EXPECT_EQ(answer().body,
-            "application/x-www-form-urlencoded||name=Gr%C3%B6%C3%9Fe%20%26%20co&id=1");
+  EXPECT_EQ(answer().body, "application/x-www-form-urlencoded||" + WebRequest::agent +
+                               "|name=Gr%C3%B6%C3%9Fe%20%26%20co&id=1");
   for (const char* path : {"/echo"}) {
     WebRequest::postJson(address + path, "{}", nullptr, keep(), {.headers = {{"X-Key", "a b"}}});
-    EXPECT_EQ(answer().body, "application/json|a b|{}");
+    EXPECT_EQ(answer().body, "application/json|a b|" + WebRequest::agent + "|{}");
   }
 }
 

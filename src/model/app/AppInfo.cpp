@@ -105,6 +105,7 @@ void AppInfo::launch(Parameters parameters) {
   if (!contentUrl().ends_with('/')) launch_.contentUrl += '/';
   if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
   if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();
+  WebRequest::agent = "droskans/" + getVersion();
 }
 
 std::string AppInfo::userID() {

@@ -52,6 +52,7 @@ class WebRequest : public Object {
   // From now on no connection is used that was idle before, and no address that was looked up: in
   // another network, or behind its log-in page, they are wrong, and nobody has told.
   static void forgetConnections();
+  static inline std::string agent = "droskans";  // who asks, with the version once it is known
   // How many requests are on their way.
   static int running();
 
