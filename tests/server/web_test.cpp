@@ -51,6 +51,9 @@ struct WebTest : Test {
                                request.get_header_value("User-Agent") + "|" + request.body,
                            "text/plain");
     });
+    web.Post("/moved", [](const httplib::Request&, httplib::Response& response) {
+      response.set_redirect("/echo", 301);
+    });
     web.Get("/missing", [](const httplib::Request&, httplib::Response& response) {
       response.status = 404;
       response.set_content("no such thing", "text/plain");
@@ -130,7 +133,7 @@ TEST_F(WebTest, SendsFormsAndJson) {
   WebRequest::post(address + "/echo", {{"name", "Größe & co"}, {"id", "1"}}, nullptr, keep());
   EXPECT_EQ(answer().body, "application/x-www-form-urlencoded||" + WebRequest::agent +
                                "|name=Gr%C3%B6%C3%9Fe%20%26%20co&id=1");
-  for (const char* path : {"/echo"}) {
+  for (const char* path : {"/echo", "/moved"}) {
     WebRequest::postJson(address + path, "{}", nullptr, keep(), {.headers = {{"X-Key", "a b"}}});
     EXPECT_EQ(answer().body, "application/json|a b|" + WebRequest::agent + "|{}");
   }

@@ -164,6 +164,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
                    secure || encrypted ? "https" : "http,https");
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});  // forms move along
   curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());  // firewalls refuse who has none
   // A first address that is dead takes half of it, and the next one still has time.
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
