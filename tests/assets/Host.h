@@ -43,7 +43,7 @@ class Host : public testing::Test {
       const std::lock_guard lock(mutex_);
       ++asked_[path];
       if (away) {
-        response.status = 503;
+        response.status = refusal;
         response.set_content("Come back later", "text/plain");
       } else if (const auto file = files.find(path); file != files.end()) {
         response.set_content(file->second, "application/octet-stream");
@@ -87,6 +87,7 @@ class Host : public testing::Test {
 
   std::map<std::string, std::string> files;  // by their path
   std::atomic<bool> away = false;            // it only says that it can't answer now
+  std::atomic<int> refusal = 503;            // with this status
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
 

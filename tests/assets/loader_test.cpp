@@ -111,6 +111,7 @@ TEST_F(Host, IsAskedAgainAfterItWasAway) {
 
   // For longer it is only asked by whoever wants the file next.
   AssetLoader::clearCache();
+  refusal = 429;
   away = true;
   const auto lost = AssetLoader::getDisplayAsset(hero);
   seconds(20);

@@ -55,7 +55,7 @@ void ContentFile::take(const WebReply& reply) {
     return receive("");
   }
   if (reply.ok()) return receive(reply.body);
-  if (reply.status / 100 == 4) return receive("");
+  if (reply.status / 100 == 4 && reply.status != 429) return receive("");
   // The host is away. LOADING would end the session if it had to wait much longer.
   loadedPerc_ = 0;
   const double waited = Loop::now() - asked_;
