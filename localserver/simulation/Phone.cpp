@@ -173,9 +173,9 @@ class Phone : public NativeLayer {
 
   void showVideo(bool rewarding) {
     whenDue("video", this, [=, this](Mode mode) {
+      tell("sonicclosed", "");
       if (rewarding && mode == Mode::ok) tell("sonicreward", R"({"item":"reward","qty":1})");
       if (rewarding && mode == Mode::garbage) tell("sonicreward", NONSENSE);
-      tell("sonicclosed", "");
     });
   }
 

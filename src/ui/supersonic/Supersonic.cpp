@@ -17,8 +17,7 @@ struct Showing : Object {
   void begin(std::function<void()> closed) {
     endBonds();
     AudioManager::pauseMusic();
-    const auto end = [this, closed = std::move(closed)] {
-      endBonds();
+    const auto end = [closed = std::move(closed)] {
       AudioManager::unpauseMusic();
       if (closed) closed();
     };
