@@ -190,6 +190,8 @@ TEST(Start, PhonesWaitForTheNetwork) {
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(100);
   EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
+  restart({{"platform", "1"}});  // then the content host tells
+  game.expect("LandingScreen");
 }
 
 TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {

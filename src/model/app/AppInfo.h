@@ -116,7 +116,9 @@ class AppInfo {
   static std::string IOS_APP_URL() { return address("iosAppUrl"); }
   static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
   // Tells whether there is a network.
-  static std::string PROBE_URL() { return address("probeUrl"); }
+  static std::string PROBE_URL() {
+    return setting("probeUrl").empty() ? contentUrl() : address("probeUrl");
+  }
   static std::string FB_URL() { return address("fbUrl"); }
   static std::string FB_APP_ID() { return setting("fbAppId"); }
   static std::string FB_APP_PAGE_ID() { return setting("fbAppPageId"); }
