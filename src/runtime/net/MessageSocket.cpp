@@ -85,9 +85,11 @@ void MessageSocket::start() {
   asio::error_code ignored;
   socket_.set_option(tcp::no_delay(true), ignored);
   socket_.set_option(asio::socket_base::keep_alive(true), ignored);
-  const int seconds = 45;  // routers forget a connection that says nothing for a minute
-  for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL})
-    setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &seconds, sizeof seconds);
+  // Routers forget a connection that says nothing for a minute. So it speaks every 45 seconds, and
+  // gives up only after 45 times without an answer: the line may be away while nobody plays.
+  const int often = 45;
+  for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL, TCP_KEEPCNT})
+    setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &often, sizeof often);
   flush();
   read();
 }
