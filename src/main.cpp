@@ -32,7 +32,7 @@ int main(int count, char** arguments) {
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
-    // For who has clicked on the game. Scripts name the driver, and would wait for ever.
+    // For whoever has clicked on the game. Scripts name the driver, and would wait for ever.
     if (!isatty(STDERR_FILENO) && !std::getenv("SDL_VIDEODRIVER"))
       SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, AppInfo::GAME_NAME().c_str(), error.what(),
                                nullptr);

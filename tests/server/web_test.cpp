@@ -340,9 +340,8 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
           "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
           "fill='red'/></svg>");
   const std::string wide =
-      "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'><rect x='-4' "
-      "y='-2' "
-      "width='8' height='4' fill='red'/></svg>";
+      "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'>"
+      "<rect x='-4' y='-2' width='8' height='4' fill='red'/></svg>";
   write(top / "content/images/wide.svg", wide);
   fs::remove(Files::project("build/pictures") / (md5(wide) + ".png"));  // of an earlier run
   write(top / "content/images/broken.svg", "no drawing");

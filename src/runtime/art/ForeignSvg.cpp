@@ -1,7 +1,6 @@
 #include "runtime/art/ForeignSvg.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <set>
 #include <string_view>
