@@ -38,18 +38,18 @@ class DeadAddress {
   asio::ip::tcp::socket waiting_{Network::context()};
 };
 
-// After how many seconds of silence this program's connection to that port of 127.0.0.1 says
-// something; 0 for never.
-inline int longestSilence(std::uint16_t port) {
+// TCP_KEEPIDLE or its like of this program's connection to that port of 127.0.0.1; 0 if that says
+// nothing on its own.
+inline int keepAlive(std::uint16_t port, int option) {
   for (int file = 0; file < 1024; ++file) {
     sockaddr_in peer{};
     socklen_t size = sizeof peer;
     if (getpeername(file, reinterpret_cast<sockaddr*>(&peer), &size)) continue;
     if (ntohl(peer.sin_addr.s_addr) != INADDR_LOOPBACK || ntohs(peer.sin_port) != port) continue;
-    int speaks = 0, seconds = 0;
+    int speaks = 0, value = 0;
     getsockopt(file, SOL_SOCKET, SO_KEEPALIVE, &speaks, &(size = sizeof speaks));
-    getsockopt(file, IPPROTO_TCP, TCP_KEEPIDLE, &seconds, &(size = sizeof seconds));
-    return speaks ? seconds : 0;
+    getsockopt(file, IPPROTO_TCP, option, &value, &(size = sizeof value));
+    return speaks ? value : 0;
   }
   return 0;
 }

@@ -70,7 +70,10 @@ TEST(MessageSocket, KeepsTheFirstAddressThatAnswers) {
     EXPECT_TRUE(until([&] {
       return heard == soon && openFiles() == files + connections + std::ssize(peers);
     })) << heard;
-    if (heard == "opened") EXPECT_EQ(longestSilence(port), 45);
+    if (heard == "opened") {
+      EXPECT_EQ(keepAlive(port, TCP_KEEPIDLE), 45);
+      EXPECT_GT(keepAlive(port, TCP_KEEPINTVL) * keepAlive(port, TCP_KEEPCNT), 30 * 60);
+    }
     client->close();
     EXPECT_TRUE(until([&] { return openFiles() == files; }));
     peers.clear();

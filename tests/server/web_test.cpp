@@ -252,7 +252,7 @@ TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotUsedAgain) {
     return answer().body;
   };
   const std::string before = ask();
-  EXPECT_EQ(longestSilence(port), 45);
+  EXPECT_EQ(keepAlive(port, TCP_KEEPIDLE), 45);
   const int known = answers;
   std::this_thread::sleep_for(std::chrono::milliseconds(2100));  // its age counts in seconds
   WebRequest::forgetConnections();
