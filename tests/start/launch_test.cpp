@@ -14,7 +14,7 @@ class Launching : public ::testing::Test {
  protected:
   Launching() {
     AppInfo::readSettings(
-        "<settings><contentUrl>http://content/</contentUrl><phpUrl>http://web/</phpUrl></"
+        "<settings><contentUrl>http://content</contentUrl><phpUrl>http://web/</phpUrl></"
         "settings>");
   }
   ~Launching() override { AppInfo::init({}); }

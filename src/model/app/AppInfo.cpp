@@ -32,6 +32,8 @@ constexpr Platform platforms[] = {{"local", "Local"},
                                   {"armorgames", "ArmorGames"},
                                   {"steam", "Steam"}};
 
+std::string withSlash(const std::string& url) { return url.ends_with('/') ? url : url + '/'; }
+
 }  // namespace
 
 AppInfo::Parameters AppInfo::readArguments(int count, const char* const* arguments) {
@@ -62,6 +64,8 @@ std::string AppInfo::setting(std::string_view name) {
   return found == settings.end() ? "" : found->second;
 }
 
+std::string AppInfo::WEB_URL() { return withSlash(setting("contentUrl")); }
+
 std::string AppInfo::address(std::string_view name) {
   const std::string value = setting(name);
   return value.empty() || value.find("://") != value.npos ? value : contentUrl() + value;
@@ -75,7 +79,7 @@ void AppInfo::launch(Parameters parameters) {
   for (const char* name : {"platform", "contentUrl"}) parameters[name] = parameter(name);
   Device::open(parameter("device"), parameters);
   launch_ = {.serverUrl = parameter("serverUrl"),
-             .contentUrl = parameter("contentUrl"),
+             .contentUrl = withSlash(parameter("contentUrl")),
              .phpUrl = parameters["phpUrl"],
              .swfVersion = parameter("swfVersion"),
              .platform = toInt(parameter("platform")),
@@ -102,7 +106,6 @@ void AppInfo::launch(Parameters parameters) {
     launch_.userID = "0";
   }
   if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
-  if (!contentUrl().ends_with('/')) launch_.contentUrl += '/';
   if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
   if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();
   WebRequest::agent = "droskans/" + getVersion();

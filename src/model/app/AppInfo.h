@@ -105,7 +105,7 @@ class AppInfo {
   }
   static std::string PET_WORD(bool plural) { return setting(plural ? "petWordPlural" : "petWord"); }
   static std::string GAME_NAME() { return setting("gameName"); }
-  static std::string WEB_URL() { return setting("contentUrl"); }
+  static std::string WEB_URL();
   static std::string PHP_URL() { return address("phpUrl"); }
   static std::string LOCAL_URL();  // of the installed files; empty where their path is enough
   static std::string FORUM_URL() { return address("forumUrl"); }
