@@ -52,7 +52,7 @@ bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::x
     return within(std::ranges::count_if(team, [&](const Fighter& pet) {
       return findPet(server, pet.record.at(PET_ID)).attribute("rarity").value() == value;
     }));
-  throw std::runtime_error("battles don't know the restriction " + type);
+  return true;  // the others are about the fight, and hold nobody back here
 }
 
 // What the player's potions add: 0.5 for half as much again.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -40,8 +41,8 @@ pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int a
   return grade;
 }
 
-int variable(const Server& server, const char* name) {
-  return server.data.root("VariableBook.xml").child("variables").child(name).text().as_int();
+int variable(const Server& server, const char* name, int absent) {
+  return XMLReader::integer(server.data.root("VariableBook.xml").child("variables"), name, absent);
 }
 
 std::vector<std::string> variableList(const Server& server, const char* name) {

@@ -27,7 +27,7 @@ pugi::xml_node findEquipment(const Server& server, int id);
 // The grade that a record names, or the one so many above it.
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
 // A value of VariableBook.xml.
-int variable(const Server& server, const char* name);
+int variable(const Server& server, const char* name, int absent = 0);
 std::vector<std::string> variableList(const Server& server, const char* name);
 // The words of a list with commas between.
 std::vector<std::string> splitAtCommas(const std::string& list);

@@ -13,6 +13,7 @@
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetTeam.h"
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 
@@ -25,10 +26,6 @@ namespace {
 constexpr std::string_view difficultyNames[] = {"story", "hard", "heroic"};
 constexpr int STORY = 0;
 constexpr int MOST_STARS = 3, NO_STARS = -1;
-
-std::vector<std::string> listOf(const pugi::xml_node& element, const char* name) {
-  return splitAtCommas(element.attribute(name).value());
-}
 
 // One difficulty of a zone, and how far a player has come there.
 class Trail {
@@ -44,10 +41,8 @@ class Trail {
     if (!rules_) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
 
-  pugi::xml_node node(const std::string& id) const {
-    return rules_.child("nodes").find_child_by_attribute("id", id.c_str());
-  }
-  int resetHours() const { return rules_.attribute("resetTimer").as_int(); }
+  pugi::xml_node node(int id) const { return withId(rules_.child("nodes"), id); }
+  double resetHours() const { return rules_.attribute("resetTimer").as_double(); }
 
   Json& progress() const {
     if (Json* found = find(zone, difficulty)) return *found;
@@ -74,14 +69,17 @@ class Trail {
   }
 
   bool isOpen(const pugi::xml_node& wanted) const {
-    const auto done = [&](const std::string& id) { return isCompleted(node(id)); };
+    const auto done = [&](int id) { return isCompleted(node(id)); };
     const auto closes = [&](const pugi::xml_node& other) {
-      return std::ranges::count(listOf(other, "lockNodes"), wanted.attribute("id").value()) &&
+      return std::ranges::count(XMLReader::ids(other, "lockNodes"),
+                                wanted.attribute("id").as_int()) &&
              victories(other) > 0;
     };
     const auto others = rules_.child("nodes").children("node");
-    const auto ways = listOf(wanted, "unlockNodes");
-    return isOpen() && std::ranges::all_of(listOf(wanted, "requiredNodes"), done) &&
+    const auto ways = XMLReader::ids(wanted, "unlockNodes");
+    return isOpen() &&
+           std::ranges::all_of(XMLReader::ids(wanted, "requiredNodes"),
+                               [&](int id) { return !node(id) || done(id); }) &&
            (ways.empty() || std::ranges::any_of(ways, done)) &&
            std::none_of(others.begin(), others.end(), closes);
   }
@@ -124,10 +122,9 @@ class Trail {
 
   bool isOpen() const {
     return !entry_.attribute("locked").as_bool() &&
-           std::ranges::all_of(
-               listOf(entry_, "requiredZones"),
-               [&](const std::string& id) { return wasCompleted(std::stoi(id), STORY); }) &&
-           std::ranges::all_of(listOf(rules_, "requiredDifficulties"),
+           std::ranges::all_of(XMLReader::ids(entry_, "requiredZones"),
+                               [&](int id) { return wasCompleted(id, STORY); }) &&
+           std::ranges::all_of(splitAtCommas(rules_.attribute("requiredDifficulties").value()),
                                [&](const std::string& name) {
                                  return wasCompleted(zone, indexOfWord(difficultyNames, name));
                                });
@@ -140,7 +137,7 @@ class Trail {
 Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int difficulty, int id) {
   Player& player = end.player;
   const Trail trail(server, player, zone, difficulty);
-  const pugi::xml_node node = trail.node(std::to_string(id));
+  const pugi::xml_node node = trail.node(id);
   const int stars = std::max(MOST_STARS - end.own.fainted, 1);
   Json results = giveSpoils(server, player, trail.battleAt(node).first.attribute("loot").value(),
                             stars, node.attribute("exp").as_int());
@@ -157,7 +154,7 @@ Json fight(Session& session, int zone, int difficulty, int id) {
   Server& server = session.server;
   Player& player = *session.player;
   const Trail trail(server, player, zone, difficulty);
-  const pugi::xml_node node = trail.node(std::to_string(id));
+  const pugi::xml_node node = trail.node(id);
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
@@ -196,7 +193,7 @@ Json resetZone(Session& session, const ServerObject& request) {
   const Trail trail(session.server, *session.player, request.getInteger(ZONE_ID),
                     request.getInteger(ZONE_DIFFICULTY));
   Json& progress = trail.progress();
-  if (trail.resetHours() <= 0 || trail.victories(trail.node("1")) == 0 ||
+  if (trail.resetHours() <= 0 || trail.victories(trail.node(1)) == 0 ||
       progress.at(ZONE_RESET_STAMP) > Loop::wallClock())
     throw Refusal{ErrorCode::SERVICE_COOLDOWN};
   progress[ZONE_NODE_COMPLETES].clear();

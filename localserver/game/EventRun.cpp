@@ -10,6 +10,7 @@
 #include "model/pet/PetTeam.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
+#include "utility/Dates.h"
 
 namespace localserver {
 
@@ -34,12 +35,8 @@ std::pair<double, double> datesOf(const pugi::xml_node& row) {
     const double start = (today - (today - indexOfWord(fromThursday, weekday.value())) % 7) * DAY;
     return {start, start + DAY + EventRun::GRACE};
   }
-  const auto read = [&](const char* name) {
-    std::string text = row.attribute(name).value();
-    std::ranges::replace(text, 'T', ' ');
-    return dateOf(text);
-  };
-  return {read("startDate"), read("endDate")};
+  return {Util::parseDate(row.attribute("startDate").value()),
+          Util::parseDate(row.attribute("endDate").value())};
 }
 
 std::string keyOf(const EventKind& kind, double start) {

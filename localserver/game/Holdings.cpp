@@ -9,6 +9,7 @@
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
 
 namespace localserver {
@@ -69,7 +70,7 @@ Json pieceRecord(const Server& server, int id) {
   if (!definition) throw std::runtime_error("there is no equipment " + std::to_string(id));
   return {{EQUIPMENT_UID, 0},
           {EQUIPMENT_ID, id},
-          {EQUIPMENT_QUALITY, definition.attribute("maxQuality").as_int() * 4 / 5},
+          {EQUIPMENT_QUALITY, XMLReader::integer(definition, "maxQuality", 100) * 4 / 5},
           {EQUIPMENT_GEMS, Json::array()}};
 }
 
@@ -83,7 +84,9 @@ int itemTypeOf(const std::string& name) {
 
 Item::Item(const pugi::xml_node& element)
     : Item(itemTypeOf(element.attribute("type").value()), element.attribute("id").as_int(),
-           element.attribute("qty").as_int(1)) {}
+           element.attribute("qty").as_int(1)) {
+  if (type == EQUIPMENT) count = 1;  // each piece has an entry of its own
+}
 
 Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, count}}; }
 

@@ -9,6 +9,7 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Numbers.h"
 
 namespace localserver {
@@ -96,7 +97,7 @@ Json upgrade(Session& session, const ServerObject& request) {
   const int target = request.getInteger(EQUIPMENT_UID);
   const pugi::xml_node definition = definitionOf(session.server, pieceOf(player, target));
   const int before = pieceOf(player, target).at(EQUIPMENT_QUALITY);
-  const int best = definition.attribute("maxQuality").as_int();
+  const int best = XMLReader::integer(definition, "maxQuality", 100);
   if (before >= best) throw Refusal{ErrorCode::EQUIPMENT_MAX_QUALITY};
 
   const std::vector<int> sacrifices = request.getIntegers(EQUIPMENT_UIDS);

@@ -8,6 +8,7 @@
 #include "es/PetBonusKeys.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
+#include "model/equipment/EquipmentBook.h"
 
 namespace localserver {
 
@@ -36,9 +37,10 @@ struct Bonuses {
 
 // A gem may do something else in some kinds of equipment.
 pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
-  const std::string kind = piece.attribute("type").value();
+  const int kind = EquipmentRef::getType(piece.attribute("type").value());
   for (const pugi::xml_node& other : gem.children("equipment"))
-    if (std::ranges::count(splitAtCommas(other.attribute("types").value()), kind)) return other;
+    if (std::ranges::count(XMLReader::texts(other, "types"), kind, EquipmentRef::getType))
+      return other;
   return gem;
 }
 

@@ -5,10 +5,6 @@
 
 namespace localserver {
 
-// The types of equipment, in the order in which a pet's record lists what it wears.
-constexpr std::string_view slotNames[] = {"weapon", "helm", "armor", "gloves",
-                                          "boots",  "neck", "ring"};
-
 // The stats of a pet's record, as clients show them. With an owner, what the pet wears and the
 // owner's collection count.
 Stats statsOf(const Server& server, const Json& pet, const Player* owner);

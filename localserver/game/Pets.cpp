@@ -9,6 +9,7 @@
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
+#include "model/equipment/EquipmentBook.h"
 #include "model/error/ErrorCode.h"
 
 namespace localserver {
@@ -17,7 +18,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int SLOTS = std::size(slotNames);
+constexpr int SLOTS = EquipmentRef::typeSize;
 
 Json& petOf(Player& player, int uid) {
   Json* pet = findEntry(player.state().at(CHARACTER_PETS), PET_UID, uid);
@@ -158,7 +159,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
     return Json::object();
   }
 
-  if (definition(pieceOf(player, uid)).attribute("type").value() != slotNames[slot])
+  if (EquipmentRef::getType(definition(pieceOf(player, uid)).attribute("type").value()) != slot)
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
   // The player can't see a piece that the data lack, and does not mean to give it up.

@@ -65,7 +65,8 @@ pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   std::vector<pugi::xml_node> services;
   for (const pugi::xml_node& service :
        server.data.root("ServiceBook.xml").child("services").children("service"))
-    if (service.attribute("type").value() == std::string_view("name_change"))
+    if (service.attribute("type").value() == std::string_view("name_change") &&
+        service.attribute("id").as_int() != 0)  // which is not on offer
       services.push_back(service);
   std::ranges::stable_sort(services, {}, [](const pugi::xml_node& service) {
     return service.attribute("costCredits").as_int();

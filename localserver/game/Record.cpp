@@ -103,7 +103,8 @@ pugi::xml_node starLevelOf(const Server& server, const Player& player) {
 }
 
 Json refill(const Server& server, Player& player, const Refill& refill, int spent) {
-  const int maximum = variable(server, refill.maximum);
+  // Boss tickets may have no maximum of their own.
+  const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
   const double interval = std::max(variable(server, refill.interval), 1000);
 
   const double now = Loop::wallClock();

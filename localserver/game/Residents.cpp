@@ -9,6 +9,7 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Record.h"
+#include "model/equipment/EquipmentBook.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -47,9 +48,9 @@ void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
   const auto kinds =
       splitAtCommas(findPet(server, pet.at(PET_ID)).attribute("equipmentSubtypes").value());
   Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
-  for (std::string_view slot : slotNames) {
+  for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
     const auto piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), [&](auto& item) {
-      return item.attribute("type").value() == slot &&
+      return EquipmentRef::getType(item.attribute("type").value()) == slot &&
              std::ranges::count(kinds, item.attribute("subtype").value());
     });
     worn.push_back(piece ? equipment.size() + 1 : 0);
@@ -63,7 +64,7 @@ void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
     }
     equipment.push_back({{EQUIPMENT_UID, worn.back()},
                          {EQUIPMENT_ID, piece.attribute("id").as_int()},
-                         {EQUIPMENT_QUALITY, piece.attribute("maxQuality").as_int()},
+                         {EQUIPMENT_QUALITY, XMLReader::integer(piece, "maxQuality", 100)},
                          {EQUIPMENT_GEMS, gems}});
   }
 }

@@ -9,6 +9,7 @@
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
+#include "utility/Dates.h"
 
 namespace localserver {
 
@@ -17,15 +18,6 @@ using namespace EsConstants;
 namespace {
 
 constexpr int WEEK = 7;
-
-// The month's own list, by the name that its element begins with.
-pugi::xml_node monthOf(const pugi::xml_node& book, int month) {
-  const std::string name =
-      std::string("JanFebMarAprMayJunJulAugSepOctNovDec").substr(3 * month - 3, 3);
-  return book.find_child([&](const pugi::xml_node& list) {
-    return std::string_view(list.attribute("month").value()).starts_with(name);
-  });
-}
 
 // The first week counts the days on which the player comes; later each day of the calendar has its
 // own reward. Days begin at midnight UTC.
@@ -39,7 +31,9 @@ Json claimDaily(Session& session, const ServerObject&) {
     int day = state.at(CHARACTER_DAILY).get<int>() + 1;
     if (state.at(CHARACTER_DAILY_ONE_WEEK) != 0 || day > WEEK) {
       state[CHARACTER_DAILY_ONE_WEEK] = 1;
-      list = monthOf(book, std::stoi(now.substr(5, 2)));
+      list = book.find_child([&](const pugi::xml_node& each) {
+        return Util::getMonthValue(each.attribute("month").value()) == std::stoi(now.substr(5)) - 1;
+      });
       day = std::stoi(now.substr(8, 2));
     }
     state[CHARACTER_DAILY] = day;

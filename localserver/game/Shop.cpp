@@ -11,8 +11,11 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/News.h"
 #include "localserver/game/Progress.h"
+#include "model/book/LevelValues.h"
 #include "model/error/ErrorCode.h"
+#include "model/shop/ShopBook.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Text.h"
 
 namespace localserver {
 
@@ -61,10 +64,8 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
 
 // Of the limit; for a free bag, of the free ones.
 int buysLeft(Player& player, const Offer& offer) {
-  int limit = 0;
-  for (const pugi::xml_node& vip : offer.record.child("limit").children("vip"))
-    if (vip.attribute("level").as_int() <= vipLevelOf(player))
-      limit = vip.child("limit").attribute("num").as_int();
+  const auto levels = XMLReader::elements(offer.record.child("limit"), "vip");
+  const int limit = LevelValues(levels, "limit", "num").nonZeroAt(vipLevelOf(player));
   const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
   return std::max(limit - (counter ? counter->at(BUNDLE_NUM_USED).get<int>() : 0), 0);
 }
@@ -77,12 +78,11 @@ bool soldOut(Player& player, const Offer& offer, int count) {
 // Whether a tab or a banner shows it today.
 bool onSale(const Server& server, const Player& player, const Offer& offer) {
   if (offer.record.attribute("guild").as_bool() && !guildIdOf(player)) return false;
-  const std::string now = dateText(Loop::wallClock());
+  const double now = Loop::wallClock();
   const auto shows = [&](const pugi::xml_node& item) {
-    const pugi::xml_node dated = item.attribute("endDate") ? item : item.parent();
+    const ShopItemRef dates(item.attribute("endDate") ? item : item.parent());
     return item.attribute("id").as_int() == offer.id &&
-           dated.attribute("startDate").value() < now &&
-           now <= dated.attribute("endDate").as_string(now.c_str());
+           (!dates.isDated() || (dates.startDate() < now && now <= dates.endDate()));
   };
   return server.data.root("ShopBook.xml").find_node([&](const pugi::xml_node& node) {
     return node.name() == std::string_view("item") && shows(node);
@@ -113,7 +113,7 @@ std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) 
 
 pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) {
   const auto weight = [](const pugi::xml_node& entry) {
-    return entry.attribute("perc").as_double(100);
+    return entry.attribute("perc").as_double();
   };
   double left = 0;
   for (const pugi::xml_node& entry : entries) left += weight(entry);
@@ -181,10 +181,11 @@ Json buy(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const Offer offer = findOffer(server, player, request.getInteger(BUNDLE_ID));
   const int count = request.getInteger(ITEM_QTY);
+  const char* name = offer.cost().attribute("name").value();
   const pugi::xml_node currency =
-      server.data.root("CurrencyBook.xml")
-          .child("currencies")
-          .find_child_by_attribute("name", offer.cost().attribute("name").value());
+      server.data.root("CurrencyBook.xml").child("currencies").find_child([=](auto& each) {
+        return sameIgnoringCase(each.attribute("name").value(), name);
+      });
   if (count < 1 || count > MOST_AT_ONCE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   if (!currency || !onSale(server, player, offer)) throw Refusal{ErrorCode::INVALID_BUNDLE};
   if (!mayBuy(server, player, offer, count)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};

@@ -205,6 +205,12 @@ TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
   EXPECT_EQ(tickets(), before - 1);
 }
 
+TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {
+  server->data.put("EventInfoBook.xml", R"(<x><events><type id="pvp"><event id="7" eventID="1"
+      startDate="12/25/2026 00:00:00 GMT" endDate="12/30/2026 00:10:00 GMT"/></type></events></x>)");
+  EXPECT_EQ(run(GAUNTLET).id(), 7);
+}
+
 TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
   control("clock 2026-12-27 23:59:50");
   const EventRun old = run(GAUNTLET);

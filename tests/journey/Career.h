@@ -12,6 +12,7 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Record.h"
+#include "model/equipment/EquipmentBook.h"
 #include "plugins/ServerPlugin.h"
 #include "tests/server/Playground.h"
 
@@ -150,9 +151,7 @@ class Career : public WithServer {
     for (const Json& piece : Json(state().at(CHARACTER_EQUIPMENT))) {
       const pugi::xml_node kind =
           findRecord(*server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));
-      const std::size_t slot =
-          std::ranges::find(slotNames, std::string_view(kind.attribute("type").value())) -
-          slotNames;
+      const std::size_t slot = EquipmentRef::getType(kind.attribute("type").value());
       const Json& worn = pet(uid).at(PET_EQUIPMENT_UIDS);
       if (std::ranges::count(fitting, kind.attribute("subtype").value()) &&
           (slot >= worn.size() || worn[slot] == 0))

@@ -31,6 +31,11 @@ struct WithServer : testing::Test {
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
   void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
+  // Puts one thing in place of another, once, in a copy of a data file.
+  void alter(const std::string& file, const std::string& from, const std::string& to) {
+    std::string text = Files::read(Files::project("localserver/data/" + file));
+    server->data.put(file, text.replace(text.find(from), from.size(), to));
+  }
   Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
 
   Ref<Server> server;

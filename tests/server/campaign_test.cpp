@@ -155,15 +155,17 @@ TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
       {"type='petlevel' minAmount='2'", false},
       {"type='petlevel' minAmount='2' value='dark'", true},
       {"type='petrarity' maxAmount='2' value='1star'", false},
-      {"type='petrarity' maxAmount='0' value='5star'", true}};
+      {"type='petrarity' maxAmount='0' value='5star'", true},
+      {"type='petduplicates' maxAmount='1'", true}};
   for (const auto& [rule, passes] : cases) {
-    server->data.put("Zone1.xml", std::string("<data><zone><difficulty type='story'><nodes>"
-                                              "<node id='1'><battles><battle><restrictions>"
-                                              "<restriction ") +
-                                      rule +
-                                      "/></restrictions>"
-                                      "<pets><pet id='1' skillSlots='1'/></pets></battle>"
-                                      "</battles></node></nodes></difficulty></zone></data>");
+    server->data.put("Zone1.xml",
+                     std::string("<data><zone><difficulty type='story'><nodes>"
+                                 "<node id='1' requiredNodes='8, 9'><battles><battle><restrictions>"
+                                 "<restriction ") +
+                         rule +
+                         "/></restrictions>"
+                         "<pets><pet id='1' skillSlots='1'/></pets></battle>"
+                         "</battles></node></nodes></difficulty></zone></data>");
     EXPECT_EQ(enter(1, STORY, 1), passes ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
   }
 }
@@ -245,12 +247,13 @@ TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
 }
 
 TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
+  alter("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");
   logIn("veteran");
   const auto reset = [&](int difficulty) { return client->ask(ACCOUNT, 8, zone(1, difficulty)); };
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
   EXPECT_NE(errorOf(reset(STORY)), 0);
   const double stamp = reset(HEROIC).getNumber(ZONE_RESET_STAMP);
-  EXPECT_NEAR(stamp, Loop::wallClock() + 8 * 3'600'000, 1);
+  EXPECT_NEAR(stamp, Loop::wallClock() + 1'800'000, 1);
   EXPECT_EQ(enter(1, HEROIC, 2), NOT_OPEN);
   ASSERT_EQ(enter(1, HEROIC, 1), 0);
   EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);

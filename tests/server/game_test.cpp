@@ -18,7 +18,7 @@ using testing::ElementsAre, testing::SizeIs, testing::Test;
 
 namespace {
 
-constexpr int ACCOUNT = 2, PETS = 8;  // the classes of the requests
+constexpr int ACCOUNT = 2, PETS = 8, EQUIPMENTS = 17;  // the classes of the requests
 constexpr double DAY = 86'400'000;
 
 struct Game : WithServer {
@@ -57,7 +57,8 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   server->accounts.save();
   server->data.put("ServiceBook.xml", R"(<x><services><service id="1" type="energy"/>
       <service id="2" type="name_change" costCredits="90"/>
-      <service id="3" type="name_change" costCredits="50"/></services></x>)");
+      <service id="3" type="name_change" costCredits="50"/>
+      <service id="0" type="name_change" costCredits="10"/></services></x>)");
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "a b"))),
             ErrorCode::INVALID_PLAYER_NAME);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 5, of(CHARACTER_NAME, "ROWAN"))), ErrorCode::NAME_IN_USE);
@@ -110,6 +111,7 @@ TEST_F(Game, OthersSeeOnlyTheProfile) {
 }
 
 TEST_F(Game, EachDayHasItsReward) {
+  alter("DailyBook.xml", "May", "may");
   client->enter("newcomer@local.test");
   const struct {
     double days;
@@ -264,9 +266,17 @@ TEST_F(Game, EquipmentIsLostOrBoughtFree) {
 
   // One that the data lack looks like an empty place.
   EXPECT_EQ(wear(1, 0, 126), 0);
-  server->data.put("EquipmentBook.xml", "<x><items><item id='3' type='weapon'/></items></x>");
+  server->data.put("EquipmentBook.xml", "<x><items><item id='3'/></items></x>");
   EXPECT_EQ(wear(1, 0, 127), 0);
   EXPECT_TRUE(owns(126));
+
+  const auto piece = [&] { return give(*server, playerNamed("Rowan"), Item(EQUIPMENT, 3, 1)); };
+  const Json target = piece(), sacrifice = piece();
+  EXPECT_EQ(target.at(EQUIPMENT_QUALITY), 80);
+  EXPECT_EQ(errorOf(client->ask(EQUIPMENTS, 2,
+                                of(EQUIPMENT_UID, target.at(EQUIPMENT_UID).get<int>())
+                                    .setIntegers(EQUIPMENT_UIDS, {sacrifice.at(EQUIPMENT_UID)}))),
+            0);
 }
 
 TEST_F(Game, TeamsHoldThePlayersPets) {

@@ -118,10 +118,12 @@ TEST_F(ServerTest, ANewerLogInEndsTheOlderOne) {
 TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
   server->data.put("VariableBook.xml",
                    "<data><variables><energyMax>10</energyMax><energyCooldown>60000"
-                   "</energyCooldown></variables></data>");
+                   "</energyCooldown><ticketMax>3</ticketMax></variables></data>");
   Player& player = server->accounts.players.at(1);
   player.state()[CHARACTER_ENERGY] = 10;
   EXPECT_THAT(refill(*server, player, ENERGY, 4).at(CHARACTER_ENERGY), 6);
+  player.state()[CHARACTER_BOSS_TICKETS] = 1;
+  refill(*server, player, BOSS_TICKETS, 1);
   Loop::skip(150'000);
   const Json reply = refill(*server, player, ENERGY);
   EXPECT_EQ(reply.at(CHARACTER_ENERGY), 8);
@@ -129,6 +131,7 @@ TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
   EXPECT_THROW(refill(*server, player, ENERGY, 9), Refusal);
   Loop::skip(1e9);
   EXPECT_EQ(refill(*server, player, ENERGY).at(CHARACTER_ENERGY), 10);
+  EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), 3);
 }
 
 TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {

@@ -100,10 +100,25 @@ TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
   EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), expected);
 }
 
+TEST_F(Market, OffersAreReadAsClientsReadThem) {
+  set("cha63 4");
+  server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="days">
+      <vip level="0"><limit num="2"/></vip><vip level="3"><limit num="0"/></vip></limit>
+      <cost name="gold" qty="1"/><items><item type="equipment" id="1" qty="5"/></items></bundle></x>)");
+  server->data.put("ShopBook.xml", R"(<x><item id="3" startDate="12/10/2026 09:00:00 GMT"
+      endDate="12/10/2026 20:00:00 GMT"/></x>)");
+  const ServerObject reply = buy(SILVER_CHEST, 2);
+  ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(2));
+  EXPECT_EQ(reply.getObjects(ITEM_LIST)[0].getInteger(ITEM_QTY), 1);
+  EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::BUNDLE_SOLDOUT);
+  at("2026-12-10 20:00:01");
+  EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INVALID_BUNDLE);
+}
+
 TEST_F(Market, PrizesComeByTheirWeightsAndNoPetTwice) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
       <items><item type="pet" id="21" perc="3"/><item type="material" id="1" perc="1"/>
-      <item type="material" id="2" perc="0"/></items></bundle></x>)");
+      <item type="material" id="2"/></items></bundle></x>)");
   std::map<std::pair<int, int>, int> drawn;
   const ServerObject reply = buy(SILVER_CHEST, 800);
   for (const ServerObject& item : reply.getObjects(ITEM_LIST))
