@@ -40,8 +40,7 @@ static void repeat(pugi::xml_node element) {
   const int present = (presentDay() - first) / period * period;
   for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
     pugi::xml_node time = element.parent().insert_copy_before(element, element);
-    time.remove_attribute("id");
-    time.prepend_attribute("id") = first + days;
+    if (!time.attribute("id")) time.prepend_attribute("id") = first + days;
     for (const char* name : {"startDate", "endDate"}) {
       pugi::xml_attribute date = time.attribute(name);
       date = moveDate(date.value(), days).c_str();

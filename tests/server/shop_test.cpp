@@ -12,7 +12,7 @@ namespace {
 
 constexpr int BUNDLES = 19, ALCHEMY = 24, VIDEOS = 25, DUST = 10;
 constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, BASKET = 31, FEAST = 32,
-              LESSON = 33, SUMMER = 35, GEMS_FOR_MONEY = 43, GUILD_STONES = 22;
+              LESSON = 33, WINTER = 34, SUMMER = 35, GEMS_FOR_MONEY = 43, GUILD_STONES = 22;
 
 struct Market : WithServer {
   Market() {
@@ -98,6 +98,17 @@ TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
       expected += item.getInteger(ITEM_QTY);
   EXPECT_EQ(gold(), expected);
   EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), expected);
+}
+
+TEST_F(Market, SeasonsComeBackEachYear) {
+  for (const char* date : {"2026-12-10 12:00:00", "2029-12-10 12:00:00", "2048-07-10 12:00:00"}) {
+    at(date);
+    client = make<Client>(*server);  // which gets the data of that day
+    client->enter("veteran@local.test");
+    const bool winter = std::string_view(date).substr(5, 2) == "12";
+    EXPECT_EQ(errorOf(buy(WINTER)), winter ? 0 : ErrorCode::INVALID_BUNDLE) << date;
+    EXPECT_EQ(errorOf(buy(SUMMER)), winter ? ErrorCode::INVALID_BUNDLE : 0) << date;
+  }
 }
 
 TEST_F(Market, OffersAreReadAsClientsReadThem) {
