@@ -25,7 +25,7 @@ constexpr int NOT_JOINED = -1;
 
 std::int64_t now() { return std::llround(Loop::wallClock()); }
 std::int64_t timeUntil(const Json& time) {
-  return std::max<std::int64_t>(time.get<std::int64_t>() - now(), 0);
+  return isFarAhead(time) ? 0 : std::max<std::int64_t>(time.get<std::int64_t>() - now(), 0);
 }
 
 const Json& partOf(const Json& object, const std::string& key) {
@@ -240,7 +240,9 @@ Json Raid::leaderboard() const {
   return lines;
 }
 
-bool Well::isFound() const { return view().contains("health"); }
+bool Well::isFound() const {
+  return view().contains("health") && !isFarAhead(view().at("lastHour"));
+}
 
 void Well::settle() const {
   const std::int64_t hour = std::llround(HOUR), thisHour = now() / hour * hour;
@@ -275,7 +277,8 @@ void Well::heal(int amount) const {
 }
 
 std::int64_t Well::lastLooted(const Player& player) const {
-  return partOf(player.state(), LOOTED).value(std::to_string(id), std::int64_t{0});
+  const auto time = partOf(player.state(), LOOTED).value(std::to_string(id), std::int64_t{0});
+  return isFarAhead(time) ? 0 : time;
 }
 
 std::vector<pugi::xml_node> Well::lootOf(const Player& player) const {

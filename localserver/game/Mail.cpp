@@ -46,7 +46,7 @@ Json& post(Server& server, const Player& player, const Letter& letter) {
   std::vector<Item> items = letter.items;
   std::erase_if(items, [&](const Item& item) { return !isKnown(server, item); });
   const bool gift = letter.type == Letter::PLAIN && !items.empty();
-  const int days = items.empty() ? letter.days : 365;
+  const int days = items.empty() ? letter.days : 365'000;  // what brings something stays
   Json message = {{MESSAGE_ID, id},
                   {MESSAGE_TYPE, gift ? Letter::ITEMS : letter.type},
                   {MESSAGE_RECIPIENT, player.id},

@@ -1,6 +1,7 @@
 // The answers of the guild zone, its battles, and the residents' part in them.
 
 #include <algorithm>
+#include <cmath>
 
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildRaidDALC.h"
@@ -174,7 +175,8 @@ int difficultyFor(const Site& site, Player& resident) {
 
 bool wantsHelp(const Site& site) {
   return site.view().value("help", 0) > 0 &&
-         site.view().value("helped", 0.0) + SECONDS_BETWEEN_HELP * 1000 <= Loop::wallClock() &&
+         std::abs(Loop::wallClock() - site.view().value("helped", 0.0)) >=
+             SECONDS_BETWEEN_HELP * 1000 &&
          (site.isWell() ? !Well(site).isWhole() : Raid(site).isActive());
 }
 

@@ -56,6 +56,8 @@ Json playerRecord(Server& server, Player& player) {
   renewShop(server, player);
   offerStarterPacks(server, player);
   handOutJobs(server, player);
+  for (Json& zone : player.state().at(CHARACTER_ZONES))
+    if (isFarAhead(zone.at(ZONE_RESET_STAMP))) zone[ZONE_RESET_STAMP] = 0;
   // What was left uncounted by a connection that broke in a battle: the tutorial goes on from the
   // record, and would miss a reward that is pushed after it.
   settleProgress(server, player);

@@ -122,9 +122,9 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   server("clock +" + std::to_string(30 * 86400));
   EXPECT_EQ(claim("veteran", 2), refused);
   EXPECT_EQ(count("veteran"), 0u);
-  EXPECT_EQ(count("newcomer"), 1u);  // what brings something is kept for a year, until it has
-  server("clock +" + std::to_string(335 * 86400));
-  EXPECT_EQ(count("newcomer"), 0u);
+  server("clock +" + std::to_string(20'000.0 * 86400));
+  EXPECT_EQ(count("newcomer"), 1u);  // what brings something stays until it has
+  EXPECT_EQ(claim("newcomer", 1), 0);
 }
 
 TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {

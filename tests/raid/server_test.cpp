@@ -230,6 +230,26 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_NE(loot(*recruit), 0);
 }
 
+TEST_F(RaidServer, OpensAgainWhenTheClockWasWrong) {
+  const auto loot = [&] { return errorOf(ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL)); };
+  for (const char* date : {"2040-01-01 12:30:00", "2026-12-27 12:30:00", "2025-06-01 12:30:00"}) {
+    control(std::string("clock ") + date);
+    EXPECT_EQ(errorOf(summon(*leader)), 0) << date;
+    control("strike veteran 1 10");
+    control("residents raid");
+    EXPECT_LT(health(), 590) << date;
+    control("strike veteran 1 600");
+    EXPECT_EQ(errorOf(summon(*leader)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
+
+    control("strike Petra 2 5000");
+    EXPECT_NE(loot(), 0);
+    control("clock +3600");
+    EXPECT_EQ(loot(), 0) << date;
+    EXPECT_NE(loot(), 0);
+  }
+  EXPECT_THAT(letters(*leader), testing::SizeIs(3));
+}
+
 TEST_F(RaidServer, CountsVictoriesForQuests) {
   control(
       R"(set veteran cha37 [{"job0": 16, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}, {"job0": 17, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}])");

@@ -259,6 +259,9 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
   EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
+  control("clock 2025-01-01 12:00:00");  // it was ahead
+  logIn("veteran");
+  EXPECT_EQ(errorOf(reset(HEROIC)), 0);
 }
 
 TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
