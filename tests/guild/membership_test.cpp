@@ -377,6 +377,16 @@ TEST_F(Membership, ChangesTakeNoClickFromWhoLooksAtTheGuild) {
     EXPECT_FALSE(DialogManager::isLoading());
   }
   EXPECT_EQ(player().guildPlayerData()->rank, Rank::RANK_LEADER);
+
+  play({"server lag 0"});
+  for (const char* list : {"hall", "applications"}) {
+    open({list});
+    const Point view = game.aim("viewBtn");
+    petra(R"(16 {"gui42": 1, "gui30": "News"})");
+    game.wait(100);
+    game.click(view);
+    game.expect("CharacterPublicProfileWindow");
+  }
 }
 
 TEST_F(PlayTest, AGuildCanBeSoughtAgainInTheOtherView) {

@@ -190,10 +190,14 @@ TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
 
 TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
   const auto rows = list({.pitch = 40}, 0);
-  const auto show = [&](const std::vector<int>& ids) {
-    rows->renew(int(ids.size()), [this, ids](int index) {
+  struct Player {
+    Player(int id) : charID(id) {}
+    int charID;
+  };
+  const auto show = [&](const std::vector<Player>& players) {
+    rows->renew(players, [this, players](int index) {
       const auto tile = rectangle({0, 0, 90, 36});
-      tile->on(event::click, tile, [this, id = ids[index]] { clicked.push_back(id); });
+      tile->on(event::click, tile, [this, id = players[index].charID] { clicked.push_back(id); });
       return tile;
     });
   };
@@ -206,6 +210,9 @@ TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
   wait(600);
   click({150, 10});
   EXPECT_THAT(clicked, ElementsAre(4));
+  show({1, 2, 4, 5, 6, 7, 8, 9});  // looks different, but nobody has moved
+  click({150, 50});
+  EXPECT_THAT(clicked, ElementsAre(4, 5));
 }
 
 TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {

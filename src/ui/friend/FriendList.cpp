@@ -4,6 +4,7 @@
 #include "model/chat/ChatNotificationManager.h"
 #include "model/friend/FriendData.h"
 #include "runtime/art/Art.h"
+#include "runtime/display/Stage.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/friend/FriendRequestWindow.h"
 #include "ui/friend/PlayerTile.h"
@@ -67,12 +68,15 @@ void FriendList::setCurrentlyChatting(int charID) {
 void FriendList::invalidate() { Loop::turn().once(event::frame, this, &FriendList::update); }
 
 void FriendList::update() {
+  if (stage() && stage()->pointerPressed()) return invalidate();  // or the click would be lost
   std::vector<Ref<FriendData>> friends = player().friends();
   std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {
     return std::pair(each->offline(), std::string_view(each->name()));
   });
   const int requests = player().requests().size(), first = requests > 0;
-  list_.renew(first + int(friends.size()), [=, this](int index) -> Ref<DisplayObject> {
+  std::vector<RequestData> players(first);
+  for (const Ref<FriendData>& each : friends) players.push_back({each->charID(), each->name()});
+  list_.renew(players, [=, this](int index) -> Ref<DisplayObject> {
     if (index < first) return make<FriendListRequestTile>(requests);
     const FriendData& data = *friends[index - first];
     const auto tile = make<FriendListTile>(data, data.charID() == chatting_);

@@ -31,6 +31,5 @@ FriendRequestWindow::FriendRequestWindow()
 
 void FriendRequestWindow::updateTiles() {
   const std::vector<RequestData> requests = player().requests();
-  list_.renew(int(requests.size()),
-              [requests](int i) { return make<FriendRequestTile>(requests[i]); });
+  list_.renew(requests, [requests](int i) { return make<FriendRequestTile>(requests[i]); });
 }

@@ -39,6 +39,14 @@ class RowList : public Sprite {
   // The same for a list that others change too, while the player aims at it: no click counts before
   // the change can have been seen.
   void renew(int count, Create create);
+  // The same for a list of players. As long as each keeps their place, every click counts.
+  template <class T>
+  void renew(const std::vector<T>& players, Create create) {
+    std::vector<int> ids;
+    for (const T& each : players) ids.push_back(each.charID);
+    const bool moved = std::exchange(players_, ids) != ids;
+    moved ? renew(int(ids.size()), create) : refill(int(ids.size()), create);
+  }
   // Stands in the middle while there are no tiles, below a picture if there is room for one: an
   // empty sack, unless another symbol of that size is named.
   void setEmptyText(std::string_view text, std::string_view picture = {});
@@ -87,5 +95,6 @@ class RowList : public Sprite {
   Sprite* empty_ = nullptr;
   Create create_;
   std::vector<Cell> cells_;
+  std::vector<int> players_;  // their ids
   int first_ = 0, last_ = 0;  // the cells in view, without the last
 };

@@ -47,8 +47,7 @@ class GuildMembersPanel : public GameSprite {
   void onMembers(DALCEvent& reply) {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
-    list_->renew(int(members.size()),
-                 [members](int index) { return make<GuildMemberTile>(members[index]); });
+    list_->renew(members, [members](int index) { return make<GuildMemberTile>(members[index]); });
     if (reading_) reading_->settle();
     update();
   }

@@ -77,7 +77,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
       child("declineAllBtn").setVisible(any);
       Util::fadeIn(&child("declineAllBtn"), 0.5);
     }
-    list_.renew(int(applicants_.size()), [this, applicants = applicants_](int index) {
+    list_.renew(applicants_, [this, applicants = applicants_](int index) {
       const auto tile = make<GuildApplicantTile>(applicants[index]);
       const int id = applicants[index].charID;
       Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, true); });

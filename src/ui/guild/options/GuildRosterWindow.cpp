@@ -59,7 +59,7 @@ class GuildRosterWindowContent : public GuildWindow {
 
   void showRows() {
     choose(chosenID_);
-    list_.renew(int(members_.size()), [this, members = members_](int index) {
+    list_.renew(members_, [this, members = members_](int index) {
       const auto tile = make<GuildMemberTile>(members[index], false);
       const int id = members[index].charID;
       tile->setSelected(id == chosenID_);
