@@ -40,7 +40,7 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
     EXPECT_EQ(player().name(), "");
   }
   fill("nameTxt", "");
-  play({"click nameTxt", "type Ha ley!", "key ENTER", "wait 300"});
+  play({"type Ha ley!", "key ENTER", "wait 300"});
   EXPECT_EQ(player().name(), "Haley");
 }
 
@@ -58,7 +58,9 @@ TEST_F(Account, AFormThatAppearsHasTheKeyboard) {
   play({"gone RevampedDialogWindow", "click createBtn", "wait 500", "type hazel",
         "expect CharacterCreateWindow/emailTxt hazel",
         "click RevampedCharacterCreateWindow/closeBtn", "wait 1000",
-        "expect CharacterLoginWindow/emailTxt fern"});
+        "expect CharacterLoginWindow/emailTxt fern", "click passwordTxt", "type wrong", "key ENTER",
+        "click RevampedDialogWindow/closeBtn", "wait 1000", "type ivy",
+        "expect CharacterLoginWindow/emailTxt ivy"});
 }
 
 TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {

@@ -27,7 +27,7 @@ void CharacterCustomizeWindow::submit() {
   // The server should have gone on, and takes no second name. The next log-in goes on.
   if (taken_) return ServerPlugin::timeOut();
   const std::string name = value("nameTxt");
-  Droskans::STAGE()->setFocus(nullptr);
+  Droskans::STAGE()->setFocus(AppInfo::isMobile() ? nullptr : &field("nameTxt"));
   if (name.empty()) return DialogManager::showError(LangBook::lookupString("error", "enter_name"));
   if (!Filter::allow(name))
     return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));

@@ -95,6 +95,7 @@ void CharacterLoginWindow::submit() {
   if (email.empty()) return DialogManager::showError("Please enter an email");
   if (password.empty()) return DialogManager::showError("Please enter a password");
   disable();
+  if (!AppInfo::isMobile()) Droskans::STAGE()->setFocus(&field("emailTxt"));  // if it is refused
   ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
       [this, email, password](DALCEvent& reply) {
         enable();

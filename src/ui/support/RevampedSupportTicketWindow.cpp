@@ -38,6 +38,8 @@ SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
     });
     return;
   }
+  auto& layout = child<Sprite>(layoutOf(type));
+  while (!layout.empty()) insert(layout.at(0), indexOf(&layout));  // so that Tab goes round in all
   const SaveState& saved = Droskans::SAVE_STATE();
   field("userNameTxt").setText(saved.userName());
   field("emailTxt").setText(saved.replyAddress().empty() ? saved.email() : saved.replyAddress());
@@ -59,10 +61,9 @@ void SupportTicketWindowContent::sendTicket() {
                         {"email", email},
                         {"name", field("userNameTxt").text()},
                         {"desc", field("descTxt").text()}};
-  if (const auto* layout = dynamic_cast<Sprite*>(find(layoutOf(type_))))
-    for (const std::string key : {"otherPlayerName", "otherPlayerID", "transactionID"})
-      if (const auto* extra = dynamic_cast<TextField*>(layout->find(key + "Txt")))
-        form.emplace_back(key, extra->text());
+  for (const std::string key : {"otherPlayerName", "otherPlayerID", "transactionID"})
+    if (const auto* extra = dynamic_cast<TextField*>(find(key + "Txt")))
+      form.emplace_back(key, extra->text());
 
   WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
                    behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }),

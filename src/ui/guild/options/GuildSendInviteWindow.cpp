@@ -4,32 +4,27 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
+#include "ui/character/LoginWindows.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
-#include "ui/utility/Clicks.h"
-#include "ui/utility/Keys.h"
 #include "utility/Markup.h"
 
 namespace {
 
-class GuildSendInviteWindowContent : public GuildWindow {
+class GuildSendInviteWindowContent : public AccountForm {
  public:
-  GuildSendInviteWindowContent() : GuildWindow("GuildSendInviteWindowContent") {
-    Util::onClick(child("sendBtn"), this, [this] { send(); });
-    Util::onEnter(input(), this, [this] { send(); });
-  }
+  GuildSendInviteWindowContent()
+      : AccountForm("GuildSendInviteWindowContent", "sendBtn", {"inputTxt"}) {}
 
  private:
-  TextField& input() { return child<TextField>("inputTxt"); }
-
-  void send() {
-    const std::string id = Util::trimSpacing(input().text());
+  void submit() override {
+    const std::string id = Util::trimSpacing(value("inputTxt"));
     if (id.empty()) return;
     if (id == player().playerID())
       return void(DialogManager::showErrorCode(ErrorCode::REFER_INVALID_CODE));
     ask(GuildDALC::doInvitePlayer(id), this, [this] {
       DialogManager::showSuccess(LangBook::lookupString("general", "player_invite"));
-      input().setText("");
+      field("inputTxt").setText("");
     });
   }
 };
@@ -39,4 +34,5 @@ class GuildSendInviteWindowContent : public GuildWindow {
 GuildSendInviteWindow::GuildSendInviteWindow()
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Invite"}) {
   setContent(make<GuildSendInviteWindowContent>());
+  endWithGuild(*this);
 }
