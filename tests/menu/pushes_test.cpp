@@ -220,12 +220,12 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTimeInTheOrderOfTheCalls) {
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
   notices.addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, "9999,2");  // no such item
   notices.addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
-  push(R"(1 2 {"not0": 10, "not1": "The server restarts in two minutes"})");
+  push(R"(1 2 {"not0": 10, "not1": "Сервер закрывается на две минуты"})");
   game.wait(11'500);
   EXPECT_EQ(ticker(), "Ada has logged in");
   game.wait(400);
   EXPECT_EQ(ticker(), "Ada now has the highest Gauntlet run with 12,345 points!");
-  game.until("GameNotification", "The server restarts");
+  game.until("GameNotification", "Сервер закрывается");
   game.wait(11'000);
   EXPECT_EQ(notices.alpha(), 1);
   game.wait(1000);

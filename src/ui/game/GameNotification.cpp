@@ -94,7 +94,8 @@ void GameNotification::addToQueue(int /*charID*/, const std::string& name, int t
   setVisible(true);
   Tween::stop(this);
   animate(this, 0.5, {.y = 0, .alpha = 1});
-  const double seconds = text.size() * ANIMATION_DELAY + ANIMATION_SPEED + READING_TIME;
+  const double seconds =
+      Util::countCharacters(text) * ANIMATION_DELAY + ANIMATION_SPEED + READING_TIME;
   queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, true);
 }
 
