@@ -16,6 +16,7 @@ struct Talk : PlayTest {
   void openChat() { play({"click Chat", "expect RevampedChatWindow", "wait 600"}); }
   void closeChat() { play({"click RevampedChatWindow/closeBtn", "gone RevampedChatWindow"}); }
   void say(const std::string& text) {
+    Droskans::STAGE()->pressKey('A', true);  // in place of what was refused
     game.type(text);
     game.key("ENTER");
     game.wait(70);

@@ -47,6 +47,7 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
     say(typed);
     EXPECT_THAT(lastLine(), EndsWith(shown)) << typed;
   }
+  EXPECT_EQ(text("inputTxt"), "/w Pip");
   say("/clear");
   EXPECT_EQ(text(), "");
 
@@ -57,6 +58,7 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
   say("line 7");
   say("line 8");
   EXPECT_THAT(text(), EndsWith("line 7\nWhoa! Slow down buddy!"));
+  EXPECT_EQ(text("inputTxt"), "line 8");
 
   play({"click \"Enabled\"", "click inputTxt", "server has veteran cha36 false"});
   say("/help");
@@ -125,6 +127,7 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
         R"(as Iris heard 5 2 {"chat0": "psst"})"});
   say("/w Tansy psst");
   game.expect("contentTxt", "Nobody called Tansy is known here.");
+  EXPECT_EQ(text("WorldChat/inputTxt"), "/w Tansy psst");
 
   // Where a line would go to the whole guild, it goes to the one member too.
   play({"click \"Guild\"", "wait 100"});
@@ -311,6 +314,63 @@ TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
   EXPECT_THAT(text(), testing::ContainsRegex("Fennel: 60\n[0-9:]+ - Fennel: in battle$"));
   play({"click RevampedChatWindow/closeBtn", "click autoPlayBtn", "click chatBtn",
         "expect RevampedChatWindow", "until gone RevampedChatWindow"});
+}
+
+TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
+  login();
+  openChat();
+  const auto others = [this](const char* kind, int lines) {
+    for (int i = 1; i <= lines; ++i)
+      server("push " + std::string(kind) + " " +
+             lineOf(9, "Fennel", "line " + std::to_string(i)).dump());
+    game.wait(300);
+  };
+  const auto top = [this] {
+    std::istringstream lines(text());
+    std::string line;
+    for (int i = field("contentTxt").scrollLine(); i > 0; --i) std::getline(lines, line);
+    return line;
+  };
+  const auto atEnd = [this] {
+    return field("contentTxt").scrollLine() == field("contentTxt").maxScrollLine();
+  };
+  for (const char* kind : {"5 1", "5 3"}) {
+    SCOPED_TRACE(kind);
+    if (kind == std::string("5 1"))
+      play({"click \"Autoscroll\""});
+    else
+      play({"click \"Guild\"", "wait 500"});
+    others(kind, 110);
+    play({"wheel contentTxt -99", "wait 500", "wheel contentTxt 9", "wait 500"});
+    const std::string read = top();
+    others(kind, 90);
+    EXPECT_EQ(top(), read);
+    say("/help");
+    EXPECT_TRUE(atEnd());
+  }
+
+  // From line to line, and let go on a name
+  std::string copied;
+  const auto before =
+      std::exchange(Clipboard::write, [&](const std::string& text) { copied = text; });
+  others("5 3", 20);
+  game.drag(game.aimAtWords("contentTxt", "line 16"), game.aimAtWords("contentTxt", "Fennel"));
+  others("5 3", 1);
+  Droskans::STAGE()->pressKey('C', true);
+  Clipboard::write = before;
+  EXPECT_THAT(copied, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
+  EXPECT_THAT(lastLine(), EndsWith("line 20"));
+  EXPECT_FALSE(game.has("RevampedChatPlayerOptionsWindow"));
+  play({"link contentTxt line", "wait 100"});
+  EXPECT_THAT(lastLine(), EndsWith("line 1"));
+}
+
+TEST_F(Talk, APressBesideTheInputInterruptsNoLine) {
+  login();
+  openChat();
+  push("5 1", lineOf(9, "Fennel", "Hello!"));
+  play({"type Half ", "link contentTxt Hello", "type a ", "click \"Autoscroll\"", "type line",
+        "expect inputTxt Half a line"});
 }
 
 TEST_F(Talk, TheNextPlayerInheritsNoChat) {

@@ -224,6 +224,7 @@ TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
     return row;
   };
   log.mostLines = 30;
+  log.autoscroll = true;
   add(40);
   EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));
   EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());

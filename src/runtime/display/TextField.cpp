@@ -445,6 +445,8 @@ void TextField::select(int from, int to) {
   moveCaret(to, true);
 }
 
+bool TextField::marked() const { return impl_->focused && impl_->anchor != impl_->caret; }
+
 Rect TextField::caret() const { return impl_->caretBox(); }
 
 void TextField::moveCaret(int to, bool selecting) {
@@ -456,6 +458,7 @@ void TextField::moveCaret(int to, bool selecting) {
     impl_->caretShows = true;
   }
   changed();
+  dispatch(event::scroll);
 }
 
 // What the player does to the text.
@@ -566,15 +569,17 @@ void TextField::press(const MouseEvent& mouse) {
   // The pointer selects until it is released, wherever that happens.
   Stage* const stage = this->stage();
   stage->off(event::move, this);
-  stage->on(event::move, this, [this](MouseEvent& moved) {
-    moveCaret(impl_->characterAt(toLocal(moved.stage)), true);
+  stage->on(event::move, this, [=, this, from = mouse.stage](MouseEvent& moved) {
+    const double jitter = stage->stageHeight() / 120.0;  // of a hand that only clicks
+    if (marked() || std::hypot(moved.stage.x - from.x, moved.stage.y - from.y) > jitter)
+      moveCaret(impl_->characterAt(toLocal(moved.stage)), true);
   });
   stage->once(event::release, this, [=, this] { stage->off(event::move, this); });
 }
 
 void TextField::click(const MouseEvent& event) {
   const std::string target = impl_->linkAt(toLocal(event.stage));
-  if (target.empty()) return;
+  if (target.empty() || marked()) return;
   LinkEvent link(target);
   dispatch(link);
 }

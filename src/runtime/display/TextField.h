@@ -73,7 +73,8 @@ class TextField : public DisplayObject {
   void setScrollLine(int line);
   bool wheelScrolls = true;
 
-  // Typing. `change` is raised for what the player types, not for what the program sets.
+  // Typing. `change` is raised for what the player types, not for what the program sets, and
+  // `scroll` whenever the caret has moved, which stays in sight.
   void setEditable(bool editable);
   bool editable() const;
   void setSelectable(bool selectable);
@@ -85,6 +86,7 @@ class TextField : public DisplayObject {
   void setMaxLength(int characters);  // 0 for no limit
   bool tabEnabled = true;
   void select(int from, int to);
+  bool marked() const;  // whether something is selected, and shows so
   Rect caret() const;
 
   // What the stage hands to the field that has the focus.

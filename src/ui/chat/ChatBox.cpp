@@ -40,11 +40,11 @@ ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
 
 void ChatBox::send(const std::string& text) {
   if (!player().globalChatEnabled())
-    return showError("You cannot send messages while chat is disabled!");
+    return refuse("You cannot send messages while chat is disabled!");
   if (Util::upperCase(text) == Util::upperCase(previousMessage_))
-    return showError("You cannot send the same message twice!");
+    return refuse("You cannot send the same message twice!");
   if (runChatCommand(*this, text)) return;
-  if (messageCount_ >= messageMax) return showError("Whoa! Slow down buddy!");
+  if (messageCount_ >= messageMax) return refuse("Whoa! Slow down buddy!");
   countMessage();
   previousMessage_ = text;
   sendLine(text);
@@ -91,6 +91,7 @@ void WorldChat::addCheckBoxes() {
   CheckBox& autoscroll =
       addSettingBox(child("placeholderAutoscroll"), "Autoscroll", &SaveState::globalChatAutoscroll,
                     &SaveState::setGlobalChatAutoscroll);
+  log().autoscroll = true;
   autoscroll.on(event::change, this, [this, &autoscroll] {
     log().autoscroll = autoscroll.checked();
     if (autoscroll.checked()) log().scrollToEnd();

@@ -45,7 +45,7 @@ void whisper(ChatPane& pane, std::string name, const std::string& message) {
     const auto found = std::ranges::find_if(
         members, [&](const auto& member) { return sameIgnoringCase(member.name, name); });
     if (found == members.end())
-      pane.showError("Nobody called " + Util::escapeHTML(name) + " is known here.");
+      pane.refuse("Nobody called " + Util::escapeHTML(name) + " is known here.");
     else
       ChatDALC::doPrivateMessage(message, found->charID);
   };
@@ -53,7 +53,7 @@ void whisper(ChatPane& pane, std::string name, const std::string& message) {
   ask(GuildDALC::doLoadMembers(), &pane,
       [=](DALCEvent& reply) { findAmong(GuildMemberData::listFromEsObject(reply.esob)); },
       {.loading = false, .showError = false, .failed = [&pane] {
-         pane.showError("Your message was not sent. Please try again.");
+         pane.refuse("Your message was not sent. Please try again.");
        }});
 }
 
@@ -70,7 +70,7 @@ bool runChatCommand(ChatPane& pane, const std::string& line) {
       break;
     case WHISPER:
       if (message.empty())
-        pane.showError("Correct format: '/" + command + " name message'");
+        pane.refuse("Correct format: '/" + command + " name message'");
       else
         whisper(pane, target, message);
       break;
@@ -78,7 +78,7 @@ bool runChatCommand(ChatPane& pane, const std::string& line) {
       pane.clearChat();
       break;
     default:
-      pane.showError("Unknown command");
+      pane.refuse("Unknown command");
   }
   return true;
 }

@@ -15,7 +15,7 @@ namespace {
 
 ScrolledText& fill(Sprite& pane, std::string_view symbol) {
   Art::fill(pane, symbol);
-  return ScrolledText::over(pane.child<TextField>("contentTxt"));
+  return ScrolledText::over(pane.child<TextField>("contentTxt"), !AppInfo::isMobile());
 }
 
 }  // namespace
@@ -24,16 +24,16 @@ ChatPane::ChatPane(std::string_view symbol, int mostLines)
     : log_(fill(*this, symbol)), input_(child<TextField>("inputTxt")) {
   log_.mostLines = mostLines;
   log_.clearLines();
-  log_.field().setSelectable(!AppInfo::isMobile());  // there a finger scrolls
   log_.field().tabEnabled = false;
   input_.setText("");
   input_.setMaxLength(ChatLine::MAX_LENGTH);
   input_.on(event::change, this, &ChatPane::updateInput);
   Util::onEnter(input_, this, [this] { submit(); });
   child("hintTxt").mouseEnabled = false;
-  Util::onClick(child("sendBtn"), this, [this] {
-    submit();
-    takeKeyboard();
+  Util::onClick(child("sendBtn"), this, &ChatPane::submit);
+  // Who presses the log or a button in the middle of a line goes on typing.
+  on(event::release, this, [this] {
+    if (!log_.field().marked() && !stage()->wantsText()) takeKeyboard();
   });
   setClosed("");
 }
@@ -42,6 +42,11 @@ void ChatPane::addText(std::string markup) { log_.addLine(std::move(markup)); }
 
 void ChatPane::showError(std::string_view markup) {
   addText(colored(markup, ChatLine::TEXT_COLOR_ERROR));
+}
+
+void ChatPane::refuse(std::string_view why) {
+  showError(why);
+  if (input_.blank()) setTyped(sent_);
 }
 
 void ChatPane::clearChat() { log_.clearLines(); }
@@ -75,11 +80,11 @@ void ChatPane::setTyped(const std::string& text) {
 }
 
 void ChatPane::submit() {
-  if (AppInfo::isMobile()) stage()->setFocus(nullptr);  // its keyboard would hide the answer
-  const std::string typed = input_.text();
-  if (typed.empty() || !input_.editable()) return;
+  if (input_.text().empty() || !input_.editable()) return;
+  sent_ = input_.text();
   setTyped("");
-  const std::string text = Util::stripHTML(typed);
+  log_.awaited = true;
+  const std::string text = Util::stripHTML(sent_);
   if (Util::removeExtraWhiteSpace(text).empty())
     return showError("You cannot send blank messages!");
   send(text);

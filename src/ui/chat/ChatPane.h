@@ -14,6 +14,7 @@ class ChatPane : public GameSprite {
  public:
   void addText(std::string markup);         // that of a ChatLine
   void showError(std::string_view markup);  // a grey line
+  void refuse(std::string_view why);        // what was sent stands in the input again
   void clearChat();
   std::string text() const;  // the log, each line ended by "<br>"
   void takeKeyboard();
@@ -38,4 +39,5 @@ class ChatPane : public GameSprite {
 
   ScrolledText& log_;
   TextField& input_;
+  std::string sent_;  // last, as it was typed
 };

@@ -1,6 +1,7 @@
 #include "ui/game/SoftKeyboard.h"
 
 #include "runtime/display/Stage.h"
+#include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -16,6 +17,11 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
       Util::stopTween(&container);
       if (y != container.y()) animate(&container, Util::TWEEN_DURATION, {.y = y});
     });
+  // Nor may it cover what Enter brings.
+  stage.on(event::keyUp, &container, [&stage](KeyEvent& key) {
+    const auto* field = dynamic_cast<TextField*>(stage.focus());
+    if (key.code == 13 && field && !field->multiline()) stage.setFocus(nullptr);
+  });
   // The keyboard goes with the game, and a phone that is turned has its fields elsewhere.
   for (Name change : {event::deactivate, event::resize})
     stage.on(change, &container, [&stage] { stage.setFocus(nullptr); });

@@ -51,7 +51,7 @@ class GuildChat : public ChatPane {
   }
 
   void onMessage(DALCEvent& news) {
-    if (news.error()) return showError(ChatLine::refusal(news.esob));
+    if (news.error()) return refuse(ChatLine::refusal(news.esob));
     const auto line = ChatLine::fromEsObject(news.esob);
     if (!line || guildID_ == NO_GUILD) return;
     addText(line->markup());

@@ -4,7 +4,7 @@
 #include "runtime/display/TextField.h"
 #include "ui/utility/ScrollBar.h"
 
-ScrolledText::ScrolledText(const Ref<TextField>& field)
+ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
     : field_(add(field)), bar_(add(make<ScrollBar>())) {
   constexpr double gap = 6;
   const double width = field_.width(), height = field_.height();
@@ -17,20 +17,21 @@ ScrolledText::ScrolledText(const Ref<TextField>& field)
   bar_.setX(width - ScrollBar::WIDTH);
   bar_.setHeight(height);
   bar_.listenForWheel(this);
-  bar_.listenForSwipe(&field_);
+  field_.setSelectable(selectable);
+  if (!selectable) bar_.listenForSwipe(&field_);
   bar_.on(event::change, this, &ScrolledText::follow);
-  field_.on(event::change, this, [this] { showFrom(field_.scrollLine() - 1); });  // by typing
+  field_.on(event::scroll, this, [this] { showFrom(field_.scrollLine() - 1); });
   // The end of a swipe is no click on a link.
   bar_.on(ScrollbarEvent::SWIPE_BEGIN, this, [this] { field_.mouseEnabled = false; });
   bar_.on(ScrollbarEvent::SWIPE_END, this, [this] { field_.mouseEnabled = true; });
   showFrom(0);
 }
 
-ScrolledText& ScrolledText::over(TextField& field) {
+ScrolledText& ScrolledText::over(TextField& field, bool selectable) {
   Sprite& parent = *field.parent();
   const int index = parent.indexOf(&field);
   const Point place = field.position();
-  const auto text = make<ScrolledText>(&field);
+  const auto text = make<ScrolledText>(&field, selectable);
   text->setPosition(place);
   parent.insert(text, index);
   return *text;
@@ -48,9 +49,14 @@ void ScrolledText::setHtmlText(std::string_view markup) {
 
 void ScrolledText::scrollToEnd() { showFrom(field_.lineCount()); }
 
+bool ScrolledText::leadsToEnd() const {
+  return awaited || autoscroll.value_or(field_.scrollLine() == field_.maxScrollLine());
+}
+
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  if (lines_.size() > mostLines) lines_.pop_front();
+  if (!stage() && !autoscroll) awaited = true;  // by whoever comes back
+  while (lines_.size() > (leadsToEnd() ? 1 : 5) * mostLines) lines_.pop_front();
   if (!std::exchange(stale_, true)) Loop::turn().on(event::layout, this, &ScrolledText::showLines);
 }
 
@@ -60,15 +66,15 @@ void ScrolledText::clearLines() {
 }
 
 void ScrolledText::showLines() {
-  if (!stage() || bar_.isMoving()) return;
-  const int place = field_.scrollLine() - 1;
+  if (!stage() || bar_.isMoving() || field_.marked()) return;
+  const double place = leadsToEnd() ? INFINITY : field_.scrollLine() - 1;
   // One by one, since a single text has a limit.
   field_.setText("");
   for (const std::string& line : lines_)
     field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);
-  stale_ = false;
+  stale_ = awaited = false;
   Loop::turn().off(event::layout, this);
-  showFrom(autoscroll ? field_.lineCount() : place);
+  showFrom(place);
 }
 
 void ScrolledText::showFrom(double line) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -9,13 +10,13 @@
 class ScrollBar;
 class TextField;
 
-// A text of any length in a box, scrolled line by line by bar, wheel and swipe. The bar shows only
-// when it is needed. A click on a link raises a LinkEvent.
+// A text of any length in a box, scrolled line by line by bar, wheel and, unless the pointer marks
+// it, swipe. The bar shows only when it is needed. A click on a link raises a LinkEvent.
 class ScrolledText : public Sprite {
  public:
-  explicit ScrolledText(const Ref<TextField>& field);
+  explicit ScrolledText(const Ref<TextField>& field, bool selectable = false);
   // Takes the place, the box and the look of a field of the artwork.
-  static ScrolledText& over(TextField& field);
+  static ScrolledText& over(TextField& field, bool selectable = false);
 
   // These two go back to the first line.
   void setText(std::string_view text);
@@ -23,18 +24,21 @@ class ScrolledText : public Sprite {
   void scrollToEnd();
 
   // As a log, which forgets its oldest lines beyond the most. However many arrive, it is laid out
-  // once in a frame, and only while it is on the stage.
+  // once in a frame, and only while it is on the stage and nothing in it is marked.
   void addLine(std::string markup);
   void clearLines();
   const std::deque<std::string>& lines() const { return lines_; }
-  std::size_t mostLines = 100;
-  bool autoscroll = true;  // to the last line, with each that comes
+  std::size_t mostLines = 100;  // five times as many while somebody reads back
+  // To the last line, with each that comes. Where it isn't set, only for who reads the last one.
+  std::optional<bool> autoscroll;
+  bool awaited = false;  // the next line is what the player wants to see
 
   TextField& field() const { return field_; }
 
  private:
   void showFrom(double line);
   void follow();
+  bool leadsToEnd() const;
   void showLines();
 
   TextField& field_;

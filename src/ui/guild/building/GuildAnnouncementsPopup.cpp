@@ -1,4 +1,5 @@
 #include "dalcs/GuildDALC.h"
+#include "model/app/AppInfo.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/error/ErrorCode.h"
 #include "model/filter/Filter.h"
@@ -28,9 +29,8 @@ class GuildAnnouncementsContent : public GuildWindow {
   GuildAnnouncementsContent()
       : GuildWindow("GuildAnnouncementsPopup"),
         field_(child<TextField>("announcementTxt")),
-        paper_(ScrolledText::over(field_)) {
+        paper_(ScrolledText::over(field_, !AppInfo::isMobile())) {
     field_.setMultiline(true);
-    field_.setSelectable(true);
     field_.setMaxLength(VariableBook::maxGuildAnnouncement());
     field_.on(event::change, this, &GuildAnnouncementsContent::update);
     child("emptyTxt").mouseEnabled = false;
