@@ -506,12 +506,37 @@ TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
   server("friends veteran Pip");
   login();
   openChat();
-  play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat",
+  play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat", "wait 500",
         "click FriendListTile", "click addFriendBtn", "click yesBtn", "gone FriendListTile"});
   EXPECT_EQ(text("OneToOneChat/contentTxt"), "");
   play({"click inputTxt"});
   say("Come back!");
   EXPECT_THAT(lastLine(), HasSubstr("not currently friends"));
+}
+
+TEST_F(Talk, ALineMovesNoFriendOutOfReach) {
+  server("friends veteran Pip Milo");
+  login();
+  openChat();
+  play({"click \"Messaging\"", "click FriendListTile\"Pip\"", "expect contentTxt chat with Pip",
+        "wait 600"});
+  const Point pip = game.aim("FriendListTile\"Pip\""), milo = game.aim("FriendListTile\"Milo\"");
+  say("Hello!");
+  game.click(milo);
+  play({"expect contentTxt chat with Milo",
+        R"(as Milo ask 5 11 {"cha0": $veteran, "chat0": "Are you there?"})", "wait 70"});
+  game.click(pip);
+  game.expect("contentTxt", "chat with Pip");
+}
+
+TEST_F(Talk, ALineThatWaitsIsFoundThroughTheListOfFriends) {
+  play({"server friends veteran Pip", "as Pip enter"});
+  login();
+  play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "psst"})", "click More", "click friendsBtn",
+        "click FriendListTile", "click chatBtn", "expect OneToOneChat/contentTxt psst",
+        "gone ConversationWindow", "gone Chat/badge", "click friendsBtn",
+        R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "again"})", "click FriendListTile",
+        "click chatBtn", "expect OneToOneChat/contentTxt again", "gone FriendWindow"});
 }
 
 TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {

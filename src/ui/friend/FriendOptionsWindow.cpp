@@ -3,14 +3,18 @@
 #include "dalcs/FriendDALC.h"
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "ui/chat/ChatAgreement.h"
+#include "ui/chat/ChatPushes.h"
 #include "ui/chat/ConversationWindow.h"
+#include "ui/chat/RevampedChatWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/friend/FriendActions.h"
+#include "ui/friend/FriendWindow.h"
 #include "ui/friend/PlayerTile.h"
 #include "ui/utility/Clicks.h"
 #include "utility/Dates.h"
@@ -65,8 +69,13 @@ void FriendOptionsWindow::showDates(const ServerObject& reply) {
 
 void FriendOptionsWindow::chat() {
   checkChat(this, [this] {
-    DialogManager::showConversation(conversationWith(friend_->charID(), friend_->name()));
+    const int id = friend_->charID();
     closeWindow();
+    if (!ChatNotificationManager::hasUnread(*friend_))
+      return void(DialogManager::showConversation(conversationWith(id, friend_->name())));
+    if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
+    MenuOpeners::get().openChat();
+    MenuPushes::of<ChatPushes>()->window()->talkTo(id);  // what waits is no whisper
   });
 }
 
