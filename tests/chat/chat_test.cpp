@@ -300,6 +300,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
 }
 
 TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
+  server("set veteran cha36 false");  // until the chat is opened
   login();
   for (int i = 1; i <= 60; ++i) server("push 5 1 " + lineOf(9, "Fennel", std::to_string(i)).dump());
   game.wait(70);
@@ -482,7 +483,10 @@ TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
 
   play({"click \"World\"", "click \"Enabled\"", "click \"Messaging\""});
   pipSays("Help!");
-  EXPECT_THAT(text("OneToOneChat/contentTxt"), Not(HasSubstr("Help!")));
+  game.expect("OneToOneChat/contentTxt", "Help!");  // or its mark would go out unread
+  closeChat();
+  pipSays("Anybody?");
+  EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
 TEST_F(Talk, EachFriendKeepsTheLineThatWasBegunAndTheMarkOfTheUnread) {

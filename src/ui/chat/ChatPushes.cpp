@@ -26,7 +26,6 @@ namespace {
 
 // None for what the player does not want to read.
 std::optional<ChatLine> wanted(const ServerObject& news) {
-  if (!player().globalChatEnabled()) return {};
   const std::optional<ChatLine> line = ChatLine::fromEsObject(news);
   return line && !line->isIgnored() ? line : std::nullopt;
 }
@@ -102,11 +101,12 @@ void ChatPushes::updateBadge() {
 
 void ChatPushes::onGlobalMessage(Message news) {
   if (errorOf(news)) {
-    if (window_) window_->worldChat().addText(ChatLine::refusal(news));
+    if (window_) window_->worldChat().refuse(ChatLine::refusal(news));
     return;
   }
   const std::optional<ChatLine> line = wanted(news);
-  if (!line) return;
+  const bool enabled = player().globalChatEnabled();
+  if (!line || (window_ && !enabled)) return;  // the first opening switches it on
   writers_[lowerCase(Util::plainName(news.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {
     window_->worldChat().addText(line->markup());
@@ -114,7 +114,7 @@ void ChatPushes::onGlobalMessage(Message news) {
     persistentChatMessages_.push_back(*line);
     if (persistentChatMessages_.size() > ChatBox::MAX_LINES) persistentChatMessages_.pop_front();
   }
-  if (window_ || menu_.battleScreen()) offerToTicker(*line);
+  if (enabled && (window_ || menu_.battleScreen())) offerToTicker(*line);
 }
 
 void ChatPushes::onPrivateMessage(Message news) {
@@ -150,7 +150,7 @@ void ChatPushes::onOneToOneMessage(Message news) {
   const std::optional<ChatLine> line = wanted(news);
   if (!line || !window_) return;
   window_->onOneToOneMessage(*line, recipient);
-  offerToTicker(*line);
+  if (player().globalChatEnabled()) offerToTicker(*line);
 }
 
 void ChatPushes::onNotification(Message news) {
