@@ -5,7 +5,6 @@
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
-#include "ui/raid/GuildZoneRaidTracker.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
 
 namespace {
@@ -205,11 +204,12 @@ TEST_F(GuildZone, TheTrackerLetsTheBackKeyThrough) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
 
-TEST_F(GuildZone, KeepsItsTrackerBelowTheWindowThatAChestWasBoughtIn) {
+TEST_F(GuildZone, KeepsItsTrackerWhenATaskLeadsToTheMarket) {
   enter();
-  play({"click \"5 / 5\"", "click \"Honor Refill\"", "click \"25\"", "click yesBtn",
-        "until continueBtn", "click continueBtn", "gone continueBtn", "expect \"Honor Refill\""});
-  EXPECT_FALSE(dynamic_cast<GuildZoneRaidTracker*>(DialogManager::getLastDialog()));
+  DialogManager::clearDialogs();
+  DialogManager::openShopPage(0);
+  play({"click RevampedShopPopup/closeBtn", "click GuildZoneRaidTrackerRaidTile\"Court\"",
+        "expect summonBtn"});
 }
 
 }  // namespace

@@ -119,7 +119,6 @@ class GuildZoneRaidTrackerHoldpointTile : public TrackerRow {
 
 GuildZoneRaidTracker::GuildZoneRaidTracker() : height_(Droskans::DEFAULT_BOUNDS.height) {
   Art::fill(*this, "GuildZoneRaidTracker");
-  canDoBack = false;
   Util::onClick(child("lootAllBtn"), this, &GuildZoneRaidTracker::lootAll);
   Util::followScreen(this, [this] { layOut(); });
 }

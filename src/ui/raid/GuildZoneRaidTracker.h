@@ -10,7 +10,7 @@ class RevampedGuildZoneTile;
 class RowList;
 
 // The panel at the right edge of the guild's map: a row for each raid and well, and the button that
-// empties all wells. It counts as a window, but lets the back key through.
+// empties all wells.
 class GuildZoneRaidTracker : public GameSprite {
  public:
   static constexpr double WIDTH = 196;

@@ -11,6 +11,7 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuScreen.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/GuildZoneRaidTracker.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
@@ -93,13 +94,14 @@ RevampedGuildZonePage::RevampedGuildZonePage()
       world_(make<Sprite>()),
       scenery_(make<Scenery>("GuildZoneScenery")),
       scroll_(make<MapScroll>(*panel_)),
-      dangerRoom_(make<DangerRoom>()) {
+      dangerRoom_(make<DangerRoom>()),
+      tracker_(make<GuildZoneRaidTracker>()) {
   add(panel_).add(world_).add(scenery_);
   add(dangerRoom_);
   Util::followScreen(this, [this] { fitScreen(); });
-  on(event::toStage, this, &RevampedGuildZonePage::showTracker);
   Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
 
+  MenuScreen::current()->add(tracker_);  // over the chat's ticker
   loadCompleted();
 }
 
@@ -107,7 +109,7 @@ RevampedGuildZonePage::~RevampedGuildZonePage() = default;
 
 void RevampedGuildZonePage::remove() {
   KeepAlive keep;
-  Util::removeObject(tracker_.get());
+  Util::removeObject(tracker_);
   for (const Ref<RevampedGuildZoneTile>& tile : std::exchange(tiles_, {})) tile->remove();
   Page::remove();
 }
@@ -140,17 +142,7 @@ void RevampedGuildZonePage::buildTiles(const ServerObject& reply) {
     if (const Record<RevampedGuildZoneRef> zone = GuildZoneBook::lookup(id))
       world_->add(tiles_.emplace_back(make<RevampedGuildZoneTile>(zone, *this, records[id])));
   }
-  if (tracker_) tracker_->setTiles(tiles_);
-}
-
-// A battle's start closes it with the other windows. A chest over the whole screen only hides the
-// page, and a new tracker would cover the window that the chest was bought in.
-void RevampedGuildZonePage::showTracker() {
-  if (tracker_ && !tracker_->isRemoved()) return;
-  const auto tracker = make<GuildZoneRaidTracker>();
-  tracker->setTiles(tiles_);
-  tracker_ = tracker;
-  DialogManager::showDialog(tracker);
+  tracker_->setTiles(tiles_);
 }
 
 void RevampedGuildZonePage::fitScreen() {

@@ -38,7 +38,6 @@ class RevampedGuildZonePage : public Page {
   void loadZones(DisplayObject& spot);
   void buildTiles(const ServerObject& records);
   void checkUnlocks();
-  void showTracker();
   void fitScreen();
   void replay();
 
@@ -48,6 +47,6 @@ class RevampedGuildZonePage : public Page {
   const Ref<Sprite> world_, scenery_;
   const Ref<MapScroll> scroll_;
   const Ref<Clip> dangerRoom_;
-  Weak<GuildZoneRaidTracker> tracker_;
+  const Ref<GuildZoneRaidTracker> tracker_;
   Weak<GameSprite> raidPopup_;
 };
