@@ -167,7 +167,8 @@ void LandingScreen::allowStart() {
 }
 
 void LandingScreen::onClick(MouseEvent& event) {
-  if (!canStart_ || !onTop_) return;
+  // Who slid from one part of it to another has changed their mind.
+  if (!canStart_ || !onTop_ || event.target == this) return;
   const auto pressed = [&](const Sprite* part) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));
   };
