@@ -1,5 +1,6 @@
 #include "ui/character/CharacterPublicProfileWindow.h"
 
+#include "Droskans.h"
 #include "dalcs/FriendDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
@@ -7,6 +8,7 @@
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/game/GameContainer.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/starLevel/LevelStar.h"
@@ -52,8 +54,10 @@ class CharacterPublicProfileWindowContent : public GameSprite {
       if (!pet) continue;
       const auto portrait = make<PetPortrait>(pet, false);
       portrait->setClickable();
-      portrait->on(event::click, this,
-                   [pet] { DialogManager::showItem(pet->petRef(), {.skin = pet->skinID()}); });
+      portrait->on(event::click, this, [this, pet] {
+        DialogManager::showItem(
+            pet->petRef(), {.skin = pet->skinID(), .layer = Droskans::CONTAINER()->layerOf(this)});
+      });
       portraits.push_back(portrait);
     }
     RowList& row =
