@@ -82,7 +82,7 @@ Project::Project(bool showTitle) : startsWithTitle_(showTitle), container_(make<
 
 void Project::created() {
   Droskans::CONTAINER()->on(event::transitionEnd, this, [this] {
-    Util::removeObject(std::exchange(loginBackground_, nullptr));
+    if (menuScreen_) Util::removeObject(std::exchange(loginBackground_, nullptr));
   });
   // At the start of the game the title comes in over the splash.
   if (Droskans::PROJECT())

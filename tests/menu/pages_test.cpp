@@ -225,8 +225,11 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
 TEST_F(Hub, AFreshLogInComesBackByItself) {
   loginOnPhone();
   const Weak<MenuScreen> first = &menu();
+  server("lag 1000");
   menu().doRelog();
   game.untilGone("MenuScreen");
+  for (int i = 0; !game.has("MenuScreen") && i < 200; ++i, game.wait(34))
+    ASSERT_NE(game.screenshot()->at(250, 70) & 0xFFFFFF, 0u) << i << "\n" << game.tree();
   game.until("HomePage");
   EXPECT_FALSE(first);
   EXPECT_EQ(player().name(), "Rowan");
