@@ -237,6 +237,9 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   expectGold(5'000'500);
 
   game.skip(24 * 3'600'000);  // the next one is due, and nobody has asked for it yet
+  server("refuse 1 2 14");
+  DialogManager::showDialog(make<DailyRewardsWindow>(false));
+  play({"wait 3000", "expect timerTxt", "click DailyRewardsWindow/closeBtn"});
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
   game.expect("currentClaimBtn");
 }

@@ -184,7 +184,8 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
 void DailyRewardsWindow::askForNext() {
   MenuScreen* menu = MenuScreen::current();
   const auto answered = [menu, window = Weak(this)](DALCEvent& reply) {
-    if (window) window->closeWindow();
+    if (window && reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false))
+      window->closeWindow();
     menu->onDailyReward(reply);
   };
   ask(CharacterDALC::doDailyReward(), menu, answered, {.showError = false, .failed = answered});
