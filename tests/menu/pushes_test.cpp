@@ -186,12 +186,13 @@ TEST_F(Pushes, AQuestThatIsPaidInABattleIsToldAfterIt) {
 TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
   game.login("newcomer");
   player().jobs()->boughtSummons = true;
-  push(R"(9 2 {"cha7": 1, "cha9": 1, "cha37": [], "cha38": [1, 101, 4]})");
+  push(R"(9 2 {"cha37": [], "cha38": [1, 101, 4], "ite4": [{"ite1": 1, "ite2": 2, "ite3": 5}]})");
   EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(4)->name());
   EXPECT_FALSE(game.has("JobCompletePopup#2"));
   const auto& waiting = MenuPushes::of<JobPushes>()->justCompletedJobs;
   ASSERT_EQ(waiting.size(), 1u);
   EXPECT_EQ(waiting[0].id, 1);
+  EXPECT_FALSE(waiting[0].given);  // whose the items are is not said
   EXPECT_TRUE(player().jobs()->boughtSummons);
   push(R"(9 5 {"cha37": [], "cha38": []})");
   EXPECT_FALSE(player().jobs()->boughtSummons);

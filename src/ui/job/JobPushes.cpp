@@ -77,8 +77,8 @@ void JobPushes::onJobComplete(Message news) {
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(news);
   readJobDate(news);
-  // The items of several jobs can't be told apart, so the first notice shows them all.
-  auto given = items.empty() ? std::nullopt : std::optional(items);
+  // The items of several jobs can't be told apart, so each shows what it promised.
+  const auto given = items.empty() || done.size() > known + 1 ? std::nullopt : std::optional(items);
   for (std::size_t i = done.size(); i > known; --i) {
     const JobData job{.id = done[i - 1]};
     const Record<JobRef> record = job.jobRef();
@@ -91,7 +91,6 @@ void JobPushes::onJobComplete(Message news) {
       DialogManager::whenUndisturbed(this, [=] {
         DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
       });
-    if (given) given->clear();
   }
 }
 
