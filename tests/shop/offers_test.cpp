@@ -148,7 +148,7 @@ TEST_F(Packs, AreOfferedForAWhile) {
   EXPECT_FALSE(packs.getNewPack());
 
   packs.addPack(offer(0, now + 1));
-  packs.updateFromEsob({});
+  packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 0));  // none
   EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
   packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 1));
   EXPECT_EQ(packs.getPack(1)->status, StarterPackData::PACK_REDEEMED);

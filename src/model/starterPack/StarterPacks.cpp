@@ -66,7 +66,7 @@ void StarterPacks::updatePacks() {
 }
 
 void StarterPacks::updateFromEsob(const ServerObject& answer) {
-  if (!answer.has(STARTER_PACK_ID)) return;
-  if (StarterPackData* pack = getPack(answer.getInteger(STARTER_PACK_ID)))
+  const int bought = answer.getInteger(STARTER_PACK_ID, 0);
+  if (StarterPackData* pack = bought ? getPack(bought) : nullptr)
     pack->status = StarterPackData::PACK_REDEEMED;
 }
