@@ -333,6 +333,11 @@ TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   dismiss("saved");
   EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(7, 1));
   EXPECT_THAT(player().guildData()->permissionsOfficer, testing::ElementsAre(1, 2, 3, 4, 6, 7));
+
+  // A server that tells only the others
+  play({R"(click "Kick")", "server silence on", "click saveBtn", "server push 11 10 {}"});
+  dismiss("saved");
+  EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(1));
 }
 
 TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {

@@ -84,7 +84,14 @@ class GuildPermissionsWindowContent : public GuildWindow {
   void save() {
     ask(GuildDALC::doSavePermissions(member_.permissions(), soldier_.permissions(),
                                      officer_.permissions()),
-        this, [] { DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved")); });
+        this, [this] {
+          GuildData& guild = *player().guildData();
+          guild.permissionsMember = member_.permissions();
+          guild.permissionsSoldier = soldier_.permissions();
+          guild.permissionsOfficer = officer_.permissions();
+          read_ = guild;
+          DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved"));
+        });
   }
 
   GuildData read_;
