@@ -104,6 +104,20 @@ TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
   EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(Stack, OnlyWhatOpensInFrontTakesTheKeys) {
+  const auto whisper = open(nullptr, false, GameContainer::LAYER_CONVERSATION);
+  const auto field = make<TextField>();
+  field->setEditable(true);
+  whisper->add(field);
+  stage->setFocus(field);
+  const auto result = open();
+  EXPECT_EQ(stage->focus(), field);
+  result->remove();
+  EXPECT_EQ(stage->focus(), field);
+  open(nullptr, false, GameContainer::LAYER_WARNINGS);
+  EXPECT_FALSE(stage->focus());
+}
+
 TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
   const auto window = open();
   wait(100);

@@ -50,11 +50,16 @@ DialogManager::Entry* DialogManager::find(const DisplayObject* window) {
 void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent, bool force,
                                int layer) {
   if (!window || (Droskans::DISCONNECTED() && !force)) return;
+  if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
   const Weak<DisplayObject> keyboard = stage.focus();
-  // Who types on while the server answers means the same field, and snow only falls over it.
-  if (window->mouseEnabled && !dynamic_cast<LoadingWindow*>(window.get())) stage.setFocus(nullptr);
-  Droskans::CONTAINER()->addToLayer(window, layer < 0 ? GameContainer::LAYER_DIALOG : layer);
+  // Who types on while the server answers means the same field, snow only falls over it, and what
+  // opens below a window leaves that its keys.
+  const DisplayObject* front = getFrontDialog();
+  const bool below = Droskans::CONTAINER()->layerOf(front) > layer && holds(front, stage.focus());
+  if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))
+    stage.setFocus(nullptr);
+  Droskans::CONTAINER()->addToLayer(window, layer);
   entries().push_back({window, parent, keyboard});
   if (parent) parent->setVisible(false);
   DisplayObject* shown = window;
