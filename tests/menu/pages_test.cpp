@@ -5,6 +5,7 @@
 #include "model/item/TimedModifierBook.h"
 #include "model/pet/PetData.h"
 #include "model/starLevel/StarLevelBook.h"
+#include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
@@ -98,6 +99,14 @@ TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
   EXPECT_FALSE(DialogManager::hasPopup());
   EXPECT_EQ(menu().currentPage(), home.get());
   EXPECT_FALSE(guild);
+}
+
+TEST_F(Hub, AnOfferAfterABattleWaitsForABusyHand) {
+  game.login("veteran");
+  player().starterPacks()->getPack(1)->isNew = true;
+  menu().checkStarterPack();
+  play({"wait 500", "hold Chat", "move storyBtn", "wait 2000", "gone RevampedStarterPackWindow",
+        "release", "expect RevampedStarterPackWindow"});
 }
 
 TEST_F(Hub, SceneryCoversTheWidestWindow) {

@@ -248,7 +248,9 @@ void MenuScreen::showZoneWindow(const Ref<GameSprite>& window) {
 void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 
 void MenuScreen::checkStarterPack() {
-  if (player().starterPacks()->getNewPack()) whenFree(*this, [this] { hud_->offerStarterPack(); });
+// A moment after the battle, unless the player is busy again by then.
+  if (player().starterPacks()->getNewPack())
+    Loop::later(1, this, [this] { whenFree(*this, [this] { hud_->offerStarterPack(); }); });
 }
 
 void MenuScreen::updateStarterPack() {

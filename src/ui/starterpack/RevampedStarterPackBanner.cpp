@@ -21,7 +21,7 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
   add(Art::create("RevampedStarterPackBanner")).name = "gift";
   Util::makeClickable(*this, {.over = 40});
   Util::onClick(*this, this, [this] { openWindow(); });
-  on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::showPopup);
+  on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::openWindow);
   // The main screen comes back to the stage after each purchase.
   on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
 }
@@ -37,10 +37,6 @@ void RevampedStarterPackBanner::follow() {
   const auto countdown = make<CountDownTimer>(&child<Sprite>("gift").child<TextField>("timeTxt"));
   countdown->on(event::complete, this, &RevampedStarterPackBanner::follow);
   countdown->setCountDownTo(*end);
-}
-
-void RevampedStarterPackBanner::showPopup() {
-  Loop::later(1, this, [this] { openWindow(); });
 }
 
 void RevampedStarterPackBanner::openWindow() {

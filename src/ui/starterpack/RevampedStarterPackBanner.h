@@ -9,9 +9,6 @@ class RevampedStarterPackBanner : public GameSprite {
  public:
   explicit RevampedStarterPackBanner(Record<StarterPackRef> pack);
 
-  // Opens the window in a second.
-  void showPopup();
-
  private:
   void follow();
   void openWindow();
