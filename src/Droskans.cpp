@@ -347,15 +347,7 @@ void Droskans::onBack() {
   if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
       player && !player->railManager()->tutorialComplete())
     return;
-  if (auto* window = dynamic_cast<GameSprite*>(DialogManager::getFrontDialog())) {
-    if (window->canDoBack) {
-      window->doBack();
-      return;
-    }
-  } else if (auto* clip = dynamic_cast<GameDisplay*>(DialogManager::getFrontDialog())) {
-    clip->doBack();
-    return;
-  }
+  if (DialogManager::goBack()) return;
   if (PROJECT() && PROJECT()->menuScreen()) PROJECT()->menuScreen()->doBack();
 }
 

@@ -101,12 +101,19 @@ TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
   EXPECT_FALSE(guild);
 }
 
+TEST_F(Hub, TheBackButtonClosesTheWindowBesideIt) {
+  play({"login veteran", "click storyBtn", "click MenuGoldTile", "expect RevampedShopPopup",
+        "click backBtn", "gone RevampedShopPopup", "expect DifficultySelect", "click backBtn",
+        "gone DifficultySelect"});
+}
+
 TEST_F(Hub, AnOfferAfterABattleWaitsForABusyHand) {
   game.login("veteran");
   player().starterPacks()->getPack(1)->isNew = true;
   menu().checkStarterPack();
   play({"wait 500", "hold Chat", "move storyBtn", "wait 2000", "gone RevampedStarterPackWindow",
-        "release", "expect RevampedStarterPackWindow"});
+        "release", "expect RevampedStarterPackWindow", "click 400 405", "expect DifficultySelect",
+        "click RevampedStarterPackWindow/closeBtn"});
 }
 
 TEST_F(Hub, SceneryCoversTheWidestWindow) {

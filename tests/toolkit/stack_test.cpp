@@ -104,6 +104,21 @@ TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
   EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(Stack, NewsOutlastsWhatIsMeantForTheScreenBelow) {
+  const auto mine = open();
+  Ref<BasicWindow> news;
+  DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  wait(100);
+  DialogManager::goBack();
+  EXPECT_TRUE(mine->leaving);
+  DialogManager::clearForPage();
+  EXPECT_FALSE(mine->stage());
+  EXPECT_TRUE(news->stage());
+  wait(500);
+  DialogManager::clearForPage();
+  EXPECT_FALSE(news->stage());
+}
+
 TEST_F(Stack, OnlyWhatOpensInFrontTakesTheKeys) {
   const auto whisper = open(nullptr, false, GameContainer::LAYER_CONVERSATION);
   const auto field = make<TextField>();

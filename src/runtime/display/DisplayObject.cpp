@@ -167,7 +167,9 @@ void DisplayObject::letClicksThrough(double seconds) {
   seenAt_ = std::max(seenAt_, Loop::now() + 1000 * seconds);
 }
 
-bool DisplayObject::takesPointer() const { return visible_ && !leaving && Loop::now() >= seenAt_; }
+bool DisplayObject::unseen() const { return Loop::now() < seenAt_; }
+
+bool DisplayObject::takesPointer() const { return visible_ && !leaving && !unseen(); }
 
 DisplayObject* DisplayObject::pointerTarget(Point local, bool&) {
   return mouseEnabled && covers(local) ? this : nullptr;

@@ -26,6 +26,7 @@ class DisplayObject : public Dispatcher {
   // For what comes or changes by itself: until the player can have seen it, clicks go to what lies
   // below. Each call begins anew, and nothing else that keeps the pointer off ends with it.
   void letClicksThrough(double seconds = 0.4);
+  bool unseen() const;  // for as long
 
   double x() const { return x_; }
   double y() const { return y_; }

@@ -20,6 +20,6 @@ Celebration::Celebration(std::string_view symbol) {
 void Celebration::fadeIn(bool autoClose) {
   constexpr double delay = 0.5;
   Util::fadeIn(this, 0.5, delay);
-  letClicksThrough(delay);
+  letClicksThrough(delay + 0.4);
   if (autoClose) animate(this, 0.7, {.alpha = 0}, {.delay = 2, .done = [this] { remove(); }});
 }

@@ -135,12 +135,13 @@ DisplayObject* DialogManager::getLastDialog() {
   return open == entries().rend() ? nullptr : open->window.get();
 }
 
-DisplayObject* DialogManager::getFrontDialog() {
+DisplayObject* DialogManager::getFrontDialog(bool seen) {
   DisplayObject* front = nullptr;
   int highest = -1;
   for (const Entry& entry : entries()) {
     const int layer = Droskans::CONTAINER()->layerOf(entry.window);
     if (layer < highest || entry.window->leaving || !entry.window->visible()) continue;
+    if (seen && entry.window->unseen()) continue;
     highest = layer;
     front = entry.window;
   }
@@ -166,6 +167,20 @@ void DialogManager::clearDialogs(bool includeLoading,
     if (entry.parent) entry.parent->setVisible(true);
   }
   if (includeLoading) hideLoading();
+}
+
+void DialogManager::clearForPage() {
+  clearDialogs(true,
+               [](DisplayObject* window) { return window->unseen() || isConversation(window); });
+}
+
+bool DialogManager::goBack() {
+  DisplayObject* front = getFrontDialog(true);
+  const auto* sprite = dynamic_cast<GameSprite*>(front);
+  auto* window = dynamic_cast<GameDisplay*>(front);
+  if (!window || (sprite && !sprite->canDoBack)) return false;
+  window->doBack();
+  return true;
 }
 
 void DialogManager::showLoading(bool armTimeout) {

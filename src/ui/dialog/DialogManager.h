@@ -60,7 +60,8 @@ class DialogManager {
     return first<T>([](const Entry& entry) { return entry.parent.get(); });
   }
   static DisplayObject* getLastDialog();
-  static DisplayObject* getFrontDialog();  // the last one may lie in a lower layer
+  // The last one may lie in a lower layer. `seen` leaves out what has only just come by itself.
+  static DisplayObject* getFrontDialog(bool seen = false);
   static DisplayObject* getLastParent();
   static bool hasPopup() { return getLastDialog() != nullptr; }
 
@@ -71,6 +72,10 @@ class DialogManager {
   // closes only what has lost its sense.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
+  // For a change of page: whispers stay, and what came by itself and can't have been seen yet.
+  static void clearForPage();
+  // The way back, by key or button, closes the window in front. False if there is none for it.
+  static bool goBack();
 
   static void showLoading(bool armTimeout = true);
   static void hideLoading(bool fadeOut = false);

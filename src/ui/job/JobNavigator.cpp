@@ -27,7 +27,7 @@ MenuScreen& menu() { return *MenuScreen::current(); }
 void refuse(const char* why) { DialogManager::showError(LangBook::lookupString("error", why)); }
 
 void goTo(int page) {
-  DialogManager::clearDialogs(true, DialogManager::isConversation);
+  DialogManager::clearForPage();
   menu().setPage(page);
 }
 
@@ -88,7 +88,7 @@ void toBundle(Job job) {
     goTo(Page::PAGE_SHOP);
     return MenuOpeners::get().firstSummon();
   }
-  DialogManager::clearDialogs(true, DialogManager::isConversation);
+  DialogManager::clearForPage();
   const Record<ShopTabRef> tab = ShopBook::lookup(ShopBook::getBundleTab(job.bundleID()));
   DialogManager::openShopPage(tab ? tab->tabType() : ShopType::SPECIALS);
 }

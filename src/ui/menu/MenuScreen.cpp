@@ -118,7 +118,7 @@ void MenuScreen::turnTo(int id, bool closeWindows) {
   const PageRow& row = rowOf(id);
   if (const auto& gates = MenuOpeners::get().gates; gates.contains(id) && !gates.at(id)()) return;
 
-  if (closeWindows) DialogManager::clearDialogs(true, DialogManager::isConversation);
+  if (closeWindows) DialogManager::clearForPage();
   Util::removeObject(seasonalOverlay_.get());
   leavePage();
   pageID_ = id;
@@ -202,6 +202,7 @@ void MenuScreen::clearPage(int id) {
 
 void MenuScreen::onBack() {
   AudioManager::playClick();
+  if (DialogManager::goBack()) return;  // some windows leave the top of the screen clear
   const int left = pageID_;
   setPage(rowOf(left).back);
   clearZoneWindow();
@@ -247,8 +248,8 @@ void MenuScreen::showZoneWindow(const Ref<GameSprite>& window) {
 
 void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 
-void MenuScreen::checkStarterPack() {
 // A moment after the battle, unless the player is busy again by then.
+void MenuScreen::checkStarterPack() {
   if (player().starterPacks()->getNewPack())
     Loop::later(1, this, [this] { whenFree(*this, [this] { hud_->offerStarterPack(); }); });
 }

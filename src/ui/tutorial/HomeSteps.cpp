@@ -65,6 +65,7 @@ void pointAtWayBack() {
 // The main screen hears the click first, and has turned to the home page by then.
 void awaitWayBack() {
   menu().backBtn().once(event::click, &menu(), [] {
+    if (menu().pageID() != Page::PAGE_HOME) return awaitWayBack();  // it has closed a window
     if (!rails().tutorialComplete() && homePage()) doCampaignClickTutorial(homePage());
     GameAnalytics::trackOnce(TUTORIAL_LEAVE_SHOP);
   });
