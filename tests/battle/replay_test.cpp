@@ -382,6 +382,18 @@ TEST_F(Stadium, BothLayoutsMirrorTheSides) {
   EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 474);
 }
 
+TEST_F(Stadium, BuffsThatChangeOneAfterTheOtherStandSideBySide) {
+  enterNode();
+  play({buff(0, 0, 1, "guarded"), buff(0, 0, 2, "poisoned"), buff(0, 0, 3, "guarded")});
+  own(0).removeBuff(1, true);
+  game.wait(100);
+  own(0).addBuff(own(0).removeBuff(2, false), false);
+  const double first = own(0).buffs()[0]->x(), second = own(0).buffs()[1]->x();
+  game.wait(1000);
+  EXPECT_EQ(own(0).buffs()[0]->x(), first);
+  EXPECT_EQ(own(0).buffs()[1]->x(), second);
+}
+
 TEST_F(Stadium, NoBarOrBuffLiesOverAPetInTeamsOfAnySize) {
   constexpr int BOSS = 42, largest[] = {36, 37, 22, 40, 30};
   constexpr double feet = 12;
@@ -656,6 +668,7 @@ TEST_F(Stadium, AClickOnPauseDoesNotSweepAwayTheVictoryThatHasJustCome) {
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
   enterNode();
   room->leave(session());
+  game.click("autoPlayBtn");
   game.click("ability0");
   game.click("quitBtn");
   game.click("supportBtn");
@@ -683,9 +696,16 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
   EXPECT_THAT(room->sessions, IsEmpty());
 }
 
-TEST_F(Stadium, AReviveOfferIsAnsweredOnce) {
+TEST_F(Stadium, AReviveOfferIsAnsweredOnceAndNotBeforeItCanBeSeen) {
   enterNode();
-  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});
+  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}}, 0);
+  game.until("BattleRevivePopup");
+  game.click(game.find("quitBtn").toGlobal({}));
+  game.wait(100);
+  game.click(game.find("acceptBtn").toGlobal({}));
+  EXPECT_THAT(heard, IsEmpty());
+  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
+  game.wait(1000);
   const Point accept = game.aim("acceptBtn"), cancel = game.aim("cancelBtn");
   for (const Point at : {cancel, accept, cancel}) game.click(at);
   game.wait(1000);

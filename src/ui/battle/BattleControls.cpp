@@ -103,8 +103,7 @@ void BattleScreen::checkAutoPlay() {
   // A stunned pet's turn is the server's to play in any case.
   const BattlePet* pet = me_->currentPet();
   const bool stunned = pet && pet->getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
-  if ((on || stunned) && canSelectPet() && plugin_->isIdle() && !offersRevive_)
-    plugin_->doAutoPlay();
+  if ((on || stunned) && canSelectPet() && plugin_->isIdle()) plugin_->doAutoPlay();
 }
 
 void BattleScreen::toggleBattleSpeed() {
@@ -191,6 +190,7 @@ void BattleScreen::checkRevive() {
     plugin_->doConcede();
   });
   DialogManager::showDialog(offer);
+  offer->letClicksThrough();  // it comes while the player aims at an opponent
 }
 
 void BattleScreen::reviveStatus(int errorCode) {

@@ -264,12 +264,14 @@ void BattlePet::repositionBuffs(bool animated) {
   buffRow_->setPosition(bar.x(), top - first.height() / 2);
   child("targetArrow").setPosition(bar.x(), top - (buffs_.empty() ? 0 : first.height()));
 
+  Tween::stop(buffRow_);  // they may still be on their way to other places
   const int steps = std::ssize(buffs_) - 1;
   const double step = std::min(first.width(), BUFF_ROW / std::max(1, steps));
   for (int i = 0; i <= steps; ++i) {
     const double x = toInt((i - steps / 2.0) * (isMine() ? step : -step));
     if (animated)
-      animate(buffs_[i], 0.5 * speed(), {.x = x});
+      Tween::value(buffRow_, buffs_[i]->x(), x, 0.5 * speed(),
+                   [buff = buffs_[i]](double at) { buff->setX(at); });
     else
       buffs_[i]->setX(x);
   }

@@ -82,6 +82,7 @@ void BattlePlugin::send(int action, ServerObject request) {
   } else {
     // Nobody is there to answer: the player must at least be able to leave.
     GameDALC::logOrphanBattleRequest(request);
+    turnGivenAway_ = false;
     if (action == CONCEDE || action == REVIVE) {
       DialogManager::hideLoading();
       outcome_->concede();

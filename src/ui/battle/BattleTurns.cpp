@@ -82,7 +82,7 @@ void BattleScreen::onQueueComplete() {
 
 bool BattleScreen::canSelectPet() const {
   return !plugin_->battleComplete() && isMyTurn() && !plugin_->queue().movementInProgress() &&
-         !plugin_->waitingForMessage();
+         !plugin_->waitingForMessage() && !offersRevive_;
 }
 
 bool BattleScreen::canAttack() const {
