@@ -114,6 +114,26 @@ TEST_F(BattleRoad, BetterStarsAndANewSkillAreKept) {
   EXPECT_EQ(Json::diff(serversRecord(), after), Json::array());
 }
 
+TEST_F(BattleRoad, EveryNewSkillIsToldToWhoIsInAHurry) {
+  run("server set veteran cha31/0/tea2 [5,6,7,8]");
+  for (const std::string pet : {"4", "5", "6", "7"}) {
+    run("server set veteran cha12/" + pet + "/pet1 9");
+    run("server set veteran cha12/" + pet + "/pet2 1695");
+  }
+  game.restart();
+  game.login("veteran");
+  for (const char* step : {"server fight veteran 1 0 1", "click autoPlayBtn",
+                           "until RevampedPetSkillUnlockWindow", "wait 3000"})
+    run(step);
+  const Point next = game.find("nextBtn").toGlobal({});
+  for (int told = 1; told < 4; ++told) {
+    game.click("RevampedPetSkillUnlockWindow/closeBtn");
+    game.click(next);
+    game.wait(1000);
+    ASSERT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << told;
+  }
+}
+
 TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
   const std::vector<std::string> battles[] = {
       {"server fight veteran 1 0 10", "click autoPlayBtn"},

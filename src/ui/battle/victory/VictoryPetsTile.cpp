@@ -164,6 +164,6 @@ void VictoryPetsTile::checkQueue() {
   const auto notice =
       make<RevampedPetSkillUnlockWindow>(learnt_.front().first, learnt_.front().second);
   learnt_.pop_front();
-  notice->once(event::close, this, &VictoryPetsTile::checkQueue);
+  notice->once(BasicWindow::START_TWEEN, this, &VictoryPetsTile::checkQueue);
   DialogManager::showOn(GameContainer::LAYER_OVERLAY, notice);
 }
