@@ -5,6 +5,7 @@
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Loop.h"
 #include "runtime/display/Markup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -58,7 +59,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
 
   holder->addBG({.alpha = 0});
   const auto close = [holder = holder.get()] { holder->remove(); };
-  holder->on(event::click, holder, close);
+  Loop::later(0.4, holder, [=] { holder->on(event::click, holder, close); });  // no double click
   holder->listenForBack(close);
   DialogManager::showAbove(holder, over);
   return holder->parent() ? &bubble : nullptr;
@@ -128,7 +129,7 @@ BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
   setDisabled(false);
   setCooldown(0);
 
-  Util::addToolTip(tile_, [this] { timerComplete(); });
+  Util::addToolTip(this, [this] { timerComplete(); });
   if (isPassive()) Util::addColor(tile_, 0.5, 0x373737);
 }
 
