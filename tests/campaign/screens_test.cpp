@@ -33,6 +33,18 @@ class WorldMap : public Hub {
     const DisplayObject& picture = game.find("ZonePage/DisplayAsset");
     return picture.bounds(picture.stage());
   }
+  // The result shows.
+  void beatTheFirstBoss() {
+    server("copy veteran newcomer rail1");
+    server("set newcomer cha12/0/pet1 60");
+    server(
+        "set newcomer cha13 [{\"zon0\":1,\"zon1\":0,\"zon3\":[0,1,1,1,1,1,1,1,1,1],"
+        "\"zon4\":0,\"zon6\":0,\"zon7\":[0,3,3,3,3,3,3,3,3,3]}]");
+    game.login("newcomer");
+    play({"click storyBtn", "click zone1/hitbox"});
+    server("fight newcomer 1 0 10");
+    play({"repeat DialogPopup autoPlayBtn", "click autoPlayBtn", "until RevampedVictoryWindow"});
+  }
   ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
 };
 
@@ -43,6 +55,9 @@ TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
   game.wait(2000);
   EXPECT_FALSE(menu().zoneWindow());
   EXPECT_NEAR(world().right(), 800, 1);
+  game.setSize(1680, 720);
+  game.drag(Point{1480, 90}, Point{1660, 90});
+  EXPECT_GT(world().right(), 1780);
   for (const Point size : {Point{1024, 768}, {1680, 720}, {2400, 600}, {800, 480}}) {
     game.setSize(size.x, size.y);
     const Rect screen{0, 0, size.x, size.y};
@@ -81,6 +96,7 @@ TEST_F(WorldMap, AZoneIsResetWhenItsTimeHasCome) {
   heroic->setResetStamp(Util::dateToNumber() + 8000);
   game.click("heroicBtn");
   game.click("zone1/hitbox");
+  EXPECT_EQ(game.find("heroicBtn").color(), ColorTransform()) << "as if greyed out";
   game.expectGreyed("resetBtn");
   EXPECT_THAT(text("zone1/timerTxt"), testing::StartsWith("0:0"));
   game.wait(9000);
@@ -109,6 +125,8 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
   RevampedZoneWindow::open(ZoneBook::lookup(1));
   EXPECT_EQ(menu().zoneWindow(), first.get());
+  game.click(game.find("heroicBtn").toGlobal({}));  // it lies behind the window's frame
+  EXPECT_EQ(menu().zoneDifficultySelect().selected(), ZoneDifficultyRef::TYPE_STORY);
   RevampedZoneWindow::scrollToNode(3);
   game.expect("node3");
   game.gone("node2");
@@ -140,19 +158,24 @@ TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
 }
 
 TEST_F(WorldMap, ANewIsleOpensBeforeThePlayersEyes) {
-  server("copy veteran newcomer rail1");
-  server("set newcomer cha12/0/pet1 60");
-  server(
-      "set newcomer cha13 [{\"zon0\":1,\"zon1\":0,\"zon3\":[0,1,1,1,1,1,1,1,1,1],"
-      "\"zon4\":0,\"zon6\":0,\"zon7\":[0,3,3,3,3,3,3,3,3,3]}]");
-  game.login("newcomer");
-  play({"click storyBtn", "click zone1/hitbox"});
-  server("fight newcomer 1 0 10");
-  play({"repeat DialogPopup autoPlayBtn", "click autoPlayBtn", "until RevampedVictoryWindow",
-        "repeat nextBtn DialogPopup", "wait 5000", "expect zone2/lockedBanner"});
+  beatTheFirstBoss();
+  play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 200"});
+  const std::string story = text("DialogPopup/contentTxt");
+  game.click(Point{240, 90});  // meant for the map
+  EXPECT_EQ(text("DialogPopup/contentTxt"), story);
+  play({"wait 5000", "expect zone2/lockedBanner"});
   while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
   play({"expect zone2/lockedBanner", "until gone zone2/lockedBanner",
         "expect RevampedZoneWindow Ember"});
+}
+
+TEST_F(WorldMap, AnIsleThatIsOpenedAfterItsBossStaysOpen) {
+  beatTheFirstBoss();
+  play({"repeat homeBtn DialogPopup"});
+  while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
+  menu().setPage(Page::PAGE_QUEST);  // as a task does
+  RevampedZoneWindow::open(ZoneBook::lookup(1));
+  play({"until gone zone2/lockedBanner", "wait 2000", "expect RevampedZoneWindow Verdant"});
 }
 
 TEST_F(WorldMap, ABattleIsPaidForOnce) {

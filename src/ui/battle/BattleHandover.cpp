@@ -162,7 +162,8 @@ class BattleHandover : public Object {
     if (const ZoneNodeBattleRef* battle = screen().data().nodeBattle()) {
       const auto& story =
           screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
-      if (story && !story->shown() && !story->frames().empty()) DialogPopup::play(story);
+      if (story && !story->shown() && !story->frames().empty())
+        DialogPopup::play(story)->letClicksThrough();
       menu_.checkStarterPack();
       menu_.menuStarLevelTile().checkGlow();
     }
@@ -193,7 +194,6 @@ class BattleHandover : public Object {
     if (rail &&
         rail->lastStepCompletedID() <= TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID)
       return;
-    menu_.clearZoneWindow();
     const Record<ZoneRef> zone = event.params.zone;
     if (player().zones()->wasCompleted(valueAt(zone->requiredZones(), 0, -1),
                                        ZoneDifficultyRef::TYPE_STORY))

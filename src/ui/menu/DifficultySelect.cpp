@@ -27,7 +27,8 @@ void DifficultySelect::setSelect(int type) {
     throw std::invalid_argument("Set a bad difficulty on DifficultySelect.");
   selected_ = type;
   for (int each = 0; each < std::ssize(buttons); ++each)
-    Util::adjustColor(&child(buttons[each]), each == type ? 0.25 : 0, 0xFFFFFF);
+    Util::adjustColor(&child<Sprite>(buttons[each]).child("plate"), each == type ? 0.25 : 0,
+                      0xFFFFFF);
   Tween::stop(&child("marker"));
   animate(&child("marker"), 0.35, {.x = child(buttons[type]).x()});
   dispatch(event::change);

@@ -33,10 +33,9 @@ bool Panel::withinBounds(const DisplayObject* object) const {
 }
 
 void Panel::addBG() {
-  auto area = make<Sprite>();
-  area->graphics().fill(0, 0);
-  area->graphics().rect(0, 0, width(), height());
-  insert(area, 0);
+  graphics().clear();
+  graphics().fill(0, 0);
+  graphics().rect(0, 0, width(), height());
 }
 
 void Panel::addArtwork(const char* symbol, bool centered, double extraWidth, double extraHeight) {

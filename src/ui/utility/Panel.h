@@ -23,7 +23,7 @@ class Panel : public Component {
   // Whether any of the object can be seen: touching an edge is not enough.
   bool withinBounds(const DisplayObject* object) const;
 
-  // Makes the whole area take the pointer, also where nothing lies.
+  // Makes the whole area take the pointer, also where nothing lies. To be repeated for a new size.
   void addBG();
   // Panel artwork of the panel's present size behind the contents.
   void addRevampedLightBackground(bool centered = true) { addArtwork("LtGreyPanel", centered); }

@@ -62,7 +62,8 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
   Util::onClick(view_->child("resetBtn"), this, &RevampedZoneWindow::askReset);
   updateReset();
   setContent(view_);
-  addBG().detach();  // the map and the HUD beside it stay in reach
+  addBG().detach();                  // the map and the HUD beside it stay in reach
+  background().mouseEnabled = true;  // but not the difficulties behind its frame
   Util::setInput(shade_, false);
   insert(shade_, 0);
 

@@ -93,7 +93,6 @@ void ZonePage::build() {
   zoneCount_ = countCompletedZones();
   scroll_->on(event::change, this, &ZonePage::updateVisibility);
   fitScreen();
-  panel_->addBG();
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
 }
@@ -106,6 +105,7 @@ void ZonePage::fitScreen() {
   container_->setScale(scale);
   container_->setY((screen.height - world.y * scale) / 2);
   panel_->setSize(screen.width, screen.height);
+  panel_->addBG();
   scroll_->setWidth(world.x * scale);
 }
 
@@ -148,8 +148,10 @@ int ZonePage::countCompletedZones() const {
 void ZonePage::onBattleClosed() {
   const int completed = countCompletedZones();
   if (completed > std::exchange(zoneCount_, completed)) {
-    newlyOpen_ = valueAt(tiles_, completed);
-    if (newlyOpen_) openZone();
+    if ((newlyOpen_ = valueAt(tiles_, completed))) {
+      menu().clearZoneWindow();
+      openZone();
+    }
   }
   update();
   applyBackButtonRule();
