@@ -95,6 +95,14 @@ TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {
   EXPECT_EQ(own->charID, player().id());
 }
 
+TEST_F(GuildZone, AWellGoesOnMovingWhenOthersStrikeIt) {
+  enter();
+  play({"click zone2", "expect stand"});
+  const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
+  play({"server strike Elowen 2 10", "expect RevampedGuildZoneHoldpointPopup 610/1,000"});
+  EXPECT_TRUE(figure && figure->stage());
+}
+
 TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {
   summon();
   server("strike Petra 1 600");

@@ -122,6 +122,7 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
 
   void update() override {
     const bool active = tile_->isActive();
+    if (stage() && content().child("summon").visible() == active) playBtn().letClicksThrough();
     for (const char* name : {"battle", "placeholderBar", "timerTxt"})
       content().child(name).setVisible(active);
     content().child("summon").setVisible(!active);
@@ -180,6 +181,8 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
                                            {.showHealth = true,
                                             .healthName = "CORRUPTION",
                                             .innerImage = Art::create(CORRUPTION_BAR)});
+    if (const Ref<Asset> figure = idlingFigure(tile_->figure(), 0.8))
+      content().child<Sprite>("stand").add(figure);
     update();
   }
 
@@ -187,9 +190,6 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
     const auto& well = tile_->holdpointData();
     content().child("placeholderBar").setVisible(well.has_value());
     if (well) bar_->setHealth(well->corruption());
-    auto& stand = content().child<Sprite>("stand");
-    Util::destroyChildren(stand);
-    if (const Ref<Asset> figure = idlingFigure(tile_->figure(), 0.8)) stand.add(figure);
     setBottomContent(lootLine());
   }
 
