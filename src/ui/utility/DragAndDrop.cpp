@@ -48,8 +48,8 @@ class Gesture : public GameSprite {
   }
 
   bool scrollsList(Point way) const {
-    const RowList* list = listAround(*source_.get());
-    if (!list || (list->atStart() && list->atEnd())) return false;
+    RowList* list = listAround(*source_.get());
+    if (!list || !list->scrollBar().isSwiped() || (list->atStart() && list->atEnd())) return false;
     // From the end of a strip, the way to something above it is quite flat.
     return list->horizontal() ? way.x > 4 * way.y : way.y > 2 * way.x;
   }

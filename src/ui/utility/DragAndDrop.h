@@ -16,8 +16,8 @@ struct Drag {
 namespace Util {
 
 // A press that moves a little becomes a drag, during which the object is dimmed and nothing else
-// takes the pointer; its end is no click. In a list that can scroll, a move along the list scrolls
-// it instead.
+// takes the pointer; its end is no click. In a list that can be swiped, a move along the list
+// scrolls it instead.
 void makeDraggable(DisplayObject* object, Drag drag);
 
 // Whether a point of the stage lies in the target's box, where that can be seen.

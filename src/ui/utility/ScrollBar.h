@@ -38,6 +38,7 @@ class ScrollBar : public Component {
   // Turning the wheel over the object, or swiping on it, moves the bar.
   void listenForWheel(DisplayObject* object);
   void listenForSwipe(DisplayObject* object, bool horizontal = false);
+  bool isSwiped() const { return static_cast<bool>(swipeObject_); }
   void stopSwipe();
 
   bool enabled() const { return enabled_; }
