@@ -418,6 +418,21 @@ TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {
   play({"click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
 }
 
+TEST_F(Headquarters, TheGuideStaysBetweenHerSentences) {
+  for (const char* record : {"rail1/0", "rail1/1", "cha1", "cha13"})
+    server("copy veteran newcomer " + std::string(record));
+  game.login("newcomer");
+  play({"click guildBtn", "expect OracleLarge headquarters!", "wait 1000", "click 400 100"});
+  EXPECT_EQ(game.find("OracleLarge").shift(), Point());
+  EXPECT_EQ(game.find("OracleLarge").alpha(), 1);
+  play({"expect OracleLarge lending", "wait 500", "click 400 100", "wait 500", "click 400 100",
+        "gone OracleLarge", "click hall", "wait 1000", "click 400 100",
+        "expect GuildBuildingChatBubble only opens for members", "wait 1000"});
+  const ColorTransform before = game.find("hall").color();
+  game.wait(100);
+  EXPECT_NE(game.find("hall").color(), before) << "it pulses no more";
+}
+
 // The server confirms the steps, and after the last one the whole rail, while she speaks.
 TEST_F(Headquarters, TheGuideSaysWhatABuildingIsForUntilThePlayerHasReadIt) {
   server("copy newcomer veteran rail1/2");

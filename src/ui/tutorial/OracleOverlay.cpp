@@ -12,6 +12,7 @@
 #include "ui/dialog/Celebration.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Glow.h"
@@ -188,8 +189,13 @@ void OracleHolder::follow() {
   }
   if (auto* large = dynamic_cast<OracleLarge*>(oracle_.get())) raiseBubble(*large);
   if (wasShown) return;
-  if (oracle_) oracle_->tweenIn();
   shownAt_ = Loop::now();
+  // Who goes on speaking in her place stays.
+  auto* before = Util::getChildByClass<OracleLarge>(parent());
+  if (before && oracle_ && before->alpha() == 1 && before->position() == oracle_->position())
+    before->remove();
+  else if (oracle_)
+    oracle_->tweenIn();
 }
 
 // A window that waits for an answer shades the screen, but for the top of it at times. Good news

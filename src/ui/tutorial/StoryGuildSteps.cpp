@@ -70,8 +70,7 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
        .saysAnywhere = true},
       bubble);
   Util::highlight(&building);
-  for (Name end : {event::close, event::fromStage})
-    bubble->once(end, &building, [&building] { Util::disableHighlight(&building); });
+  bubble->once(event::fromStage, &building, [&building] { Util::disableHighlight(&building); });
 }
 
 // A player who leaves the page in between hears the rest at the next visit.
