@@ -101,6 +101,18 @@ TEST_F(Newcomer, MayLookUpARewardButIsNotLedAwayFromTheGuide) {
   playTo(11);
 }
 
+TEST_F(Newcomer, IsLedToTheMapAfterAFightElsewhere) {
+  game.server().control("copy veteran newcomer rail1/0");
+  game.server().control("set newcomer rail1/1/tut2 [false,true,true,true,true,false]");
+  game.restart();
+  logIn();
+  game.click("backBtn");
+  game.server().control("fight newcomer 1 0 1");
+  game.clickUntil("ability0", "RevampedVictoryWindow");
+  game.clickUntil("nextBtn", "RevampedZoneWindow");
+  game.expect("ZonePage");
+}
+
 // The second rail waits on the map for the third battle, whose team may be arranged at once.
 TEST_F(Newcomer, HasTheWayHomeWhenTheTutorialEndsEarly) {
   game.server().control("copy veteran newcomer rail1");

@@ -141,10 +141,11 @@ void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used
                             .stance = OracleLarge::ORACLE_POINT_RIGHT,
                             .targets = {&tile},
                             .spokenOf = pets,
-                            .onTarget = [this, &tile, used] {
-                              Util::click(&tile);
-                              (this->*used)();
-                            }}));
+                            .targetsWork = true}));
+  tile.once(event::click, this, [this, used] {
+    Oracle::removeOracle();
+    (this->*used)();
+  });
 }
 
 // For a hint that leaves the battle to the player.
@@ -308,7 +309,6 @@ void loadBattleScreen(int node) {
   Loop::later(aMoment, &menu(), [] {
     if (!menu().battleScreen()) menu().setVisible(true);
   });
-  menu().setPage(Page::PAGE_QUEST);
   openStarterZone();
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
   if (ZoneNodeTile* tile = window ? window->currentPanel().getZoneNodeTileByID(node - 1) : nullptr)

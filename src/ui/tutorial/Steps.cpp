@@ -37,6 +37,7 @@ void loadPage(int page) {
 }
 
 void openStarterZone() {
+  menu().setPage(Page::PAGE_QUEST);
   if (!menu().zoneWindow()) RevampedZoneWindow::open(ZoneBook::getStarterZone());
 }
 

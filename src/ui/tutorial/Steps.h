@@ -20,7 +20,7 @@ void report(int rail, int step, bool waitFor = false);
 
 // Turns to a page. Right after the log-in, a wipe brings the main screen in.
 void loadPage(int page);
-// The window of the first zone, unless that of a zone is open.
+// The window of the first zone on the map, unless that of a zone is open.
 void openStarterZone();
 // Leads over the map to the battle that comes next, by an arrow alone.
 void pointAtNextBattle();
