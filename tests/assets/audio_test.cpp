@@ -126,7 +126,10 @@ TEST_F(Audio, MusicComesOnceItsHostIsBackAndNoEffectComesMuchLater) {
   AudioManager::playClick();
   AudioManager::playMusic("theme");
   wait();
-  const int before = asked(click);
+  int before = asked(click);
+  AudioManager::playClick();
+  wait();
+  EXPECT_EQ(asked(click), ++before);
   away = false;
   wait();
   EXPECT_EQ(asked(click), before);

@@ -98,7 +98,8 @@ void AudioManager::playSound(const Ref<SoundRef>& effect) {
   } else {
     effect->off(event::complete, &now);  // however often it is asked for, it plays once
     effect->once(event::complete, &now, [effect, asked = Loop::now()] {
-      if (Loop::now() - asked < 5000) playSound(effect);  // later it would fit nothing any more
+      // Later it would fit nothing any more, and a host that is away is not asked again at once.
+      if (effect->loaded() && Loop::now() - asked < 5000) playSound(effect);
     });
     effect->load();
   }
