@@ -146,8 +146,15 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
 }
 
 TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
-  for (const auto& [way, button] :
-       {std::pair("HomePageQuestButton/button", "lootButton"), {"HomePageTaskBar", "claimBtn"}}) {
+  // No server has to list what is paid, and one may give it anew at once.
+  const struct {
+    const char *way, *button;
+    std::string payment;
+  } cases[] = {
+      {"HomePageQuestButton/button", "lootButton", R"("cha38": [], "cha37": [])"},
+      {"HomePageTaskBar", "claimBtn", R"("cha38": [109], "cha37": )" + newJobs({31, 109})},
+  };
+  for (const auto& [way, button, payment] : cases) {
     game.restart();
     game.login("veteran");
     server("did veteran win 1 1 3");
@@ -160,7 +167,7 @@ TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
     game.wait(500);
     EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
     EXPECT_TRUE(DialogManager::isLoading()) << "for " << button;
-    server(R"(push 9 2 {"cha37": [], "cha38": []})");  // no server has to list a paid task
+    server("push 9 2 {" + payment + "}");
     game.wait(500);
     EXPECT_FALSE(DialogManager::isLoading()) << "for " << button;
     server("silence off");

@@ -80,9 +80,10 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
 
 std::function<bool(const ServerObject&)> Jobs::payment(int job) {
   return [job](const ServerObject& news) {
-    return std::ranges::none_of(activeJobsFromEsObject(news), [job](const auto& active) {
-      return active->id == job && !active->isLooted;
-    });
+    return std::ranges::count(completeJobsFromEsObject(news), job) > 0 ||
+           std::ranges::none_of(activeJobsFromEsObject(news), [job](const auto& active) {
+             return active->id == job && !active->isLooted;
+           });
   };
 }
 

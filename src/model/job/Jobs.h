@@ -34,7 +34,8 @@ class Jobs {
   // Without those for which this platform lacks the social network.
   static Active activeJobsFromEsObject(const ServerObject& object);
   static std::vector<int> completeJobsFromEsObject(const ServerObject& object);
-  // Tells the payment of this job from those that the server makes by itself.
+  // Tells the payment of this job from those that the server makes by itself. A server need not
+  // list what it has paid, and may give it anew at once.
   static std::function<bool(const ServerObject&)> payment(int job);
 
   const Active& activeJobs() const { return activeJobs_; }
