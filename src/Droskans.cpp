@@ -39,7 +39,6 @@
 #include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/social/SocialUtil.h"
-#include "ui/supersonic/Supersonic.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/FPSCounter.h"
@@ -259,9 +258,6 @@ void Droskans::initNative() {
   Fabric::init();
   Notifications::init();
   if (SharingLibrary* sharing = Device::current().sharing) sharing->init(AppInfo::FB_APP_ID());
-  // By then the user's id is that of the games service, if the sign-in has worked.
-  CharacterDALC::once(GamecenterEvent::LOGGED_IN, root().get(),
-                      [] { Supersonic::init(AppInfo::userID()); });
   GameCenter::signIn(false);
 }
 

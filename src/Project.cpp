@@ -40,6 +40,7 @@
 #include "ui/landing/LandingScreen.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/payment/Purchase.h"
+#include "ui/supersonic/Supersonic.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Memory.h"
 #include "ui/utility/TransitionScreen.h"
@@ -231,6 +232,7 @@ void Project::doLoginPlatform() {
   DialogManager::showLoading();
   advertising_ = make<Advertising>();
   advertising_->once(CharacterEvent::ADVERTISING, this, [this](CharacterEvent& device) {
+    Supersonic::init(AppInfo::userID());  // the offer wall pays whom the log-in names
     sendLoginPlatform(device.id, device.optout);
   });
   advertising_->getID();

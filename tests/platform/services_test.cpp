@@ -117,6 +117,19 @@ TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
   }
 }
 
+TEST(Services, WhoTakesFourMinutesToLogInOnAPhoneIsLoggedInAtTheNextTry) {
+  Playing app(1, "social:silent");
+  app.play("click facebookBtn; skip 180000; click \"Close\"; device social ok");
+  Device::current().sharing->authenticate("");  // the player is done only now
+  app.play("wait 1000; click facebookBtn; until CharacterSelectWindow");
+}
+
+TEST(Services, TheOfferWallPaysWhomTheLogInNamesHoweverLateTheGamesServiceIs) {
+  Playing app(1, "games:slow");
+  app.play("until playBtn; wait 120000; login veteran");
+  EXPECT_THAT(app.heard("supersonic"), ElementsAre(EndsWith(R"("rowan"])")));
+}
+
 TEST(Services, WithoutABusinessTokenThePageSaysSo) {
   for (const char* answer : {"500", "200 <html>", R"(200 {"token_for_business": ""})"}) {
     Playing app(3);

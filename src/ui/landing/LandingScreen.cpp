@@ -34,7 +34,6 @@ DisplayObject& piece(LandingScreen& screen, const char* name) {
 const char* loginFailure(int status) {
   if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED)
     return "Facebook login is currently unsupported.";
-  if (status == SocialUtil::LOGIN_STATUS_LOGGEDIN) return "You are already logged into Facebook.";
   return "Error logging into Facebook.";
 }
 
@@ -188,7 +187,8 @@ void LandingScreen::onClick(MouseEvent& event) {
 void LandingScreen::signInToFacebook() {
   DialogManager::showLoading(false);
   SocialUtil::facebookLogin(this, [this](SocialEvent& login) {
-    if (login.status == SocialUtil::LOGIN_STATUS_OK) return fetchFacebookID();
+    // Already logged in is who took longer than the last try has waited.
+    if (login.status >= SocialUtil::LOGIN_STATUS_OK) return fetchFacebookID();
     DialogManager::hideLoading();
     DialogManager::showError(loginFailure(login.status));
   });
