@@ -95,7 +95,8 @@ TEST_F(Launching, NoPathLeadsOutOfTheContent) {
 
 TEST_F(Launching, OnlyRemoteAddressesCarryTheVersion) {
   launch({"swfVersion=57"});
-  EXPECT_EQ(AssetURL::withVersion("http://content/a.png"), "http://content/a.png?v=571.2.4");
+  EXPECT_EQ(AssetURL::withVersion("http://content/a.png"),
+            "http://content/a.png?v=57" + AppInfo::getVersion());
   EXPECT_EQ(AssetURL::withVersion("a.png"), "a.png");
 }
 
