@@ -3,6 +3,8 @@
 #include "model/event/EventInfoBook.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
+#include "runtime/art/Art.h"
+#include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/basicwindow/BasicWindow.h"
@@ -10,6 +12,7 @@
 #include "ui/event/EventRewardsPanels.h"
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/menu/MenuScreen.h"
+#include "ui/utility/OneLine.h"
 
 using namespace EsConstants;
 
@@ -204,6 +207,15 @@ TEST_F(EventScreens, RowsTellPlacesAndShares) {
     EXPECT_EQ(tile->child<TextField>("nameTxt").text(), "[AB]Kit");
     EXPECT_EQ(make<EventLeaderboardTile>(row, false, percent)->child<TextField>("rankTxt").text(),
               plain);
+  }
+}
+
+TEST_F(EventScreens, TheHistoryHasRoomForTheDatesOfAllCountries) {
+  const auto tile = Art::create("PvPEventHistoryTile");
+  auto& date = tile->child<TextField>("dateTxt");
+  for (const char* text : {"2026년 12월 26일 21시 58분 58초", "12/26/2026 10:58:58 PM"}) {
+    Util::writeName(date, text);
+    EXPECT_EQ(date.text(), text);
   }
 }
 
