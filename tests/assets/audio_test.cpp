@@ -121,6 +121,7 @@ TEST_F(Audio, MusicComesOnceItsHostIsBackAndNoEffectComesMuchLater) {
   const auto wait = [] {
     for (int i = 0; i < 40; ++i) settle();
   };
+  Loop::step(1);  // a load that begins at 0 counts as not begun
   MusicBook::init();
   away = true;
   AudioManager::playClick();
