@@ -172,7 +172,7 @@ TEST_F(Controls, SlidersFollowThePointer) {
   EXPECT_EQ(slider.currentValue(), 100);
   click(Point{150, 100});  // on the track
   EXPECT_EQ(slider.currentValue(), 25);
-  click(middle(slider.child("nameTxt")));
+  for (const char* text : {"nameTxt", "valueTxt"}) click(middle(slider.child(text)));
   EXPECT_EQ(slider.currentValue(), 25);
   EXPECT_EQ(heard, "ccc");
 

@@ -60,10 +60,7 @@ void Slider::setPlace(double place) {
 // Beside the knob, the track brings it to the pointer. The name and the value are only to read.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
-  const auto onText = [&](const TextField& field) {
-    return !field.text().empty() && field.hit(event.stage);
-  };
-  if (!onKnob && (onText(child<TextField>("nameTxt")) || onText(*valueTxt_))) return;
+  if (!onKnob && (child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage))) return;
   grip_ = onKnob ? pointer(event) - place_ * length_ : 0;
   if (!onKnob) onMove(event);
   Droskans::STAGE()->on(event::move, this, &Slider::onMove);
