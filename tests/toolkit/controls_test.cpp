@@ -7,6 +7,7 @@
 #include "ui/utility/CheckBox.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/RowList.h"
 #include "ui/utility/Slider.h"
 #include "ui/utility/ToolTip.h"
 
@@ -59,6 +60,10 @@ TEST_F(Dropdowns, ShowTheirEntriesAndTakeOne) {
   EXPECT_EQ(sounds.size(), 2u);
 
   click(dropdown);
+  EXPECT_TRUE(list());
+  click(dropdown);
+  EXPECT_FALSE(list());
+  click(dropdown);
   drag(entry(3), entry(-3));  // scrolls and takes nothing
   wait(1100);
   ASSERT_TRUE(list());
@@ -98,6 +103,13 @@ TEST_F(Dropdowns, OpenWhereThereIsRoom) {
     EXPECT_LE(box.bottom(), 480);
     click(Point{10, 10});
   }
+}
+
+TEST_F(Dropdowns, AShortListStandsStill) {
+  click(put(make<RevampedDropdown>("Sort", entries(3)), 400, 300));
+  const auto& rows =
+      *Util::getChildByClass<RowList>(dynamic_cast<Sprite*>(dynamic_cast<Sprite&>(*list()).at(0)));
+  EXPECT_TRUE(rows.atStart() && rows.atEnd());
 }
 
 TEST_F(Dropdowns, ObeyTheProgram) {

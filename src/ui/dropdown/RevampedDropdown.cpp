@@ -81,7 +81,9 @@ void RevampedDropdown::showSelected() {
 void RevampedDropdown::click() {
   if (!enabled() || !stage()) return;
   AudioManager::playClick();
-  if (isOldStyle_)
+  if (list_)
+    list_->remove();
+  else if (isOldStyle_)
     openWindow();
   else
     openList();
@@ -91,7 +93,7 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
                                          std::function<void(int)> choose) {
   constexpr double border = 5, gap = 3;
   const int count = static_cast<int>(objects_.size());
-  const double length = count * pitch + gap;
+  const double length = count * pitch + 2 * gap;
   const double height = std::min(length, maxHeight - 2 * border);
   const auto rows =
       make<RowList>(width - 2 * border, height,
@@ -116,6 +118,7 @@ void RevampedDropdown::openList() {
   constexpr double maxHeight = 200, overlap = 3;
   const Rect header = bounds(Droskans::CONTAINER());
   const auto list = make<GameSprite>();
+  list_ = list;
   GameSprite* opened = list;
   const auto close = [opened] { opened->remove(); };
   list->add(createList(header.width, maxHeight, [=, this](int index) {
@@ -127,10 +130,11 @@ void RevampedDropdown::openList() {
   const bool below = header.bottom() + height <= Droskans::BOUNDS().height;
   list->setPosition(header.x, below ? header.bottom() - overlap : header.y - height + overlap);
 
-  // Any press outside closes it, and so does whatever takes its header away.
+  // Any press outside closes it, but for one on the header, whose click does. So does whatever
+  // takes the header away.
   Stage* stage = Droskans::STAGE();
-  stage->on(event::press, list, [opened](MouseEvent& event) {
-    if (!opened->hit(event.stage, true)) opened->remove();
+  stage->on(event::press, list, [this, opened](MouseEvent& event) {
+    if (!opened->hit(event.stage, true) && !hit(event.stage)) opened->remove();
   });
   stage->on(event::resize, list, close);
   on(event::fromStage, list, close);

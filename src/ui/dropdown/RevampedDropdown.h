@@ -36,7 +36,7 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   // The label and the arrow keep their shapes.
   void setWidth(double width) override;
 
-  // Opens the entries, as a click of the player does.
+  // Opens the entries or closes them, as a click of the player does.
   void click();
 
  private:
@@ -49,4 +49,5 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   std::vector<DropdownObject> objects_;
   bool isOldStyle_;
   int layer_, selected_ = 0;
+  Weak<GameSprite> list_;  // while it is open
 };
