@@ -9,10 +9,13 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/event/EventPage.h"
 #include "ui/event/EventRewardsPanels.h"
+#include "ui/event/EventTile.h"
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/OneLine.h"
+#include "ui/utility/RowList.h"
 
 using namespace EsConstants;
 
@@ -240,6 +243,44 @@ TEST_F(EventScreens, AnArenasPanelsKnowWhoIsEligible) {
   board->populateWithData(rows);
   play({"gone labelTxt", "expect \"Kit\"", "expect EventLeaderboardTile\"Rowan\"/bluefill",
         "check"});
+  board->populateWithData(std::vector(20, rows[0]));
+  play({"expect EventLeaderboardTile\"Rowan\"", "wheel EventLeaderboardTile\"Rowan\" -3"});
+  EXPECT_FALSE(dynamic_cast<RowList&>(game.find("RowList")).atStart());
+}
+
+TEST_F(EventScreens, TheStripKeepsItsPlaceInANewSize) {
+  openPage();
+  const auto place = [&] {
+    return dynamic_cast<RowList&>(game.find("strip")).scrollBar().scrollPosition();
+  };
+  play({"wheel strip -1.5", "wait 500", "size 900 480"});
+  EXPECT_EQ(place(), 0.5);
+  play({"wheel strip -3", "size 800 480"});  // on its way
+  EXPECT_EQ(place(), 1.5);
+}
+
+TEST_F(EventScreens, WhenAnEventEndsTheOtherCardsSlideFromWhereTheyStand) {
+  server("clock 2026-12-27 23:59:30");
+  game.restart();
+  openPage();
+  const auto places = [&] {
+    std::map<int, double> places;
+    const auto& page = dynamic_cast<EventPage&>(game.find("EventPage"));
+    for (const auto& run : EventInfoBook::records())
+      if (EventTile* tile = page.getTileByID(run->type(), run->id()); tile && tile->stage())
+        places[100 * run->type() + run->id()] = tile->toGlobal({}).x;
+    return places;
+  };
+  auto before = places();
+  const std::size_t cards = before.size();
+  ASSERT_GT(cards, 2u);
+  while (before.size() == cards) {
+    game.wait(33);
+    const auto now = places();
+    for (const auto& [id, x] : now)
+      if (before.contains(id)) EXPECT_NEAR(x, before[id], 60) << id;
+    before = now;
+  }
 }
 
 TEST_F(EventScreens, CustomActionsAreReadByTypeOfEvent) {

@@ -8,7 +8,6 @@
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
-#include "runtime/core/Numbers.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/assets/WhenLoaded.h"
@@ -94,14 +93,14 @@ void EventPage::layOut() {
   strip->setPosition(0, box.y + Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y);
   for (const Ref<EventTile>& tile : tiles_) tile->detach();
   const bool shown = strip_ && child("arrows").visible();
-  const int first = shown ? toInt(roundHalfUp(strip_->scrollBar().scrollPosition())) : 0;
+  const double place = strip_ ? strip_->scrollBar().targetPosition() : 0;
   insert(strip, strip_ ? indexOf(strip_) : count());
   Util::removeObject(std::exchange(strip_, strip));
   const Sprite& arrows = child<Sprite>("arrows");
   strip->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
   if (!shown) return;
   showTiles();
-  strip_->scrollTo(first);
+  strip_->scrollBar().tweenTo(place, 0);
 }
 
 // The page lives on behind battles and windows, which no loading window may cover. In sight it
@@ -140,13 +139,20 @@ void EventPage::showTiles() {
   strip_->renew(int(tiles_.size()), [tiles = tiles_](int i) { return tiles[i]; });
 }
 
-// Those behind it move up.
+// The others close the gap, each from where it stands.
 void EventPage::onTileEnded(EventTile* tile) {
   const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
   if (ended == tiles_.end() || isRemoved()) return;
-  const auto behind = tiles_.erase(ended);
+  tiles_.erase(ended);
+  const Sprite& row = strip_->panel().contents();
+  std::vector<double> places;
+  for (double next = 0; const Ref<EventTile>& each : tiles_) {
+    places.push_back(each->parent() ? row.x() + each->x() : next);  // else it was beyond the edge
+    next = places.back() + PITCH;
+  }
   showTiles();
-  for (auto each = behind; each != tiles_.end(); ++each) (*each)->slideFrom(PITCH);
+  for (std::size_t i = 0; i < tiles_.size(); ++i)
+    tiles_[i]->slideFrom(places[i] - row.x() - tiles_[i]->x());
 }
 
 void EventPage::trackNext() {

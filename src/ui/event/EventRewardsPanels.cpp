@@ -59,7 +59,10 @@ RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) 
   Util::showIn(child("placeholderHead"), head, Fit::none);
   child("divider").setVisible(bool(head));
   Util::vacate(child(head ? "placeholderList" : "placeholderRest"));
-  return RowList::in(child(head ? "placeholderRest" : "placeholderList"), {.pitch = pitch});
+  RowList& list =
+      RowList::in(child(head ? "placeholderRest" : "placeholderList"), {.pitch = pitch});
+  list.scrollBar().listenForWheel(this);  // over the head, too
+  return list;
 }
 
 EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRewards& rewards, int points) {
