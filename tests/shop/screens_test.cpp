@@ -20,6 +20,7 @@
 #include "ui/shop/RevampedShopTile.h"
 #include "ui/shop/ShopRewardSingleWindow.h"
 #include "ui/utility/Effects.h"
+#include "ui/utility/RowList.h"
 #include "ui/vip/RevampedVIPWindow.h"
 #include "ui/vip/VIPIncreasePopup.h"
 #include "utility/Format.h"
@@ -232,6 +233,43 @@ TEST_F(ShopScreens, TheRevealKeepsItsPace) {
   }
   EXPECT_FALSE(reveal->summonBtn());
   play({"click continueBtn", "expect MenuScreen", "check"});
+}
+
+TEST_F(ShopScreens, TheStripKeepsItsPlaceInANewSize) {
+  play({"login veteran", "click shopBtn", "click resourcesBtn", "wheel RowList -0.75", "wait 500",
+        "size 900 480"});
+  EXPECT_EQ(dynamic_cast<RowList&>(game.find("RowList")).scrollBar().scrollPosition(), 0.25);
+}
+
+TEST_F(ShopScreens, HurriedClicksOpenNoPrizeAndAFlashHidesNone) {
+  game.login("veteran");
+  const auto reveal = [&](const ItemList& items) {
+    const auto page = make<Reveal>(nullptr, items, 1, Reveal::CHEST_TYPE_REGULAR);
+    DialogManager::showDialog(page);
+    game.click("crystal");
+    return page;
+  };
+  const auto opensOnlyLater = [&](const Ref<Reveal>& page, Point prize) {
+    game.click(prize);
+    EXPECT_EQ(DialogManager::getLastDialog(), page);
+    game.wait(2500);
+    game.click(prize);
+    EXPECT_NE(DialogManager::getLastDialog(), page);
+    DialogManager::clearDialogs();
+  };
+  const Ref<Reveal> many = reveal(currencies({1, 2, 4, 1, 2, 4}));
+  game.click("skipBtn");
+  const auto& plates = dynamic_cast<Sprite&>(*many->child<Sprite>("placeholderSummary").at(0));
+  opensOnlyLater(many, plates.at(5)->bounds(nullptr).center());
+
+  const Ref<Reveal> one = reveal(currencies({1}));
+  game.expect("placeholderItem");
+  opensOnlyLater(one, one->bounds(nullptr).center());
+
+  const Ref<Reveal> skipped = reveal(currencies({1, 2}));
+  game.click("skipBtn");
+  game.wait(1000);
+  EXPECT_EQ(skipped->child<Sprite>("light").count(), 1);  // its placeholder
 }
 
 TEST_F(ShopScreens, BuyingAgainWaitsUntilItsButtonHasFadedIn) {

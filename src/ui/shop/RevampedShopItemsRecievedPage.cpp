@@ -52,6 +52,7 @@ void riseIn(DisplayObject& object, double seconds, double delay) {
   constexpr double way = 18;
   const double y = object.y();
   object.setY(y + way);
+  object.letClicksThrough(delay + seconds);
   appear(object, seconds, delay);
   animate(&object, seconds, {.y = y}, {.delay = delay, .ease = ease::backOut});
 }
@@ -228,6 +229,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
   bounce();
 
   part("show").setVisible(false);
+  part("show").mouseChildren = false;  // a pet's figure takes no pointer itself
   prepareItem();
   add(rehearse(items_));
   if (items_.size() == 1)
@@ -255,6 +257,7 @@ void RevampedShopItemsRecievedPage::open() {
 }
 
 void RevampedShopItemsRecievedPage::flash() {
+  if (summary_) return;
   constexpr double lasts = 1.1;  // seconds
   Util::flashScreenToWhite(&part("light"));
   // The rays would be drawn in vain behind it.
@@ -265,7 +268,9 @@ void RevampedShopItemsRecievedPage::onOpened() {
   chest_->stop();
   Tween::stop(chest_);
   chest_->detach();
-  if (!summary_) presentItem();
+  if (summary_) return;
+  presentItem();
+  part("show").letClicksThrough(1);  // those that were to hurry the chest
 }
 
 void RevampedShopItemsRecievedPage::onTick() {

@@ -71,9 +71,11 @@ void RevampedShopPopupPanel::makeList(double width, double height, double paddin
 void RevampedShopPopupPanel::spanScreen() {
   Util::followScreen(this, [this, box = list_->bounds()] {
     const double width = Droskans::BOUNDS().width, margin = (width - box.width) / 2;
+    const double place = list_->scrollBar().targetPosition();
     makeList(width, box.height, margin);  // at rest, the first tile stays under the page's column
     list_->setX(-margin);
     showTiles();
+    list_->scrollBar().tweenTo(place, 0);
   });
 }
 
