@@ -87,6 +87,7 @@ ShardDustWindowBottomContent::ShardDustWindowBottomContent(int amount) {
 
 void ShardDustWindowBottomContent::setAmount(int amount) {
   writeAmount(child<TextField>("amountToGainTxt"), amount);
+  Util::enableButton(&child("crunchBtn"), amount > 0);
 }
 
 ShardDustWindow::ShardDustWindow()
