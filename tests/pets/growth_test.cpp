@@ -125,6 +125,24 @@ TEST_F(Growth, ADoubleClickTakesOneStep) {
   expectTheServerAgrees();
 }
 
+TEST_F(Growth, TwoLevelsInASecondAreCheeredOneAfterTheOther) {
+  open(pet(GLIMMOTH), PetWindow::TAB_INFO);
+  for (int i = 0; i < 2; ++i) {
+    game.click("expBtn");
+    game.wait(500);
+    EXPECT_TRUE(game.has("LevelUpAnimation"));
+  }
+  EXPECT_FALSE(game.has("LevelUpAnimation#2"));
+}
+
+TEST_F(Growth, ASlotGlowsOnlyWhileThereIsAPieceForIt) {
+  open(pet(GLIMMOTH), PetWindow::TAB_EQUIPMENT);
+  EXPECT_TRUE(game.has("PetWindow/Weapon/Glow"));
+  for (const Ref<EquipmentData>& piece : std::vector(player().equipment()))
+    if (!player().getEquippedPet(piece->uid())) player().removeEquipment(piece->uid());
+  EXPECT_FALSE(game.has("PetWindow/Weapon/Glow"));
+}
+
 TEST_F(Growth, AnAnswerCountsAfterItsWindowHasClosed) {
   for (const auto& [tab, button] : {std::pair(PetWindow::TAB_INFO, "expBtn"),
                                     {PetWindow::TAB_FUSION, "fuseBtn"},

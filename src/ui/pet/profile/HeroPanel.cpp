@@ -5,12 +5,14 @@
 #include "ui/pet/PetFigure.h"
 #include "ui/pet/PetTypeIcon.h"
 #include "ui/pet/PetViews.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/PurpleBanner.h"
 #include "ui/utility/Slot.h"
 
 void PetProfileUpgradeAnimation::playOver(DisplayObject& place, std::string_view symbol,
                                           const Object* owner, std::function<void()> change) {
   constexpr int brightest = 20;
+  Util::removeObject(place.parent()->find(symbol));  // the one before
   auto& clip = place.parent()->add(make<PetProfileUpgradeAnimation>());
   Art::fill(clip, symbol);
   clip.name = symbol;

@@ -29,6 +29,7 @@ class PetEquipmentTile : public ClickableGameSprite {
     mouseEnabled = window.ownsPet();
     on(event::click, this, &PetEquipmentTile::openChooser);
     pet_->on(PetEvent::EQUIPMENT_CHANGE, this, &PetEquipmentTile::onChange);
+    player().on(CharacterEvent::EQUIPMENT_CHANGE, this, &PetEquipmentTile::showFillable);
     update();
   }
 
@@ -41,12 +42,16 @@ class PetEquipmentTile : public ClickableGameSprite {
         child("placeholderStars"),
         RarityStars::createStarsToCount(piece ? piece->itemRef()->rarityID() + 1 : 0, 0, 0.55),
         Fit::shrink);
+    showFillable();
+  }
+
+ private:
+  void showFillable() {
     const bool fillable =
         window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, player().equipment());
     Util::setGlow(&child("emptyMark"), fillable, {.color = 0xFFB030});
   }
 
- private:
   void showQuality() {
     const Ref<EquipmentData> piece = pet_->getEquipmentSlot(slot_);
     const int percent = piece ? Util::wholePercent(piece->qualityPerc()) : 0;
