@@ -267,6 +267,18 @@ TEST_F(PreBattle, TheFarthestPetsOfTheStripCanBeDraggedStraightToTheirSlots) {
   }
 }
 
+TEST_F(PreBattle, TheNextPetStaysInTheHandWhileAProfileCloses) {
+  openNode(0, 1);
+  const Ref<PetData> next = window->pbsContent().getNonTeamPets()[1];
+  const Point at = game.aim("roster/PetPortraitSmall#2"), slot = game.aim("slot1");
+  play({"click roster/PetPortraitSmall#1", "click PetWindow/closeBtn"});
+  game.wait(350);
+  EXPECT_TRUE(game.has("PetWindow"));
+  game.drag(at, slot);
+  EXPECT_FALSE(game.has("PetWindow"));
+  EXPECT_EQ(slots()[0], next->uid());
+}
+
 TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
   openNode(0, 1);
   Editor& editor = window->pbsContent();

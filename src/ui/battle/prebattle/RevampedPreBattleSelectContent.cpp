@@ -353,7 +353,8 @@ void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
     return DialogManager::showDialog(rest);
   }
   const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
-  profile->once(event::close, this, [this] {  // it may have changed any of them
+  // It may have changed any of them. Once it has gone, the player may hold the next one.
+  profile->once(BasicWindow::START_TWEEN, this, [this] {
     showTeam();
     updateTiles(true);
   });
