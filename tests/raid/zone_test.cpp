@@ -81,7 +81,9 @@ TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
   EXPECT_EQ(std::as_const(game.account("veteran")).state().at("cha7"), player().gold());
   play({"click RevampedItemListWindow/closeBtn", "wait 500",
         "click RevampedItemListWindow/closeBtn", "greyed lootAllBtn", "skip 3600000",
-        "click lootAllBtn", "expect RevampedItemListWindow From the Wells"});
+        "expect ButtonSparkle", "size 800 600", "expect ButtonSparkle"});
+  EXPECT_EQ(game.find("ButtonSparkle").position(), game.find("lootAllBtn").position());
+  play({"click lootAllBtn", "expect RevampedItemListWindow From the Wells"});
 }
 
 TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {

@@ -78,7 +78,6 @@ JobWindow::JobWindow()
   Util::onClick(info_.child("previewChest"), this, [this] {
     DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", questline_->getRewards()));
   });
-  Util::addButtonSparkleTo(&lootButton());
   hideInfo(!jobs().activeJobs().empty());
 }
 
@@ -156,6 +155,8 @@ void JobWindow::showInfo() {
   QuestParts::showRewards(info_.child("placeholderReward"),
                           active ? job_->getRewards() : ItemList());
   lootButton().setVisible(active && active->isComplete());
+  lootButton().visible() ? Util::addButtonSparkleTo(&lootButton())
+                         : Util::removeButtonSparkleFrom(&lootButton());
   gotoButton().setVisible(active && !active->isComplete());
   if (active)
     showActive(*active);

@@ -149,6 +149,7 @@ void GuildZoneRaidTracker::layOut() {
   plate.setHeight(plate.height() + more);
   plate.setY(plate.y() + more / 2);
   button.setY(button.y() + more);
+  offersLoot_.reset();  // its sparkle moves along
 
   Util::removeObject(list_);
   const Rect box = child("placeholderScroller").bounds(this);
