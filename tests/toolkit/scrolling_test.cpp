@@ -107,20 +107,30 @@ TEST_F(Bar, ASwipeDragsAndThrows) {
   release();
   EXPECT_THAT(events, ElementsAre("SWIPE_END"));
 
-  press({200, 250});
-  move({200, 230});  // 50 units of length for each of the bar's
-  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 0.4);
-  move({200, 210});
+  const auto pull =
+      [this](double way) {  // in three frames, at 50 units of length for each of the bar's
+        press({200, 280});
+        for (double part : {1, 2, 3}) {
+          move({200, 280 - way * part / 3});
+          wait(1000 / 30.0);
+        }
+        move({200, 280 - way});  // a window tells of it once more before the button
+      };
+  pull(60);
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1.2);
   release();
-  EXPECT_DOUBLE_EQ(bar->targetPosition(), 0.8 + 2);
+  EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2 + 2);
   wait(1100);
-  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 2.8);
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 3.2);
 
-  press({200, 250});
-  move({200, 200});
-  bar->stopSwipe();
-  release();
-  EXPECT_DOUBLE_EQ(bar->targetPosition(), 3.8);
+  for (const auto& end :
+       {+[](Bar& test) { test.wait(200); }, +[](Bar& test) { test.bar->stopSwipe(); }}) {
+    bar->setScrollPosition(0);
+    pull(60);
+    end(*this);
+    release();
+    EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2);
+  }
 }
 
 TEST_F(Bar, WithoutAnythingToScrollItStandsStill) {
@@ -170,6 +180,29 @@ TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
   EXPECT_FALSE(rows->row(500));
   rows->setRows({});
   EXPECT_EQ(rows->count(), 0);
+}
+
+TEST_F(Lists, FollowTheHandInEverySizeAndStopWhenTouched) {
+  const auto rows = list({.pitch = 40}, 100);
+  rows->setScale(1.2);
+  const auto top = [&] { return rows->row(4)->toGlobal({}).y; };
+  const double before = top();
+  press({150, 200});
+  move({150, 140});
+  EXPECT_DOUBLE_EQ(top(), before - 60);
+  release();
+
+  drag({150, 200}, {150, 60});
+  wait(100);
+  const double thrown = rows->scrollBar().scrollPosition();
+  click({150, 100});
+  wait(1000);
+  EXPECT_EQ(rows->scrollBar().scrollPosition(), thrown);
+  EXPECT_THAT(clicked, ElementsAre());
+  click({150, 100});
+  EXPECT_THAT(clicked, testing::SizeIs(1));
+  turnWheel(middle(rows->scrollBar()), -3);
+  EXPECT_EQ(rows->scrollBar().targetPosition(), thrown + 1);
 }
 
 TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {

@@ -41,7 +41,7 @@ RowList::RowList(double width, double height, const Layout& layout)
     scrollBar_->setHeight(height);
     add(scrollBar_);
   }
-  scrollBar_->listenForWheel(panel_);
+  scrollBar_->listenForWheel(this);
   scrollBar_->listenForSwipe(panel_, layout.horizontal);
   scrollBar_->on(event::change, this, &RowList::place);
 }

@@ -118,10 +118,12 @@ void ScrollBar::tweenTo(double position, double duration, bool force) {
     moveTo(target_);
 }
 
-Point ScrollBar::pointer() const {
-  const Point at = Droskans::STAGE()->pointer();
-  const Point local = Droskans::CONTAINER() ? Droskans::CONTAINER()->toLocal(at) : at;
-  return {std::trunc(local.x), std::trunc(local.y)};
+// On what is swiped, in its own measure: windows show their lists larger or smaller.
+Point ScrollBar::pointer() const { return swipeObject_->toLocal(Droskans::STAGE()->pointer()); }
+
+double ScrollBar::unitsIn(double way) const {
+  const double length = horizontal_ ? swipeObject_->width() : swipeObject_->height();
+  return length > 0 ? way * thumbSize_ / length : 0;
 }
 
 void ScrollBar::onDragStart() {
@@ -213,29 +215,39 @@ void ScrollBar::listenForSwipe(DisplayObject* object, bool horizontal) {
 void ScrollBar::onSwipePress() {
   if (swiping_) return;
   swiping_ = true;
-  swipeMoves_ = false;
-  swipeStart_ = pointer();
+  swipeAt_ = frameAt_ = pointer();
   swipeDiff_ = 0;
   Droskans::STAGE()->on(event::move, this, &ScrollBar::onSwipeMove);
   Droskans::STAGE()->on(event::release, this, &ScrollBar::onSwipeRelease);
+  Loop::turn().on(event::frame, this, &ScrollBar::onSwipeFrame);
+  swipeMoves_ = Tween::running(this) && std::fabs(target_ - position_) > unitsIn(swipeThreshold);
+  if (!swipeMoves_) return;
+  target_ = position_;
+  onSwipeMove();
 }
 
 void ScrollBar::onSwipeMove() {
-  const Point at = pointer();
   if (!swipeObject_) return stopSwipe();
+  const Point at = pointer(), way{at.x - swipeAt_.x, at.y - swipeAt_.y};
   if (!swipeMoves_) {
-    if (dragging_ || std::hypot(at.x - swipeStart_.x, at.y - swipeStart_.y) <= swipeThreshold)
-      return;
+    if (dragging_ || std::hypot(way.x, way.y) <= swipeThreshold) return;
     swipeMoves_ = true;
     target_ = position_;  // the finger catches a list that still moves
   }
   setContentsInput(false);  // so that the release clicks no tile
-  swipeDiff_ = horizontal_ ? at.x - swipeStart_.x : at.y - swipeStart_.y;
-  const double length = horizontal_ ? swipeObject_->width() : swipeObject_->height();
-  if (length > 0) tweenTo(target_ - swipeDiff_ * thumbSize_ / length, 0);
-  swipeStart_ = at;
+  tweenTo(target_ - unitsIn(horizontal_ ? way.x : way.y), 0);
+  swipeAt_ = at;
   dispatch(ScrollbarEvent::SWIPE_BEGIN);
   dispatch(ScrollbarEvent::TRIGGERED);
+}
+
+// Averaged: a mouse tells of one move in a frame or of ten, and always of one that goes nowhere
+// before its button is let go.
+void ScrollBar::onSwipeFrame() {
+  if (!swipeMoves_ || !swipeObject_) return;
+  const Point at = pointer();
+  swipeDiff_ = (swipeDiff_ + (horizontal_ ? at.x - frameAt_.x : at.y - frameAt_.y)) / 2;
+  frameAt_ = at;
 }
 
 void ScrollBar::onSwipeRelease() {
@@ -250,6 +262,7 @@ void ScrollBar::stopSwipe() {
   setContentsInput(true);
   Droskans::STAGE()->off(event::move, this, &ScrollBar::onSwipeMove);
   Droskans::STAGE()->off(event::release, this, &ScrollBar::onSwipeRelease);
+  Loop::turn().off(event::frame, this, &ScrollBar::onSwipeFrame);
   dispatch(ScrollbarEvent::SWIPE_END);
 }
 

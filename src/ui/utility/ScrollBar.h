@@ -35,7 +35,8 @@ class ScrollBar : public Component {
   void tweenTo(double position, double duration = 0.4, bool force = false);
   void stopTween() { Tween::stop(this); }
 
-  // Turning the wheel over the object, or swiping on it, moves the bar.
+  // Turning the wheel over the object, or swiping on it, moves the bar. What is touched while it
+  // moves stops, and takes no click.
   void listenForWheel(DisplayObject* object);
   void listenForSwipe(DisplayObject* object, bool horizontal = false);
   bool isSwiped() const { return static_cast<bool>(swipeObject_); }
@@ -61,6 +62,7 @@ class ScrollBar : public Component {
   void showThumb();
   void moveTo(double position);
   Point pointer() const;
+  double unitsIn(double way) const;
 
   void onDragStart();
   void onDragMove();
@@ -72,6 +74,7 @@ class ScrollBar : public Component {
 
   void onSwipePress();
   void onSwipeMove();
+  void onSwipeFrame();
   void onSwipeRelease();
   void setContentsInput(bool on);
 
@@ -85,6 +88,7 @@ class ScrollBar : public Component {
   Ref<Timer> repeat_;
   Weak<DisplayObject> wheelObject_, swipeObject_;
   bool horizontal_ = false, swiping_ = false, swipeMoves_ = false;
-  Point swipeStart_;
-  double swipeDiff_ = 0, grip_ = 0;
+  Point swipeAt_, frameAt_;  // where the swipe was last, and in the last frame
+  double swipeDiff_ = 0;     // its way in a frame
+  double grip_ = 0;
 };
