@@ -283,6 +283,14 @@ TEST_F(EventScreens, WhenAnEventEndsTheOtherCardsSlideFromWhereTheyStand) {
   }
 }
 
+TEST_F(EventScreens, ACardThatComesIntoSightWhileTheOthersSlideStandsInItsPlace) {
+  server("clock 2026-12-27 23:59:30");
+  game.restart();
+  openPage();
+  play({"until gone EventTile\"Festival Green\"", "drag 700 200 200 200", "wait 1500",
+        "click 650 385", "expect PvPLeaderboardPanel"});
+}
+
 TEST_F(EventScreens, CustomActionsAreReadByTypeOfEvent) {
   game.login("veteran");
   const auto read = [](const char* json) {

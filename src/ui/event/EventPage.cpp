@@ -152,7 +152,7 @@ void EventPage::onTileEnded(EventTile* tile) {
   }
   showTiles();
   for (std::size_t i = 0; i < tiles_.size(); ++i)
-    tiles_[i]->slideFrom(places[i] - row.x() - tiles_[i]->x());
+    if (tiles_[i]->parent()) tiles_[i]->slideFrom(places[i] - row.x() - tiles_[i]->x());
 }
 
 void EventPage::trackNext() {
