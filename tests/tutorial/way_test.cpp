@@ -140,6 +140,14 @@ TEST_F(Newcomer, ReadsTheLessonThatADoubleClickWouldSkip) {
   game.expect("OracleLarge", "road");
 }
 
+TEST_F(Newcomer, ReadsTheStoryAfterABattleBeforeTheGuideComes) {
+  playUntil("RevampedVictoryWindow");
+  game.wait(3000);
+  game.click("nextBtn");
+  game.until("DialogPopup");
+  for (int frame = 0; frame < 30; ++frame, game.wait(34)) ASSERT_FALSE(game.has("OracleLarge"));
+}
+
 TEST_F(Newcomer, StaysOnTheMapWhileAStepIsConfirmed) {
   playTo(10);
   slowDown(2);

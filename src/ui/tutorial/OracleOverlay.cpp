@@ -199,13 +199,14 @@ void OracleHolder::follow() {
 }
 
 // A window that waits for an answer shades the screen, but for the top of it at times. Good news
-// counts from its first moment on, though it takes no click before it can be seen.
+// and stories count from their first moment on, though they take no click before they can be seen.
 bool OracleHolder::isInTheWay() {
   if (!isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty())
     return true;
   const auto* news = DialogManager::getDialogByClass<Celebration>();
   if (news && !news->contains(subject_.get())) return true;
+  if (const auto* latest = DialogManager::getFrontDialog(); latest && latest->unseen()) return true;
   probing_ = true;
   const Point corner = Droskans::CONTAINER()->toGlobal({1, Droskans::BOUNDS().bottom() - 1});
   const DisplayObject* front = windowOf(&stage()->objectAt(corner));
