@@ -103,7 +103,7 @@ TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
 
 TEST_F(Hub, TheBackButtonClosesTheWindowBesideIt) {
   play({"login veteran", "click storyBtn", "click MenuGoldTile", "expect RevampedShopPopup",
-        "click backBtn", "gone RevampedShopPopup", "expect DifficultySelect", "click backBtn",
+        "double backBtn", "gone RevampedShopPopup", "expect DifficultySelect", "click backBtn",
         "gone DifficultySelect"});
 }
 

@@ -202,7 +202,8 @@ void MenuScreen::clearPage(int id) {
 
 void MenuScreen::onBack() {
   AudioManager::playClick();
-  if (DialogManager::goBack()) return;  // some windows leave the top of the screen clear
+  // Some windows leave the top of the screen clear. A double click closes no more than the window.
+  if (DialogManager::goBack()) return backBtn().letClicksThrough();
   const int left = pageID_;
   setPage(rowOf(left).back);
   clearZoneWindow();
