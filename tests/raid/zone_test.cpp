@@ -103,6 +103,8 @@ TEST_F(GuildZone, AWellGoesOnMovingWhenOthersStrikeIt) {
   const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
   play({"server strike Elowen 2 10", "expect RevampedGuildZoneHoldpointPopup 610/1,000"});
   EXPECT_TRUE(figure && figure->stage());
+  play({"server strike Elowen 2 1000", "expect RevampedGuildZoneHoldpointPopup 0/1,000"});
+  EXPECT_FALSE(figure) << "its stones show the corruption";
 }
 
 TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {

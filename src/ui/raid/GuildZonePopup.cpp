@@ -181,8 +181,6 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
                                            {.showHealth = true,
                                             .healthName = "CORRUPTION",
                                             .innerImage = Art::create(CORRUPTION_BAR)});
-    if (const Ref<Asset> figure = idlingFigure(tile_->figure(), 0.8))
-      content().child<Sprite>("stand").add(figure);
     update();
   }
 
@@ -190,6 +188,11 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
     const auto& well = tile_->holdpointData();
     content().child("placeholderBar").setVisible(well.has_value());
     if (well) bar_->setHealth(well->corruption());
+    auto& stand = content().child<Sprite>("stand");
+    if (const AssetPath look = tile_->figure(); !stand.find(look.path)) {
+      Util::destroyChildren(stand);
+      if (const Ref<Asset> figure = idlingFigure(look, 0.8)) stand.add(figure).name = look.path;
+    }
     setBottomContent(lootLine());
   }
 
