@@ -516,6 +516,7 @@ TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
   play({"click inputTxt"});
   say("Come back!");
   EXPECT_THAT(lastLine(), HasSubstr("not currently friends"));
+  EXPECT_EQ(text("inputTxt"), "Come back!");
 }
 
 TEST_F(Talk, ALineMovesNoFriendOutOfReach) {

@@ -140,7 +140,7 @@ void ChatPushes::onPrivateMessage(Message news) {
 
 void ChatPushes::onOneToOneMessage(Message news) {
   if (errorOf(news)) {
-    if (window_) window_->oneToOneChat().addText(ChatLine::refusal(news));
+    if (window_) window_->oneToOneChat().refuse(ChatLine::refusal(news));
     return;
   }
   if (!news.has(CHARACTER_ID) || !news.has(MESSAGE_RECIPIENT)) return;
