@@ -348,6 +348,15 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
     EXPECT_EQ(top(), read);
     say("/help");
     EXPECT_TRUE(atEnd());
+
+    // Its line comes elsewhere, so none is awaited here once the player has turned back.
+    play({"click inputTxt"});
+    say("/w Iris psst");
+    play({"click RevampedConversationWindow/closeBtn", "wait 500", "wheel contentTxt 9",
+          "wait 500"});
+    others(kind, 1);
+    EXPECT_FALSE(atEnd());
+    play({"wheel contentTxt -99", "wait 500"});
   }
 
   // From line to line, and let go on a name
@@ -364,6 +373,11 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
   EXPECT_FALSE(game.has("RevampedChatPlayerOptionsWindow"));
   play({"link contentTxt line", "wait 100"});
   EXPECT_THAT(lastLine(), EndsWith("line 1"));
+
+  // Who presses a name just as a line comes
+  game.hold(game.aimAtWords("contentTxt", "Fennel"));
+  push("5 3", lineOf(10, "Milo", "Me too!"));
+  play({"release", "expect RevampedChatPlayerOptionsWindow Fennel"});
 }
 
 TEST_F(Talk, APressBesideTheInputInterruptsNoLine) {

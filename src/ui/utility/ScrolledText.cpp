@@ -1,6 +1,7 @@
 #include "ui/utility/ScrolledText.h"
 
 #include "runtime/core/Numbers.h"
+#include "runtime/display/Stage.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/ScrollBar.h"
 
@@ -66,13 +67,13 @@ void ScrolledText::clearLines() {
 }
 
 void ScrolledText::showLines() {
-  if (!stage() || bar_.isMoving() || field_.marked()) return;
+  if (!stage() || stage()->pointerPressed() || bar_.isMoving() || field_.marked()) return;
   const double place = leadsToEnd() ? INFINITY : field_.scrollLine() - 1;
   // One by one, since a single text has a limit.
   field_.setText("");
   for (const std::string& line : lines_)
     field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);
-  stale_ = awaited = false;
+  stale_ = false;
   Loop::turn().off(event::layout, this);
   showFrom(place);
 }
@@ -86,4 +87,7 @@ void ScrolledText::showFrom(double line) {
   follow();
 }
 
-void ScrolledText::follow() { field_.setScrollLine(toInt(roundHalfUp(bar_.scrollPosition())) + 1); }
+void ScrolledText::follow() {
+  awaited = false;
+  field_.setScrollLine(toInt(roundHalfUp(bar_.scrollPosition())) + 1);
+}

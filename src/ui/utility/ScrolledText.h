@@ -24,14 +24,15 @@ class ScrolledText : public Sprite {
   void scrollToEnd();
 
   // As a log, which forgets its oldest lines beyond the most. However many arrive, it is laid out
-  // once in a frame, and only while it is on the stage and nothing in it is marked.
+  // once in a frame, and only while it is on the stage, nothing in it is marked and no click on a
+  // name has begun.
   void addLine(std::string markup);
   void clearLines();
   const std::deque<std::string>& lines() const { return lines_; }
   std::size_t mostLines = 100;  // five times as many while somebody reads back
   // To the last line, with each that comes. Where it isn't set, only for who reads the last one.
   std::optional<bool> autoscroll;
-  bool awaited = false;  // the next line is what the player wants to see
+  bool awaited = false;  // the next line is what the player wants to see, until they scroll
 
   TextField& field() const { return field_; }
 
