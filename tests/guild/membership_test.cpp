@@ -358,6 +358,16 @@ TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {
   game.click("hall");
 }
 
+TEST_F(Membership, AFingerScrollsAnAnnouncementAndMarksNothing) {
+  std::string lines;
+  for (int i = 0; i < 30; ++i) lines += "line\\n";
+  petra(R"(16 {"gui42": 1, "gui30": ")" + lines + "\"}");
+  play({"restart platform=1", "login veteran"});
+  open({"announcements", "announcementTxt"});
+  play({"drag announcementTxt 0 -60", "wait 500", "type b", "expect counterTxt (151/200)"});
+  EXPECT_GT(field("announcementTxt").scrollLine(), 1);
+}
+
 TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
   play({"server give veteran currency 9 40", "restart", "login veteran"});
   const int held = stones();

@@ -214,6 +214,7 @@ TEST_F(Typing, SelectsAndUsesTheClipboard) {
   keys({'V'}, true);
   EXPECT_EQ(field.text(), "two lines");
   // With the pointer, from the gap behind "two" beyond the end.
+  field.setSelectable(true);
   stage->movePointer({box(3).x + 1, 8});
   stage->pressPointer();
   stage->movePointer({390, 290});

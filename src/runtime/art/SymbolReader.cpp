@@ -145,6 +145,7 @@ Ref<DisplayObject> TextLook::create() const {
   field->setMultiline(wrap || sample.find('\n') != sample.npos);
   field->setWordWrap(wrap);
   field->setEditable(input);
+  field->setSelectable(input);
   field->setText(sample);
   field->setAutoSize(autoSize);
   return field;

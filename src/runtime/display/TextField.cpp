@@ -566,6 +566,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
 void TextField::press(const MouseEvent& mouse) {
   if (!takesFocus() || !stage()) return;
   moveCaret(impl_->characterAt(toLocal(mouse.stage)), mouse.shift);
+  if (!impl_->selectable) return;
   // The pointer selects until it is released, wherever that happens.
   Stage* const stage = this->stage();
   stage->off(event::move, this);

@@ -77,7 +77,7 @@ class TextField : public DisplayObject {
   // `scroll` whenever the caret has moved, which stays in sight.
   void setEditable(bool editable);
   bool editable() const;
-  void setSelectable(bool selectable);
+  void setSelectable(bool selectable);  // by the pointer, also what can be typed
   // Shows dots in place of the text, which then can't be copied either.
   void setPassword(bool hidden);
   // The characters that may be typed, with ranges such as "a-z0-9"; none allows all, and a
