@@ -116,7 +116,7 @@ pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request)
 // One time for all offers of a group.
 Json& nextVideo(Player& player, const pugi::xml_node& offer) {
   Json& time = player.state()["_videos"][offer.parent().attribute("id").value()];
-  if (time.is_null()) time = 0.0;
+  if (time.is_null() || isFarAhead(time)) time = 0.0;
   return time;
 }
 

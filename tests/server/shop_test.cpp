@@ -84,8 +84,13 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
       EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << when;
     }
   }
-  for (const int error : {0, int(ErrorCode::BUNDLE_SOLDOUT)})
-    EXPECT_EQ(errorOf(client->ask(VIDEOS, 2, ServerObject().setInteger(VIDEO_OFFER_ID, 2))), error);
+  const auto watch = [&] {
+    return errorOf(client->ask(VIDEOS, 2, ServerObject().setInteger(VIDEO_OFFER_ID, 2)));
+  };
+  EXPECT_EQ(watch(), 0);
+  EXPECT_EQ(watch(), ErrorCode::BUNDLE_SOLDOUT);
+  at("2026-12-10 12:00:00");
+  EXPECT_EQ(watch(), 0);
 }
 
 TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
