@@ -145,7 +145,12 @@ TEST_F(Newcomer, ReadsTheStoryAfterABattleBeforeTheGuideComes) {
   game.wait(3000);
   game.click("nextBtn");
   game.until("DialogPopup");
-  for (int frame = 0; frame < 30; ++frame, game.wait(34)) ASSERT_FALSE(game.has("OracleLarge"));
+  for (int frame = 0; frame < 30; ++frame, game.wait(34)) {
+    ASSERT_FALSE(game.has("OracleLarge"));
+    if (frame == 7) game.click(Sight::shownBox(game.find("node2/battleBtn")).center());  // below it
+  }
+  game.wait(2000);
+  game.expect("DialogPopup");
 }
 
 TEST_F(Newcomer, StaysOnTheMapWhileAStepIsConfirmed) {

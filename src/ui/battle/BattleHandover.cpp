@@ -162,8 +162,11 @@ class BattleHandover : public Object {
     if (const ZoneNodeBattleRef* battle = screen().data().nodeBattle()) {
       const auto& story =
           screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
-      if (story && !story->shown() && !story->frames().empty())
-        DialogPopup::play(story)->letClicksThrough();
+      if (story && !story->shown() && !story->frames().empty()) {
+        const auto popup = DialogPopup::play(story);
+        // Before, a click on the map could begin the next battle at once, without the guide.
+        if (player().railManager()->tutorialComplete()) popup->letClicksThrough();
+      }
       menu_.checkStarterPack();
       menu_.menuStarLevelTile().checkGlow();
     }

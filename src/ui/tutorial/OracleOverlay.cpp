@@ -11,6 +11,7 @@
 #include "runtime/render/Painter.h"
 #include "ui/dialog/Celebration.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/dialog/DialogPopup.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
@@ -202,11 +203,10 @@ void OracleHolder::follow() {
 // and stories count from their first moment on, though they take no click before they can be seen.
 bool OracleHolder::isInTheWay() {
   if (!isShown(subject_.get()) ||
-      !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty())
+      !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||
+      DialogManager::getDialogByClass<Celebration>() ||
+      DialogManager::getDialogByClass<DialogPopup>())
     return true;
-  const auto* news = DialogManager::getDialogByClass<Celebration>();
-  if (news && !news->contains(subject_.get())) return true;
-  if (const auto* latest = DialogManager::getFrontDialog(); latest && latest->unseen()) return true;
   probing_ = true;
   const Point corner = Droskans::CONTAINER()->toGlobal({1, Droskans::BOUNDS().bottom() - 1});
   const DisplayObject* front = windowOf(&stage()->objectAt(corner));

@@ -147,11 +147,10 @@ int ZonePage::countCompletedZones() const {
 
 void ZonePage::onBattleClosed() {
   const int completed = countCompletedZones();
-  if (completed > std::exchange(zoneCount_, completed)) {
-    if ((newlyOpen_ = valueAt(tiles_, completed))) {
-      menu().clearZoneWindow();
-      openZone();
-    }
+  const bool another = completed > std::exchange(zoneCount_, completed);
+  if (another && (newlyOpen_ = valueAt(tiles_, completed))) {
+    menu().clearZoneWindow();
+    openZone();
   }
   update();
   applyBackButtonRule();
