@@ -165,7 +165,8 @@ TEST_F(Talk, AWhisperOutlastsThePage) {
   const Point story = game.aim("storyBtn");
   push("5 2", {{"cha0", 9}, {"cha1", "Iris"}, {"chat0", "Psst!"}, {"chat1", "Iris"}, {"chat2", 9}});
   game.click(story);  // before it can be seen
-  play({"expect ZonePage", "expect ConversationWindow Psst!"});
+  play({"expect ZonePage", "expect ConversationWindow Psst!", "wait 600", "type Yes?",
+        "expect inputTxt Yes?"});
 }
 
 TEST_F(Talk, AnAnswerIsNotHiddenByAPhonesKeyboard) {

@@ -3,6 +3,8 @@
 #include "dalcs/ChatDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/chat/Conversation.h"
+#include "runtime/core/Loop.h"
+#include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/chat/ChatPane.h"
 #include "ui/dialog/DialogManager.h"
@@ -16,6 +18,10 @@ class ConversationWindow : public ChatPane {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
     child("inputTxt").once(event::toStage, this, &ConversationWindow::takeKeyboard);
+    // Again after a press that was meant for what lay there before it could be seen.
+    Loop::later(0.5, this, [this] {
+      if (stage() && !stage()->wantsText()) takeKeyboard();
+    });
     // Whatever closes the window, the line that was begun stays.
     setTyped(conversation->draft);
     input().on(event::change, this, [this] { conversation_->draft = input().text(); });
