@@ -4,7 +4,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <sstream>
 #include <stdexcept>
 #include <thread>
@@ -377,9 +376,13 @@ std::string Driver::tree(const std::string& path) const { return Sight::tree(fin
 Ref<Pixels> Driver::screenshot() { return window_->screenshot(); }
 
 void Driver::shot(const std::string& file) {
-  const auto bytes = screenshot()->encodePng();
-  std::ofstream out(file, std::ios::binary);
-  out.write(reinterpret_cast<const char*>(bytes.data()),
-            static_cast<std::streamsize>(bytes.size()));
-  if (!out) throw std::runtime_error("can't write " + file);
+  const auto picture = screenshot();
+  const auto keep = [&](const std::string& name) {
+    const auto bytes = picture->encodePng();
+    Files::write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  };
+  keep(file);
+  if (!mapsTouch) return;
+  Sight::markTouch(*stage_, *picture);
+  keep(file.substr(0, file.rfind('.')) + "-touch.png");
 }

@@ -114,6 +114,8 @@ class Driver {
   // Downloads and what is done beside the loop take their time, as for a player, and no frame waits
   // for them.
   bool live = false;
+  // Whether shot() leaves a second picture, NAME-touch.png, with what takes a press.
+  bool mapsTouch = false;
 
   localserver::Json lastHeard;  // by another player of a script
 

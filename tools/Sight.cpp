@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cxxabi.h>
+#include <map>
 #include <ranges>
 #include <sstream>
 #include <typeindex>
@@ -15,6 +16,7 @@
 #include "runtime/display/Stage.h"
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
+#include "runtime/render/Pixels.h"
 
 namespace Sight {
 namespace {
@@ -83,6 +85,17 @@ bool standsFor(const DisplayObject& target, const DisplayObject& object) {
     return true;
   // A caption or a picture leaves the click to the tile that it is on.
   return !sprite && object.parent()->contains(&target);
+}
+
+// What a press that arrives at the object is for, if anything.
+const DisplayObject* pressed(const DisplayObject* object) {
+  for (; object; object = object->parent()) {
+    const auto* field = dynamic_cast<const TextField*>(object);
+    const auto* sprite = dynamic_cast<const Sprite*>(object);
+    if (field ? field->takesFocus() : object->has(event::click) || (sprite && sprite->handCursor))
+      break;
+  }
+  return object;
 }
 
 void describe(const DisplayObject& object, int depth, std::ostream& to) {
@@ -169,6 +182,27 @@ std::optional<Point> reach(const DisplayObject& object) {
     }
   }
   return {};
+}
+
+void markTouch(Stage& stage, Pixels& picture) {
+  constexpr Color toType = 0xff00d000, others[] = {0xffff2020, 0xff2060ff, 0xffffc000, 0xffff20ff,
+                                                   0xff00e0ff, 0xff9030ff, 0xffff7000};
+  std::map<const DisplayObject*, Color> colors{{nullptr, 0}};
+  picture.greyscale();
+  for (int y = 0; y < picture.height(); y += 2) {
+    for (int x = 0; x < picture.width(); x += 2) {
+      const DisplayObject* object = pressed(&stage.objectAt({double(x), double(y)}));
+      if (!colors.contains(object)) {
+        const auto* field = dynamic_cast<const TextField*>(object);
+        const Rect box = shownBox(*object);
+        const bool large = 2 * box.width * box.height > picture.width() * picture.height();
+        colors[object] = large                        ? 0
+                         : field && field->editable() ? toType
+                                                      : others[colors.size() % std::size(others)];
+      }
+      if (const Color color = colors[object]) picture.at(x, y) = color;
+    }
+  }
 }
 
 std::string className(const DisplayObject& object) {

@@ -6,7 +6,7 @@
 #include "tools/Script.h"
 #include "ui/utility/Memory.h"
 
-// drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [NAME=VALUE…]
+// drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [--touch] [NAME=VALUE…]
 //
 // Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
 // those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
@@ -18,6 +18,7 @@ struct Options {
   std::vector<int> size;
   std::string tour, pictures;
   double lag = 0, limit = 0;
+  bool touch = false;
   Driver::Parameters launch;
 
   explicit Options(const std::vector<std::string>& words) {
@@ -31,6 +32,8 @@ struct Options {
         lag = std::stod(words.at(++i));
       else if (word == "--frames")
         limit = std::stod(words.at(++i));
+      else if (word == "--touch")
+        touch = true;
       else if (const auto sign = word.find('='); sign != word.npos)
         launch[word.substr(0, sign)] = word.substr(sign + 1);
       else
@@ -82,6 +85,7 @@ int main(int count, char** arguments) try {
   }
   Driver game(options.size[0], options.size[1], false, options.launch);
   game.line().lag = options.lag;
+  game.mapsTouch = options.touch;
   game.live = options.limit > 0;
   return play(game, tour ? tour : std::cin, options) ? 0 : 1;
 } catch (const std::exception& error) {
