@@ -68,7 +68,7 @@ struct Turmoil : Screen {
       case 5:
         return Util::glow(object, any());
       case 6:
-        return stage->setFocus(object);
+        return stage->setFocus(dynamic_cast<TextField*>(object));
       case 7:
         return Util::bringToTop(object);
       default:

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "runtime/core/Loop.h"
-#include "runtime/display/TextField.h"
 
 namespace {
 constexpr int tabKey = 9;
@@ -104,9 +103,8 @@ void Stage::pressPointer() {
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
-  auto* field = dynamic_cast<TextField*>(focus_.get());
-  if (field && field->composing()) setFocus(nullptr);  // its word ends there
-  field = dynamic_cast<TextField*>(target);
+  if (focus_ && focus_->composing()) setFocus(nullptr);  // its word ends there
+  auto* field = dynamic_cast<TextField*>(target);
   setFocus(field && field->takesFocus() ? field : nullptr);
   send(event::press);
 }
@@ -168,20 +166,19 @@ void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
   KeyEvent event(type, code);
   event.ctrl = ctrl;
   event.shift = shift;
-  DisplayObject* target = focus_ ? focus_.get() : this;
-  target->dispatch(event);
+  DisplayObject* target = focus();
+  (target ? target : this)->dispatch(event);
 }
 
 void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  const auto* typedInto = dynamic_cast<TextField*>(focus_.get());
-  if (typedInto && typedInto->composing()) return;  // the input method's own key
+  if (focus_ && focus_->composing()) return;  // the input method's own key
   if (!held) sendKey(event::keyDown, code, ctrl, shift);
   if (code == tabKey)
     focusNextField(shift);
-  else if (auto* field = dynamic_cast<TextField*>(focus_.get()))
-    field->key(code, ctrl, shift);
+  else if (focus_)
+    focus_->key(code, ctrl, shift);
 }
 
 void Stage::releaseKey(int code, bool ctrl, bool shift) {
@@ -193,31 +190,29 @@ void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   if (text == std::exchange(taken_, {})) return;
-  if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->type(text);
+  if (focus_) focus_->type(text);
 }
 
 void Stage::composeText(const std::string& text, int caret) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   if (!text.empty()) taken_.clear();
-  if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->compose(text, caret);
+  if (focus_) focus_->compose(text, caret);
 }
 
-void Stage::setFocus(DisplayObject* object) {
-  if (object && object->stage() != this) return;
-  const Weak<DisplayObject> before = focus_;
-  if (before.get() == object) return;
-  focus_ = object;
+void Stage::setFocus(TextField* field) {
+  if (field && field->stage() != this) return;
+  const Weak<TextField> before = focus_;
+  if (before == field) return;
+  focus_ = field;
   if (before) {
-    if (auto* field = dynamic_cast<TextField*>(before.get())) {
-      taken_ = field->composed();
-      field->setFocused(false);
-    }
+    taken_ = before->composed();
+    before->setFocused(false);
     before->dispatch(event::focusOut);
   }
-  if (focus_.get() != object) return;  // a listener has sent it on
+  if (focus_.get() != field) return;  // a listener has sent it on
   if (focus_) {
-    if (auto* field = dynamic_cast<TextField*>(focus_.get())) field->setFocused(true);
+    focus_->setFocused(true);
     focus_->dispatch(event::focusIn);
   }
   tellKeyboard();
@@ -229,16 +224,12 @@ void Stage::tellKeyboard() {
     dispatch(wanted ? event::keyboardOn : event::keyboardOff);
 }
 
-bool Stage::wantsText() const {
-  const auto* field = dynamic_cast<TextField*>(focus_.get());
-  return field && field->editable();
-}
+bool Stage::wantsText() const { return focus_ && focus_->editable(); }
 
 bool Stage::typing() const {
   constexpr double pause = 1000;  // from one line to the next
   if (!wantsText()) return false;
-  const auto& field = static_cast<TextField&>(*focus_.get());
-  return field.length() > 0 || field.composing() || Loop::now() - typedAt_ < pause;
+  return focus_->length() > 0 || focus_->composing() || Loop::now() - typedAt_ < pause;
 }
 
 void Stage::focusNextField(bool backwards) {
@@ -255,7 +246,7 @@ void Stage::focusNextField(bool backwards) {
     }
   };
   // Only among the fields of the window that has the focus, not of those it covers.
-  const auto* current = dynamic_cast<TextField*>(focus_.get());
+  const TextField* current = focus();
   if (!current || !current->parent()) return;
   collect(collect, *current->parent());
   const auto at = std::find(fields.begin(), fields.end(), current);

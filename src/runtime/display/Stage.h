@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "runtime/display/Sprite.h"
+#include "runtime/display/TextField.h"
 #include "runtime/render/Painter.h"
 
 // The root of what is shown, measured in pixels. Windows, the test driver and tests hand it the
@@ -41,8 +42,9 @@ class Stage : public Sprite {
   // What an input method is about to type, with its caret.
   void composeText(const std::string& text, int caret);
 
-  void setFocus(DisplayObject* object);
-  DisplayObject* focus() const { return focus_.get(); }
+  // The field that hears the keys.
+  void setFocus(TextField* field);
+  TextField* focus() const { return focus_.get(); }
   // Whether a field wants text to be typed, for the soft keyboard.
   bool wantsText() const;
   // Whether a line is being typed: its field holds something, or a key was pressed a moment ago.
@@ -89,7 +91,7 @@ class Stage : public Sprite {
   Point clickedAt_;
   double clickedWhen_ = 0;
   bool pressIgnored_ = false;
-  Weak<DisplayObject> focus_;
+  Weak<TextField> focus_;
   std::string taken_;  // by a field that lost the focus, before the input method has typed it
   double typedAt_ = -1e9;
 };

@@ -430,7 +430,7 @@ void Window::placeWordList(const Rect& caret) {
 void Window::updatePointerAndKeyboard() {
   SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
   if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
-  auto* field = stage_->wantsText() ? static_cast<TextField*>(stage_->focus()) : nullptr;
+  TextField* field = stage_->wantsText() ? stage_->focus() : nullptr;
   if (field) placeWordList(field->globalMatrix().apply(field->caret()));
   if (field == typedInto_.get() && bool(field) == SDL_IsTextInputActive()) return;
   typedInto_ = field;

@@ -52,7 +52,7 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (!window || (Droskans::DISCONNECTED() && !force)) return;
   if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
-  const Weak<DisplayObject> keyboard = stage.focus();
+  const Weak<TextField> keyboard = stage.focus();
   // Who types on while the server answers means the same field, snow only falls over it, and what
   // opens below a window leaves that its keys.
   const DisplayObject* front = getFrontDialog();
@@ -93,7 +93,7 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
 // Not on a phone, whose keyboard would cover what has come back into view.
 void DialogManager::returnKeyboard(Entry& closing) {
   Stage& stage = *Droskans::STAGE();
-  DisplayObject* field = std::exchange(closing.keyboard, {}).get();
+  TextField* field = std::exchange(closing.keyboard, {}).get();
   if (!field || AppInfo::isMobile() || (stage.focus() && !holds(closing.window, stage.focus())))
     return;
   const DisplayObject* front = getFrontDialog();

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "model/book/Catalogue.h"
-#include "runtime/display/DisplayObject.h"
+#include "runtime/display/TextField.h"
 #include "ui/dialog/RevampedDialogWindow.h"
 
 class BasicTabbedWindow;
@@ -147,7 +147,7 @@ class DialogManager {
   struct Entry {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
-    Weak<DisplayObject> keyboard;  // the field that had it before
+    Weak<TextField> keyboard;  // the field that had it before
   };
   static std::vector<Entry>& entries();
   static Entry* find(const DisplayObject* window);  // or none

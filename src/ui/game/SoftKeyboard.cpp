@@ -1,7 +1,6 @@
 #include "ui/game/SoftKeyboard.h"
 
 #include "runtime/display/Stage.h"
-#include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -19,8 +18,7 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
     });
   // Nor may it cover what Enter brings.
   stage.on(event::keyUp, &container, [&stage](KeyEvent& key) {
-    const auto* field = dynamic_cast<TextField*>(stage.focus());
-    if (key.code == 13 && field && !field->multiline()) stage.setFocus(nullptr);
+    if (key.code == 13 && stage.focus() && !stage.focus()->multiline()) stage.setFocus(nullptr);
   });
   // The keyboard goes with the game, and a phone that is turned has its fields elsewhere.
   for (Name change : {event::deactivate, event::resize})
