@@ -53,6 +53,15 @@ TEST_F(Tree, EachLearnsOnceThatTheStageIsGone) {
   EXPECT_EQ(log, "CciOo");
 }
 
+TEST_F(Tree, WhatIsShrunkToNothingTakesNoPress) {
+  for (Sprite* each : {&left, &right}) {
+    each->graphics().fill(0);
+    each->graphics().rect(0, 0, 50, 50);
+  }
+  right.setScaleX(0);
+  EXPECT_EQ(&stage->objectAt({20, 20}), &left);
+}
+
 TEST_F(Tree, EveryActionOfAFrameRunsOnce) {
   const auto clip = make<Clip>();
   clip->setTimeline(std::make_shared<Timeline>(Timeline{3, {}, {}}));

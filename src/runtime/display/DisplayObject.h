@@ -129,7 +129,10 @@ class DisplayObject : public Dispatcher {
  private:
   void paintContent(Painter& painter) const;
   Matrix contentMatrix() const;
-  bool hides(Point local) const { return clip_ && !clip_->contains(local); }
+  // What is shrunk to nothing would have every point inside it.
+  bool hides(Point local) const {
+    return !scaleX_ || !scaleY_ || (clip_ && !clip_->contains(local));
+  }
   bool takesPointer() const;
 
   double x_ = 0, y_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, sin_ = 0, cos_ = 1, alpha_ = 1;
