@@ -76,7 +76,8 @@ Measures Measures::of(const std::string& svg) {
 }
 
 Coverage::Coverage(const RawPicture& sketch) : width_(sketch.width), height_(sketch.height) {
-  for (const std::uint32_t pixel : sketch.data) drawn_.push_back(isDrawn(pixel));
+  constexpr std::uint32_t glow = 64;  // is fainter than that, and can't be pressed
+  for (const std::uint32_t pixel : sketch.data) drawn_.push_back(pixel >> 24 >= glow);
 }
 
 bool Coverage::at(double right, double down) const {

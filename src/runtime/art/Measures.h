@@ -18,7 +18,7 @@ struct Measures {
   static Measures of(const std::string& svg);
 };
 
-// Where something is drawn on a sketch.
+// Where a sketch shows something that a player would press.
 class Coverage {
  public:
   Coverage() = default;
