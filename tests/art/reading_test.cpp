@@ -97,6 +97,23 @@ TEST(Reading, TextsStandWhereTheyAreDrawn) {
   EXPECT_EQ(body.height(), 50);
 }
 
+TEST(Reading, AFieldIsPressedInItsFrame) {
+  const auto stage = make<Stage>(100, 100);
+  const auto symbol = read(R"svg(
+    <image href="PanelInteriorPlain.svg" width="100" height="100"/>
+    <image href="PanelInteriorStroke.svg" x="10" y="20" width="80" height="40"/>
+    <text id="hint" x="20" y="45" font-family="Nunito" font-size="15" data-width="60">Name</text>
+    <text id="input" x="20" y="45" font-family="Nunito" font-size="15" data-width="60"
+      data-input="true"/>)svg");
+  stage->add(symbol);
+  auto& input = symbol->child<TextField>("input");
+  for (const Point at : {Point{11, 21}, {88, 58}, {50, 40}})
+    EXPECT_EQ(&stage->objectAt(at), &input);
+  for (const Point at : {Point{9, 40}, {50, 62}}) EXPECT_NE(&stage->objectAt(at), &input);
+  input.setWidth(40);
+  EXPECT_NE(&stage->objectAt({75, 40}), &input);
+}
+
 TEST(Reading, ButtonsHaveTheirStates) {
   const auto symbol = read(R"svg(
     <g id="up"><rect width="60" height="20"/><text id="text" font-family="Nunito" font-size="9" data-width="50"/></g>
@@ -195,7 +212,8 @@ TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForTheShadow) {
 TEST(Pictures, TakeThePointerWhereTheyAreDrawn) {
   const auto stage = make<Stage>(300, 300);
   const auto symbol = read(R"svg(
-    <circle cx="50" cy="50" r="50"/><g id="knob"><circle cx="150" cy="50" r="50"/></g>)svg");
+    <circle cx="50" cy="50" r="50"/><g id="knob"><circle cx="150" cy="50" r="50"/></g>
+    <circle cx="50" cy="50" r="100" fill-opacity=".2"/>)svg");
   stage->add(symbol);
   std::vector<std::string> clicked;
   const auto clickAt = [&](double x, double y) {

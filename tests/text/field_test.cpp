@@ -171,6 +171,9 @@ TEST_F(Fields, AClickOnALinkTellsItsTarget) {
   click({190, 8});
   click({box(7).center().x, 40});
   EXPECT_EQ(heard, "charLink,5,Ann,7;");
+  click({box(6).x - 6, 8});
+  click({box(6).x - 12, 8});
+  EXPECT_EQ(heard, "charLink,5,Ann,7;charLink,5,Ann,7;") << "a little beside it will do";
 }
 
 struct Typing : Fields {
@@ -223,6 +226,59 @@ TEST_F(Typing, SelectsAndUsesTheClipboard) {
   keys({'C'}, true);
   EXPECT_EQ(clipboard, " lines");
   EXPECT_EQ(changes, 3);
+}
+
+TEST_F(Typing, SeveralPressesMarkTheWordOrAll) {
+  field.setSelectable(true);
+  field.setMultiline(true);
+  const std::string text = "  brave new  world!\n\nend";
+  constexpr double letter = 8;
+  const struct {
+    int character, presses;
+    double trembles;
+    const char* left;
+  } cases[] = {
+      {4, 1, 0, "  brxave new  world!\n\nend"},  {4, 2, 0, "  x new  world!\n\nend"},
+      {4, 2, letter, "  x new  world!\n\nend"},  {4, 3, 0, "x"},
+      {12, 2, 0, "  brave x  world!\n\nend"},    {19, 2, 0, "  brave new  x!\n\nend"},
+      {20, 2, 0, "  brave new  world!\nx\nend"},
+  };
+  for (const auto& [character, presses, trembles, left] : cases) {
+    field.setText(text);
+    const Rect at = character == 20 ? Rect{0, box(21).y - 10, 2, 2} : box(character);
+    Loop::step(1000);
+    for (int i = 0; i < presses; ++i) {
+      stage->movePointer({at.x + 1 + i * trembles, at.center().y});
+      stage->pressPointer();
+      stage->movePointer({at.x + 3 + i * trembles, at.center().y});
+      stage->releasePointer();
+    }
+    stage->typeText("x");
+    EXPECT_EQ(field.text(), left) << character << ", " << presses;
+  }
+  // A log that is only read gets its new lines while nothing in it is marked.
+  field.setEditable(false);
+  click({20, 8});
+  click({20, 8});
+  EXPECT_FALSE(field.marked());
+}
+
+TEST_F(Typing, CtrlTakesWholeWords) {
+  const struct {
+    int from, key;
+    const char* left;
+  } cases[] = {
+      {10, left, "one two |three"}, {9, left, "one two |three"},      {4, right, "one two| three"},
+      {9, home, "|one two three"},  {4, end, "one two three|"},       {7, backspace, "one | three"},
+      {3, del, "one| three"},       {0, backspace, "|one two three"},
+  };
+  for (const auto& [from, key, left] : cases) {
+    field.setText("one two three");
+    field.select(from, from);
+    keys({key}, true);
+    stage->typeText("|");
+    EXPECT_EQ(field.text(), left) << from << ", " << key;
+  }
 }
 
 TEST_F(Typing, TakesOnlyWhatIsAllowed) {

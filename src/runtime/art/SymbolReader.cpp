@@ -90,6 +90,7 @@ struct TextLook {
   std::optional<TextEffect> effect;
   TextField::AutoSize autoSize = TextField::AutoSize::none;
   bool wrap = false, input = false;
+  Rect frame;
 
   explicit TextLook(const pugi::xml_node& element);
   Ref<DisplayObject> create() const;
@@ -146,6 +147,7 @@ Ref<DisplayObject> TextLook::create() const {
   field->setWordWrap(wrap);
   field->setEditable(input);
   field->setSelectable(input);
+  field->frame = frame;
   field->setText(sample);
   field->setAutoSize(autoSize);
   return field;
@@ -242,7 +244,8 @@ class Reader {
                     const Around& around);
   Part readPart(const Group& group, const pugi::xml_node& element, const Around& around);
   void readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix);
-  void readText(Part& part, const pugi::xml_node& element, const Matrix& matrix);
+  void readText(const Group& group, Part& part, const pugi::xml_node& element,
+                const Matrix& matrix);
   void readPlaceholder(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void addScenery(Group& group, const pugi::xml_node& coordinates);
@@ -338,7 +341,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   if (kind == "image") {
     readImage(part, element, matrix);
   } else if (kind == "text") {
-    readText(part, element, matrix);
+    readText(group, part, element, matrix);
   } else if (text(element, "data-kind") == "placeholder") {
     readPlaceholder(part, element, matrix);
   } else if (isState || (kind == "g" && holdsParts(element))) {
@@ -394,8 +397,17 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
   };
 }
 
-void Reader::readText(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
+void Reader::readText(const Group& group, Part& part, const pugi::xml_node& element,
+                      const Matrix& matrix) {
   const auto look = std::make_shared<TextLook>(element);
+  const Rect& box = look->box;
+  for (const Part& before : group.parts) {
+    if (!look->input || !before.edges) continue;
+    const Rect around = matrix.inverse().apply(*before.edges);
+    if (around.contains({box.x - 1, box.y - 1}) && around.contains({box.right(), box.bottom()}))
+      look->frame = {around.x - box.x, around.y - box.y, around.width - box.width,
+                     around.height - box.height};
+  }
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
   part.keepsHeight = !look->wrap;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <climits>
-#include <glib.h>
+#include <pango/pango.h>
 
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
@@ -45,6 +45,20 @@ bool allows(const std::string& set, gunichar wanted) {
   return false;
 }
 
+// From a place between two characters to the next start of a word before it, or end of one behind.
+int wordEdge(const std::string& text, int from, int step) {
+  std::vector<PangoLogAttr> places(characters(text) + 1);
+  const int last = static_cast<int>(places.size()) - 1;
+  pango_get_log_attrs(text.data(), static_cast<int>(text.size()), -1, pango_language_get_default(),
+                      places.data(), last + 1);
+  const auto isEdge = [&](int at) {
+    return step < 0 ? at <= 0 || places[at].is_word_start : at >= last || places[at].is_word_end;
+  };
+  do from += step;
+  while (!isEdge(from));
+  return std::clamp(from, 0, last);
+}
+
 }  // namespace
 
 struct TextField::Impl {
@@ -63,6 +77,9 @@ struct TextField::Impl {
   std::optional<std::string> allowed;
   int maxLength = 0;
   int anchor = 0, caret = 0;  // the selection lies between them; in characters
+  int presses = 0;            // in quick succession on the same place
+  Point pressedAt;
+  double pressedWhen = -INFINITY;
   Ref<Timer> blinking;
 
   StyledText composed;  // not yet part of the text
@@ -131,13 +148,17 @@ struct TextField::Impl {
     return characterOf(layout->placeAt(line, point.x - cornerOf(line).x));
   }
 
+  // A short name is hard to hit, so a little beside it will do.
   std::string linkAt(Point point) {
     const auto& all = lines().lines();
     for (int line = firstLine; line < static_cast<int>(all.size()); ++line) {
       const Point corner = cornerOf(line);
       if (point.y < corner.y || point.y >= corner.y + all[line].height) continue;
-      const auto byte = layout->characterAt(line, point.x - corner.x);
-      if (byte && shows(line, firstLine)) return shown().runAt(*byte)->link;
+      for (double beside : {0, -8, 8}) {
+        const auto byte = layout->characterAt(line, point.x - corner.x + beside);
+        const std::string link = byte && shows(line, firstLine) ? shown().runAt(*byte)->link : "";
+        if (!link.empty()) return link;
+      }
     }
     return {};
   }
@@ -331,6 +352,11 @@ void TextField::setHeight(double height) {
 }
 
 Rect TextField::contentBounds() const { return {0, 0, impl_->width, impl_->height}; }
+
+bool TextField::covers(Point local) const {
+  const Rect box = contentBounds();
+  return Rect{frame.x, frame.y, box.width + frame.width, box.height + frame.height}.contains(local);
+}
 
 double TextField::textWidth() const { return impl_->lines().width(); }
 double TextField::textHeight() const { return impl_->lines().height(); }
@@ -542,10 +568,14 @@ void TextField::key(int code, bool ctrl, bool shift) {
     const double x = my.caretBox().x - my.cornerOf(other).x;
     return my.characterOf(my.layout->placeAt(other, x));
   };
+  const auto next = [&](int step) {
+    return ctrl ? wordEdge(my.shown().text, my.caret, step)
+                : std::clamp(my.caret + step, 0, length());
+  };
   if (code == left || code == right) {
     const bool back = (code == left) != my.layout->runsLeft(line, my.byteOf(my.caret));
-    if (selected && !shift) return moveCaret(back ? from : to, false);
-    return moveCaret(my.caret + (back ? -1 : 1), shift);
+    if (selected && !shift && !ctrl) return moveCaret(back ? from : to, false);
+    return moveCaret(next(back ? -1 : 1), shift);
   }
   switch (code) {
     case up:
@@ -553,26 +583,50 @@ void TextField::key(int code, bool ctrl, bool shift) {
     case down:
       return moveCaret(inLine(line + 1), shift);
     case home:
-      return moveCaret(my.characterOf(lines[line].start), shift);
+      return moveCaret(ctrl ? 0 : my.characterOf(lines[line].start), shift);
     case end:
-      return moveCaret(lineEnd(), shift);
+      return moveCaret(ctrl ? length() : lineEnd(), shift);
   }
   if (!my.editable) return;
   if (code == enter && my.multiline) type("\n");
-  if (code == backspace) edit(selected ? from : std::max(0, from - 1), to, {});
-  if (code == del) edit(from, selected ? to : std::min(length(), to + 1), {});
+  if (code == backspace) edit(selected ? from : next(-1), to, {});
+  if (code == del) edit(from, selected ? to : next(1), {});
+}
+
+// The one around the caret, or the last one before it in the same line.
+void TextField::selectWord() {
+  const std::string& text = impl_->shown().text;
+  const int from = wordEdge(text, impl_->caret + 1, -1);
+  const auto lineBreak = text.find('\n', impl_->byteOf(from));
+  if (lineBreak >= std::size_t(impl_->byteOf(impl_->caret))) select(from, wordEdge(text, from, 1));
 }
 
 void TextField::press(const MouseEvent& mouse) {
+  Impl& my = *impl_;
   if (!takesFocus() || !stage()) return;
-  moveCaret(impl_->characterAt(toLocal(mouse.stage)), mouse.shift);
-  if (!impl_->selectable) return;
-  // The pointer selects until it is released, wherever that happens.
   Stage* const stage = this->stage();
+  const auto distance = [](Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); };
+  constexpr double aMoment = 500;
+  const bool again = Loop::now() - my.pressedWhen < aMoment &&
+                     distance(mouse.stage, my.pressedAt) < stage->stageHeight() / 30.0;
+  my.presses = again && my.editable ? my.presses + 1 : 1;
+  my.pressedAt = mouse.stage;
+  my.pressedWhen = Loop::now();
+  if (my.presses == 1) {
+    Point at = toLocal(mouse.stage);
+    at.y = std::min(at.y, my.height - my.lines().lines()[0].pitch / 2);  // the last line in sight
+    moveCaret(my.characterAt(at), mouse.shift);
+  } else if (my.presses == 2) {
+    selectWord();
+  } else {
+    select(0, length());
+  }
+  if (!my.selectable) return;
+  // The pointer selects until it is released, wherever that happens.
   stage->off(event::move, this);
   stage->on(event::move, this, [=, this, from = mouse.stage](MouseEvent& moved) {
     const double jitter = stage->stageHeight() / 120.0;  // of a hand that only clicks
-    if (marked() || std::hypot(moved.stage.x - from.x, moved.stage.y - from.y) > jitter)
+    if ((impl_->presses == 1 && marked()) || distance(moved.stage, from) > jitter)
       moveCaret(impl_->characterAt(toLocal(moved.stage)), true);
   });
   stage->once(event::release, this, [=, this] { stage->off(event::move, this); });

@@ -56,6 +56,9 @@ class TextField : public DisplayObject {
 
   double width() const override;
   double height() const override;
+  // Presses beside the box mean the field, too, as far as its frame reaches: where its corner lies
+  // from that of the box, and by how much it is larger.
+  Rect frame;
   void setWidth(double width) override;
   void setHeight(double height) override;
 
@@ -105,12 +108,14 @@ class TextField : public DisplayObject {
  protected:
   void draw(Painter& painter) const override;
   Rect contentBounds() const override;
+  bool covers(Point local) const override;
 
  private:
   void show(StyledText text);
   void layOut();
   void edit(int from, int to, std::string_view clean);
   void moveCaret(int to, bool selecting);
+  void selectWord();
   void press(const MouseEvent& event);
   void click(const MouseEvent& event);
   void turnWheel(const MouseEvent& event);

@@ -61,6 +61,7 @@ class SupportFAQTile : public GameSprite {
     link.setFormat(underlined);
     link.setText(SupportTicketWindowContent::getTypeName(type));
     link.mouseEnabled = true;
+    link.frame = Rect().grown(8);
     link.on(event::click, this, [this, type](Event& click) {
       click.stop();
       DialogManager::showDialog(make<RevampedSupportTicketWindow>(type),
