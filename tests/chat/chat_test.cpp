@@ -520,6 +520,17 @@ TEST_F(Talk, EachFriendKeepsTheLineThatWasBegunAndTheMarkOfTheUnread) {
         "expect contentTxt Your chat with Milo", "expect FriendListTile\"Pip\"/unreadIcon"});
 }
 
+TEST_F(Talk, ALineRefusedLateStandsInNoOtherFriendsField) {
+  server("friends veteran Pip Milo");
+  login();
+  openChat();
+  play({"click \"Messaging\"", "click FriendListTile\"Pip\"",
+        "expect contentTxt Your chat with Pip", "server lag 1500", "server refuse 151",
+        "type The secret is", "key ENTER", "wait 200", "click FriendListTile\"Milo\"",
+        "wait 4000"});
+  EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
+}
+
 // The server tells that the next line went nowhere.
 TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
   server("friends veteran Pip");
