@@ -153,6 +153,7 @@ def summit(s):
     band(s, -48, 360, "#4a3a80", "#241848")
     for side in (-1, 1):
         x, stone = 300 * side, "#8072b4"
+        s.raw('<g transform="translate(%s -9.5) scale(.72)">' % (0.28 * x))
         solid(s, at("-104,0! -112,-84! -70,-122! 70,-122! 112,-84! 104,0!", x, -34), dark(stone, 0.15))
         for dx in (-84, 84):
             solid(s, at("-36,14! -30,-26! 0,-38! 30,-26! 36,14!", x + dx, -130), stone)
@@ -165,6 +166,7 @@ def summit(s):
         block(s, x - 42, -108, 84, 12, "#c8a05a")
         block(s, x - 26, -126, 52, 22, stone, 9)
         block(s, x - 124, -42, 248, 20, "#5c4c94")
+        s.raw("</g>")
     ring(s, "#7c6cb0", "#9ffcff", "#1e1440")
     for x, y, size in ((-150, -62, 0.8), (150, -62, 0.8), (-372, 206, 1.4), (372, 206, 1.4)):
         fire(s, x, y, size, "#3ad0ff")
@@ -387,7 +389,7 @@ def upside_down(s):
 
 
 def lantern_lit(s):
-    for x, y in ((-250, -128), (250, -128), (-190, -196), (190, -196), (-314, -204), (314, -204)):
+    for x, y in ((-250, -128), (250, -128), (-190, -212), (190, -212), (-314, -204), (314, -204)):
         s.line("%d,%d! %d,%d!" % (x, TOP, x, y), 2, "#120a24")
         s.gleam(x, y, 60, "#ffc86a", 0.7)
         s.rect(x - 11, y - 14, 22, 28, s.glow("#ffb03a", 1), 6, 2.4, "#120a24")
@@ -499,7 +501,7 @@ def tent(s, winter):
     for side in (-1, 1):
         s.shape(at("330,-250! 370,-250! 160,260! -150,260!", 0, 0, 1, 0, side), s.down("#fff6c0/0.4", "#fff6c0/0"))
     for i, x in enumerate(range(-440, 441, 80)):
-        solid(s, "%s! %s! %d,-204! %d,-182 %d,-204!" % (pair(x * 0.6 - 24, -300), pair(x * 0.6 + 24, -300), x + 40, x, x - 40),
+        solid(s, "%s! %s! %d,-180! %d,-158 %d,-180!" % (pair(x * 0.6 - 24, -276), pair(x * 0.6 + 24, -276), x + 40, x, x - 40),
               ("#e8f4ff" if winter else GOLD) if i % 2 else light(cloth, 0.15))
     for x in (-400, 0):
         bunting(s, x, -170, x + 400, -170, 40)

@@ -6,9 +6,10 @@
 
 void showTeam(DisplayObject& placeholder, const PetList& pets,
               const std::function<void(PetPortrait&)>& clicked) {
+  const bool small = placeholder.height() < 64;  // the large ones would be tiny there
   const auto row = make<Sprite>();
   for (const Ref<PetData>& pet : pets) {
-    const auto portrait = make<PetPortrait>(pet);
+    const auto portrait = make<PetPortrait>(pet, true, false, small);
     portrait->setClickable(clicked && pet->uid() != 0);
     if (portrait->clickable())
       Util::onClick(*portrait, portrait.get(), [=, shown = portrait.get()] { clicked(*shown); });

@@ -73,10 +73,10 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
   Sprite& ground = add(Art::create("PanelInteriorPlain"));
   ground.setSize(PANEL_WIDTH, height);
   ground.setPosition(PANEL_WIDTH / 2, height / 2);
-  RowList& list = add(make<RowList>(
-      PANEL_WIDTH, height,
-      RowList::Layout{
-          .pitch = pitch, .scrollBar = whole > maxHeight, .padding = ITEM_TILE_VERTICAL_BUFFER}));
+  RowList& list =
+      add(make<RowList>(PANEL_WIDTH, height - 2 * ITEM_TILE_VERTICAL_BUFFER,
+                        RowList::Layout{.pitch = pitch, .scrollBar = whole > maxHeight}));
+  list.setY(ITEM_TILE_VERTICAL_BUFFER);
   list.setRows(int(items.size()), [this, items](int index) {
     const auto row = make<ItemListTile>(items[index]);
     row->setCustomParent([this] { return findParent_ ? findParent_() : nullptr; });

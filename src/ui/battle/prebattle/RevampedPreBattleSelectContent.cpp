@@ -34,7 +34,7 @@
 namespace {
 
 constexpr double BUFFER_BETWEEN_PET_TEAM_TILES = 3, BUFFER_BETWEEN_PET_SCROLLER_TILES = 2.5;
-constexpr double slotScale = 0.75, pagedSlotScale = 0.65;
+constexpr double slotScale = 0.75;
 constexpr Name SECOND{"second"};
 
 // Each kind once, facing the team, and the chart of the elements.
@@ -178,8 +178,7 @@ void RevampedPreBattleSelectContent::pageSlots() {
   };
   list.on(event::scroll, this, showPage);
   for (const Ref<Slot>& slot : slots_)
-    slot->setScale(
-        std::min(pagedSlotScale, (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width()));
+    slot->setScale(std::min(slotScale, (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width()));
   list.setRows({slots_.begin(), slots_.end()});
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
 }
