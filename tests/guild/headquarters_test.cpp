@@ -427,7 +427,7 @@ TEST_F(Headquarters, TheGuideStaysBetweenHerSentences) {
   EXPECT_EQ(game.find("OracleLarge").alpha(), 1);
   play({"expect OracleLarge lending", "wait 500", "click 400 100", "wait 500", "click 400 100",
         "gone OracleLarge", "click hall", "wait 1000", "click 400 100",
-        "expect GuildBuildingChatBubble only opens for members", "wait 1000"});
+        "expect GuildBuildingChatBubble Only members of a guild may open", "wait 1000"});
   const ColorTransform before = game.find("hall").color();
   game.wait(100);
   EXPECT_NE(game.find("hall").color(), before) << "it pulses no more";

@@ -58,26 +58,26 @@ void EquipmentSelectWindow::createBrowser() {
       make<SortDropdown>(std::vector<SortDropdown::Order>{{"New", {ItemSortKey::uid}}},
                          &SaveState::equipment_select_window_sort_preferences,
                          &SaveState::setEquipment_select_window_sort_preferences);
-  browser_ = &ItemBrowser::in(
-      child("placeholderBrowser"),
-      {.dropdown = order,
-       .items = [this, order] { return order->sorted(pieces()); },
-       .clicked =
-           [this](const Ref<ItemData>& item) {
-             setSelection(static_cast<EquipmentData*>(item.get()));
-           },
-       .emptyText = "You have no spare piece for this slot. Battles and the Market bring more.",
-       .prepare =
-           [](ItemTile& tile) {
-             tile.addSlotsToItemTile();
-             tile.removeValueText();
-           },
-       .mark =
-           [this](ItemTile& tile) {
-             const bool selected = tile.itemData() == selected_;
-             tile.isEquipped() ? tile.highlightMe() : tile.setSelected(selected);
-             Util::setGlow(&tile, selected);
-           }});
+  browser_ =
+      &ItemBrowser::in(child("placeholderBrowser"),
+                       {.dropdown = order,
+                        .items = [this, order] { return order->sorted(pieces()); },
+                        .clicked =
+                            [this](const Ref<ItemData>& item) {
+                              setSelection(static_cast<EquipmentData*>(item.get()));
+                            },
+                        .emptyText = "You have no spare piece for this slot. Battles bring more.",
+                        .prepare =
+                            [](ItemTile& tile) {
+                              tile.addSlotsToItemTile();
+                              tile.removeValueText();
+                            },
+                        .mark =
+                            [this](ItemTile& tile) {
+                              const bool selected = tile.itemData() == selected_;
+                              tile.isEquipped() ? tile.highlightMe() : tile.setSelected(selected);
+                              Util::setGlow(&tile, selected);
+                            }});
 }
 
 void EquipmentSelectWindow::setSelection(const Ref<EquipmentData>& piece) {
