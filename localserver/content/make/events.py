@@ -1,6 +1,7 @@
 """Draws the events: the grounds that they are fought on, their cards and the page behind those.
 
 A ground lies around the middle of the screen, and reaches beyond it for wider and taller ones.
+A long phone shows only the 370 units in the middle of its height.
 """
 
 import math
