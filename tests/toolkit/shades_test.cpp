@@ -63,6 +63,16 @@ TEST_F(Shades, StayWhileWindowsOpenFromEachOther) {
   steady("a window in the place of another");
 }
 
+TEST_F(Shades, ComeGentlyAlsoWithWhatOpensLateInAFrame) {
+  const auto late = make<GameSprite>();
+  late->addBG();
+  DialogManager::showDialog(late);
+  EXPECT_EQ(light(), 1);  // in that very frame
+  const Course opening = watch(600);
+  EXPECT_LT(opening.step, gentle);
+  EXPECT_NEAR(opening.last, dark, exact);
+}
+
 TEST_F(Shades, LetNoPageFlashUpBetweenTwoWindows) {
   const auto openWhite = [](DisplayObject* parent) {
     const auto window = open(parent);

@@ -18,7 +18,9 @@ class LayerHolder : public Sprite {
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
       const DisplayObject& window = *at(i);
-      const bool fades = window.alpha() > 0 && window.alpha() < 1 && Shade::of(&window);
+      Shade* shade = Shade::of(&window);
+      if (shade) shade->drawnByLayer = true;  // also when it came after the layer looked for shades
+      const bool fades = window.alpha() > 0 && window.alpha() < 1 && shade;
       shades_.paint(painter, i);
       paintHidden(painter, i);
       if (fades) painter.beginWhole();
