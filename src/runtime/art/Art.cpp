@@ -71,11 +71,12 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
   return entry.symbol;
 }
 
-void Art::fill(Sprite& sprite, std::string_view symbol) {
+Sprite& Art::fill(Sprite& sprite, std::string_view symbol) {
   if (sprite.name.empty()) sprite.name = symbol;
   const auto drawn = Symbol::named(symbol);
   drawn->group.fill(sprite);
   teachSizes(sprite, drawn);
+  return sprite;
 }
 
 Ref<Sprite> Art::create(std::string_view symbol) {

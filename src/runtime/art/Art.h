@@ -57,8 +57,8 @@
 // sheets, and nothing refers to another file but an image.
 class Art {
  public:
-  // Makes the children of a symbol in a sprite. Throws when there is no such symbol.
-  static void fill(Sprite& sprite, std::string_view symbol);
+  // Makes a symbol's children in a sprite, and gives that. Throws when there is no such symbol.
+  static Sprite& fill(Sprite& sprite, std::string_view symbol);
 
   // A new object of the symbol: of its class when code defines one, else a sprite, button or clip.
   static Ref<Sprite> create(std::string_view symbol);

@@ -12,16 +12,10 @@ const bool defined = [] {
   return true;
 }();
 
-// Before the members take their places in it.
-Sprite& filled(Sprite& tab, const char* artwork) {
-  Art::fill(tab, artwork);
-  return tab;
-}
-
 }  // namespace
 
 RevampedTab::RevampedTab(const std::string& text, const char* artwork)
-    : on_(filled(*this, artwork).child("tabOn")),
+    : on_(Art::fill(*this, artwork).child("tabOn")),
       off_(child("tabOff")),
       label_(child<TextField>("tabTxt")) {
   Util::makeClickable(*this, {.over = 20, .down = -15, .scale = 0.97});

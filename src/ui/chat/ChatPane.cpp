@@ -11,17 +11,10 @@
 #include "ui/utility/ScrolledText.h"
 #include "utility/Markup.h"
 
-namespace {
-
-ScrolledText& fill(Sprite& pane, std::string_view symbol) {
-  Art::fill(pane, symbol);
-  return ScrolledText::over(pane.child<TextField>("contentTxt"), !AppInfo::isMobile());
-}
-
-}  // namespace
-
 ChatPane::ChatPane(std::string_view symbol, int mostLines)
-    : log_(fill(*this, symbol)), input_(child<TextField>("inputTxt")) {
+    : log_(ScrolledText::over(Art::fill(*this, symbol).child<TextField>("contentTxt"),
+                              !AppInfo::isMobile())),
+      input_(child<TextField>("inputTxt")) {
   log_.mostLines = mostLines;
   log_.clearLines();
   log_.field().tabEnabled = false;

@@ -26,11 +26,6 @@ namespace {
 
 constexpr double firstZoom = 1.25;  // of the background as it comes in
 
-DisplayObject& piece(LandingScreen& screen, const char* name) {
-  if (screen.empty()) Art::fill(screen, "LandingScreen");
-  return screen.child(name);
-}
-
 const char* loginFailure(int status) {
   if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED)
     return "Facebook login is currently unsupported.";
@@ -40,7 +35,7 @@ const char* loginFailure(int status) {
 }  // namespace
 
 LandingScreen::LandingScreen()
-    : playBtn_(static_cast<StateButton&>(piece(*this, "playBtn"))),
+    : playBtn_(Art::fill(*this, "LandingScreen").child<StateButton>("playBtn")),
       soundBtn_(child<StateButton>("soundBtn")) {
   offerPlatformButtons();
   child<TextField>("versionTxt").setText("Ver " + AppInfo::getVersion());

@@ -25,11 +25,6 @@ namespace {
 
 constexpr double lit = 60, bannerFade = 2;
 
-Sprite& fill(PageButton& button) {
-  Art::fill(button, "PageButton");
-  return button.child<Sprite>("holder");
-}
-
 std::string pictureOf(int page) {
   static const std::map<int, const char*> assets = {{Page::PAGE_EVENTS, Seasonal::ASSET_EVENT},
                                                     {Page::PAGE_QUEST, Seasonal::ASSET_STORY},
@@ -51,7 +46,9 @@ bool guildHasNews() {
 }  // namespace
 
 PageButton::PageButton(int page)
-    : page_(page), holder_(fill(*this)), countdown_(make<CountDownTimer>()) {
+    : page_(page),
+      holder_(Art::fill(*this, "PageButton").child<Sprite>("holder")),
+      countdown_(make<CountDownTimer>()) {
   if (!Page::getPageName(page)) throw std::invalid_argument("That page has no button.");
   holder_.child<TextField>("nameTxt").setText(Util::upperCase(Page::getPageName(page)));
   mouseEnabled = false;

@@ -66,11 +66,6 @@ void creditLoot(const ServerObject& reply) {
   trackLoot(player().gold() - gold, player().credits() - credits);
 }
 
-Sprite& filled(Sprite& tile) {
-  Art::fill(tile, "RevampedGuildZoneTile");
-  return tile;
-}
-
 }  // namespace
 
 std::string timeLeftText(double milliseconds) {
@@ -93,7 +88,7 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
       page_(&page),
       records_(std::move(records)),
       locked_(!records_.raid && zone_->isLocked(page.completedRaidIDs())),
-      stand_(filled(*this).child<Sprite>("stand")),
+      stand_(Art::fill(*this, "RevampedGuildZoneTile").child<Sprite>("stand")),
       bar_(RevampedGuildRaidHealthBar::in(child("placeholderBar"), 0, 0)) {
   name = "zone" + std::to_string(zone_->id());
   setPosition(zone_->xPos(), zone_->yPos());

@@ -16,18 +16,13 @@ constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds
 constexpr double swipeThreshold = 12;                     // pixels before a press is a swipe
 constexpr double flingDivisor = 7;
 constexpr double wheelNotch = 3;  // moves one unit; a touchpad sends fractions of it
-
-DisplayObject& piece(ScrollBar& bar, const char* name) {
-  if (bar.empty()) Art::fill(bar, "ScrollBar");
-  return bar.child(name);
-}
 }  // namespace
 
 ScrollBar::ScrollBar(double thumbSize, double trackSize)
-    : up_(piece(*this, "upBtn")),
-      down_(piece(*this, "downBtn")),
-      thumb_(piece(*this, "thumb")),
-      track_(piece(*this, "track")),
+    : up_(Art::fill(*this, "ScrollBar").child("upBtn")),
+      down_(child("downBtn")),
+      thumb_(child("thumb")),
+      track_(child("track")),
       thumbSize_(thumbSize),
       trackSize_(trackSize) {
   width_ = WIDTH;

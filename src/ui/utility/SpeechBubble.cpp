@@ -7,15 +7,11 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 
-namespace {
-Ref<TextField> textOf(Sprite& bubble) {
-  Art::fill(bubble, "SpeechBubble");
-  return &bubble.child<TextField>("contentTxt");
-}
-}  // namespace
-
 SpeechBubble::SpeechBubble(std::string_view text, double x, double y, bool mirrored, Hook hook)
-    : text_(textOf(*this)), background_(make<Sprite>()), textY_(text_->y()), hook_(hook) {
+    : text_(&Art::fill(*this, "SpeechBubble").child<TextField>("contentTxt")),
+      background_(make<Sprite>()),
+      textY_(text_->y()),
+      hook_(hook) {
   setPosition(x, y);
   insert(background_, 0);
   if (mirrored) background_->setScaleX(-1);

@@ -10,22 +10,13 @@
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Layout.h"
 
-namespace {
-
-Ref<TextField> caption(Sprite& screen, const char* name) {
-  if (screen.empty()) Art::fill(screen, "TransitionScreen");
-  return &screen.child<TextField>(name);
-}
-
-}  // namespace
-
 TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> show,
                                    Ref<Asset> waitFor)
     : hide_(std::move(hide)),
       show_(std::move(show)),
       asset_(std::move(waitFor)),
-      loadingTxt_(caption(*this, "loadingTxt")),
-      percTxt_(caption(*this, "percTxt")) {
+      loadingTxt_(&Art::fill(*this, "TransitionScreen").child<TextField>("loadingTxt")),
+      percTxt_(&child<TextField>("percTxt")) {
   Util::followScreen(this, [this] {
     setPosition(Droskans::CENTER());
     setScale(Droskans::SCREEN_SCALE());

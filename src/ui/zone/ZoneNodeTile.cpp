@@ -22,19 +22,12 @@
 #include "ui/zone/ZoneNodePetTypeTile.h"
 #include "utility/Format.h"
 
-namespace {
-
-constexpr const char* stars[] = {"star_left", "star_middle", "star_right"};
-
-Sprite& fill(ZoneNodeTile& tile) {
-  Art::fill(tile, "ZoneNodeTile");
-  return tile.child<Sprite>("container");
-}
-
-}  // namespace
+static constexpr const char* stars[] = {"star_left", "star_middle", "star_right"};
 
 ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
-    : node_(std::move(node)), container_(fill(*this)), enemies_(make<GameSprite>()) {
+    : node_(std::move(node)),
+      container_(Art::fill(*this, "ZoneNodeTile").child<Sprite>("container")),
+      enemies_(make<GameSprite>()) {
   name = "node" + std::to_string(node_->id());
   Util::setFittedText(container_.child<TextField>("nameTxt"),
                       Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name()));
