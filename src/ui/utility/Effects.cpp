@@ -1,7 +1,6 @@
 #include "ui/utility/Effects.h"
 
 #include <memory>
-#include <vector>
 
 #include "Droskans.h"
 #include "model/character/Character.h"
@@ -32,29 +31,7 @@ void slide(DisplayObject* object, double seconds, Point to, TweenOptions options
       std::move(options));
 }
 
-// Makes an object brighter and darker for as long as it exists.
-struct Highlight : Object {
-  explicit Highlight(DisplayObject* highlighted);
-  Weak<DisplayObject> object;
-};
-std::vector<Ref<Highlight>> highlights;
-
-void forgetHighlight(const DisplayObject* object) {
-  std::erase_if(highlights,
-                [&](const auto& each) { return !each->object || each->object == object; });
-}
-
-Highlight::Highlight(DisplayObject* highlighted) : object(highlighted) {
-  const auto shine = [this](double offset) {
-    if (object)
-      offsetColorTransform(object.get(), offset);
-    else
-      forgetHighlight(nullptr);
-  };
-  Tween::value(this, 0, 40, 0.5, shine, {.ease = ease::linear, .reverse = true});
-  for (Name type : {event::press, event::close})
-    highlighted->on(type, this, [highlighted] { disableHighlight(highlighted); });
-}
+constexpr Name highlightEnd{"highlightEnd"};
 
 Glow* glowOf(const DisplayObject* object) {
   return getChildByClass<Glow>(dynamic_cast<const Sprite*>(object));
@@ -183,11 +160,16 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 
 void highlight(DisplayObject* object) {
   disableHighlight(object);
-  highlights.push_back(make<Highlight>(object));
+  const auto pulse = make<Object>();  // not the object itself, whose movements end its tweens
+  object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });  // and so the object holds it
+  for (Name type : {event::press, event::close})
+    object->on(type, pulse, [object] { disableHighlight(object); });
+  Tween::value(pulse, 0, 40, 0.5, [object](double offset) { offsetColorTransform(object, offset); },
+               {.ease = ease::linear, .reverse = true});
 }
 
 void disableHighlight(DisplayObject* object) {
-  forgetHighlight(object);
+  object->dispatch(highlightEnd);
   object->setColor({});
 }
 
