@@ -152,10 +152,7 @@ void DataAccess::parse(const ServerObject& message) {
   if (asked) deliverOrFail(*asked, event);
 }
 
-void DataAccess::raise(Name event, const ServerObject& esob) {
-  DALCEvent raised(event, esob);
-  dispatch(raised);
-}
+void DataAccess::raise(Name event, const ServerObject& esob) { dispatch(DALCEvent(event, esob)); }
 
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
   const auto open = std::ranges::find(openRequests(), request.number,

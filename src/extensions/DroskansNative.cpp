@@ -70,19 +70,18 @@ json DroskansNative::call(const char* function, const A&... arguments) {
 
 void DroskansNative::onStatus(const std::string& code, const std::string& level) {
   const auto is = [&](Name type) { return code == type.text(); };
-  const auto raise = [this](auto event) { dispatch(event); };
   if (is(DroskansNativeEvent::PURCHASE)) {
     const ForeignJson status = ForeignJson::parse(level);
     const int action = status["action"].exists() ? status["action"].integer() : -1;
     if (action >= 0 && action < std::ssize(billingEvents))
-      raise(PurchaseNativeEvent(billingEvents[action], status["payload"].text()));
+      dispatch(PurchaseNativeEvent(billingEvents[action], status["payload"].text()));
   } else if (is(DroskansNativeEvent::NOTIFICATION)) {
-    raise(readNotification(level));
+    dispatch(readNotification(level));
   } else if (is(DroskansNativeEvent::SONICCLOSED)) {
-    raise(DroskansNativeEvent(DroskansNativeEvent::SONICCLOSED));
+    dispatch(DroskansNativeEvent(DroskansNativeEvent::SONICCLOSED));
   } else if (const Name* type = std::ranges::find_if(plainEvents, is);
              type != std::end(plainEvents)) {
-    raise(DroskansNativeEvent(*type, level));
+    dispatch(DroskansNativeEvent(*type, level));
   }
 }
 

@@ -111,10 +111,9 @@ class Dispatcher : public Object {
   bool has(Name type) const;
 
   void dispatch(Event& event);
+  void dispatch(Event&& event) { dispatch(event); }
   void dispatch(Name type) {
-    if (!has(type)) return;
-    Event event(type);
-    dispatch(event);
+    if (has(type)) dispatch(Event(type));
   }
 
  protected:

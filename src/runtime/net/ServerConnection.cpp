@@ -43,8 +43,7 @@ void ServerConnection::onSettings(const WebReply& reply) {
 
 void ServerConnection::respond(bool successful) {
   connected_ = successful;
-  ConnectionResponseEvent response(successful);
-  dispatch(response);
+  dispatch(ConnectionResponseEvent(successful));
 }
 
 bool ServerConnection::busy() const {
@@ -114,17 +113,13 @@ const Room* ServerConnection::room(int zoneId, int id) const {
 
 void ServerConnection::onMessage(const ServerObject& message) {
   switch (message.getInteger(OPERATION)) {
-    case LOGIN: {
-      LoginResponseEvent response(message.getBoolean(SUCCESS), message.getObject(DATA));
-      dispatch(response);
+    case LOGIN:
+      dispatch(LoginResponseEvent(message.getBoolean(SUCCESS), message.getObject(DATA)));
       break;
-    }
-    case PLUGIN: {
-      PluginMessageEvent event(message.getString(PLUGIN_NAME), message.has(ROOM),
-                               message.getObject(DATA));
-      dispatch(event);
+    case PLUGIN:
+      dispatch(PluginMessageEvent(message.getString(PLUGIN_NAME), message.has(ROOM),
+                                  message.getObject(DATA)));
       break;
-    }
     case ROOM_IN: {
       const Room room{message.getInteger(ZONE), message.getInteger(ROOM),
                       message.getStrings(USERS)};

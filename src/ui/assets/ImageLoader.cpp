@@ -57,8 +57,7 @@ void ImageLoader::place() {
     height_ = asset_->height();
     applyAnchor();
   }
-  Event arrived(event::render, true);
-  dispatch(arrived);
+  dispatch(Event(event::render, true));
 }
 
 void ImageLoader::applyAnchor() {

@@ -70,8 +70,7 @@ class BattleHandover : public Object {
   BattleScreen& screen() const { return static_cast<BattleScreen&>(*menu_.battleScreen()); }
 
   void raise(Name type, BattleEvent::Params params = {}) {
-    BattleEvent event(type, std::move(params));
-    menu_.dispatch(event);
+    menu_.dispatch(BattleEvent(type, std::move(params)));
   }
 
   void wipe(const Ref<TransitionScreen>& wipe, void (BattleHandover::*atToggle)(),

@@ -48,9 +48,8 @@ void BattleScreen::checkTurn(bool waveBanner) {
   } else {
     startPlayerTurn();
   }
-  BattleScreenEvent turn(*this, isMyTurn() ? BattleScreenEvent::CURRENT_PLAYER_TURN
-                                           : BattleScreenEvent::OPPONENT_PLAYER_TURN);
-  dispatch(turn);
+  dispatch(BattleScreenEvent(*this, isMyTurn() ? BattleScreenEvent::CURRENT_PLAYER_TURN
+                                               : BattleScreenEvent::OPPONENT_PLAYER_TURN));
 }
 
 void BattleScreen::startPlayerTurn() {
@@ -243,6 +242,5 @@ void BattleScreen::updateModifiers() {
   const int attacker = isMyTurn() && me_->currentPet() ? me_->currentPet()->element() : -1;
   if (const BattlePlayer* opponent = getCPUPlayer())
     for (const auto& pet : opponent->pets()) pet->updateModifier(attacker);
-  BattleScreenEvent updated(*this, BattleScreenEvent::UPDATE_MODIFIERS);
-  dispatch(updated);
+  dispatch(BattleScreenEvent(*this, BattleScreenEvent::UPDATE_MODIFIERS));
 }

@@ -19,9 +19,7 @@ ResultWindow::ResultWindow(const char* symbol, const char* sound) {
       if (!canComplete_) return;
       AudioManager::playClick();
       close();
-      if (!home) return;
-      BattleEvent goHome(BattleEvent::BATTLE_GO_HOME);
-      Droskans::PROJECT()->dispatch(goHome);
+      if (home) Droskans::PROJECT()->dispatch(BattleEvent(BattleEvent::BATTLE_GO_HOME));
     });
   if (player().railManager()->tutorialComplete()) return;
   hideHome();

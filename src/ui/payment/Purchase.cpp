@@ -163,8 +163,7 @@ bool Purchase::hasStore() {
 
 void Purchase::onReady(PurchaseEventInternal& event) {
   if (!event.success) DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
-  PurchaseEvent ready(PurchaseEvent::PURCHASE_READY, event.success);
-  dispatch(ready);
+  dispatch(PurchaseEvent(PurchaseEvent::PURCHASE_READY, event.success));
 }
 
 // Lists

@@ -34,8 +34,7 @@ struct Network : Dispatcher {
     endBonds();
     const auto post = std::exchange(pendingPost, {});
     if (post && status == SocialUtil::LOGIN_STATUS_OK) post();
-    SocialEvent event(status);
-    dispatch(event);
+    dispatch(SocialEvent(status));
   }
 
   void authenticate(SharingLibrary& library) {

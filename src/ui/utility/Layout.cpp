@@ -140,8 +140,7 @@ void destroyChildren(Sprite& container) {
 
 void click(DisplayObject* object) {
   const KeepAlive keep;
-  MouseEvent event(event::click, object->bounds(nullptr).center());
-  object->dispatch(event);
+  object->dispatch(MouseEvent(event::click, object->bounds(nullptr).center()));
 }
 
 void bringToTop(DisplayObject* object) {

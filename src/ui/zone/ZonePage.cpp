@@ -166,8 +166,8 @@ void ZonePage::openZone() {
   const Ref<ZoneTile> opened = std::exchange(newlyOpen_, nullptr);
   scrollToZone(*opened, 2);
   opened->playUnlockTransition();
-  BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()});
-  Droskans::PROJECT()->dispatch(news);
+  Droskans::PROJECT()->dispatch(
+      BattleEvent(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = opened->zoneRef()}));
 }
 
 void ZonePage::onShown() {
