@@ -191,7 +191,7 @@ TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
   EXPECT_FALSE(game.has("JobCompletePopup#2"));
   const auto& waiting = MenuPushes::of<JobPushes>()->justCompletedJobs;
   ASSERT_EQ(waiting.size(), 1u);
-  EXPECT_EQ(waiting[0].id, 1);
+  EXPECT_EQ(waiting[0].job->id(), 1);
   EXPECT_FALSE(waiting[0].given);  // whose the items are is not said
   EXPECT_TRUE(player().jobs()->boughtSummons);
   push(R"(9 5 {"cha37": [], "cha38": []})");

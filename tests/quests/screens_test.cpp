@@ -3,8 +3,7 @@
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
-#include "model/job/JobRef.h"
-#include "model/job/Jobs.h"
+#include "model/job/JobBook.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
 #include "tests/PlayTest.h"
@@ -345,7 +344,7 @@ TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
 
 TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {
   play({"restart platform=7", "login veteran"});
-  DialogManager::showDialog(make<JobCompletePopup>(JobData{.id = 8}), nullptr, false,
+  DialogManager::showDialog(make<JobCompletePopup>(JobBook::lookup(8)), nullptr, false,
                             GameContainer::LAYER_OVERLAY);
   DialogManager::showDialog(make<RevampedQuestWindow>());
   play({"wait 1500", "key F1", "gone JobCompletePopup", "expect RevampedQuestWindow"});

@@ -3,7 +3,6 @@
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/JobBook.h"
-#include "model/job/Jobs.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Motion.h"
@@ -17,9 +16,9 @@
 
 using QuestParts::write;
 
-JobCompletePopup::JobCompletePopup(const JobData& job, const std::optional<ItemList>& given)
-    : Celebration("JobCompletePopup"), job_(job.jobRef()) {
-  write(*this, "titleTxt", JobBook::isDaily(job.id) ? "TASK COMPLETE" : "QUEST COMPLETE");
+JobCompletePopup::JobCompletePopup(Record<JobRef> job, const std::optional<ItemList>& given)
+    : Celebration("JobCompletePopup"), job_(std::move(job)) {
+  write(*this, "titleTxt", JobBook::isDaily(job_->id()) ? "TASK COMPLETE" : "QUEST COMPLETE");
   write(*this, "jobNameText", job_->name());
   write(*this, "jobDescText", job_->desc());
   Util::showPicture(child("placeholderIcon"), job_->thumbnail());
@@ -40,17 +39,16 @@ void JobCompletePopup::remove() {
   if (story) DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<DialogPopup>(story));
 }
 
-QuestCompleteSlideOut::QuestCompleteSlideOut(const JobData& job) {
+QuestCompleteSlideOut::QuestCompleteSlideOut(const Record<JobRef>& job) {
   Art::fill(*this, "QuestCompleteSlideOut");
-  const Record<JobRef> record = job.jobRef();
-  write(*this, "nameText", record->name());
-  write(*this, "descText", record->desc());
+  write(*this, "nameText", job->name());
+  write(*this, "descText", job->desc());
   mouseChildren = false;
   setX(-width());
   animate(this, 0.5, {.x = 0}, {.delay = 0.5});
   Loop::later(2, this, [this] { slideOut(); });
-  on(event::click, this, [this, record] {
-    if (record->completeDialog()) DialogPopup::play(record->completeDialog());
+  on(event::click, this, [this, job] {
+    if (job->completeDialog()) DialogPopup::play(job->completeDialog());
     slideOut();
   });
 }

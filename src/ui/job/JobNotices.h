@@ -7,13 +7,12 @@
 #include "ui/dialog/Celebration.h"
 
 class JobRef;
-struct JobData;
 
 // Tells over the whole screen that a job was paid. A click closes it, and the job's story follows.
 class JobCompletePopup : public Celebration {
  public:
   // `given` may differ from what the job promises: a pet that the player has comes as badges.
-  explicit JobCompletePopup(const JobData& job, const std::optional<ItemList>& given = {});
+  explicit JobCompletePopup(Record<JobRef> job, const std::optional<ItemList>& given = {});
   void remove() override;
 
  private:
@@ -24,7 +23,7 @@ class JobCompletePopup : public Celebration {
 // place, counted from the corner of the screen.
 class QuestCompleteSlideOut : public GameSprite {
  public:
-  explicit QuestCompleteSlideOut(const JobData& job);
+  explicit QuestCompleteSlideOut(const Record<JobRef>& job);
 
  private:
   void slideOut();

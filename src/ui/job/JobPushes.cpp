@@ -80,13 +80,11 @@ void JobPushes::onJobComplete(Message news) {
   // The items of several jobs can't be told apart, so each shows what it promised.
   const auto given = items.empty() || done.size() > known + 1 ? std::nullopt : std::optional(items);
   for (std::size_t i = done.size(); i > known; --i) {
-    const JobData job{.id = done[i - 1]};
-    const Record<JobRef> record = job.jobRef();
-    if (!record || JobBook::isDaily(job.id)) continue;
-    if (job.id == collected_ && collector_ && !collector_->isRemoved()) continue;
-    if (JobRef::isJobABattle(*record) || JobRef::isJobATrainEquipOrFuse(*record) ||
-        menu_.battleScreen())
-      justCompletedJobs.push_back({job.id, given});
+    const Record<JobRef> job = JobBook::lookup(done[i - 1]);
+    if (!job || JobBook::isDaily(job->id())) continue;
+    if (job->id() == collected_ && collector_ && !collector_->isRemoved()) continue;
+    if (JobRef::isJobABattle(*job) || JobRef::isJobATrainEquipOrFuse(*job) || menu_.battleScreen())
+      justCompletedJobs.push_back({job, given});
     else
       DialogManager::whenUndisturbed(this, [=] {
         DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
@@ -119,14 +117,13 @@ void JobPushes::onDailyReset(Message news) {
     setJobs(news, readJobs(news));
     readJobDate(news);
   }
-  DALCEvent reset(MenuScreen::DAILY_RESET, news);
-  menu_.dispatch(reset);
+  menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, news));
 }
 
 // Passing by, it is no window: those below keep the keyboard and the back key.
 void JobPushes::onJobSlideOut(Message news) {
-  const JobData job{.id = news.getInteger(JOB_ID)};
-  if (!job.jobRef()) return;
+  const Record<JobRef> job = JobBook::lookup(news.getInteger(JOB_ID));
+  if (!job) return;
   const auto banner = make<QuestCompleteSlideOut>(job);
   menu_.once(event::close, banner.get(), [banner = banner.get()] { banner->remove(); });
   Droskans::CONTAINER()->addToLayer(banner, GameContainer::LAYER_OVERLAY);
@@ -136,5 +133,5 @@ void JobPushes::showCompletedJobs() {
   if (menu_.battleScreen()) return;  // a wipe also leads into one
   for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
     DialogManager::showOn(GameContainer::LAYER_WARNINGS,
-                          make<JobCompletePopup>(JobData{.id = jobs.back().id}, jobs.back().given));
+                          make<JobCompletePopup>(jobs.back().job, jobs.back().given));
 }

@@ -7,6 +7,7 @@
 #include "ui/menu/MenuPushes.h"
 
 class GameSprite;
+class JobRef;
 
 // Keeps the player's jobs as the server tells them, and shows those that are finished.
 class JobPushes : public MenuPushes {
@@ -17,7 +18,7 @@ class JobPushes : public MenuPushes {
   void leaveTo(GameSprite& window, int jobID);
 
   struct Paid {
-    int id;
+    Record<JobRef> job;
     std::optional<ItemList> given;
   };
   // Their popups wait for the end of the next wipe.

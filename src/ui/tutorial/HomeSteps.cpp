@@ -9,7 +9,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
-#include "model/job/Jobs.h"
+#include "model/job/JobBook.h"
 #include "model/pet/PetData.h"
 #include "model/shop/ShopBook.h"
 #include "runtime/core/Lists.h"
@@ -29,7 +29,6 @@
 #include "ui/tutorial/GuideTexts.h"
 #include "ui/tutorial/Steps.h"
 #include "ui/utility/Layout.h"
-#include "utility/Dates.h"
 
 using namespace GameAnalyticsEventIDs;
 using namespace GuideTexts;
@@ -74,12 +73,8 @@ void awaitWayBack() {
 void acceptPet(RevampedShopItemsRecievedPage& reveal) {
   AudioManager::playClick();
   reveal.remove();
-  const JobData job{.id = SUMMON_JOB,
-                    .progress = 1,
-                    .createDate = Util::dateToNumber(),
-                    .isLooted = true,
-                    .beenSeen = true};
-  if (job.jobRef()) DialogManager::showDialog(make<JobCompletePopup>(job));
+  if (const Record<JobRef> job = JobBook::lookup(SUMMON_JOB))
+    DialogManager::showDialog(make<JobCompletePopup>(job));
   GameAnalytics::trackOnce(TUTORIAL_ACCEPT_RAVADAZO);
   pointAtWayBack();
 }
