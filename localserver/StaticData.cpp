@@ -36,6 +36,7 @@ static void repeat(pugi::xml_node element) {
   constexpr int DAYS_AHEAD = 35;  // a client reads the catalogues once, and may stay for weeks
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
+  if (element.name() == std::string_view("event")) element.remove_attribute("id");
   const int first = readDay(element.attribute("startDate").value());
   const int present = (presentDay() - first) / period * period;
   for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {

@@ -131,4 +131,13 @@ TEST_F(LocalEvents, AreAlwaysOn) {
   EXPECT_GE(runs[EventRef::EVENT_TYPE_BOSS_PVP].size(), 5u);
 }
 
+TEST_F(LocalEvents, EachRunHasANumberOfItsOwnWhateverIsWritten) {
+  server.put("EventInfoBook.xml", R"(<x><event id="8" repeat="7" startDate="2024-01-01T00:00:00Z"
+      endDate="2024-01-08T00:00:00Z"/></x>)");
+  std::set<int> ids;
+  for (const pugi::xml_node& run : server.root("EventInfoBook.xml"))
+    EXPECT_TRUE(ids.insert(run.attribute("id").as_int()).second);
+  EXPECT_GT(ids.size(), 1u);
+}
+
 }  // namespace
