@@ -117,6 +117,7 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   };
   double left = 0;
   for (const pugi::xml_node& entry : entries) left += weight(entry);
+  if (left == 0) return entries[static_cast<std::size_t>(chance(player) * entries.size())];
   left *= chance(player);
   for (const pugi::xml_node& entry : entries)
     if ((left -= weight(entry)) < 0) return entry;

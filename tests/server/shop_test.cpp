@@ -145,6 +145,16 @@ TEST_F(Market, PrizesComeByTheirWeightsAndNoPetTwice) {
   EXPECT_NEAR((drawn[{MATERIAL, 1}]), 200, 40);
 }
 
+TEST_F(Market, PrizesWithoutWeightsHaveAllTheSameChance) {
+  server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
+      <items><item type="material" id="1"/><item type="material" id="2"/></items></bundle></x>)");
+  int first = 0;
+  const ServerObject reply = buy(SILVER_CHEST, 800);
+  for (const ServerObject& item : reply.getObjects(ITEM_LIST))
+    first += item.getInteger(ITEM_ID) == 1;
+  EXPECT_NEAR(first, 400, 60);
+}
+
 TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
   client->enter("newcomer@local.test");
   const auto canBuy = [&] {

@@ -134,6 +134,7 @@ TEST_F(Shop, GivesExtrasToTheirVIPLevelAlone) {
   EXPECT_THAT(ids(bundle->getTopPrizes(2)), ElementsAre(3));
   EXPECT_THAT(ids(bundle->getTopPrizes(4)), IsEmpty());
   EXPECT_EQ(bundle->getItems(2)[1].vipLevel, 2);
+  EXPECT_EQ(ItemLoot::getListPercTotal(bundle->getItems(2)), 3);  // none has a weight
   EXPECT_FALSE(bundle->getItemDataForDisplayItem());
   player_->setVipLevel(2);
   EXPECT_EQ(bundle->getItemDataForDisplayItem()->qty(), 4);

@@ -74,7 +74,11 @@ std::vector<ItemLoot> BundleItemsRef::withExtras(int vipLevel) const {
 }
 
 std::vector<ItemLoot> BundleItemsRef::getItems(int vipLevel) const {
-  return vipLevel == 0 ? items : withExtras(vipLevel);
+  std::vector<ItemLoot> all = vipLevel == 0 ? items : withExtras(vipLevel);
+  // Where none has a weight, all have the same chance.
+  if (ItemLoot::getListPercTotal(all) == 0)
+    for (ItemLoot& loot : all) loot.perc = 1;
+  return all;
 }
 
 std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
