@@ -174,7 +174,7 @@ bool Session::isInRoom() const {
 void Session::onMessage(const ServerObject& message) {
   const Aside aside;
   try {
-    if (!server.silent_) handle(message);
+    if (!server.silent) handle(message);
   } catch (const std::exception&) {  // no client of ours writes such a message
     return close();
   }
@@ -222,7 +222,7 @@ void Session::request(const ServerObject& request) {
   const int dalc = request.getInteger(DALC_ID), action = request.getInteger(ACTION_TYPE);
   Json reply;
   const int error = server.attempt([&] {
-    auto& planned = server.refusal_;
+    auto& planned = server.refusal;
     // Nobody waits for an answer to settings: they are refused only by name.
     const bool awaited =
         dalc != ServerPlugin::CHARACTER_DALC || action != CharacterDALC::SAVE_CONFIG.code;
@@ -235,8 +235,8 @@ void Session::request(const ServerObject& request) {
   constexpr int mistakes = 2;
   if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
     socket_->rest(1);
-  if (server.cutAfter_ == std::pair(dalc, action)) {
-    server.cutAfter_ = {};
+  if (server.cutAfter == std::pair(dalc, action)) {
+    server.cutAfter = {};
     server.sendPushes();
     return close();
   }
@@ -439,30 +439,21 @@ void Server::addAccount(const std::string& file) {
 
 std::string Server::control(const std::string& line) {
   std::istringstream words(line);
-  std::string command, text;
+  std::string command;
   words >> command;
-  if (command == "silence" && words >> text) {
-    silent_ = text == "on";
-  } else if (command == "refuse" && words >> refusal_.code) {
-    if (!(words >> refusal_.dalc >> refusal_.action)) refusal_.dalc = refusal_.action = 0;
-  } else if (command == "cut") {
-    if (!(words >> cutAfter_.first >> cutAfter_.second)) return "cut needs a class and an action";
-  } else if (const auto found = std::ranges::find(Switches::all(), command, &Switch::name);
-             found != Switches::all().end()) {
-    try {
-      found->work(*this, words);
-      accounts.save();
-    } catch (const Refusal& refusal) {
-      accounts.undo();
-      return "refused with error " + std::to_string(refusal.code);
-    } catch (const std::exception& failure) {
-      accounts.undo();
-      return failure.what();
-    }
-  } else {
-    return "unknown command";
+  const auto found = std::ranges::find(Switches::all(), command, &Switch::name);
+  if (found == Switches::all().end()) return "unknown command";
+  try {
+    found->work(*this, words);
+    accounts.save();
+    return "ok";
+  } catch (const Refusal& refusal) {
+    accounts.undo();
+    return "refused with error " + std::to_string(refusal.code);
+  } catch (const std::exception& failure) {
+    accounts.undo();
+    return failure.what();
   }
-  return "ok";
 }
 
 }  // namespace localserver

@@ -149,16 +149,8 @@ class Server : public Object {
   ContentHost& content() { return content_; }
   int contentPort() const { return content_.port(); }
 
-  // Makes something go wrong, or happen. Takes a line and gives one back, "ok" or what is wrong:
-  //   silence on|off            take requests, answer nothing
-  //   refuse CODE [DALC ACTION] answer the next request (of that kind) with this error code
-  //   clock DATE TIME | +SECONDS  move the clock: to 2027-01-31 23:59:50 (UTC), or onwards
-  //   drop                      close every connection
-  //   cut DALC ACTION           do the next such request, then close in place of the answer
-  //   web SERVICE STATUS [TEXT] what a web service answers from now on, until: web SERVICE ok
-  //   spoil FILE [TEXT]         send clients this text as that data file, or leave it out
-  //   push DALC ACTION [JSON]   send a message to every player, such as: push 1 2 {"not0": 10}
-  // The others are Switches, which each feature declares beside its answers.
+  // Makes something go wrong, or happen. Takes a line, which begins with the name of one of the
+  // Switches, and gives one back: "ok" or what is wrong.
   std::string control(const std::string& line);
 
   // Runs what changes players or shelves, and saves that or, after an exception, takes it back.
@@ -180,12 +172,14 @@ class Server : public Object {
   std::vector<Ref<GameRoom>> rooms;
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
+  bool silent = false;  // requests are taken, and nothing is answered
+  struct PlannedRefusal {
+    int code = 0, dalc = 0, action = 0;  // dalc 0: whatever comes next
+  } refusal;
+  std::pair<int, int> cutAfter;  // class and action
 
  private:
   friend class Session;
-  struct PlannedRefusal {
-    int code = 0, dalc = 0, action = 0;  // dalc 0: whatever comes next
-  };
 
   void accept();
   void dismissStranger();
@@ -204,9 +198,6 @@ class Server : public Object {
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
   std::vector<std::function<void()>> repairs_;
   double toldOfTrouble_ = -INFINITY;  // when
-  bool silent_ = false;
-  PlannedRefusal refusal_;
-  std::pair<int, int> cutAfter_;  // class and action
 };
 
 }  // namespace localserver

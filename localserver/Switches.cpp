@@ -49,7 +49,22 @@ std::string readRest(std::istream& words) {
   return text;
 }
 
-// The next five are told at Server::control.
+void setSilent(Server& server, std::istream& words) {
+  server.silent = readWord<std::string>(words) == "on";
+}
+
+// refuse CODE [DALC ACTION]: answers the next request (of that kind) with this error code.
+void planRefusal(Server& server, std::istream& words) {
+  server.refusal = {readWord<int>(words)};
+  if (words >> server.refusal.dalc) server.refusal.action = readWord<int>(words);
+}
+
+// cut DALC ACTION: does the next such request, and then closes in place of the answer.
+void planCut(Server& server, std::istream& words) {
+  server.cutAfter = {readWord<int>(words), readWord<int>(words)};
+}
+
+// clock DATE TIME, in UTC, such as: clock 2027-01-31 23:59:50. Or onwards: clock +SECONDS
 void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
   const double time =
@@ -58,6 +73,7 @@ void setClock(Server&, std::istream& words) {
   Loop::setWallClock(time);
 }
 
+// web SERVICE STATUS [TEXT]: what a web service answers from now on, until: web SERVICE ok
 void setWebService(Server& server, std::istream& words) {
   if (!server.web.control(readRest(words)))
     throw std::runtime_error("there is no such switch of a web service");
@@ -67,12 +83,14 @@ void dropConnections(Server& server, std::istream&) {
   while (!server.sessions.empty()) Ref(server.sessions.back())->close();
 }
 
+// spoil FILE [TEXT]: sends clients this text as that data file, or leaves it out.
 void spoilFile(Server& server, std::istream& words) {
   const std::string file = readWord<std::string>(words);
   if (!server.data.root(file)) throw std::runtime_error("there is no such file");
   server.data.spoil(file, readRest(words));
 }
 
+// push DALC ACTION [JSON]: sends a message to every player, such as: push 1 2 {"not0": 10}
 void pushToAll(Server& server, std::istream& words) {
   const int dalc = readWord<int>(words), action = readWord<int>(words);
   const std::string text = readRest(words);
@@ -82,9 +100,10 @@ void pushToAll(Server& server, std::istream& words) {
     if (session->player) session->push(dalc, action, data);
 }
 
-const Switches switches{{"set", setValue},         {"has", expectValue}, {"copy", copyValue},
-                        {"give", giveItem},        {"clock", setClock},  {"web", setWebService},
-                        {"drop", dropConnections}, {"spoil", spoilFile}, {"push", pushToAll}};
+const Switches switches{{"set", setValue},         {"has", expectValue},   {"copy", copyValue},
+                        {"give", giveItem},        {"silence", setSilent}, {"refuse", planRefusal},
+                        {"cut", planCut},          {"clock", setClock},    {"web", setWebService},
+                        {"drop", dropConnections}, {"spoil", spoilFile},   {"push", pushToAll}};
 
 }  // namespace
 
