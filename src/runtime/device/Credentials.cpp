@@ -1,12 +1,13 @@
 #include "runtime/device/Credentials.h"
 
+#include <asio/post.hpp>
+#include <asio/thread_pool.hpp>
+#include <atomic>
 #include <cstdlib>
-#include <deque>
 #include <functional>
 #include <libsecret/secret.h>
 #include <map>
 #include <mutex>
-#include <thread>
 
 namespace {
 
@@ -49,30 +50,16 @@ void saveSecret(const std::string& name, const std::string& password) {
   g_clear_error(&error);
 }
 
-// Calls to the service, one after the other on a thread that lasts as long as there are any.
-struct Errands {
-  std::mutex mutex;
-  std::deque<std::function<void()>> list;
+std::atomic<int> errands;  // calls to the service that are under way
 
-  void add(std::function<void()> errand) {
-    const std::lock_guard lock(mutex);
-    list.push_back(std::move(errand));
-    if (list.size() == 1) std::thread([this] { work(); }).detach();
-  }
-
-  void work() {
-    for (std::unique_lock lock(mutex); !list.empty(); list.pop_front()) {
-      const std::function<void()> errand = list.front();
-      lock.unlock();
-      errand();
-      lock.lock();
-    }
-  }
-};
-
-Errands& errands() {
-  static auto* errands = new Errands;
-  return *errands;
+// One after the other, beside the loop.
+void callService(std::function<void()> errand) {
+  static auto* worker = new asio::thread_pool(1);  // until the program ends
+  ++errands;
+  asio::post(*worker, [errand = std::move(errand)] {
+    errand();
+    --errands;
+  });
 }
 
 }  // namespace
@@ -88,7 +75,7 @@ Credentials::Credentials(const std::vector<std::string>& names)
     : known_(std::make_shared<Known>()) {
   if (!service) return;
   for (const std::string& name : names) {
-    errands().add([name, known = known_, fetch = service->load] {
+    callService([name, known = known_, fetch = service->load] {
       const std::string password = fetch(name);
       const std::lock_guard lock(known->mutex);
       known->passwords.emplace(name, password);  // one that was saved meanwhile is newer
@@ -108,10 +95,7 @@ void Credentials::save(const std::string& name, const std::string& password) {
   // Some services ask before they store. An empty one also clears what could not be read.
   if (!password.empty() && password == known) return;
   known = password;
-  if (service) errands().add([=, store = service->save] { store(name, password); });
+  if (service) callService([=, store = service->save] { store(name, password); });
 }
 
-bool Credentials::busy() {
-  const std::lock_guard lock(errands().mutex);
-  return !errands().list.empty();
-}
+bool Credentials::busy() { return errands > 0; }
