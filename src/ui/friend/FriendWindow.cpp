@@ -80,13 +80,13 @@ void FriendWindow::showGiftCount(int count) {
 }
 
 void FriendWindow::collect() {
-  const auto items = std::make_shared<ItemList>();
   ask(FriendDALC::doClaimGifts(), this,
-      [this, items] {
+      [this](DALCEvent& reply) {
         showGiftCount(0);
-        DialogManager::showDialog(make<RevampedItemSelectWindow>(*items, "Gifts Claimed", true));
+        DialogManager::showDialog(
+            make<RevampedItemSelectWindow>(itemsOf(reply.esob), "Gifts Claimed", true));
       },
-      {.apply = [items](DALCEvent& reply) { *items = creditReward(reply.esob); }});
+      {.apply = [](DALCEvent& reply) { creditReward(reply.esob); }});
 }
 
 void FriendWindow::giftAll() {
