@@ -99,11 +99,9 @@ void TutorialStep::sendGameAnalytics() const {
 TutorialRail::TutorialRail(const ServerObject& state) : id_(state.getInteger(RAIL_ID)) {
   initializeSteps();
   const std::vector<bool> done = state.getBooleans(TUTORIAL_STEPS_COMPLETED);  // 0 says nothing
-  for (TutorialStep& step : steps_) {
+  for (TutorialStep& step : steps_)
     step.isCompleted = step.stepID < static_cast<int>(done.size()) && done[step.stepID];
-    if (step.isCompleted) lastStepCompleted_ = step.stepID;
-  }
-  const bool atEnd = planOf(id_).inOrder && lastStepCompleted_ == static_cast<int>(steps_.size());
+  const bool atEnd = planOf(id_).inOrder && steps_.back().isCompleted;
   isCompleted_ = atEnd || state.getBoolean(TUTORIAL_IS_COMPLETED, false);
   if (isCompleted_) completeAll();
 }
@@ -117,7 +115,6 @@ void TutorialRail::initializeSteps() {
 
 void TutorialRail::completeAll() {
   for (TutorialStep& step : steps_) step.isCompleted = true;
-  lastStepCompleted_ = static_cast<int>(steps_.size());
 }
 
 void TutorialRail::setAction(int rail, int step, TutorialAction action) {
@@ -129,12 +126,18 @@ const TutorialAction* TutorialRail::action(const TutorialStep& step) const {
   return action == actions().end() ? nullptr : &action->second;
 }
 
+int TutorialRail::lastStepCompletedID() const {
+  const auto last =
+      std::ranges::find(steps_.rbegin(), steps_.rend(), true, &TutorialStep::isCompleted);
+  return static_cast<int>(steps_.rend() - last);
+}
+
 const TutorialStep* TutorialRail::getStepByStepID(int step) const {
   return step >= 1 && step <= static_cast<int>(steps_.size()) ? &steps_[step - 1] : nullptr;
 }
 
 const TutorialStep* TutorialRail::getNextStep() const {
-  return planOf(id_).inOrder ? getStepByStepID(lastStepCompleted_ + 1) : nullptr;
+  return planOf(id_).inOrder ? getStepByStepID(lastStepCompletedID() + 1) : nullptr;
 }
 
 bool TutorialRail::loadNextStep() {
@@ -196,9 +199,8 @@ void TutorialRail::onStepCompleted(int id) {
   if (!getStepByStepID(id)) return;
   TutorialStep& step = steps_[id - 1];
   step.isCompleted = true;
-  lastStepCompleted_ = std::max(lastStepCompleted_, id);
   // Whoever has come to the end has no way back to a step that was passed over.
-  if (planOf(id_).inOrder && lastStepCompleted_ == static_cast<int>(steps_.size())) completeAll();
+  if (planOf(id_).inOrder && steps_.back().isCompleted) completeAll();
   step.sendGameAnalytics();
   doCleanup(step);
 

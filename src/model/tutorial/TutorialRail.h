@@ -93,8 +93,8 @@ class TutorialRail : public Object {
   int railID() const { return id_; }
   const std::vector<TutorialStep>& steps() const { return steps_; }
   bool isCompleted() const { return isCompleted_; }
-  int lastStepCompletedID() const { return lastStepCompleted_; }  // the furthest; 0 for none
-  const TutorialStep* getStepByStepID(int step) const;            // or none
+  int lastStepCompletedID() const;                      // the furthest; 0 for none
+  const TutorialStep* getStepByStepID(int step) const;  // or none
   // None past the end, and on a rail whose steps do not follow each other.
   const TutorialStep* getNextStep() const;
   bool isNextStep(int step) const { return getNextStep() && getNextStep()->stepID == step; }
@@ -131,6 +131,5 @@ class TutorialRail : public Object {
   int id_;
   std::vector<TutorialStep> steps_;
   bool isCompleted_ = false;
-  int lastStepCompleted_ = 0;
   Weak<DisplayObject> lastScreen_;
 };
