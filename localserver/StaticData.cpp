@@ -1,50 +1,38 @@
 #include "localserver/StaticData.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
-#include <ctime>
 #include <filesystem>
 #include <glib.h>
 #include <sstream>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "model/utility/Conversions.h"
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 #include "runtime/storage/Files.h"
+#include "utility/Dates.h"
 
 namespace localserver {
 
-// Days are counted from 1970.
-static constexpr int secondsOfDay = 86'400;
-
-static int presentDay() { return static_cast<int>(Loop::wallClock() / 1000 / secondsOfDay); }
-
-static int readDay(const char* date) {
-  std::tm fields{};
-  strptime(date, "%Y-%m-%d", &fields);
-  return static_cast<int>(timegm(&fields) / secondsOfDay);
-}
-
-static std::string moveDate(const std::string& date, int days) {
-  const std::time_t moved = std::time_t(readDay(date.c_str()) + days) * secondsOfDay;
-  char day[16] = "";
-  std::strftime(day, sizeof day, "%Y-%m-%d", std::gmtime(&moved));
-  return day + date.substr(std::min<std::size_t>(date.size(), 10));
-}
+static int presentDay() { return toInt(Util::utcDay(Loop::wallClock())); }
 
 static void repeat(pugi::xml_node element) {
   constexpr int DAYS_AHEAD = 35;  // a client reads the catalogues once, and may stay for weeks
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
   if (element.name() == std::string_view("event")) element.remove_attribute("id");
-  const int first = readDay(element.attribute("startDate").value());
+  const int first = toInt(Util::utcDay(Util::parseDate(element.attribute("startDate").value())));
   const int present = (presentDay() - first) / period * period;
   for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
     pugi::xml_node time = element.parent().insert_copy_before(element, element);
     if (!time.attribute("id")) time.prepend_attribute("id") = first + days;
     for (const char* name : {"startDate", "endDate"}) {
       pugi::xml_attribute date = time.attribute(name);
-      date = moveDate(date.value(), days).c_str();
+      const double moved = Util::parseDate(date.value()) + days * DAY;
+      if (!std::isnan(moved)) date = (dateText(moved) + "Z").c_str();
     }
   }
   element.parent().remove_child(element);
