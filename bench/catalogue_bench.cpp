@@ -9,7 +9,6 @@
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
-#include "runtime/storage/Files.h"
 
 // What a log-in to a game of full size takes: 1,500 pets, 6,000 items and 40 zones. It is the game
 // of the local server with copies of its records.
@@ -64,13 +63,7 @@ constexpr struct {
              {"ZoneBook.xml", "zones/zone", 40}};
 
 localserver::Server& server() {
-  static const auto server = [] {
-    auto settings =
-        localserver::Settings::read(Files::resource("localserver/settings.json").parent_path());
-    settings.database = ":memory:";
-    settings.gamePort = settings.contentPort = 0;
-    return make<localserver::Server>(settings);
-  }();
+  static const auto server = make<localserver::Server>(localserver::Settings::apart());
   return *server;
 }
 

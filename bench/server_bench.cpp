@@ -7,7 +7,6 @@
 #include "dalcs/PetDALC.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Record.h"
-#include "runtime/storage/Files.h"
 #include "tools/Client.h"
 
 namespace {
@@ -18,10 +17,7 @@ using namespace EsConstants;
 // So many veterans, and a guild for each fifteen, in a database on the disk.
 struct Crowd {
   explicit Crowd(int players) {
-    Settings settings = Settings::read(Files::project("localserver"));
-    settings.database = folder / "accounts.db";
-    settings.gamePort = settings.contentPort = 0;
-    server = make<Server>(settings);
+    server = make<Server>(Settings::apart(folder / "accounts.db"));
     Json veteran = newPlayer(*server, 0, server->readAccountFile("veteran.json").at("state"));
     std::optional<Guild> guild;
     for (int i = 0; i < players; ++i) {

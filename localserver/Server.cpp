@@ -60,7 +60,8 @@ Json actAs(Server& server, Player& player, int dalc, Action action, const Json& 
   return make<Session>(server, player)->answer(dalc, action.code, toServerObject(request));
 }
 
-Settings Settings::read(const std::string& folder) {
+Settings Settings::read() {
+  const std::string folder = Files::project("localserver");
   const Json json = Json::parse(Files::read(folder + "/settings.json"));
   return {.folder = folder,
           .database = Files::storage(json.at("database").get<std::string>()),
@@ -71,6 +72,13 @@ Settings Settings::read(const std::string& folder) {
           .storeKey = json.at("storeKey"),
           .analyticsGameKey = json.at("analyticsGameKey"),
           .analyticsSecretKey = json.at("analyticsSecretKey")};
+}
+
+Settings Settings::apart(const std::string& database) {
+  Settings settings = read();
+  settings.database = database;
+  settings.gamePort = settings.contentPort = 0;
+  return settings;
 }
 
 // Rooms

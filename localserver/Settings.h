@@ -15,8 +15,10 @@ struct Settings {
   std::string analyticsGameKey{}, analyticsSecretKey{};
   bool residentsAwake = false;  // they follow their habits unasked
 
-  // From "settings.json" in the folder; the database's path counts from the user's data folder.
-  static Settings read(const std::string& folder);
+  // From "localserver/settings.json"; the database's path counts from the user's data folder.
+  static Settings read();
+  // For a server beside others, on free ports.
+  static Settings apart(const std::string& database = ":memory:");
 };
 
 }  // namespace localserver

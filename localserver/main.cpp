@@ -9,7 +9,6 @@
 
 #include "localserver/Server.h"
 #include "runtime/core/Loop.h"
-#include "runtime/storage/Files.h"
 
 using namespace localserver;
 
@@ -18,7 +17,7 @@ using namespace localserver;
 // Server::control on standard input.
 
 static Settings readOptions(const std::vector<std::string>& words) {
-  Settings settings = Settings::read(Files::project("localserver"));
+  Settings settings = Settings::read();
   settings.residentsAwake = true;
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string value = i + 1 < words.size() ? words[i + 1] : "";

@@ -50,13 +50,6 @@ const std::filesystem::path& settingsFolder() {
   return folder.path;
 }
 
-localserver::Settings serverSettings() {
-  auto settings = localserver::Settings::read(Files::project("localserver"));
-  settings.database = ":memory:";
-  settings.gamePort = settings.contentPort = 0;
-  return settings;
-}
-
 }  // namespace
 
 Driver::Driver(int width, int height, bool keepSettings, const Parameters& launch) {
@@ -75,7 +68,7 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
     if (!std::ranges::count(noted_, flaw)) noted_.push_back(flaw);
   });
 
-  server_ = make<localserver::Server>(serverSettings());
+  server_ = make<localserver::Server>(localserver::Settings::apart());
   stage_ = make<Stage>(width, height);
   window_ = make<Window>(stage_, "drive", true);
   AppInfo::loadSettings();

@@ -22,7 +22,6 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/ServerConnection.h"
-#include "runtime/storage/Files.h"
 
 using namespace localserver;
 using namespace EsConstants;
@@ -346,9 +345,7 @@ int main(int count, char** texts) try {
   };
   const int players = argument(1, 100) / 2 * 2, kills = argument(2, 5), deeds = argument(3, 1000);
   const auto folder = std::filesystem::temp_directory_path() / ("crowd" + std::to_string(getpid()));
-  Settings settings = Settings::read(Files::project("localserver"));
-  settings.database = folder / "accounts.db";
-  settings.gamePort = settings.contentPort = 0;
+  const Settings settings = Settings::apart(folder / "accounts.db");
 
   const Crowd crowd = gather(*make<Server>(settings), players);
   const auto program =

@@ -14,7 +14,7 @@ struct EventServer : WithServer {
   EventServer() { connect(); }
 
   void start(const std::string& database) {
-    server = make<Server>(testSettings(database));
+    server = make<Server>(Settings::apart(database));
     connect();
   }
   void stop() { client = nullptr, server = nullptr; }

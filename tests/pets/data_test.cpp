@@ -81,10 +81,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
 class LocalAccounts : public testing::Test {
  protected:
   LocalAccounts() {
-    localserver::Settings settings = localserver::Settings::read(LocalData::server);
-    settings.database = ":memory:";
-    settings.gamePort = settings.contentPort = 0;
-    server = make<localserver::Server>(settings);
+    server = make<localserver::Server>(localserver::Settings::apart());
     Catalogues::build(
         localserver::toServerObject({{std::string(EsConstants::XMLS), server->data.batch()}}));
     DataAccess::transport = [](const ServerObject&) {};

@@ -15,18 +15,11 @@
 
 using namespace localserver;
 
-inline Settings testSettings(const std::string& database = ":memory:") {
-  Settings settings = Settings::read(Files::project("localserver"));
-  settings.database = database;
-  settings.gamePort = settings.contentPort = 0;
-  return settings;
-}
-
 // A server of its own for each test, which begins at the scripts' date.
 struct WithServer : testing::Test {
   WithServer() {
     Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(testSettings());
+    server = make<Server>(Settings::apart());
   }
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 

@@ -21,7 +21,7 @@ constexpr double DAY = 86'400'000;
 struct Damage : testing::Test {
   Damage() {
     Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(testSettings(file));
+    server = make<Server>(Settings::apart(file));
   }
   ~Damage() override {
     catchFlaws(nullptr);
@@ -70,7 +70,7 @@ struct Damage : testing::Test {
     EXPECT_GT(sqlite3_total_changes(database), 0) << statement;
     sqlite3_close(database);
     testing::internal::CaptureStderr();
-    server = make<Server>(testSettings(file));
+    server = make<Server>(Settings::apart(file));
     return testing::internal::GetCapturedStderr();
   }
 

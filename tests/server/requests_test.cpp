@@ -55,7 +55,7 @@ struct RequestsTest : Test {
   }
 
   static inline std::vector<std::string> heard;
-  Ref<Server> server = make<Server>(testSettings());
+  Ref<Server> server = make<Server>(Settings::apart());
   Ref<Screen> screen = make<Screen>();
 };
 

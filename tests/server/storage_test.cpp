@@ -50,14 +50,14 @@ struct Storage : testing::Test {
   }
   void restart() {
     server = nullptr;
-    server = make<Server>(testSettings(file));
+    server = make<Server>(Settings::apart(file));
   }
   Shelf& things() { return server->accounts.shelf("things"); }
   Json& gold(int player) { return server->accounts.withId(player)->state()[CHARACTER_GOLD]; }
 
   const std::string folder = testing::TempDir() + "storage" + std::to_string(getpid());
   const std::string file = folder + "/accounts.db";
-  Ref<Server> server = make<Server>(testSettings(file));
+  Ref<Server> server = make<Server>(Settings::apart(file));
 };
 
 }  // namespace

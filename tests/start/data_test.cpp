@@ -8,7 +8,6 @@
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
-#include "runtime/storage/Files.h"
 
 namespace {
 
@@ -31,10 +30,7 @@ void spoil(pugi::xml_node element, std::mt19937& random, int rarity) {
 }
 
 TEST(Data, OddValuesBreakNothing) {
-  auto settings = localserver::Settings::read(Files::project("localserver"));
-  settings.database = ":memory:";
-  settings.gamePort = settings.contentPort = 0;
-  const auto server = make<localserver::Server>(settings);
+  const auto server = make<localserver::Server>(localserver::Settings::apart());
   const ServerObject whole =
       localserver::toServerObject(localserver::Json{{EsConstants::XMLS, server->data.batch()}});
   const ServerObject record = localserver::toServerObject(
