@@ -241,7 +241,7 @@ class Battle : public GameRoom {
     }
     for (const auto& [kind, count] :
          {std::pair(Deed::DEAL_DAMAGE, end.own.damage), {Deed::DEFEAT_PETS, end.enemy.fainted}})
-      if (count > 0) countProgress(server_, end.player, {.kind = kind, .count = count});
+      if (count > 0) countProgress(end.player, {.kind = kind, .count = count});
   }
 
   Server& server_;

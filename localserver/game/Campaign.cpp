@@ -144,7 +144,7 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
   trail.countVictory(node, stars);
   results[ZONE_STARS] = stars;
   results[ZONE_RESET_STAMP] = trail.progress().at(ZONE_RESET_STAMP);
-  countProgress(server, player,
+  countProgress(player,
                 {.kind = Deed::WIN_NODE, .zone = zone, .node = id, .difficulty = difficulty});
   return results;
 }

@@ -150,12 +150,12 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return end.won ? Json::object() : Json();
     run->setFighting(end.player, false);
-    countProgress(server, end.player, {.kind = Deed::FIGHT_IN_EVENT});
+    countProgress(end.player, {.kind = Deed::FIGHT_IN_EVENT});
     if (!run->isOver()) countDefense(*run, opponent, end.player, !end.won, stakes);
     if (!end.won) return Json();
     takeBack(*run, end.player, defeat);
     countVictory(*run, end.player, opponent, stakes);
-    countProgress(server, end.player, {.kind = Deed::BEAT_PLAYER});
+    countProgress(end.player, {.kind = Deed::BEAT_PLAYER});
     const pugi::xml_node event = run->definition();
     Json results = giveSpoils(server, end.player, event.attribute("loot").value(), 1,
                               event.attribute("exp").as_int());

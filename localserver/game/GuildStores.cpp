@@ -124,7 +124,7 @@ Json buy(Session& session, const ServerObject& request) {
   Json reply = *offer;
   reply[ITEM_DATA] = give(session.server, patron.player, item);
   reply[CHARACTER_GOLD] = patron.player.state().at(CHARACTER_GOLD);
-  countProgress(session.server, patron.player, {.kind = Deed::USE_BUILDING, .building = building});
+  countProgress(patron.player, {.kind = Deed::USE_BUILDING, .building = building});
   return withDiamonds(patron.player, reply);
 }
 

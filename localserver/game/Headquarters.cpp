@@ -98,7 +98,7 @@ Json donate(Session& session, const ServerObject& request) {
   const int resources = resourcesOf(session.server, guild, building) + taken;
   placeAt(guild.state()[RESOURCES], building) = resources;
   guild.addDonated(member.player, taken);
-  countProgress(session.server, member.player, {.kind = Deed::DONATE, .count = taken});
+  countProgress(member.player, {.kind = Deed::DONATE, .count = taken});
   const Json change = {{GUILD_BUILDING, buildingJson(member, building)}};
   for (const Player* other : guild.members())
     if (other != &member.player) push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, change);
@@ -153,7 +153,7 @@ Json collectGold(Session& session, const ServerObject&) {
       atLevel(payouts, patron.rewardLevel(TREASURY)).child("payout").attribute("gold").as_int();
   give(session.server, player, {CURRENCY, GOLD, gold});
   player.state()[TREASURY_COLLECTED] = Loop::wallClock();
-  countProgress(session.server, player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
+  countProgress(player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
   Json reply = treasuryInfo(player);
   reply[GUILD_TREASURY_GOLD_COLLECTED] = gold;
   reply[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);

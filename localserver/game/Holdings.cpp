@@ -154,7 +154,7 @@ Json give(const Server& server, Player& player, const Item& item) {
     if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
   }
   if (item.type != CURRENCY)
-    countProgress(server, player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
+    countProgress(player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
   return given;
 }
 

@@ -187,7 +187,7 @@ void pretend(Server& server, std::istream& words) {
   Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
   words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >>
       deed.difficulty;
-  server.change([&] { countProgress(server, player, deed); });
+  server.change([&] { countProgress(player, deed); });
 }
 
 const Hooks hooks{{.record = addMissingAchievements}};
@@ -196,7 +196,7 @@ const Switches switches{{"did", pretend}};
 }  // namespace
 
 // In the player's state, so that a refusal takes the deed back with all the rest.
-void countProgress(const Server&, Player& player, const Deed& deed) {
+void countProgress(Player& player, const Deed& deed) {
   if (deed.count > 0) player.state()[DEEDS].push_back(deed);
 }
 

@@ -64,7 +64,7 @@ Json claimStars(Session& session, const ServerObject&) {
   }
   if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
   player.state()[STAR_LAST_LEVEL_CLAIMED] = claimed;
-  countProgress(session.server, player, {.kind = Deed::CLAIM_STAR_REWARDS});
+  countProgress(player, {.kind = Deed::CLAIM_STAR_REWARDS});
   return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};
 }
 

@@ -129,7 +129,7 @@ Item withoutTwins(const Server& server, Player& player, const Item& item) {
   if (item.type != PET || !findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id))
     return item;
   const pugi::xml_node pet = findPet(server, item.id);
-  countProgress(server, player, {.kind = Deed::GET_PET});  // collected all the same
+  countProgress(player, {.kind = Deed::GET_PET});  // collected all the same
   return {SHARD, item.id, gradeOf(server, pet).attribute("shards").as_int()};
 }
 
@@ -259,7 +259,7 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
   if (!offer.isPack()) {
     reply.update(countPurchase(player, offer, count));
     const bool summon = offer.record.child("items").find_child_by_attribute("type", "pet");
-    countProgress(server, player,
+    countProgress(player,
                   {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id, .summon = summon});
   } else if (Json* pack = packOf(player, offer.id - Offer::FIRST_PACK)) {
     (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;

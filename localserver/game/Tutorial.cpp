@@ -71,7 +71,7 @@ Json summonGift(Session& session, const ServerObject&) {
   player.state()["_gift"] = true;
   finishStep(player, GIFT_RAIL, GIFT_STEP);  // or a lost answer would lead the player here again
   payJob(session.server, player, GIFT_JOB, JobNotice::none);
-  countProgress(session.server, player, {.kind = Deed::BUY_BUNDLE});
+  countProgress(player, {.kind = Deed::BUY_BUNDLE});
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};
 }
 

@@ -41,9 +41,9 @@ struct Failures : WithServer {
       return BattleSide::playedBy(*player.session,
                                   {fightersOf(*server, player, PetTeam::TYPE_ATTACK)});
     };
-    const auto onEnd = [this](const BattleEnd& end) {
+    const auto onEnd = [](const BattleEnd& end) {
       end.player.state()[CHARACTER_GOLD] = end.won ? 10 : 1;
-      countProgress(*server, end.player, {.kind = Deed::DEFEAT_PETS});
+      countProgress(end.player, {.kind = Deed::DEFEAT_PETS});
       pass(end.won ? "victory" : "defeat");
       return Json();
     };

@@ -47,7 +47,7 @@ struct Quests : WithServer {
         ->at(ACHIEVEMENT_PROGRESS);
   }
   void did(const Deed& deed) {
-    server->change([&] { countProgress(*server, player(), deed); });
+    server->change([&] { countProgress(player(), deed); });
     awaitPushes();
   }
   // All that was sent before a request has arrived when that is done.
@@ -263,7 +263,7 @@ TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
 
 TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
   server->change([&] {
-    countProgress(*server, player(), {.kind = Deed::DEFEAT_PETS, .count = 300});
+    countProgress(player(), {.kind = Deed::DEFEAT_PETS, .count = 300});
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   });
   EXPECT_THAT(pushes(ACHIEVEMENTS, 1), IsEmpty());
