@@ -635,6 +635,5 @@ void TextField::press(const MouseEvent& mouse) {
 void TextField::click(const MouseEvent& event) {
   const std::string target = impl_->linkAt(toLocal(event.stage));
   if (target.empty() || marked()) return;
-  LinkEvent link(target);
-  dispatch(link);
+  dispatch(LinkEvent(target));
 }
