@@ -19,6 +19,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/options/SettingBox.h"
 #include "ui/utility/Clicks.h"
+#include "ui/utility/Layout.h"
 #include "ui/utility/ScrolledText.h"
 #include "utility/ForeignText.h"
 
@@ -97,14 +98,13 @@ void WorldChat::addCheckBoxes() {
     if (autoscroll.checked()) log().scrollToEnd();
   });
 
-  const auto enabled = make<CheckBox>("Enabled", player().globalChatEnabled());
-  enabled->on(event::change, this, [enabled = enabled.get()] {
-    if (enabled->checked() == player().globalChatEnabled()) return;
-    player().setGlobalChatEnabled(enabled->checked());
+  CheckBox& enabled = CheckBox::in(child("placeholderEnabled"), "Enabled");
+  enabled.on(event::change, this, [&enabled] {
+    if (enabled.checked() == player().globalChatEnabled()) return;
+    player().setGlobalChatEnabled(enabled.checked());
     CharacterDALC::doSaveConfig(player());
   });
-  enabled->setChecked(true);
-  Util::usePlaceHolder(&child("placeholderEnabled"), enabled, false);
+  enabled.setChecked(true);
 }
 
 OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {

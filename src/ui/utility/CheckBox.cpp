@@ -17,16 +17,16 @@ CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : chan
 }
 
 CheckBox& CheckBox::in(DisplayObject& placeholder, const std::string& text) {
-  return dynamic_cast<Sprite&>(placeholder).add(make<CheckBox>(text));
+  const Rect place = placeholder.bounds();
+  CheckBox& box = dynamic_cast<Sprite&>(placeholder).add(make<CheckBox>(text));
+  box.graphics().fill(0, 0);
+  box.graphics().rect(place.x, place.y, place.width, place.height);
+  return box;
 }
 
 void CheckBox::setText(const std::string& text) {
   label_->setHtmlText(text);
   label_->setY((child("border").height() - label_->height()) / 2);
-  // Clicks between the letters count too.
-  graphics().clear();
-  graphics().fill(0, 0);
-  graphics().rect(0, 0, label_->x() + label_->textWidth(), child("border").height());
 }
 
 void CheckBox::setChecked(bool checked) {

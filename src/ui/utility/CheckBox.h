@@ -11,7 +11,7 @@ class CheckBox : public Sprite {
  public:
   // One that is not changeable only reports its clicks.
   explicit CheckBox(const std::string& text = "", bool checked = false, bool changable = true);
-  // One at the top left corner of a placeholder.
+  // One at the origin of a placeholder, which it takes whole: a click anywhere there counts.
   static CheckBox& in(DisplayObject& placeholder, const std::string& text);
 
   void setText(const std::string& text);
