@@ -25,11 +25,11 @@ static const bool entered = (
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");
-  StateButton& button = child<StateButton>("button");
-  Util::setButtonText(button, LangBook::lookupString("title", "quests"));
-  Util::setInput(&child("icon"), false);
+  Util::setButtonText(child<StateButton>("button"), LangBook::lookupString("title", "quests"));
+  Util::makeClickable(child<Sprite>("icon"));
   child("placeholderNPC").setVisible(false);
-  Util::onClick(button, this, [] { openQuests(); });
+  for (const char* part : {"button", "icon"})
+    Util::onClick(child(part), this, [] { openQuests(); });
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
   menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
   player().on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);

@@ -33,6 +33,11 @@ void slide(DisplayObject* object, double seconds, Point to, TweenOptions options
 
 constexpr Name highlightEnd{"highlightEnd"};
 
+// A press on it means the object that it marks.
+struct Badge : Ornament {
+  bool covers(Point local) const override { return GameSprite::covers(local); }
+};
+
 Glow* glowOf(const DisplayObject* object) {
   return getChildByClass<Glow>(dynamic_cast<const Sprite*>(object));
 }
@@ -217,7 +222,7 @@ void setBadge(Sprite* object, bool on, const std::string& text, double fromRight
   auto* badge = dynamic_cast<Ornament*>(object->find(name));
   if (!on) return removeObject(badge);
   if (!badge) {
-    badge = &object->add(make<Ornament>());
+    badge = &object->add(make<Badge>());
     badge->name = name;
     Art::fill(*badge, "Badge");
     badge->setScale(0);
