@@ -34,8 +34,8 @@ class InboxMessageTile : public GameSprite {
     if (message_->hasItemsToClaim())
       Util::showPicture(child("placeholderGift"),
                         message_->itemsAttached->front()->itemRef()->thumbnail());
-    for (const char* button : {"viewBtn", "viewNewBtn"})
-      Util::onClick(child(button), this, &InboxMessageTile::onView);
+    handCursor = true;
+    Util::onClick(*this, this, &InboxMessageTile::onView);  // its buttons show only what that does
     update();
   }
 
