@@ -56,10 +56,7 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
 
   hitbox_ = &add(make<Sprite>());
   hitbox_->name = "hitbox";
-  hitbox_->handCursor = true;
-  hitbox_->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
-  hitbox_->on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
-  hitbox_->on(event::click, this, &BattlePet::onClick);
+  takePresses(*hitbox_);
   buffRow_ = &add(make<Sprite>());
 
   setHealth(health);
@@ -95,6 +92,14 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
+// A press on the part is one on the pet.
+void BattlePet::takePresses(Sprite& part) {
+  part.handCursor = true;
+  part.on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
+  part.on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
+  part.on(event::click, this, &BattlePet::onClick);
+}
+
 // Art goes into it at the scale that the placeholder was drawn for.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
@@ -120,6 +125,7 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
 
   barSmall_ = &add(make<BattlePetStatusBar>(*this));
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
+  for (const auto& bar : {barSmall_, barLarge_}) takePresses(*bar);
   Util::bringToTop(buffRow_);
   Util::bringToTop(&child("targetArrow"));
   bubble_ = &add(make<SpeechBubble>("", 0, 0, isMine()));

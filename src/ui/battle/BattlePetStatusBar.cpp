@@ -16,7 +16,7 @@ BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, bool large) : pet_(pet) {
   Art::fill(*this, large ? "BattlePetStatusBarLarge" : "BattlePetStatusBar");
   name = large ? "statusBarLarge" : "statusBarSmall";
   goStop(pet.isMine() ? 1 : 2);
-  Util::setInput(this, false);
+  mouseChildren = false;
   child<Sprite>("healthBar").child(pet.isMine() ? "foe" : "own").detach();
 
   const PetData& data = pet.petData();
@@ -45,7 +45,8 @@ void BattlePetStatusBar::updateHealthBar(bool animated) {
     animate(&bar, 0.5, {.scaleX = pet_.percHealth()});
   else
     bar.setScaleX(pet_.percHealth());
-  setAlpha(pet_.isDead() ? 0 : 1);
+  mouseEnabled = pet_.isAlive();
+  setAlpha(mouseEnabled ? 1 : 0);
   write("healthTxt",
         Util::numberFormat(pet_.currentHealth()) + " / " + Util::numberFormat(pet_.totalHealth()));
 }

@@ -112,12 +112,10 @@ BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
                                      bool showName)
     : tile_(make<SkillAbilityTile>(petSkill, pet, SkillTileOptions{.showName = false})) {
   Art::fill(*this, "BattleAbilityTile");
-  for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
   Util::usePlaceHolder(&child("placeholderTile"), tile_, false);
 
   auto& plate = child<Clip>("nameBG");
   plate.goStop(place % plate.frames() + 1);
-  Util::setInput(&plate, true);  // a click on the name uses the skill too
   Util::setFittedText(child<TextField>("nameTxt"), petSkill->name());
   if (!showName)
     for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
