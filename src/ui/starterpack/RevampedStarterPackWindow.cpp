@@ -85,11 +85,11 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
 }
 
 void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& item) {
-  const std::string number = std::to_string(slot);
-  Sprite& place = child<Sprite>(slot == 0 ? "placeholderMain" : "placeholderItem" + number);
-  auto& text = child<TextField>(slot == 0 ? "mainTxt" : "item" + number + "Txt");
+  Sprite &card = child<Sprite>("item" + std::to_string(slot)),
+         &place = card.child<Sprite>("placeholderItem");
   const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
-  Util::setFittedText(text, record ? sayAmount(*record, item.qty) : item.text);
+  Util::setFittedText(card.child<TextField>("nameTxt"),
+                      record ? sayAmount(*record, item.qty) : item.text);
 
   DisplayObject* shown;
   if (const Record<PetDisplayRef> pet = record ? Prizes::petLook(*record) : nullptr) {
@@ -97,7 +97,7 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
     shown->setScale(shown->scaleY() * item.iconScale);
     if (const auto& element = static_cast<const PetRef&>(*record).petTypeRef();
         element && slot == 0)
-      Util::showPicture(child("placeholderType"), element->icon());
+      Util::showPicture(card.child("placeholderType"), element->icon());
   } else {
     shown = Util::showPicture(place, record ? record->thumbnail() : item.icon);
     if (shown && !record) shown->setScale(item.iconScale);
@@ -105,8 +105,8 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
   if (shown) shown->setPosition(shown->x() + item.iconOffset.x, shown->y() + item.iconOffset.y);
   if (!record) return;
 
-  Prizes::showStars(child("placeholderStars" + number), *record);
-  inspectOnClick(place, record, item.qty, this);
+  Prizes::showStars(card.child("placeholderStars"), *record);
+  inspectOnClick(card, record, item.qty, this);
 }
 
 void RevampedStarterPackWindow::buy() {
