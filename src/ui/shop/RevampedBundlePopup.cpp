@@ -41,10 +41,6 @@ RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
 }
 
 void RevampedBundlePopup::describe() {
-  auto& limit = content().child<TextField>("specialText");
-  Util::setFittedText(limit, specialText());
-  content().child("specialBG").setVisible(!specialText().empty());
-
   make<CountDownTimer>(&content().child<TextField>("expireText"), [](double seconds) {
     return seconds > 0 ? "EXPIRES: " + Util::prettyTimeFormat(seconds) : "";
   })->setCountDown(tile_->timeRemaining());
@@ -52,11 +48,13 @@ void RevampedBundlePopup::describe() {
   auto& description = content().child<TextField>("descTxt");
   Util::setCenteredHtml(description, bundleRef()->purchaseDesc);
   if (specialText().empty() && tile_->timeRemaining() == 0)
-    description.setY(description.y() - limit.height());
+    description.setY(description.y() - content().child("specialText").height());
 }
 
 void RevampedBundlePopup::updateContent() {
   Price::of(*bundleRef()).writeOn(buyButton_);
+  Util::setFittedText(content().child<TextField>("specialText"), specialText());
+  content().child("specialBG").setVisible(!specialText().empty());
   createTiles();
 }
 

@@ -42,19 +42,20 @@ RevampedBundlePopupBase::RevampedBundlePopupBase(const Ref<RevampedShopTile>& ti
                                                  const char* symbol, const char* frame)
     : BasicWindow({.backgroundPanelType = frame, .title = tile->bundleRef()->name}),
       tile_(tile),
-      bundle_(tile->bundleRef()) {
+      bundle_(tile->bundleRef()),
+      picture_(make<RevampedShopTile>(bundle_)) {
   setContent(Art::create(symbol));
-  const auto picture = make<RevampedShopTile>(bundle_);
-  picture->name = "sideContent";
-  picture->loadAssets();
-  specialText_ = picture->specialText();
-  picture->turnOffToBasicAssets();
-  Util::showIn(content().child("placeholderTile"), picture);
+  picture_->name = "sideContent";
+  picture_->loadAssets();
+  picture_->turnOffToBasicAssets();
+  Util::showIn(content().child("placeholderTile"), picture_);
   BundleChecker::internalDispatcher().on(event::change, this, [this] { updateContent(); });
   player().on(CharacterEvent::VIP_LEVEL, this, [this] { updateContent(); });
 }
 
 RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
+
+const std::string& RevampedBundlePopupBase::specialText() const { return picture_->specialText(); }
 
 std::vector<ItemLoot> RevampedBundlePopupBase::shownContents() const {
   std::vector<ItemLoot> entries = bundle_->getItems(player().vipLevel());

@@ -27,8 +27,8 @@ class RevampedBundlePopupBase : public BasicWindow {
   std::vector<ItemLoot> shownContents() const;
   // Fills "placeholderWatch" where the offer can be had for a video as well, and says whether.
   bool addWatchButton();
-  // The limit as the tile told it when the popup opened.
-  const std::string& specialText() const { return specialText_; }
+  // The limit, as the tile tells it.
+  const std::string& specialText() const;
 
   const Ref<RevampedShopTile> tile_;  // it need not be on the screen
 
@@ -40,5 +40,5 @@ class RevampedBundlePopupBase : public BasicWindow {
   void reveal(const ItemList& items, int qty);
 
   const Record<BundleRef> bundle_;
-  std::string specialText_;
+  const Ref<RevampedShopTile> picture_;
 };

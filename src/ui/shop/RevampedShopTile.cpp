@@ -159,7 +159,6 @@ void RevampedShopTile::showNextTopPrize() {
 void RevampedShopTile::setPrice(const Price& price) { price.writeOn(text("costTxt")); }
 
 void RevampedShopTile::showLimit() {
-  if (pictureOnly_) return;
   const BundleLimitRef& limit = bundle_->limitRef;
   const int left = bundle_->calculateBuysRemaining();
   const bool usedUp = left == 0 && limit.removableLimit(), plain = bundle_->bannerText.empty();
@@ -168,6 +167,7 @@ void RevampedShopTile::showLimit() {
     countDownToFreeBag();
   else
     Util::setFittedText(text("specialTxt"), plain ? limitText(limit, left) : bundle_->bannerText);
+  if (pictureOnly_) return;
   child("limitBG").setVisible(plain && !specialText().empty());
   child("placeholderBanner").setVisible(!usedUp && limit.limitType != BundleLimitType::NONE);
   setPrice(Price::of(*bundle_));
