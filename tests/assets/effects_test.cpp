@@ -123,15 +123,17 @@ TEST_F(Host, AWipeWaitsForArtThatComesSteadily) {
   EXPECT_EQ(endsWithin(400, nextDrop), 0);
 }
 
-TEST_F(Host, AButtonSparklesAsLongAsItIsOnTheStage) {
+TEST_F(Host, AButtonSparklesAsLongAsItIsInItsPlace) {
   const auto stage = make<Stage>(800, 480);
-  const auto button = make<Sprite>();
+  const auto page = make<Sprite>(), button = make<Sprite>();
   Util::addButtonSparkleTo(button);  // nowhere to put it
-  stage->add(button).setPosition(70, 80);
+  stage->add(page).add(button).setPosition(70, 80);
   Util::addButtonSparkleTo(button, 2);
   Util::addButtonSparkleTo(button, 2);
-  ASSERT_EQ(stage->count(), 2);
-  auto& sparkle = dynamic_cast<ButtonSparkle&>(*stage->at(1));
+  page->detach();
+  stage->add(page);
+  ASSERT_EQ(page->count(), 2);
+  auto& sparkle = dynamic_cast<ButtonSparkle&>(*page->at(1));
   EXPECT_EQ(sparkle.position(), (Point{70, 80}));
   EXPECT_TRUE(sparkle.playing());
   Loop::step(1000);
@@ -143,7 +145,7 @@ TEST_F(Host, AButtonSparklesAsLongAsItIsOnTheStage) {
   Loop::step(5000);
   EXPECT_FALSE(sparkle.playing());
   button->detach();
-  EXPECT_TRUE(stage->empty());
+  EXPECT_TRUE(page->empty());
 }
 
 TEST_F(Host, ASpeechBubblePopsUpAndFades) {

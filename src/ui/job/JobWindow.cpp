@@ -78,9 +78,6 @@ JobWindow::JobWindow()
   Util::onClick(info_.child("previewChest"), this, [this] {
     DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", questline_->getRewards()));
   });
-  on(event::toStage, this, [this] {
-    if (info_.visible()) showInfo();  // back from another tab, its button sparkles anew
-  });
   hideInfo(!jobs().activeJobs().empty());
 }
 

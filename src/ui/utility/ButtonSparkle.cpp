@@ -7,7 +7,7 @@
 ButtonSparkle::ButtonSparkle(DisplayObject* button) : button_(button) {
   Art::fill(*this, "ButtonSparkle");
   mouseEnabled = mouseChildren = false;
-  button->on(event::fromStage, this, [this] { remove(); });
+  button->on(event::removed, this, [this] { remove(); });
   on(event::frameEnd, this, &ButtonSparkle::rest);
 }
 

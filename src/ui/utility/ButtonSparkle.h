@@ -2,8 +2,8 @@
 
 #include "ui/game/GameMovieClip.h"
 
-// Sparkles over a button, every two seconds while the button can be seen, until it leaves the
-// stage.
+// Sparkles over a button, every two seconds while the button can be seen, until it leaves its
+// container.
 class ButtonSparkle : public GameMovieClip {
  public:
   explicit ButtonSparkle(DisplayObject* button);
