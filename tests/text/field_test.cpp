@@ -256,6 +256,14 @@ TEST_F(Typing, SeveralPressesMarkTheWordOrAll) {
     stage->typeText("x");
     EXPECT_EQ(field.text(), left) << character << ", " << presses;
   }
+  for (const char* whole : {"Rowan_Oak", "don't", "(hello)"}) {
+    field.setText(whole);
+    Loop::step(1000);
+    click(box(0).center());
+    click(box(0).center());
+    stage->typeText("x");
+    EXPECT_EQ(field.text(), whole[0] == '(' ? "(x)" : "x");
+  }
   // A log that is only read gets its new lines while nothing in it is marked.
   field.setEditable(false);
   click({20, 8});

@@ -404,7 +404,7 @@ void Reader::readText(const Group& group, Part& part, const pugi::xml_node& elem
   for (const Part& before : group.parts) {
     if (!look->input || !before.edges) continue;
     const Rect around = matrix.inverse().apply(*before.edges);
-    if (around.contains({box.x - 1, box.y - 1}) && around.contains({box.right(), box.bottom()}))
+    if (around.contains({box.x, box.y}) && around.contains({box.right(), box.bottom()}))
       look->frame = {around.x - box.x, around.y - box.y, around.width - box.width,
                      around.height - box.height};
   }

@@ -51,8 +51,10 @@ int wordEdge(const std::string& text, int from, int step) {
   const int last = static_cast<int>(places.size()) - 1;
   pango_get_log_attrs(text.data(), static_cast<int>(text.size()), -1, pango_language_get_default(),
                       places.data(), last + 1);
+  // An apostrophe starts no word, nor does the underscore of a name.
   const auto isEdge = [&](int at) {
-    return step < 0 ? at <= 0 || places[at].is_word_start : at >= last || places[at].is_word_end;
+    return step < 0 ? at <= 0 || (places[at].is_word_start && places[at].is_word_boundary)
+                    : at >= last || (places[at].is_word_end && places[at].is_word_boundary);
   };
   do from += step;
   while (!isEdge(from));
@@ -153,10 +155,11 @@ struct TextField::Impl {
     const auto& all = lines().lines();
     for (int line = firstLine; line < static_cast<int>(all.size()); ++line) {
       const Point corner = cornerOf(line);
-      if (point.y < corner.y || point.y >= corner.y + all[line].height) continue;
+      if (point.y < corner.y || point.y >= corner.y + all[line].height || !shows(line, firstLine))
+        continue;
       for (double beside : {0, -8, 8}) {
         const auto byte = layout->characterAt(line, point.x - corner.x + beside);
-        const std::string link = byte && shows(line, firstLine) ? shown().runAt(*byte)->link : "";
+        const std::string link = byte ? shown().runAt(*byte)->link : "";
         if (!link.empty()) return link;
       }
     }
@@ -598,7 +601,9 @@ void TextField::selectWord() {
   const std::string& text = impl_->shown().text;
   const int from = wordEdge(text, impl_->caret + 1, -1);
   const auto lineBreak = text.find('\n', impl_->byteOf(from));
-  if (lineBreak >= std::size_t(impl_->byteOf(impl_->caret))) select(from, wordEdge(text, from, 1));
+  if (lineBreak < std::size_t(impl_->byteOf(impl_->caret))) return;
+  const int to = wordEdge(text, from, 1);
+  select(wordEdge(text, to, -1), to);
 }
 
 void TextField::press(const MouseEvent& mouse) {
