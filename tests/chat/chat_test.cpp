@@ -529,6 +529,7 @@ TEST_F(Talk, ALineRefusedLateStandsInNoOtherFriendsField) {
         "type The secret is", "key ENTER", "wait 200", "click FriendListTile\"Milo\"",
         "wait 4000"});
   EXPECT_EQ(text("OneToOneChat/inputTxt"), "");
+  play({"click FriendListTile\"Pip\"", "expect inputTxt The secret is"});
 }
 
 // The server tells that the next line went nowhere.

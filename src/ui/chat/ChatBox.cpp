@@ -124,7 +124,14 @@ void OneToOneChat::awaitChoice() {
 }
 
 void OneToOneChat::sendLine(const std::string& text) {
+  sent_ = {charIDToSend_, text};
   ChatDALC::doOneToOneMessage(text, charIDToSend_);
+}
+
+void OneToOneChat::refuse(std::string_view why) {
+  const auto& [recipient, text] = sent_;
+  if (recipient == typingTo_) return ChatPane::refuse(why);
+  if (std::string& draft = drafts_[recipient]; draft.empty()) draft = text;
 }
 
 void OneToOneChat::onPicked(int charID) {

@@ -50,6 +50,8 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds the line if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
+  // The server has: the line goes back to the friend it was for.
+  void refuse(std::string_view why);
 
  private:
   void sendLine(const std::string& text) override;
@@ -60,4 +62,5 @@ class OneToOneChat : public ChatBox {
   FriendList* friends_;
   int charIDToSend_ = 0, typingTo_ = 0;
   std::map<int, std::string> drafts_;  // by the friend they are for
+  std::pair<int, std::string> sent_;   // last, and to whom
 };

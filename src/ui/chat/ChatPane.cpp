@@ -69,17 +69,15 @@ void ChatPane::setClosed(const std::string& notice) {
 
 void ChatPane::setTyped(const std::string& text) {
   input_.setText(text);
-  sent_.clear();  // or what is refused would stand in the next friend's line
   updateInput();
 }
 
 void ChatPane::submit() {
   if (input_.text().empty() || !input_.editable()) return;
-  const std::string typed = input_.text();
+  sent_ = input_.text();
   setTyped("");
-  sent_ = typed;
   log_.awaited = true;
-  const std::string text = Util::stripHTML(typed);
+  const std::string text = Util::stripHTML(sent_);
   if (Util::removeExtraWhiteSpace(text).empty())
     return showError("You cannot send blank messages!");
   send(text);
