@@ -34,8 +34,8 @@ class InboxMessageTile : public GameSprite {
     if (message_->hasItemsToClaim())
       Util::showPicture(child("placeholderGift"),
                         message_->itemsAttached->front()->itemRef()->thumbnail());
-    handCursor = true;
-    Util::onClick(*this, this, &InboxMessageTile::onView);  // its buttons show only what that does
+    Util::makeClickable(*this);
+    Util::onClick(*this, this, &InboxMessageTile::onView);
     update();
   }
 
