@@ -12,8 +12,8 @@ namespace localserver {
 //
 // An element with repeat="7" stands for something that begins anew every 7 days. Its startDate and
 // endDate, such as 2024-01-01T00:00:00Z, are those of any one time. In its place are always the
-// last time, the present one and those of the next five weeks. The id of each event, and of what
-// has none, is the day of its start, counted from 1970.
+// last time, the present one and those of the next five weeks. Events, and whatever has no id, get
+// the day of their start as one, counted from 1970.
 class StaticData {
  public:
   explicit StaticData(const std::string& folder);

@@ -125,7 +125,11 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
 
   barSmall_ = &add(make<BattlePetStatusBar>(*this));
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
-  for (const auto& bar : {barSmall_, barLarge_}) takePresses(*bar);
+  for (const auto& bar : {barSmall_, barLarge_}) {
+    takePresses(*bar);
+    bar->graphics().fill(0, 0);
+    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // no gap between it and the head
+  }
   Util::bringToTop(buffRow_);
   Util::bringToTop(&child("targetArrow"));
   bubble_ = &add(make<SpeechBubble>("", 0, 0, isMine()));

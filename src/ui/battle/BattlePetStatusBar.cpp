@@ -46,7 +46,7 @@ void BattlePetStatusBar::updateHealthBar(bool animated) {
   else
     bar.setScaleX(pet_.percHealth());
   mouseEnabled = pet_.isAlive();
-  setAlpha(mouseEnabled ? 1 : 0);
+  setAlpha(pet_.isAlive() ? 1 : 0);
   write("healthTxt",
         Util::numberFormat(pet_.currentHealth()) + " / " + Util::numberFormat(pet_.totalHealth()));
 }

@@ -19,7 +19,7 @@ class LayerHolder : public Sprite {
     for (int i = 0; i < count(); ++i) {
       const DisplayObject& window = *at(i);
       Shade* shade = Shade::of(&window);
-      if (shade) shade->drawnByLayer = true;  // also when it came after the layer looked for shades
+      if (shade) shade->drawnByLayer = true;
       const bool fades = window.alpha() > 0 && window.alpha() < 1 && shade;
       shades_.paint(painter, i);
       paintHidden(painter, i);

@@ -81,7 +81,6 @@ void LayerShades::find(const Sprite& layer) {
   for (int i = 0; i < layer.count(); ++i) {
     Shade* shade = Shade::of(layer.at(i));
     if (!shade || shade->strength() <= 0) continue;
-    shade->drawnByLayer = true;
     auto veil = std::ranges::find(veils_, Ref<Shade>(shade), &Veil::shade);
     if (veil == veils_.end()) veil = veils_.insert(veil, {shade});
     veil->index = i;

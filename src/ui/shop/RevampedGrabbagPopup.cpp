@@ -25,7 +25,7 @@ class RevampedGrabbagPopupTile : public GameSprite {
   RevampedGrabbagPopupTile(const ItemLoot& entry, double totalWeight) {
     Art::fill(*this, "RevampedGrabbagPopupTile");
     Prizes::fillTile(*this, *entry.itemData);
-    const double percent = totalWeight > 0 ? 100 * entry.perc / totalWeight : 0;
+    const double percent = 100 * entry.perc / totalWeight;
     // Weights that add up to 100 but for the last bit must not turn 4 into 3.99.
     constexpr double precision = 1e6;
     child<TextField>("dropRateTxt")

@@ -114,6 +114,7 @@ void RevampedShopTile::loadAssets() {
   }
   showLimit();
   BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopTile::showLimit);
+  player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopTile::showLimit);
 }
 
 void RevampedShopTile::showDisplayItem() {

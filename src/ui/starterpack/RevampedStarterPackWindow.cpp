@@ -85,8 +85,8 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
 }
 
 void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& item) {
-  Sprite &card = child<Sprite>("item" + std::to_string(slot)),
-         &place = card.child<Sprite>("placeholderItem");
+  Sprite& card = child<Sprite>("item" + std::to_string(slot));
+  Sprite& place = card.child<Sprite>("placeholderItem");
   const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
   Util::setFittedText(card.child<TextField>("nameTxt"),
                       record ? sayAmount(*record, item.qty) : item.text);

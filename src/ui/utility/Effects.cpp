@@ -33,11 +33,6 @@ void slide(DisplayObject* object, double seconds, Point to, TweenOptions options
 
 constexpr Name highlightEnd{"highlightEnd"};
 
-// A press on it means the object that it marks.
-struct Badge : Ornament {
-  bool covers(Point local) const override { return GameSprite::covers(local); }
-};
-
 Glow* glowOf(const DisplayObject* object) {
   return getChildByClass<Glow>(dynamic_cast<const Sprite*>(object));
 }
@@ -166,7 +161,7 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 void highlight(DisplayObject* object) {
   disableHighlight(object);
   const auto pulse = make<Object>();  // not the object itself, whose movements end its tweens
-  object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });  // and so the object holds it
+  object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });  // keeps it alive
   for (Name type : {event::press, event::close})
     object->on(type, pulse, [object] { disableHighlight(object); });
   Tween::value(pulse, 0, 40, 0.5, [object](double offset) { offsetColorTransform(object, offset); },
@@ -222,7 +217,7 @@ void setBadge(Sprite* object, bool on, const std::string& text, double fromRight
   auto* badge = dynamic_cast<Ornament*>(object->find(name));
   if (!on) return removeObject(badge);
   if (!badge) {
-    badge = &object->add(make<Badge>());
+    badge = &object->add(make<Ornament>());
     badge->name = name;
     Art::fill(*badge, "Badge");
     badge->setScale(0);

@@ -4,15 +4,14 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Effects.h"
 
-// A child that adorns its parent: it goes wherever that goes, but adds nothing to its size and
-// takes no pointer.
+// A child that adorns its parent: it goes wherever that goes, but adds nothing to its size. A press
+// on it means the parent.
 class Ornament : public GameSprite {
  public:
   Ornament() { mouseEnabled = mouseChildren = false; }
 
  protected:
   Rect contentBounds() const override { return {}; }
-  bool covers(Point) const override { return false; }
 };
 
 // Pulsing light in the shape of an object, in that object's coordinates. It is drawn once it can be
@@ -24,6 +23,7 @@ class Glow : public Ornament {
   DisplayObject* target() const { return target_.get(); }
 
  private:
+  bool covers(Point) const override { return false; }
   bool inSight() const;
   void follow();
   void pulse();
