@@ -24,9 +24,9 @@
 //   One" or "Nunito"), font-size, font-weight, fill and text-anchor give its format. data-width is
 //   its width, to the side of x that the anchor says; data-height its height, one line without it.
 //   data-effect is "shadow" (the usual look), "outline" or absent. data-wrap="true" breaks lines,
-//   data-input="true" lets the player type, after a press anywhere on the nearest <image> before it
-//   that holds it. data-auto="left", "center" or "right" lets the field size itself. Its own text
-//   shows until code sets another.
+//   data-input="true" lets the player type, after a press anywhere on the nearest <image> or
+//   placeholder before it that holds it. data-auto="left", "center" or "right" lets the field size
+//   itself. Its own text shows until code sets another.
 // - <image href="../folder/Other.svg" x y width height> is another symbol, its viewBox fitted into
 //   that box: an object of the class that has defined itself for the symbol, if there is one.
 //   data-text sets its caption.

@@ -14,7 +14,7 @@ ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
   field_.setPosition(0, 0);
   field_.setWordWrap(true);
   field_.setWidth(width - ScrollBar::WIDTH - gap);
-  if (field_.editable()) field_.frame.width = ScrollBar::WIDTH + gap;
+  if (field_.editable()) field_.frame.width += ScrollBar::WIDTH + gap;
   field_.wheelScrolls = false;
   bar_.setX(width - ScrollBar::WIDTH);
   bar_.setHeight(height);
