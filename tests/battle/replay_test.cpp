@@ -141,7 +141,7 @@ TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
 
 TEST_F(Stadium, ASkillGoesToTheMarkedPetOrToAChosenOne) {
   enterNode();
-  game.click("foe1/hitbox");
+  game.drag("foe1/statusBarSmall", "foe1/hitbox");
   game.click("ability0");
   game.click(game.aim("ability0"));  // a second tap while the answer is awaited
   ASSERT_THAT(codesHeard(), ElementsAre(A::SKILL));

@@ -53,10 +53,13 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
   artScale_ = figure_->scaleY();
   mouseEnabled = false;
   for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
+  handCursor = true;
+  on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
+  on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
+  on(event::click, this, &BattlePet::onClick);
 
   hitbox_ = &add(make<Sprite>());
   hitbox_->name = "hitbox";
-  takePresses(*hitbox_);
   buffRow_ = &add(make<Sprite>());
 
   setHealth(health);
@@ -92,14 +95,6 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
-// A press on the part is one on the pet.
-void BattlePet::takePresses(Sprite& part) {
-  part.handCursor = true;
-  part.on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
-  part.on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
-  part.on(event::click, this, &BattlePet::onClick);
-}
-
 // Art goes into it at the scale that the placeholder was drawn for.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
@@ -126,7 +121,6 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   barSmall_ = &add(make<BattlePetStatusBar>(*this));
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
   for (const auto& bar : {barSmall_, barLarge_}) {
-    takePresses(*bar);
     bar->graphics().fill(0, 0);
     bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // no gap between it and the head
   }

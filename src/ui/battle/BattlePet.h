@@ -116,7 +116,6 @@ class BattlePet : public GameSprite {
 
  private:
   Sprite& holderFor(const char* placeholder);
-  void takePresses(Sprite& part);
   void placeParts();
   void placeIndicators();
   void onClick();

@@ -20,8 +20,10 @@ BattlePetBuff::BattlePetBuff(int index, Record<SkillBuffRef> buff, int duration,
   setDuration(duration);
 
   Util::makeClickable(*this, {.over = 60});
-  on(event::click, this,
-     [this] { DialogManager::showMessage(buff_->name(), Util::parseString(buff_->desc())); });
+  on(event::click, this, [this](Event& click) {
+    click.stop();  // it doesn't mean the pet
+    DialogManager::showMessage(buff_->name(), Util::parseString(buff_->desc()));
+  });
 }
 
 Ref<BattlePetBuff> BattlePetBuff::fromEsObject(const ServerObject& object) {

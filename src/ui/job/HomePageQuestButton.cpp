@@ -25,11 +25,12 @@ static const bool entered = (
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");
-  Util::setButtonText(child<StateButton>("button"), LangBook::lookupString("title", "quests"));
-  Util::makeClickable(child<Sprite>("icon"));
+  auto& button = child<StateButton>("button");
+  Util::setButtonText(button, LangBook::lookupString("title", "quests"));
+  DisplayObject& icon = button.add(Ref(&child("icon")));  // one thing to press
+  icon.setPosition(icon.x() - button.x(), icon.y() - button.y());
   child("placeholderNPC").setVisible(false);
-  for (const char* part : {"button", "icon"})
-    Util::onClick(child(part), this, [] { openQuests(); });
+  Util::onClick(button, this, [] { openQuests(); });
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
   menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
   player().on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);
