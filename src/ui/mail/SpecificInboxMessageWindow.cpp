@@ -146,9 +146,8 @@ void SpecificInboxMessageWindow::showButtons() {
     if (!choice.caption) continue;
     Util::setButtonText(*button, choice.caption);
     Util::onClick(*button, this, choice.action);
-    // A slow second press on the row of the letter must not delete it.
-    button->letClicksThrough(0.8);
   }
+  red.letClicksThrough(0.8);  // a slow second press on the letter's row must not delete it
 }
 
 void SpecificInboxMessageWindow::claim() {
