@@ -256,13 +256,13 @@ TEST_F(Typing, SeveralPressesMarkTheWordOrAll) {
     stage->typeText("x");
     EXPECT_EQ(field.text(), left) << character << ", " << presses;
   }
-  for (const char* whole : {"Rowan_Oak", "don't", "(hello)"}) {
-    field.setText(whole);
+  for (const char* whole : {"Rowan_Oak", "don't", "(hello)", "_Odo_"}) {
+    field.setText(std::string(whole) + " and");
     Loop::step(1000);
     click(box(0).center());
     click(box(0).center());
     stage->typeText("x");
-    EXPECT_EQ(field.text(), whole[0] == '(' ? "(x)" : "x");
+    EXPECT_EQ(field.text(), whole[0] == '(' ? "(x) and" : "x and");
   }
   // A log that is only read gets its new lines while nothing in it is marked.
   field.setEditable(false);

@@ -46,12 +46,13 @@ bool allows(const std::string& set, gunichar wanted) {
 }
 
 // From a place between two characters to the next start of a word before it, or end of one behind.
-int wordEdge(const std::string& text, int from, int step) {
+int wordEdge(std::string text, int from, int step) {
+  std::replace(text.begin(), text.end(), '_', 'x');  // which stands in names, as a letter
   std::vector<PangoLogAttr> places(characters(text) + 1);
   const int last = static_cast<int>(places.size()) - 1;
   pango_get_log_attrs(text.data(), static_cast<int>(text.size()), -1, pango_language_get_default(),
                       places.data(), last + 1);
-  // An apostrophe starts no word, nor does the underscore of a name.
+  // An apostrophe starts no word.
   const auto isEdge = [&](int at) {
     return step < 0 ? at <= 0 || (places[at].is_word_start && places[at].is_word_boundary)
                     : at >= last || (places[at].is_word_end && places[at].is_word_boundary);

@@ -123,15 +123,18 @@ void OneToOneChat::awaitChoice() {
   setClosed("Select a friend to chat!");
 }
 
+void OneToOneChat::send(const std::string& text) {
+  sentTo_ = typingTo_;
+  ChatBox::send(text);
+}
+
 void OneToOneChat::sendLine(const std::string& text) {
-  sent_ = {charIDToSend_, text};
   ChatDALC::doOneToOneMessage(text, charIDToSend_);
 }
 
 void OneToOneChat::refuse(std::string_view why) {
-  const auto& [recipient, text] = sent_;
-  if (recipient == typingTo_) return ChatPane::refuse(why);
-  if (std::string& draft = drafts_[recipient]; draft.empty()) draft = text;
+  if (sentTo_ == typingTo_) return ChatPane::refuse(why);
+  if (std::string& draft = drafts_[sentTo_]; draft.empty()) draft = sent();
 }
 
 void OneToOneChat::onPicked(int charID) {

@@ -20,8 +20,9 @@ class ChatBox : public ChatPane {
   void forgetLine() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
+  void send(const std::string& text) override;
+
  private:
-  void send(const std::string& text) final;
   void countMessage();
 
   std::string previousMessage_;
@@ -50,17 +51,17 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds the line if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // The server has: the line goes back to the friend it was for.
-  void refuse(std::string_view why);
+  // The line goes back to the friend it was for.
+  void refuse(std::string_view why) override;
 
  private:
+  void send(const std::string& text) override;
   void sendLine(const std::string& text) override;
   void awaitChoice();
   void onPicked(int charID);
   void showHistory(const ServerObject& reply, const std::string& name);
 
   FriendList* friends_;
-  int charIDToSend_ = 0, typingTo_ = 0;
+  int charIDToSend_ = 0, typingTo_ = 0, sentTo_ = 0;
   std::map<int, std::string> drafts_;  // by the friend they are for
-  std::pair<int, std::string> sent_;   // last, and to whom
 };

@@ -12,9 +12,9 @@ class TextField;
 // windows have in common. A click on a name rises to the window as a LinkEvent.
 class ChatPane : public GameSprite {
  public:
-  void addText(std::string markup);         // that of a ChatLine
-  void showError(std::string_view markup);  // a grey line
-  void refuse(std::string_view why);        // what was sent stands in the input again
+  void addText(std::string markup);           // that of a ChatLine
+  void showError(std::string_view markup);    // a grey line
+  virtual void refuse(std::string_view why);  // what was sent stands in the input again
   void clearChat();
   std::string text() const;  // the log, each line ended by "<br>"
   void takeKeyboard();
@@ -32,6 +32,7 @@ class ChatPane : public GameSprite {
   void setTyped(const std::string& text);
   ScrolledText& log() const { return log_; }
   TextField& input() const { return input_; }
+  const std::string& sent() const { return sent_; }
 
  private:
   void submit();

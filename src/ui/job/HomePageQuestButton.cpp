@@ -25,10 +25,10 @@ static const bool entered = (
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");
-  auto& button = child<StateButton>("button");
-  Util::setButtonText(button, LangBook::lookupString("title", "quests"));
-  DisplayObject& icon = button.add(Ref(&child("icon")));  // one thing to press
-  icon.setPosition(icon.x() - button.x(), icon.y() - button.y());
+  Sprite& button = child<Sprite>("button");
+  Util::setButtonText(button.child<StateButton>("plate"),
+                      LangBook::lookupString("title", "quests"));
+  Util::makeClickable(button);
   child("placeholderNPC").setVisible(false);
   Util::onClick(button, this, [] { openQuests(); });
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
