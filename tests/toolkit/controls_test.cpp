@@ -182,7 +182,7 @@ TEST_F(Controls, SlidersFollowThePointer) {
   release();
   move({150, 100});
   EXPECT_EQ(slider.currentValue(), 100);
-  click(Point{150, 100});  // on the track
+  click(Point{150, 112});  // beside the thin track
   EXPECT_EQ(slider.currentValue(), 25);
   for (const char* text : {"nameTxt", "valueTxt"}) click(middle(slider.child(text)));
   EXPECT_EQ(slider.currentValue(), 25);

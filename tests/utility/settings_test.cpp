@@ -213,6 +213,7 @@ TEST_F(Settings, APasswordLastsForTheRunWithoutAServiceOrWhileThatIsSilent) {
 // Or a player whose service asks for access is asked at each log-in.
 TEST_F(Settings, APasswordThatIsKnownIsNotStoredAgain) {
   static std::string stored;
+  stored.clear();
   static const Credentials::Service service{
       [](const std::string&) { return std::string("s3cret"); },
       [](const std::string&, const std::string& password) { stored += password + ","; }};

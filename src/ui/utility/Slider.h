@@ -25,6 +25,10 @@ class Slider : public Sprite {
   void disable() { mouseEnabled = false; }
 
  private:
+  // The track is thin, but pressed as high as the knob.
+  bool covers(Point local) const override {
+    return Sprite::covers(local) || track_->bounds(this).grown(10).contains(local);
+  }
   double pointer(const MouseEvent& event) const;
   double placeOf(double value) const;
   void setPlace(double place);
