@@ -273,4 +273,23 @@ TEST_F(Mail, ReadingKeepsThePlaceInTheListAndDeletingLeadsToItsTop) {
   EXPECT_TRUE(list().atStart());
 }
 
+// Its buttons come where the rows lie.
+TEST_F(Mail, ASlowSecondPressOnARowDoesNotAnswerTheLetter) {
+  for (int i = 0; i < 6; ++i) send({{"mes01", "A letter"}});
+  game.login("veteran");
+  openInbox();
+  game.click("viewNewBtn");
+  const Point answer = game.aim("redButton");
+  game.click("redButton");
+  game.wait(2000);
+  for (const auto& [where, left] : {std::pair(answer, 5), {game.aim("viewNewBtn"), 4}}) {
+    game.click(where);
+    game.wait(600);
+    game.click(answer);
+    game.wait(2000);
+    EXPECT_EQ(list().count(), left);
+    if (game.has("redButton")) game.click("SpecificInboxMessageWindow/closeBtn");
+  }
+}
+
 }  // namespace

@@ -45,8 +45,11 @@ class InboxMessageTile : public GameSprite {
   }
 
  private:
-  void onView() {
-    DialogManager::showDialog(make<SpecificInboxMessageWindow>(message_));
+  void onView(const MouseEvent& click) {
+    const auto letter = make<SpecificInboxMessageWindow>(message_);
+    DialogManager::showDialog(letter);
+    // Its buttons come where the rows lie, and a slow second press there must not answer it.
+    if (!child("viewBtn").hit(click.stage)) letter->content().letClicksThrough(0.8);
     if (std::exchange(message_->isOpened, true)) return;
     MailDALC::doUpdateReadStatus(message_->messageID);
     update();

@@ -147,7 +147,6 @@ void SpecificInboxMessageWindow::showButtons() {
     Util::setButtonText(*button, choice.caption);
     Util::onClick(*button, this, choice.action);
   }
-  red.letClicksThrough(0.8);  // a slow second press on the letter's row must not delete it
 }
 
 void SpecificInboxMessageWindow::claim() {
