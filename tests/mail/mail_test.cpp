@@ -273,22 +273,20 @@ TEST_F(Mail, ReadingKeepsThePlaceInTheListAndDeletingLeadsToItsTop) {
   EXPECT_TRUE(list().atStart());
 }
 
-// Its buttons come where the rows lie.
-TEST_F(Mail, ASlowSecondPressOnARowDoesNotAnswerTheLetter) {
-  for (int i = 0; i < 6; ++i) send({{"mes01", "A letter"}});
+// With a row of the list under the button.
+TEST_F(Mail, DeletePressedAgainAndAgainDeletesNoOtherLetter) {
+  for (int i = 0; i < 6; ++i)
+    send({{"mes01", "A letter"}, {"mes14", i % 2 ? 0 : 3}, {"mes16", "story"}});
   game.login("veteran");
   openInbox();
-  game.click("viewNewBtn");
-  const Point answer = game.aim("redButton");
-  game.click("redButton");
-  game.wait(2000);
-  for (const auto& [where, left] : {std::pair(answer, 5), {game.aim("viewNewBtn"), 4}}) {
-    game.click(where);
-    game.wait(600);
-    game.click(answer);
-    game.wait(2000);
+  for (int left : {5, 4}) {  // a letter with two buttons, and one with DELETE alone
+    game.click("viewNewBtn");
+    const Point here = game.aim("redButton");
+    for (int press = 0; press < 3; ++press) {
+      game.click(here);
+      game.wait(1000);
+    }
     EXPECT_EQ(list().count(), left);
-    if (game.has("redButton")) game.click("SpecificInboxMessageWindow/closeBtn");
   }
 }
 

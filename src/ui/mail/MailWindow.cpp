@@ -34,8 +34,14 @@ class InboxMessageTile : public GameSprite {
     if (message_->hasItemsToClaim())
       Util::showPicture(child("placeholderGift"),
                         message_->itemsAttached->front()->itemRef()->thumbnail());
-    Util::makeClickable(*this);
-    Util::onClick(*this, this, &InboxMessageTile::onView);
+    for (const char* part : {"opener", "viewBtn", "viewNewBtn"})
+      Util::onClick(child(part), this, &InboxMessageTile::onView);
+    // It ends where the red button of a letter begins: who presses DELETE again opens no other one.
+    Sprite& opener = child<Sprite>("opener");
+    const Rect area = opener.bounds();
+    opener.handCursor = true;
+    opener.graphics().fill(0, 0);
+    opener.graphics().rect(area.x, area.y, area.width, area.height);
     update();
   }
 
@@ -45,11 +51,8 @@ class InboxMessageTile : public GameSprite {
   }
 
  private:
-  void onView(const MouseEvent& click) {
-    const auto letter = make<SpecificInboxMessageWindow>(message_);
-    DialogManager::showDialog(letter);
-    // Its buttons come where the rows lie, and a slow second press there must not answer it.
-    if (!child("viewBtn").hit(click.stage)) letter->content().letClicksThrough(0.8);
+  void onView() {
+    DialogManager::showDialog(make<SpecificInboxMessageWindow>(message_));
     if (std::exchange(message_->isOpened, true)) return;
     MailDALC::doUpdateReadStatus(message_->messageID);
     update();
