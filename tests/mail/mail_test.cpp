@@ -279,7 +279,7 @@ TEST_F(Mail, DeletePressedAgainAndAgainDeletesNoOtherLetter) {
     send({{"mes01", "A letter"}, {"mes14", i % 2 ? 0 : 3}, {"mes16", "story"}});
   game.login("veteran");
   openInbox();
-  for (int left : {5, 4}) {  // a letter with two buttons, and one with DELETE alone
+  for (int left : {5, 4}) {  // a letter with DELETE alone, and one with two buttons
     game.click("viewNewBtn");
     const Point here = game.aim("redButton");
     for (int press = 0; press < 3; ++press) {
