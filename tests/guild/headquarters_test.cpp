@@ -162,6 +162,8 @@ TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
   play({"gone \"SOLD\"", "click slot0", "click buyBtn", "click yesBtn",
         "click RevampedDialogWindow/closeBtn", "expect slot0 SOLD",
         "expect GuildStoreRefreshButtonWrapper 10"});
+  player().dispatch(CharacterEvent(CharacterEvent::VIP_LEVEL));  // diamonds were bought meanwhile
+  game.expect("slot0", "SOLD");
   expectTrueRecord();
 }
 

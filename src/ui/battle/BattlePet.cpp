@@ -54,8 +54,6 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
   mouseEnabled = false;
   for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
   handCursor = true;
-  on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
-  on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
   on(event::click, this, &BattlePet::onClick);
 
   hitbox_ = &add(make<Sprite>());
@@ -123,6 +121,10 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   for (const auto& bar : {barSmall_, barLarge_}) {
     bar->graphics().fill(0, 0);
     bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // no gap between it and the head
+  }
+  for (Sprite* part : std::initializer_list<Sprite*>{hitbox_, barSmall_, barLarge_}) {
+    part->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
+    part->on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
   }
   Util::bringToTop(buffRow_);
   Util::bringToTop(&child("targetArrow"));

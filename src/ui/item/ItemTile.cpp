@@ -167,7 +167,7 @@ void ItemTile::clear() {
 void ItemTile::onClick() {
   if (!viewable_ || !item_) return;
   if (piece() || dynamic_cast<PetData*>(item_.get()))
-    return DialogManager::showItemData(item_, {.parent = parent()});
+    return DialogManager::showItemData(ownOf(item_), {.parent = parent()});
   DialogManager::showItem(
       item_->itemRef(),
       {.quantity = item_->qty(), .skin = item_->skin(), .forceLoot = options_.forceLoot});

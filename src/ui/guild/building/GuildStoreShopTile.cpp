@@ -2,6 +2,7 @@
 
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleChecker.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/item/Amounts.h"
 #include "model/lang/Descriptions.h"
 #include "model/lang/LangBook.h"
@@ -82,6 +83,7 @@ void GuildStoreShopTile::showUnavailable(const std::string& title, const std::st
 void GuildStoreShopTile::markSoldOut() {
   Util::setInput(this, false);
   BundleChecker::internalDispatcher().off(event::change, this);
+  player().off(CharacterEvent::VIP_LEVEL, this);
   setPrice({.text = "SOLD"});
   child("placeholderBackground").setVisible(false);
   const auto* picture = Util::getChildByClass<ImageLoader>(&child<Sprite>("placeholderItem"));
