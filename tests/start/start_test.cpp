@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <glib.h>
 #include <gmock/gmock.h>
 #include <httplib.h>
 #include <thread>
@@ -220,16 +221,18 @@ TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {
 
 TEST(Start, ScreenshotsOverwriteNothing) {
   Driver game;
-  const std::string home = std::getenv("HOME");
   const auto folder = std::filesystem::temp_directory_path() / "start-test-home";
+  const auto pictures = folder / "Bilder";  // as the desktop calls it in German
   std::filesystem::remove_all(folder);
-  std::filesystem::create_directories(folder / "Pictures");
-  setenv("HOME", folder.c_str(), 1);
+  std::filesystem::create_directories(pictures);
+  Files::write(folder / "user-dirs.dirs", "XDG_PICTURES_DIR=\"" + pictures.string() + "\"\n");
+  setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+  g_reload_user_special_dirs_cache();
   game.key("F8");
   game.key("F8");
-  setenv("HOME", home.c_str(), 1);
+  unsetenv("XDG_CONFIG_HOME");
   for (const char* name : {"Screenshot1.png", "Screenshot2.png"})
-    EXPECT_GT(std::filesystem::file_size(folder / "Pictures" / name), 100u);
+    EXPECT_GT(std::filesystem::file_size(pictures / name), 100u);
   std::filesystem::remove_all(folder);
 }
 

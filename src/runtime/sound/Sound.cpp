@@ -112,6 +112,8 @@ void Playback::stop() {
 }
 
 void Sound::open() {
+  // Newer versions begin with the last one, and fall silent for good in the middle of the game.
+  SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
   if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
   // Short enough for a click to be heard with the press.
   constexpr int samples = 1024;

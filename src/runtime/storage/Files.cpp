@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <fstream>
+#include <glib.h>
 #include <stdexcept>
 
 namespace fs = std::filesystem;
@@ -33,7 +34,8 @@ fs::path Files::storage(std::string_view name) {
 
 fs::path Files::userPictures() {
   std::error_code error;
-  const fs::path pictures = folder("HOME") / "Pictures";
+  const char* named = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);
+  const fs::path pictures = named ? named : folder("HOME") / "Pictures";
   return fs::is_directory(pictures, error) ? pictures : folder("HOME");
 }
 
