@@ -77,6 +77,18 @@ TEST_F(WindowTest, PicturesStandForAFrameInWholeBeatsOfTheScreen) {
     EXPECT_EQ(beatsAfter(33), beats) << rate;
   }
   for (const double outOfStep : {1000, 15}) EXPECT_EQ(beatsAfter(outOfStep), 1);
+  setenv("WAYLAND_DISPLAY", "wayland-0", 1);
+  EXPECT_EQ(beatsAfter(33), 2);
+  unsetenv("WAYLAND_DISPLAY");
+}
+
+TEST_F(WindowTest, TheScreenMaySleepOnceNobodyPlays) {
+  runFor(0.05);
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());
+  stage->calm = true;
+  Loop::skip(61'000);
+  runFor(0.05);
+  EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }
 
 // A little slower than a screen of 59.94 Hz takes them, or they would queue up for it.
@@ -213,6 +225,8 @@ struct InputTest : WindowTest {
         text << type.text();
         if (const auto* mouse = dynamic_cast<MouseEvent*>(&event); mouse && mouse->delta)
           text << ' ' << mouse->delta;
+        if (const auto* mouse = dynamic_cast<MouseEvent*>(&event); mouse && mouse->sideways)
+          text << " sideways " << mouse->sideways;
         if (const auto* key = dynamic_cast<KeyEvent*>(&event))
           text << (key->ctrl ? " ctrl " : key->shift ? " shift " : " ") << key->code;
         heard.push_back(text.str());
@@ -253,6 +267,13 @@ struct InputTest : WindowTest {
     event.button.y = y;
     SDL_PushEvent(&event);
   }
+  static void pushWheel(float x, float y, SDL_MouseWheelDirection way = SDL_MOUSEWHEEL_NORMAL) {
+    SDL_Event event{SDL_MOUSEWHEEL};
+    event.wheel.preciseX = x;
+    event.wheel.preciseY = y;
+    event.wheel.direction = way;
+    SDL_PushEvent(&event);
+  }
   static void pushWindow(int kind) {
     SDL_Event event{SDL_WINDOWEVENT};
     event.window.event = kind;
@@ -273,10 +294,7 @@ TEST_F(InputTest, Pointer) {
   pushButton(SDL_MOUSEBUTTONUP, 21, 20);
   pushButton(SDL_MOUSEBUTTONDOWN, 21, 20, SDL_BUTTON_RIGHT);
   pushButton(SDL_MOUSEBUTTONUP, 21, 20, SDL_BUTTON_RIGHT);
-  SDL_Event wheel{SDL_MOUSEWHEEL};
-  wheel.wheel.y = -1;
-  wheel.wheel.preciseY = -1;
-  SDL_PushEvent(&wheel);
+  pushWheel(0, -1);
   runFor(0.05);
   EXPECT_TRUE(stage->handCursor());
   pushWindow(SDL_WINDOWEVENT_LEAVE);
@@ -286,6 +304,36 @@ TEST_F(InputTest, Pointer) {
   runFor(0.05);
   EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "wheel -3", "out",
                                           "over", "press", "click", "out"));
+}
+
+TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
+  int frames = 0;
+  double lines = 0;
+  Loop::turn().on(event::frame, stage, [&] { ++frames; });
+  stage->on(event::wheel, stage, [&](MouseEvent& wheel) { lines += wheel.delta; });
+  for (int i = 0; i < 30; ++i) pushWheel(0, -1);
+  runFor(0.05);
+  EXPECT_LE(lines, -3);
+  EXPECT_GE(lines, -3 * frames);
+
+  listen(*stage, {event::wheel});
+  pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // its value is already as the player wants it
+  pushWheel(0.5, 0.25, SDL_MOUSEWHEEL_FLIPPED);
+  runFor(0.05);
+  EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));
+}
+
+// Newer systems tell of a touch as one and as that of a mouse.
+TEST_F(InputTest, APressThatIsToldTwiceIsOne) {
+  listen(*button, {event::press, event::release, event::click});
+  for (int tap = 0; tap < 2; ++tap) {
+    for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+      pushButton(type, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
+      pushButton(type, 30, 30);
+    }
+    runFor(0.05);
+    EXPECT_THAT(std::exchange(heard, {}), testing::ElementsAre("press", "release", "click"));
+  }
 }
 
 TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
@@ -364,6 +412,36 @@ TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
   pushText("요", SDL_TEXTEDITING);
   window->take({enter, entered, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
   EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // when the line is sent
+
+  const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese composes Latin words
+  next->setEditable(true);
+  stage->add(next);
+  SDL_Event tab{SDL_KEYDOWN};
+  tab.key.keysym.sym = SDLK_TAB;
+  pushText("test", SDL_TEXTEDITING);
+  window->take({tab, textEvent("", SDL_TEXTEDITING), textEvent("test")});
+  EXPECT_EQ(field->text(), "녕 요test");
+  EXPECT_EQ(stage->focus(), next.get());
+}
+
+// An input method types what the field has taken over, in pieces.
+TEST_F(InputTest, ALongWordIsTakenOnce) {
+  stage->setFocus(field);
+  stage->composeText("きょうはとてもいいてんきです", 14);
+  stage->setFocus(nullptr);
+  EXPECT_EQ(field->text(), "きょうはとてもいいてんきです");
+  field->setText("");  // sent
+  stage->setFocus(field);
+  for (const char* piece : {"きょうはとてもいいて", "んきです", "!"}) pushText(piece);
+  EXPECT_EQ(field->text(), "!");
+}
+
+TEST_F(InputTest, EnterIsLetGoBeforeTheNextLetterIsTyped) {
+  listen(*stage, {event::keyDown, event::keyUp});
+  pushKey(SDLK_RETURN, KMOD_LCTRL);
+  pushKey(SDLK_h);
+  pushKey(SDLK_RETURN, 0, SDL_KEYUP);
+  EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
 // A tap on "SEND" takes the focus and gives it back.
@@ -393,11 +471,11 @@ TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
   EXPECT_EQ(field->text(), "с");
 }
 
-TEST_F(InputTest, APressEndsWithoutAClickWhenTheWindowGoesOutOfSight) {
+TEST_F(InputTest, APressEndsWithoutAClickWhenAnotherWindowComes) {
   listen(*button, {event::press, event::release, event::click});
   pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
   runFor(0.05);
-  SDL_HideWindow(SDL_GL_GetCurrentWindow());
+  pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   runFor(0.05);
   EXPECT_FALSE(stage->pointerPressed());
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));

@@ -219,6 +219,11 @@ TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
   EXPECT_THAT(strip->panel().contents().x(), DoubleNear(-180, 0.01));
   click({100, 100});
   EXPECT_THAT(clicked, ElementsAre(5, 2));
+  const double before = strip->scrollBar().targetPosition();
+  for (const auto& [away, right, moved] : {std::tuple{3, 0, -1}, {-1, -3, -2}, {0, 3, -1}}) {
+    stage->turnWheel(away, right);
+    EXPECT_DOUBLE_EQ(strip->scrollBar().targetPosition(), before + moved);
+  }
 }
 
 TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {

@@ -10,8 +10,8 @@
 #include "runtime/core/Flaws.h"
 #include "runtime/render/TextureCache.h"
 
-constexpr double maxSide = 4096, maxArea = 24e6;
-constexpr double pixelsPerMillisecond = 15000;  // how fast the library draws, roughly
+constexpr double maxSide = 4090, maxArea = 24e6;  // with its edge, what small graphics chips take
+constexpr double pixelsPerMillisecond = 15000;    // how fast the library draws, roughly
 
 std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
   static auto& all = *new std::unordered_map<std::string_view, std::weak_ptr<const Drawing>>;

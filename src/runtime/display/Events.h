@@ -26,8 +26,8 @@ inline constexpr Name resize{"resize"}, activate{"activate"}, deactivate{"deacti
 class MouseEvent : public Event {
  public:
   MouseEvent(Name type, Point stage, bool bubbles = true) : Event(type, bubbles), stage(stage) {}
-  Point stage;       // in pixels of the stage
-  double delta = 0;  // wheel: above 0 away from the user
+  Point stage;                     // in pixels of the stage
+  double delta = 0, sideways = 0;  // wheel: above 0 away from the user, and to the right
   bool pressed = false, ctrl = false, shift = false;
 };
 

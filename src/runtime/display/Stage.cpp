@@ -6,7 +6,7 @@
 #include "runtime/core/Loop.h"
 
 namespace {
-constexpr int tabKey = 9;
+constexpr int tabKey = 9, enterKey = 13;
 }
 
 Stage::Stage(int width, int height) : width_(width), height_(height) {
@@ -41,10 +41,11 @@ std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
   return objects;
 }
 
-void Stage::send(Name type, double delta) {
+void Stage::send(Name type, double delta, double sideways) {
   DisplayObject* target = &objectAt(pointer_);
   MouseEvent event(type, pointer_);
   event.delta = delta;
+  event.sideways = sideways;
   event.pressed = pressed_;
   event.ctrl = ctrl_;
   event.shift = shift_;
@@ -98,8 +99,7 @@ bool Stage::missesLastClick() {
 void Stage::pressPointer() {
   KeepAlive keep;
   update();
-  pressIgnored_ = missesLastClick();
-  if (pressIgnored_) return;
+  if (pressed_ || missesLastClick()) return;
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
@@ -111,9 +111,8 @@ void Stage::pressPointer() {
 
 void Stage::releasePointer() {
   KeepAlive keep;
-  if (std::exchange(pressIgnored_, false)) return;
+  if (!std::exchange(pressed_, false)) return;
   const auto pressedOn = std::exchange(pressedOn_, {});
-  pressed_ = false;
   // The click goes to what was pressed and released alike: when the pointer slid from one child to
   // another, to their parent.
   DisplayObject* target = &objectAt(pointer_);
@@ -133,7 +132,7 @@ void Stage::releasePointer() {
 
 void Stage::endPress() {
   pressedOn_.clear();
-  if (pressed_) releasePointer();
+  releasePointer();
 }
 
 void Stage::rightClickPointer() {
@@ -142,9 +141,9 @@ void Stage::rightClickPointer() {
   send(event::rightClick);
 }
 
-void Stage::turnWheel(double delta) {
+void Stage::turnWheel(double delta, double sideways) {
   KeepAlive keep;
-  send(event::wheel, delta);
+  send(event::wheel, delta, sideways);
 }
 
 void Stage::losePointer() {
@@ -173,6 +172,9 @@ void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
 void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
+  // A line is sent when Enter is let go, which fast typists do after the first letter of the next.
+  if (code != enterKey) releaseKey(enterKey, ctrl_, shift_);
+  enterDown_ = code == enterKey;
   if (focus_ && focus_->composing()) return;  // the input method's own key
   if (!held) sendKey(event::keyDown, code, ctrl, shift);
   if (code == tabKey)
@@ -183,13 +185,15 @@ void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
 
 void Stage::releaseKey(int code, bool ctrl, bool shift) {
   KeepAlive keep;
+  if (code == enterKey && !std::exchange(enterDown_, false)) return;
   sendKey(event::keyUp, code, ctrl, shift);
 }
 
 void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  if (text == std::exchange(taken_, {})) return;
+  if (taken_.starts_with(text)) return void(taken_.erase(0, text.size()));
+  taken_.clear();
   if (focus_) focus_->type(text);
 }
 

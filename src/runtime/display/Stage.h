@@ -25,7 +25,7 @@ class Stage : public Sprite {
   void releasePointer();
   void endPress();  // without a click
   void rightClickPointer();
-  void turnWheel(double delta);
+  void turnWheel(double delta, double sideways = 0);
   // The pointer has left the window.
   void losePointer();
   Point pointer() const { return pointer_; }
@@ -70,7 +70,7 @@ class Stage : public Sprite {
   friend class DisplayObject;
 
   void update();
-  void send(Name type, double delta = 0);
+  void send(Name type, double delta = 0, double sideways = 0);
   void sendKey(Name type, int code, bool ctrl, bool shift);
   void setHovered(std::vector<Weak<DisplayObject>> objects);
   std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
@@ -84,13 +84,12 @@ class Stage : public Sprite {
   bool active_ = true;
   Point pointer_{-1, -1};
   bool inside_ = false;
-  bool pressed_ = false, ctrl_ = false, shift_ = false;
+  bool pressed_ = false, ctrl_ = false, shift_ = false, enterDown_ = false;
   std::vector<Weak<DisplayObject>> hovered_;  // from the innermost object outwards
   std::vector<Weak<DisplayObject>> pressedOn_;
   Weak<DisplayObject> clicked_;  // last, and where
   Point clickedAt_;
   double clickedWhen_ = 0;
-  bool pressIgnored_ = false;
   Weak<TextField> focus_;
   std::string taken_;  // by a field that lost the focus, before the input method has typed it
   double typedAt_ = -1e9;

@@ -462,7 +462,7 @@ void TextField::setFocused(bool focused) {
   impl_->caretShows = false;
   if (focused && impl_->editable) {
     impl_->blinking = Timer::every(blinkPeriod, this, [this] {
-      impl_->caretShows = !impl_->caretShows;
+      impl_->caretShows = !impl_->caretShows && stage() && stage()->active();
       changed();
     });
     impl_->caretShows = true;

@@ -111,10 +111,13 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else it ends after 31 bytes
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");   // the click that comes back counts, too
   // Else newer versions count in pixels on a finely drawn screen, and the window opens too small.
   // They overrule a plain hint.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
-  SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);  // the name that the desktop shows
+  // The names that the desktop and its volume mixer show.
+  SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
+  SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
   // SDL then goes on without one, and nobody would see the game.
   if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
@@ -131,7 +134,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
   fitStage();
   currentWindow = this;
-  Loop::turn().on(event::render, this, [this] { frameDue_ = true; });
+  Loop::turn().on(event::render, this, [this] { ++framesDue_; });
   // At once, as a tap on a button may give the field its focus back.
   stage->on(event::keyboardOff, this, [] { SDL_StopTextInput(); });
 }
@@ -194,11 +197,22 @@ void Window::run() {
     // Some drivers lose what lies in the graphics memory while the machine sleeps.
     if (!time.catchUp()) createContext();
     updatePointerAndKeyboard();
-    if (!std::exchange(frameDue_, false)) continue;
+    seen_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+    if (!framesDue_) continue;
+    turnWheel(std::exchange(framesDue_, 0));
     Loop::delayFrames(0.05);  // else more and more pictures would wait for a screen of 59.94 Hz
     // Once, however many frames were due: a slow machine shows fewer of them.
     if (++frames_ % 6 == 0 || !dozing()) guarded([this] { refresh(); });
   }
+}
+
+// One notch counts in each frame. Two fingers on a touchpad send a notch for each millimetre.
+void Window::turnWheel(double frames) {
+  const Point notches = std::exchange(notches_, {});
+  const auto lines = [&](double turned) {
+    return std::clamp(turned, -frames, frames) * linesPerNotch;
+  };
+  if (notches != Point{}) stage_->turnWheel(lines(notches.y), lines(notches.x));
 }
 
 bool Window::dozing() const {
@@ -224,7 +238,9 @@ int Window::beats() {
   if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
-  return std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
+  const int beats = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
+  // There, X11 takes each beat after the first for a sixtieth of a second.
+  return std::getenv("WAYLAND_DISPLAY") ? std::min(beats, 2) : beats;
 }
 
 void Window::draw() {
@@ -294,7 +310,8 @@ void Window::take(const std::vector<SDL_Event>& events) {
   std::vector<SDL_Event> early;
   for (const SDL_Event& event : events) {
     const bool key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
-    const bool written = event.type == SDL_TEXTINPUT && !(*event.text.text & 0x80);
+    const char* text = event.text.text;
+    const bool written = event.type == SDL_TEXTINPUT && !(*text & 0x80) && !text[1];
     const bool composing = typedInto_ && typedInto_->composing();
     if (early.empty() ? key && composing : key || written)
       early.push_back(event);
@@ -334,11 +351,10 @@ void Window::takeEvent(const SDL_Event& event) {
     case SDL_MOUSEBUTTONUP:
       takeButton(event.button);
       break;
-    case SDL_MOUSEWHEEL: {
-      const double turn = event.wheel.preciseY * linesPerNotch;
-      stage_->turnWheel(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -turn : turn);
+    case SDL_MOUSEWHEEL:
+      notches_.x += event.wheel.preciseX;
+      notches_.y += event.wheel.preciseY;
       break;
-    }
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       takeKey(event.key);
@@ -356,16 +372,8 @@ void Window::takeEvent(const SDL_Event& event) {
   }
 }
 
-// While nobody sees the game, it draws nothing and lets the screen go to sleep.
-void Window::updateSeen() {
-  const bool away = SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
-  if (std::exchange(seen_, !away) == seen_) return;
-  seen_ ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
-  if (!seen_) stage_->endPress();  // nobody tells where the button is let go
-}
-
 void Window::takeWindowEvent(int kind) {
-  updateSeen();
+  seen_ = !(SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
   switch (kind) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       fitStage();
@@ -380,6 +388,7 @@ void Window::takeWindowEvent(int kind) {
       stage_->setActive(true);
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
+      stage_->endPress();  // nobody tells where the button is let go
       stage_->setActive(false);
       break;
   }

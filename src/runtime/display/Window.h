@@ -59,7 +59,7 @@ class Window : public Object {
   void fitStage();
   void fitDesktop();
   void center();
-  void updateSeen();
+  void turnWheel(double frames);
   bool dozing() const;
 
   Ref<Stage> stage_;
@@ -69,11 +69,12 @@ class Window : public Object {
   SDL_Window* window_ = nullptr;
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
-  bool open_ = false, frameDue_ = false, exposed_ = false;
-  bool seen_ = true;
+  bool open_ = false, exposed_ = false;
+  bool seen_ = true;       // while nobody does, nothing is drawn, and the screen may go to sleep
   bool shortcut_ = false;  // the last key was pressed with Ctrl, and writes nothing
   double touchedAt_ = 0, shownAt_ = 0;
-  int frames_ = 0;
+  int framesDue_ = 0, frames_ = 0;
+  Point notches_;  // that the wheel was turned since the last frame, to the right and away
   std::optional<Point> movedTo_;
   Weak<TextField> typedInto_;
   Rect typedAt_;

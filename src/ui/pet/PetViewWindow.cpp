@@ -71,7 +71,9 @@ class PetViewWindow : public DrawnWindow {
       const int id = toInt(idField().text());
       setPet(id > 0 ? PetBook::lookup(id) : nullptr);
     });
-    on(event::wheel, this, [this](MouseEvent& wheel) { step(wheel.delta > 0 ? -1 : 1); });
+    on(event::wheel, this, [this](MouseEvent& wheel) {
+      if (wheel.delta != 0) step(wheel.delta > 0 ? -1 : 1);
+    });
     // So that an error lies above the window.
     once(event::toStage, this, [this] { step(1); });
   }

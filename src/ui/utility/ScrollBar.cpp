@@ -195,7 +195,8 @@ void ScrollBar::listenForWheel(DisplayObject* object) {
 }
 
 void ScrollBar::onWheel(MouseEvent& event) {
-  tweenTo(target_ - event.delta / wheelNotch);
+  const bool sideways = horizontal_ && std::fabs(event.sideways) > std::fabs(event.delta);
+  tweenTo(target_ + (sideways ? event.sideways : -event.delta) / wheelNotch);
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 

@@ -170,7 +170,7 @@ void RevampedPreBattleSelectContent::pageSlots() {
   DisplayObject& area = pages.child("placeholderSlots");
   const double pitch = area.width() / group;
   RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
-  list.scrollBar().listenForSwipe(nullptr);  // pets are dragged along it
+  list.scrollBar().listenForSwipe(nullptr, true);  // pets are dragged along it
   const auto showPage = [this, &list, group, groups] {
     const int page = list.atEnd() ? groups : toInt(list.scrollBar().targetPosition() / group) + 1;
     child<TextField>("teamTxt").setText("TEAM: " + std::to_string(page) + " of " +
