@@ -9,6 +9,8 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "model/equipment/EquipmentBook.h"
+#include "model/pet/PetBonusStats.h"
+#include "runtime/core/Numbers.h"
 
 namespace localserver {
 
@@ -17,23 +19,6 @@ using namespace EsConstants;
 namespace {
 
 static_assert(std::size(PET_BONUS_KEYS) == STAT_COUNT);
-
-double valueOf(const pugi::xml_node& element, int stat, const char* kind) {
-  return element.attribute((std::string(statNames[stat]) + kind).c_str()).as_double();
-}
-
-// What elements with attributes such as attackGain and attackPerc add up to.
-struct Bonuses {
-  Stats gain{};
-  std::array<double, STAT_COUNT> percent{};
-
-  void add(const pugi::xml_node& element, double share = 1) {
-    for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
-      gain[stat] += static_cast<int>(valueOf(element, stat, "Gain") * share);
-      percent[stat] += valueOf(element, stat, "Perc") * share;
-    }
-  }
-};
 
 // A gem may do something else in some kinds of equipment.
 pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
@@ -44,17 +29,18 @@ pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
   return gem;
 }
 
-Bonuses fromEquipment(const Server& server, const Json& pet, const Player& owner) {
-  Bonuses bonuses;
+PetBonusStats fromEquipment(const Server& server, const Json& pet, const Player& owner) {
+  PetBonusStats bonuses;
   std::set<int> worn;
   for (const Json& piece : owner.state().at(CHARACTER_EQUIPMENT)) {
     if (!std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), piece.at(EQUIPMENT_UID))) continue;
     const pugi::xml_node record = findEquipment(server, piece.at(EQUIPMENT_ID));
     const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() /
                            std::max(record.attribute("maxQuality").as_int(100), 1);
-    bonuses.add(record, std::round(quality * 10'000) / 10'000);
+    bonuses.addBonuses(PetBonusStats(record), std::round(quality * 10'000) / 10'000);
     for (int gem : piece.at(EQUIPMENT_GEMS))
-      bonuses.add(gemIn(findRecord(server, "GemBook.xml", "items", gem), record));
+      bonuses.addBonuses(
+          PetBonusStats(gemIn(findRecord(server, "GemBook.xml", "items", gem), record)));
     worn.insert(piece.at(EQUIPMENT_ID).get<int>());
   }
   for (const pugi::xml_node& set :
@@ -62,7 +48,7 @@ Bonuses fromEquipment(const Server& server, const Json& pet, const Player& owner
     const auto members =
         std::ranges::count_if(worn, [&](int id) { return bool(withId(set.child("items"), id)); });
     for (const pugi::xml_node& bonus : set.child("bonuses"))
-      if (bonus.attribute("count").as_int() <= members) bonuses.add(bonus);
+      if (bonus.attribute("count").as_int() <= members) bonuses.addBonuses(PetBonusStats(bonus));
   }
   return bonuses;
 }
@@ -89,7 +75,7 @@ bool hasReached(const Server& server, const Player& player, const pugi::xml_node
 }
 
 // Of each collection the highest rank counts.
-void addCollections(Bonuses& bonuses, const Server& server, const Player& owner,
+void addCollections(PetBonusStats& bonuses, const Server& server, const Player& owner,
                     const pugi::xml_node& definition) {
   for (const pugi::xml_node& collection :
        server.data.root("PetCollectionBook.xml").child("collections")) {
@@ -99,7 +85,7 @@ void addCollections(Bonuses& bonuses, const Server& server, const Player& owner,
       reached = rank;
     }
     for (const pugi::xml_node& bonus : reached.children("bonus"))
-      if (passes(definition, bonus)) bonuses.add(bonus);
+      if (passes(definition, bonus)) bonuses.addBonuses(PetBonusStats(bonus));
   }
 }
 
@@ -107,30 +93,25 @@ void addCollections(Bonuses& bonuses, const Server& server, const Player& owner,
 
 Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
-  Bonuses grown, worn;
-  grown.add(withId(definition.child("fusions"), pet.at(PET_FUSION)));
-  grown.add(withId(definition.child("training"), pet.at(PET_TRAINING)));
-  grown.add(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK)));
+  PetBonusStats grown, worn;
+  grown.addBonuses(PetBonusStats(withId(definition.child("fusions"), pet.at(PET_FUSION))));
+  grown.addBonuses(PetBonusStats(withId(definition.child("training"), pet.at(PET_TRAINING))));
+  grown.addBonuses(PetBonusStats(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK))));
   if (owner) {
     addCollections(grown, server, *owner, definition);
     worn = fromEquipment(server, pet, *owner);
   }
 
-  const pugi::xml_node own = definition.child("stats");
+  const PetStats own(definition.child("stats"));
   const int levels = pet.at(PET_LEVEL).get<int>() - 1;
   Stats stats{};
   for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
     const double base =
-        valueOf(own, stat, "Base") + valueOf(own, stat, "Gain") * levels + grown.gain[stat];
-    stats[stat] = static_cast<int>(base * (1 + (grown.percent[stat] + worn.percent[stat])) +
-                                   (worn.gain[stat] + pet.at(PET_BONUS_KEYS[stat]).get<int>()));
+        own.getStatBase(stat) + double(own.getStatGain(stat)) * levels + grown.getStatGain(stat);
+    stats[stat] = toInt(base * (1 + (grown.getStatPerc(stat) + worn.getStatPerc(stat))) +
+                        (worn.getStatGain(stat) + pet.at(PET_BONUS_KEYS[stat]).get<int>()));
   }
   return stats;
-}
-
-int experienceFor(int level) {
-  return level <= 1 ? 0
-                    : static_cast<int>(std::floor(1.3 * level * level * level + 40 * level + 0.5));
 }
 
 int powerOf(const Stats& stats) {

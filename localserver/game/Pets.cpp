@@ -6,11 +6,11 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/EventRun.h"
 #include "localserver/game/Holdings.h"
-#include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
 #include "model/equipment/EquipmentBook.h"
 #include "model/error/ErrorCode.h"
+#include "model/pet/PetRef.h"
 
 namespace localserver {
 
@@ -58,15 +58,15 @@ Json giveExperience(Session& session, const ServerObject& request) {
     Json& pet = petOf(player, given.getInteger(PET_UID));
     const int highest = highestLevel(session.server, player, pet);
     const int before = pet.at(PET_EXP);
-    const int most = std::max(experienceFor(highest) - before, 0);
+    const int most = std::max(PetRef::getExpFromLevel(highest) - before, 0);
     const int amount = given.getInteger(PET_EXP);
     if (amount < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
     pay(player, {CURRENCY, EXPERIENCE, std::min(amount, most)}, ErrorCode::INSUFFICIENT_FUNDS);
 
     pet[PET_EXP] = before + std::min(amount, most);
-    int level = pet.at(PET_LEVEL);
-    while (level < highest && pet.at(PET_EXP) >= experienceFor(level + 1)) ++level;
-    report(session, Deed::LEVEL_PET, pet, level - pet.at(PET_LEVEL).get<int>());
+    const int oldLevel = pet.at(PET_LEVEL);
+    const int level = std::max(oldLevel, PetRef::getLevelFromExp(pet.at(PET_EXP), highest));
+    report(session, Deed::LEVEL_PET, pet, level - oldLevel);
     pet[PET_LEVEL] = level;
     keepBest(player, pet);
     pets.push_back({{PET_UID, pet[PET_UID]}, {PET_EXP, pet[PET_EXP]}, {PET_LEVEL, level}});

@@ -7,9 +7,9 @@
 #include "localserver/Switches.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
-#include "localserver/game/PetValues.h"
 #include "localserver/game/Record.h"
 #include "model/equipment/EquipmentBook.h"
+#include "model/pet/PetRef.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -25,7 +25,7 @@ Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
   pet.update({{PET_UID, uid},
               {PET_LEVEL, level},
-              {PET_EXP, experienceFor(level)},
+              {PET_EXP, PetRef::getExpFromLevel(level)},
               {PET_RANK, std::min(level / 12, 5)},
               {PET_TRAINING, std::min(level / 15, 3)}});
   for (const pugi::xml_node& fusion : findPet(server, id).child("fusions")) {

@@ -153,58 +153,51 @@ Ref<DisplayObject> TextLook::create() const {
   return field;
 }
 
-// How a child differs from how it is drawn.
-struct Change {
-  double x = 0, y = 0, turn = 0, scaleX = 1, scaleY = 1, alpha = 1;
-  bool visible;
-
-  // Takes a word such as "y=-5" or "hide".
-  void read(std::string_view word) {
-    if (word == "hide" || word == "show") {
-      visible = word == "show";
-      return;
-    }
-    static constexpr std::pair<std::string_view, double Change::*> values[] = {
-        {"x", &Change::x},       {"y", &Change::y},      {"r", &Change::turn},
-        {"s", &Change::scaleX},  {"s", &Change::scaleY}, {"sx", &Change::scaleX},
-        {"sy", &Change::scaleY}, {"a", &Change::alpha},
-    };
-    const auto equals = word.find('=');
-    const double number = equals == word.npos ? NAN : toNumber(word.substr(equals + 1));
-    bool known = false;
-    for (const auto& [name, value] : values) {
-      if (name != word.substr(0, equals)) continue;
-      this->*value = number;
-      known = std::isfinite(number);
-    }
-    if (!known) refuse("no key: " + inQuotes(word));
+// Takes a word such as "y=-5" or "hide".
+void readChange(Timeline::Key& key, std::string_view word) {
+  using Key = Timeline::Key;
+  if (word == "hide" || word == "show") {
+    key.visible = word == "show";
+    return;
   }
-};
+  static constexpr std::pair<std::string_view, double Key::*> values[] = {
+      {"x", &Key::x},      {"y", &Key::y},       {"r", &Key::rotation}, {"s", &Key::scaleX},
+      {"s", &Key::scaleY}, {"sx", &Key::scaleX}, {"sy", &Key::scaleY},  {"a", &Key::alpha},
+  };
+  const auto equals = word.find('=');
+  const double number = equals == word.npos ? NAN : toNumber(word.substr(equals + 1));
+  bool known = false;
+  for (const auto& [name, value] : values) {
+    if (name != word.substr(0, equals)) continue;
+    key.*value = number;
+    known = std::isfinite(number);
+  }
+  if (!known) refuse("no key: " + inQuotes(word));
+}
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  Change change{.visible = !part.hidden};
+  // How the child differs from how it is drawn. What a key doesn't name stays as it was.
+  Timeline::Key change{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
     if (words.empty()) continue;
     std::string_view frame = words[0];
-    Timeline::Key key{};
-    if (frame.ends_with('!')) key.move = Timeline::Move::jump;
-    if (frame.ends_with('~')) key.move = Timeline::Move::eased;
-    if (frame.ends_with('!') || frame.ends_with('~')) frame.remove_suffix(1);
-    key.frame = toNumber(frame);
-    const double before = track.keys.empty() ? 0 : track.keys.back().frame;
-    if (!(key.frame > before)) refuse("keys need rising frames: " + inQuotes(words[0]));
-    for (std::size_t i = 1; i < words.size(); ++i) change.read(words[i]);
+    change.move = Timeline::Move::steady;
+    if (frame.ends_with('!')) change.move = Timeline::Move::jump;
+    if (frame.ends_with('~')) change.move = Timeline::Move::eased;
+    if (change.move != Timeline::Move::steady) frame.remove_suffix(1);
+    const double before = std::exchange(change.frame, toNumber(frame));
+    if (!(change.frame > before)) refuse("keys need rising frames: " + inQuotes(words[0]));
+    for (std::size_t i = 1; i < words.size(); ++i) readChange(change, words[i]);
 
-    key.x = part.x + change.x;
-    key.y = part.y + change.y;
-    key.rotation = part.rotation + change.turn;
-    key.scaleX = part.scaleX * change.scaleX;
-    key.scaleY = part.scaleY * change.scaleY;
-    key.alpha = part.alpha * change.alpha;
-    key.visible = change.visible;
-    track.keys.push_back(key);
+    Timeline::Key& key = track.keys.emplace_back(change);
+    key.x += part.x;
+    key.y += part.y;
+    key.rotation += part.rotation;
+    key.scaleX *= part.scaleX;
+    key.scaleY *= part.scaleY;
+    key.alpha *= part.alpha;
   }
   return track;
 }

@@ -35,16 +35,6 @@ Ticks& ticks() {
   return ticks;
 }
 
-struct PendingCall {
-  Bond owner;
-  std::function<void()> call;
-};
-
-std::vector<PendingCall>& frameCalls() {
-  static auto* calls = new std::vector<PendingCall>;
-  return *calls;
-}
-
 }  // namespace
 
 class TimerQueue {
@@ -110,9 +100,7 @@ Dispatcher& Loop::turn() {
 }
 
 static void runFrame() {
-  for (PendingCall& pending : std::exchange(frameCalls(), {})) {
-    if (pending.owner.alive()) guarded(pending.call);
-  }
+  Loop::turn().dispatch(event::beforeFrame);
   Loop::turn().dispatch(event::tweens);
   Loop::turn().dispatch(event::clips);
   Loop::turn().dispatch(event::frame);
@@ -154,7 +142,7 @@ void Loop::later(double seconds, const Object* owner, std::function<void()> call
 }
 
 void Loop::nextFrame(const Object* owner, std::function<void()> call) {
-  frameCalls().push_back({Bond(owner), std::move(call)});
+  turn().once(event::beforeFrame, owner, std::move(call));
 }
 
 RealTime::RealTime() : before_(realTime()) {}

@@ -7,8 +7,8 @@
 // What one turn of the loop raises on Loop::turn(), in this order. "frame" reaches every listener,
 // whether it is on the stage or not.
 namespace event {
-inline constexpr Name input{"input"}, tweens{"tweens"}, clips{"clips"}, frame{"frame"},
-    layout{"layout"}, render{"render"};
+inline constexpr Name input{"input"}, beforeFrame{"beforeFrame"}, tweens{"tweens"}, clips{"clips"},
+    frame{"frame"}, layout{"layout"}, render{"render"};
 }
 
 // The one clock of the program and all that runs on it. It moves only when it is stepped, so a test

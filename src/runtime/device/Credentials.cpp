@@ -11,17 +11,8 @@
 
 namespace {
 
-const SecretSchema schema = {"zembo.Password",
-                             SECRET_SCHEMA_NONE,
-                             {{"name", SECRET_SCHEMA_ATTRIBUTE_STRING}},
-                             0,
-                             {},
-                             {},
-                             {},
-                             {},
-                             {},
-                             {},
-                             {}};
+const SecretSchema* const schema = secret_schema_new("zembo.Password", SECRET_SCHEMA_NONE, "name",
+                                                     SECRET_SCHEMA_ATTRIBUTE_STRING, nullptr);
 
 // Each further window has passwords of its own, as it has settings; tools/start numbers them.
 std::string entryOf(const std::string& name) {
@@ -32,7 +23,7 @@ std::string entryOf(const std::string& name) {
 std::string loadSecret(const std::string& name) {
   GError* error = nullptr;
   gchar* found =
-      secret_password_lookup_sync(&schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
+      secret_password_lookup_sync(schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   g_clear_error(&error);
   const std::string password = found ? found : "";
   secret_password_free(found);
@@ -42,11 +33,10 @@ std::string loadSecret(const std::string& name) {
 void saveSecret(const std::string& name, const std::string& password) {
   GError* error = nullptr;
   if (password.empty())
-    secret_password_clear_sync(&schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
+    secret_password_clear_sync(schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   else
-    secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, "Game password",
-                               password.c_str(), nullptr, &error, "name", entryOf(name).c_str(),
-                               nullptr);
+    secret_password_store_sync(schema, SECRET_COLLECTION_DEFAULT, "Game password", password.c_str(),
+                               nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   g_clear_error(&error);
 }
 

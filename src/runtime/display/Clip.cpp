@@ -4,6 +4,8 @@
 
 #include "runtime/core/Loop.h"
 
+static constexpr Name frameReached{"frameReached"};  // numbered by the frames
+
 Clip::Clip() { Loop::turn().on(event::clips, this, &Clip::advance); }
 
 void Clip::setTimeline(std::shared_ptr<const Timeline> timeline) {
@@ -50,9 +52,7 @@ bool Clip::goStop(std::string_view label) {
 }
 
 void Clip::onFrame(int frame, const Object* owner, std::function<void()> call) {
-  const Name type = Name::of("frame " + std::to_string(frame));
-  frameActions_.emplace(frame, type);
-  on(type, owner, std::move(call));
+  on(Name(frameReached, frame), owner, std::move(call));
 }
 
 void Clip::stopAll() {
@@ -93,6 +93,5 @@ void Clip::show(int frame) {
       child->setVisible(from.visible);
     }
   }
-  const auto action = frameActions_.find(frame_);
-  if (action != frameActions_.end()) dispatch(action->second);
+  dispatch(Name(frameReached, frame_));
 }

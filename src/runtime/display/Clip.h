@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -69,7 +68,6 @@ class Clip : public Sprite {
   void show(int frame);
 
   std::shared_ptr<const Timeline> timeline_;
-  std::map<int, Name> frameActions_;
   int frame_ = 1;
   bool playing_ = true;
 };
