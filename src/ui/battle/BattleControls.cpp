@@ -133,12 +133,9 @@ void BattleScreen::updateChat() {
                               !settings.tooYoungToChat());
 }
 
-void BattleScreen::toggleLog() {
-  log_->setVisible(!log_->visible());
-  if (log_->visible()) log_->update();
-}
+void BattleScreen::toggleLog() { log_->parent() ? log_->detach() : insert(log_, count()); }
 
-void BattleScreen::onBack() { log_->visible() ? toggleLog() : doQuit(); }
+void BattleScreen::onBack() { log_->parent() ? log_->detach() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();

@@ -7,26 +7,15 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/ScrolledText.h"
 
-BattleLog::BattleLog() {
-  Art::fill(*this, "BattleLog");
-  text_ = &ScrolledText::over(child<TextField>("logTxt"));
-  Util::onClick(child("closeBtn"), this, [this] { setVisible(false); });
-  setVisible(false);
-}
-
-void BattleLog::addText(std::string html) {
-  if (std::ssize(lines_) > MAX_LINES) lines_.pop_front();
-  lines_.push_back(std::move(html));
-  if (visible()) update();
-}
-
-void BattleLog::update() {
-  std::string all;
-  for (const std::string& line : lines_) all += (all.empty() ? "" : "<br>") + line;
-  text_->setHtmlText(all);
-  text_->scrollToEnd();
+BattleLog::BattleLog()
+    : text_(ScrolledText::over(Art::fill(*this, "BattleLog").child<TextField>("logTxt"))) {
+  standAtCenter();
+  text_.clearLines();
+  text_.mostLines = MAX_LINES + 1;
+  text_.autoscroll = true;
+  on(event::toStage, this, [this] { text_.scrollToEnd(); });
+  Util::onClick(child("closeBtn"), this, [this] { detach(); });
 }
 
 PlayerWaves::PlayerWaves(int maxWave) : maxWave_(maxWave) {

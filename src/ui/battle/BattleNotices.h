@@ -4,23 +4,20 @@
 #include <string>
 
 #include "ui/game/GameSprite.h"
+#include "ui/utility/ScrolledText.h"
 
-class ScrolledText;
-
-// What has happened in the battle, in words. It starts hidden.
+// What has happened in the battle, in words. It stands on the screen only while it is open.
 class BattleLog : public GameSprite {
  public:
   static constexpr int MAX_LINES = 150;  // before the newest one
 
   BattleLog();
 
-  void addText(std::string html);
-  const std::deque<std::string>& lines() const { return lines_; }
-  void update() override;
+  void addText(std::string html) { text_.addLine(std::move(html)); }
+  const std::deque<std::string>& lines() const { return text_.lines(); }
 
  private:
-  std::deque<std::string> lines_;
-  ScrolledText* text_;
+  ScrolledText& text_;
 };
 
 // Which of the player's teams is fighting.

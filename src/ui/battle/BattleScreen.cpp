@@ -94,9 +94,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<Sprite>(), false);
   abilities_->name = "abilityContainer";
   banner_ = &add(make<BattleNotification>());
-  Util::usePlaceHolder(&child("placeholderBattleLog"), log_ = make<BattleLog>(), false);
-  Util::bringToTop(log_);
-  log_->standAtCenter();
+  log_ = make<BattleLog>();
   plugin_ = make<BattlePlugin>(*this);
   plugin_->queue().on(event::complete, this, &BattleScreen::onQueueComplete);
 

@@ -9,7 +9,6 @@
 #include "runtime/core/Text.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatBox.h"
-#include "ui/chat/ChatOpeners.h"
 #include "ui/chat/ConversationWindow.h"
 #include "ui/chat/PersistentChatScroller.h"
 #include "ui/chat/RevampedChatWindow.h"
@@ -38,9 +37,6 @@ const bool ChatPushes::entered = [] {
   };
   MenuOpeners::get().closeChat = [] {
     if (auto* window = DialogManager::getDialogByClass<RevampedChatWindow>()) window->dismiss();
-  };
-  ChatOpeners::get().offerToTicker = [](const ChatLine& line) {
-    if (ChatPushes* chat = of<ChatPushes>()) chat->offerToTicker(line);
   };
   return enter<ChatPushes>();
 }();

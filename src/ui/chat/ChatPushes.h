@@ -21,10 +21,11 @@ class ChatPushes : public MenuPushes {
   // The character id of the friend of that name, or of somebody who has written since the log-in; 0
   // for nobody.
   int findByName(const std::string& name) const;
+  // The line runs beside the chat's icon, unless the window is open.
+  void offerToTicker(const ChatLine& line);
 
  private:
   void open();
-  void offerToTicker(const ChatLine& line);
   PersistentChatScroller& ticker();
   void updateBadge();
 

@@ -6,7 +6,6 @@
 #include "model/friend/FriendData.h"
 #include "model/lang/LangBook.h"
 #include "ui/chat/ChatBox.h"
-#include "ui/chat/ChatOpeners.h"
 #include "ui/chat/RevampedChatPlayerOptionsWindow.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -15,10 +14,8 @@ RevampedChatWindow::RevampedChatWindow()
       worldChat_(make<WorldChat>()),
       oneToOneChat_(make<OneToOneChat>()) {
   removeOnClose = false;
-  const auto& guildChat = ChatOpeners::get().guildChat;
   setAllTabs({{make<RevampedTab>("World"), worldChat_},
-              {make<RevampedTab>(LangBook::lookupString("title", "guild")),
-               guildChat ? guildChat() : make<GameSprite>()},
+              {make<RevampedTab>(LangBook::lookupString("title", "guild")), guildChat()},
               {make<RevampedTab>("Messaging"), oneToOneChat_}});
   on(event::link, this, &RevampedChatWindow::onLink);
   on(event::focusIn, this, &RevampedChatWindow::onTabSelected);

@@ -5,8 +5,9 @@
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "ui/chat/ChatCommands.h"
-#include "ui/chat/ChatOpeners.h"
 #include "ui/chat/ChatPane.h"
+#include "ui/chat/ChatPushes.h"
+#include "ui/chat/RevampedChatWindow.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ class GuildChat : public ChatPane {
       const auto line = ChatLine::fromHistory(entry, EsConstants::GUILD_MSG_TIME);
       if (!line) return;
       addText(line->markup());
-      if (line->isSinceLastLogin()) ChatOpeners::get().offerToTicker(*line);
+      if (line->isSinceLastLogin()) MenuPushes::of<ChatPushes>()->offerToTicker(*line);
     });
   }
 
@@ -55,7 +56,7 @@ class GuildChat : public ChatPane {
     const auto line = ChatLine::fromEsObject(news.esob);
     if (!line || guildID_ == NO_GUILD) return;
     addText(line->markup());
-    ChatOpeners::get().offerToTicker(*line);
+    MenuPushes::of<ChatPushes>()->offerToTicker(*line);
   }
 
   void send(const std::string& text) override {
@@ -67,6 +68,6 @@ class GuildChat : public ChatPane {
 };
 
 const bool entered = (
-    ChatOpeners::get().guildChat = [] { return make<GuildChat>(); }, true);
+    RevampedChatWindow::guildChat = []() -> Ref<GameSprite> { return make<GuildChat>(); }, true);
 
 }  // namespace

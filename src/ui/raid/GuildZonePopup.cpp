@@ -188,11 +188,7 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
     const auto& well = tile_->holdpointData();
     content().child("placeholderBar").setVisible(well.has_value());
     if (well) bar_->setHealth(well->corruption());
-    auto& stand = content().child<Sprite>("stand");
-    if (const AssetPath look = tile_->figure(); !stand.find(look.path)) {
-      Util::destroyChildren(stand);
-      if (const Ref<Asset> figure = idlingFigure(look, 0.8)) stand.add(figure).name = look.path;
-    }
+    tile_->showFigure(content().child<Sprite>("stand"), 0.8);
     setBottomContent(lootLine());
   }
 

@@ -3,7 +3,6 @@
 #include "Droskans.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
-#include "ui/assets/Asset.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/guild/GuildWindow.h"
@@ -76,7 +75,7 @@ void RaidTrackerZemboPopup::update() {
                                                 {"raidHealthTxt", known}};
   for (const auto& [name, visible] : shown) child(name).setVisible(visible);
   well ? showWell() : showRaid();
-  showFigure();
+  tile_->showFigure(child<Sprite>("stand"), 0.3);
 }
 
 void RaidTrackerZemboPopup::showRaid() {
@@ -94,14 +93,6 @@ void RaidTrackerZemboPopup::showWell() {
   setHealth(well->corruption());
   child<TextField>("perHourTxt")
       .setText("CORRUPTION: +" + decimal(well->healthPerHour) + " PER HOUR");
-}
-
-// One of its own: the map keeps the tile's.
-void RaidTrackerZemboPopup::showFigure() {
-  if (std::exchange(figure_, tile_->figure().path) == tile_->figure().path) return;
-  auto& stand = child<Sprite>("stand");
-  Util::destroyChildren(stand);
-  if (const Ref<Asset> figure = idlingFigure(tile_->figure(), 0.3)) stand.add(figure);
 }
 
 void RaidTrackerZemboPopup::setHealth(double value) {

@@ -18,12 +18,10 @@ class RaidTrackerZemboPopup : public GameSprite {
  private:
   void showRaid();
   void showWell();
-  void showFigure();
   void setHealth(double value);
 
   const Ref<RevampedGuildZoneTile> tile_;
   RevampedGuildRaidHealthBar* bar_;
   RevampedDropdown* difficultyDrop_;
-  std::string figure_;
   bool counts_ = false;  // the raid runs, or has ended while this was open and rests
 };

@@ -14,6 +14,7 @@
 #include "ui/item/ItemListWindow.h"
 #include "ui/raid/GuildZonePopup.h"
 #include "ui/raid/RevampedGuildZonePage.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -72,16 +73,6 @@ std::string timeLeftText(double milliseconds) {
   return Util::prettyTimeFormat(milliseconds / 1000);
 }
 
-Ref<Asset> idlingFigure(const AssetPath& figure, double scale) {
-  const Ref<Asset> asset = AssetLoader::getAsset(figure);
-  if (!asset) return {};
-  asset->setScale(scale);
-  if (auto* moves = dynamic_cast<IAnimationControl*>(asset.get()))
-    whenLoaded(asset, asset,
-               [moves] { moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true}); });
-  return asset;
-}
-
 RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
                                              RevampedGuildZonePage& page, Records records)
     : zone_(std::move(zone)),
@@ -103,6 +94,7 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
                     [this](DALCEvent& push) { reloadRaidData(push.esob); });
   if (raidData()) bar_.setHealth(raidData()->health());
   populateWithRaidData();
+  waitForAttack();
 }
 
 RevampedGuildZoneTile::~RevampedGuildZoneTile() = default;
@@ -113,11 +105,6 @@ RevampedGuildZonePage* RevampedGuildZoneTile::zonePage() const {
 
 Record<RevampedGuildRaidRef> RevampedGuildZoneTile::liveRaidRef() const {
   return raidData() ? raidData()->tierRaidRef() : raidRef();
-}
-
-AssetPath RevampedGuildZoneTile::figure() const {
-  return records_.well ? zone_->getSpiritWellAsset(records_.well->healthPercent(), locked_)
-                       : zone_->getAsset();
 }
 
 int RevampedGuildZoneTile::lastSelectedDifficulty() const {
@@ -161,7 +148,7 @@ void RevampedGuildZoneTile::loadHoldpoint(const ServerObject& object) {
 void RevampedGuildZoneTile::checkUnlock() {
   if (!locked_ || zone_->isLocked(zonePage()->completedRaidIDs())) return;
   locked_ = false;
-  assetPath_.clear();  // one that was stopped stays so
+  Util::destroyChildren(stand_);  // a figure that was stopped stays so
   populateWithRaidData();
   Util::flash(this);
 }
@@ -178,7 +165,7 @@ void RevampedGuildZoneTile::loadWell() {
 }
 
 void RevampedGuildZoneTile::populateWithRaidData() {
-  showFigure();
+  showFigure(stand_, zone_->scale());
   showRaid();
   showLoot();
   child("lock").setVisible(locked_);
@@ -186,15 +173,21 @@ void RevampedGuildZoneTile::populateWithRaidData() {
   dispatch(event::change);
 }
 
-void RevampedGuildZoneTile::showFigure() {
-  if (std::exchange(assetPath_, figure().path) == figure().path) return;
-  Util::removeObject(asset_);
-  asset_ = idlingFigure(figure(), zone_->scale());
-  if (!asset_) return;
-  stand_.add(asset_);
-  if (!locked_) return waitForAttack();
-  if (auto* moves = dynamic_cast<IAnimationControl*>(asset_.get()))
-    whenLoaded(asset_, asset_, [moves] { moves->forceStopAnimation(); });
+void RevampedGuildZoneTile::showFigure(Sprite& stand, double scale) const {
+  const AssetPath look = records_.well
+                             ? zone_->getSpiritWellAsset(records_.well->healthPercent(), locked_)
+                             : zone_->getAsset();
+  if (stand.find(look.path)) return;
+  Util::destroyChildren(stand);
+  const Ref<Asset> figure = AssetLoader::getAsset(look);
+  if (!figure) return;
+  stand.add(figure).name = look.path;
+  figure->setScale(scale);
+  if (auto* moves = dynamic_cast<IAnimationControl*>(figure.get()))
+    whenLoaded(figure, figure, [moves, still = locked_] {
+      moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true});
+      if (still) moves->forceStopAnimation();
+    });
 }
 
 void RevampedGuildZoneTile::showRaid() {
@@ -242,10 +235,9 @@ void RevampedGuildZoneTile::tint(bool hovered) {
 }
 
 void RevampedGuildZoneTile::waitForAttack() {
-  if (attackTimer_) attackTimer_->stop();
-  attackTimer_ = Timer::once(Util::randomInt(5000, 7000), this, [this] {
+  Timer::once(Util::randomInt(5000, 7000), this, [this] {
     waitForAttack();
-    auto* moves = dynamic_cast<IAnimationControl*>(asset_.get());
+    auto* moves = Util::getChildByClass<IAnimationControl>(&stand_);
     if (!moves || locked_ || !stage()) return;
     moves->stopAnimation();
     moves->playAnimation(PetRef::ANIMATION_ATTACK,

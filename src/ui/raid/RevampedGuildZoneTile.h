@@ -6,7 +6,6 @@
 #include "model/raid/RevampedGuildRaidData.h"
 #include "ui/game/GameSprite.h"
 
-class Asset;
 class GuildZonePopup;
 class RevampedGuildRaidHealthBar;
 class RevampedGuildZonePage;
@@ -35,8 +34,8 @@ class RevampedGuildZoneTile : public GameSprite {
   Record<RevampedGuildRaidRef> liveRaidRef() const;
   bool isWell() const { return raidRef()->type() == RevampedGuildRaidRef::TYPE_HOLD; }
   bool isLocked() const { return locked_; }
-  // The boss, or the well as it looks now.
-  AssetPath figure() const;
+  // Puts up the boss, or the well as it looks now. One that stands there already goes on moving.
+  void showFigure(Sprite& stand, double scale) const;
 
   // Each may be none.
   const RevampedGuildRaidData* raidData() const { return records_.raid; }
@@ -63,7 +62,6 @@ class RevampedGuildZoneTile : public GameSprite {
  private:
   void takeRaid(const ServerObject& object);
   void loadHoldpoint(const ServerObject& object);
-  void showFigure();
   void showRaid();
   void showLoot();
   void tint(bool hovered = false);
@@ -78,13 +76,9 @@ class RevampedGuildZoneTile : public GameSprite {
   bool locked_;
   Sprite& stand_;  // holds the figure
   RevampedGuildRaidHealthBar& bar_;
-  Ref<Asset> asset_;
-  std::string assetPath_;
   Ref<GameSprite> loot_;
-  Ref<Timer> clock_, attackTimer_;
+  Ref<Timer> clock_;
 };
 
 // What is left of a time, as all of the zone's countdowns read.
 std::string timeLeftText(double milliseconds);
-// A figure that idles once it has loaded, at this scale, with its feet on the origin.
-Ref<Asset> idlingFigure(const AssetPath& figure, double scale);
