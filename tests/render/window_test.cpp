@@ -85,8 +85,11 @@ TEST_F(WindowTest, PicturesStandForAFrameInWholeBeatsOfTheScreen) {
 TEST_F(WindowTest, TheScreenMaySleepOnceNobodyPlays) {
   runFor(0.05);
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());
-  stage->calm = true;
+  stage->calm = false;
   Loop::skip(61'000);
+  runFor(0.05);
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // a battle is watched
+  stage->calm = true;
   runFor(0.05);
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }

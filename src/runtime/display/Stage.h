@@ -57,7 +57,7 @@ class Stage : public Sprite {
 
   // Set while there is nothing to watch but scenery. A few frames a second are enough for that,
   // once nobody has touched the game for a while.
-  bool calm = false;
+  bool calm = true;
 
   // Whether anything looks different since the last call.
   bool takeChanged();

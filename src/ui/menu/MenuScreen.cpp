@@ -69,7 +69,6 @@ MenuScreen::MenuScreen() {
     loadScreen();
   });
   on(event::toStage, this, [] { Droskans::STAGE()->calm = true; });
-  on(event::fromStage, this, [] { Droskans::STAGE()->calm = false; });
   AudioManager::playMusic("theme");
 }
 
