@@ -37,10 +37,9 @@ PetBonusStats fromEquipment(const Server& server, const Json& pet, const Player&
     const pugi::xml_node record = findEquipment(server, piece.at(EQUIPMENT_ID));
     const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() /
                            std::max(record.attribute("maxQuality").as_int(100), 1);
-    bonuses.addBonuses(PetBonusStats(record), std::round(quality * 10'000) / 10'000);
+    bonuses.addBonuses(record, std::round(quality * 10'000) / 10'000);
     for (int gem : piece.at(EQUIPMENT_GEMS))
-      bonuses.addBonuses(
-          PetBonusStats(gemIn(findRecord(server, "GemBook.xml", "items", gem), record)));
+      bonuses.addBonuses(gemIn(findRecord(server, "GemBook.xml", "items", gem), record));
     worn.insert(piece.at(EQUIPMENT_ID).get<int>());
   }
   for (const pugi::xml_node& set :
@@ -48,7 +47,7 @@ PetBonusStats fromEquipment(const Server& server, const Json& pet, const Player&
     const auto members =
         std::ranges::count_if(worn, [&](int id) { return bool(withId(set.child("items"), id)); });
     for (const pugi::xml_node& bonus : set.child("bonuses"))
-      if (bonus.attribute("count").as_int() <= members) bonuses.addBonuses(PetBonusStats(bonus));
+      if (bonus.attribute("count").as_int() <= members) bonuses.addBonuses(bonus);
   }
   return bonuses;
 }
@@ -85,7 +84,7 @@ void addCollections(PetBonusStats& bonuses, const Server& server, const Player& 
       reached = rank;
     }
     for (const pugi::xml_node& bonus : reached.children("bonus"))
-      if (passes(definition, bonus)) bonuses.addBonuses(PetBonusStats(bonus));
+      if (passes(definition, bonus)) bonuses.addBonuses(bonus);
   }
 }
 
@@ -94,9 +93,9 @@ void addCollections(PetBonusStats& bonuses, const Server& server, const Player& 
 Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   PetBonusStats grown, worn;
-  grown.addBonuses(PetBonusStats(withId(definition.child("fusions"), pet.at(PET_FUSION))));
-  grown.addBonuses(PetBonusStats(withId(definition.child("training"), pet.at(PET_TRAINING))));
-  grown.addBonuses(PetBonusStats(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK))));
+  grown.addBonuses(withId(definition.child("fusions"), pet.at(PET_FUSION)));
+  grown.addBonuses(withId(definition.child("training"), pet.at(PET_TRAINING)));
+  grown.addBonuses(findRecord(server, "PetRankBook.xml", "ranks", pet.at(PET_RANK)));
   if (owner) {
     addCollections(grown, server, *owner, definition);
     worn = fromEquipment(server, pet, *owner);

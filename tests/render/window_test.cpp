@@ -313,11 +313,14 @@ TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
   int frames = 0;
   double lines = 0;
   Loop::turn().on(event::frame, stage, [&] { ++frames; });
-  stage->on(event::wheel, stage, [&](MouseEvent& wheel) { lines += wheel.delta; });
-  for (int i = 0; i < 30; ++i) pushWheel(0, -1);
+  stage->once(event::wheel, stage, [&](MouseEvent& wheel) {
+    lines = wheel.sideways;
+    EXPECT_DOUBLE_EQ(wheel.delta, lines / 2);  // the fingers don't move quite level
+  });
+  for (int i = 0; i < 30; ++i) pushWheel(2, 1);
   runFor(0.05);
-  EXPECT_LE(lines, -3);
-  EXPECT_GE(lines, -3 * frames);
+  EXPECT_GE(lines, 3);
+  EXPECT_LE(lines, 3 * frames);
 
   listen(*stage, {event::wheel});
   pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // its value is already as the player wants it
@@ -482,6 +485,18 @@ TEST_F(InputTest, APressEndsWithoutAClickWhenAnotherWindowComes) {
   runFor(0.05);
   EXPECT_FALSE(stage->pointerPressed());
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
+}
+
+TEST_F(InputTest, TheClickThatBringsTheWindowBackLeavesTheKeyboardWhereItWas) {
+  stage->setFocus(field);
+  pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
+  pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
+  for (TextField* focus : {field.get(), static_cast<TextField*>(nullptr)}) {
+    pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
+    pushButton(SDL_MOUSEBUTTONUP, 20, 20);
+    runFor(0.05);
+    EXPECT_EQ(stage->focus(), focus);
+  }
 }
 
 TEST_F(InputTest, OnlyTypingGoesOnWhileAKeyIsHeld) {

@@ -10,7 +10,7 @@
 class PetBonusStats {
  public:
   PetBonusStats() = default;
-  explicit PetBonusStats(const pugi::xml_node& element) { loadXML(element); }
+  PetBonusStats(const pugi::xml_node& element) { loadXML(element); }
 
   // 0 for a number that is no stat.
   double getStatPerc(int stat) const { return PetStats::isStat(stat) ? perc_[stat] : 0; }

@@ -105,7 +105,9 @@ void Stage::pressPointer() {
   pressedOn_ = chain(target);
   if (focus_ && focus_->composing()) setFocus(nullptr);  // its word ends there
   auto* field = dynamic_cast<TextField*>(target);
-  setFocus(field && field->takesFocus() ? field : nullptr);
+  if (field && !field->takesFocus()) field = nullptr;
+  // The click that only brings the window back leaves the keyboard where it was.
+  if (!std::exchange(cameBack_, false) || field) setFocus(field);
   send(event::press);
 }
 
@@ -273,6 +275,6 @@ bool Stage::takeChanged() {
 
 void Stage::setActive(bool active) {
   if (active == active_) return;
-  active_ = active;
+  active_ = cameBack_ = active;
   dispatch(active ? event::activate : event::deactivate);
 }

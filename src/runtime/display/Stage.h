@@ -81,7 +81,7 @@ class Stage : public Sprite {
   int width_, height_;
   bool changed_ = true, keyboardShown_ = false;
   unsigned pixelsChanged_ = 0;
-  bool active_ = true;
+  bool active_ = true, cameBack_ = false;
   Point pointer_{-1, -1};
   bool inside_ = false;
   bool pressed_ = false, ctrl_ = false, shift_ = false, enterDown_ = false;

@@ -209,10 +209,10 @@ void Window::run() {
 // One notch counts in each frame. Two fingers on a touchpad send a notch for each millimetre.
 void Window::turnWheel(double frames) {
   const Point notches = std::exchange(notches_, {});
-  const auto lines = [&](double turned) {
-    return std::clamp(turned, -frames, frames) * linesPerNotch;
-  };
-  if (notches != Point{}) stage_->turnWheel(lines(notches.y), lines(notches.x));
+  const double most = std::max(std::fabs(notches.x), std::fabs(notches.y));
+  if (most == 0) return;
+  const double lines = linesPerNotch * std::min(1.0, frames / most);
+  stage_->turnWheel(notches.y * lines, notches.x * lines);
 }
 
 bool Window::dozing() const {

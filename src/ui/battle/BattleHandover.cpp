@@ -95,7 +95,6 @@ class BattleHandover : public Object {
     trackParticipation(*battle);
     DialogManager::clearDialogs(false, DialogManager::isConversation);
     DialogManager::hideLoading(true);
-    Droskans::STAGE()->calm = false;  // who waited long for an opponent sees the wipe, too
 
     battle->once(event::complete, this, &BattleHandover::onBattleScreenCompleted);
     battle->setVisible(false);

@@ -110,6 +110,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
 
   Droskans::STAGE()->on(event::resize, this, &BattleScreen::layOut);
   once(event::toStage, this, &BattleScreen::onStage);
+  on(event::fromStage, this, [] { Droskans::STAGE()->calm = true; });
 }
 
 BattleScreen::~BattleScreen() {
@@ -216,7 +217,10 @@ void BattleScreen::updateWaveText() {
       .setText(std::to_string(wave_) + " / " + std::to_string(maxWave_));
 }
 
-void BattleScreen::onStage() { rails().continueTutorialRail(this); }
+void BattleScreen::onStage() {
+  Droskans::STAGE()->calm = false;
+  rails().continueTutorialRail(this);
+}
 
 void BattleScreen::start() {
   started_ = true;

@@ -68,7 +68,6 @@ MenuScreen::MenuScreen() {
     Util::removeObject(std::exchange(battleScreen_, nullptr));  // one that came too early
     loadScreen();
   });
-  on(event::toStage, this, [] { Droskans::STAGE()->calm = true; });
   AudioManager::playMusic("theme");
 }
 
