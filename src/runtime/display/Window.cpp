@@ -239,7 +239,7 @@ int Window::beats() {
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
   const int beats = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
-  // There, X11 takes each beat after the first for a sixtieth of a second.
+  // X11 on Wayland takes each beat after the first for a sixtieth of a second.
   return std::getenv("WAYLAND_DISPLAY") ? std::min(beats, 2) : beats;
 }
 
