@@ -13,3 +13,7 @@ double Desktop::scale(SDL_Window* window) {
   const char* dpi = XGetDefault(info.info.x11.display, "Xft", "dpi");
   return dpi ? std::max(1.0, toNumber(dpi) / 96) : 1;
 }
+
+void Desktop::forgiveErrors() {
+  XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}

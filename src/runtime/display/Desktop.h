@@ -7,4 +7,7 @@ struct Desktop {
   // Pixels for each unit of what is drawn for a common screen; 2 at double resolution. Others
   // enlarge windows by themselves.
   static double scale(SDL_Window* window);
+  // Else Xlib ends the program for a single request that came too late, such as for another
+  // program's window that has gone.
+  static void forgiveErrors();
 };

@@ -95,6 +95,15 @@ void prepareDriver(int width, int height) {
   painter.endPicture();
 }
 
+void startVideo() {
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
+}
+
 bool drawsUnseen() {
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   return driver == "offscreen" || driver == "dummy";
@@ -109,7 +118,6 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
       width_(stage->stageWidth()),
       height_(stage->stageHeight()) {
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else it ends after 31 bytes
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");   // the click that comes back counts, too
   // Else newer versions count in pixels on a finely drawn screen, and the window opens too small.
@@ -118,15 +126,17 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   // The names that the desktop and its volume mixer show.
   SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
+  SDL_setenv("__GL_YIELD", "USLEEP", 0);  // else NVIDIA's driver may wait with a busy core
+  Desktop::forgiveErrors();
+  startVideo();
+  if (SDL_GL_LoadLibrary(nullptr) != 0) {  // X11 without GLX, as some remote screens have it
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+    startVideo();
+  }
   // SDL then goes on without one, and nobody would see the game.
   if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
     throw std::runtime_error("There is no screen here to play on. Start the game from a desktop.");
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
-  SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
   create();
   if (!hidden) fitDesktop();
   createContext();
@@ -163,6 +173,8 @@ void Window::create() {
 void Window::createContext() {
   Context::closed();
   SDL_GL_DeleteContext(context_);
+  // SDL looks for the monitor, which may be off when the machine wakes.
+  for (; SDL_GetNumVideoDisplays() < 1; SDL_Delay(100)) SDL_PumpEvents();
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
   prepareDriver(width_, height_);

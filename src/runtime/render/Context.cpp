@@ -2,6 +2,7 @@
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
+#include <SDL_video.h>
 #include <cstring>
 #include <stdexcept>
 
@@ -35,6 +36,7 @@ void createOffscreen() {
 
 unsigned Context::enter() {
   EGLContext current = eglGetCurrentContext();
+  if (current == EGL_NO_CONTEXT) current = SDL_GL_GetCurrentContext();  // one of GLX
   if (current == EGL_NO_CONTEXT) {
     if (offscreen == EGL_NO_CONTEXT) createOffscreen();
     if (!eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, offscreen))
