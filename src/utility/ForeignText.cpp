@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr int mostMarks = 3;  // on one letter, which is enough for any script
+// On one letter, above and below it or beside it, which is enough for any script.
+constexpr int mostMarks = 4, mostMarksBeside = 6;
 
 bool isBlank(gunichar c) {
   constexpr gunichar emptyLetters[] = {0x115F, 0x1160, 0x2800, 0x3164, 0xFFA0};
@@ -30,7 +31,7 @@ std::string plainLine(std::string_view foreign, int most) {
   const std::string text = parseMarkup(foreign, {}).text;
   std::string line;
   gunichar last = ' ';
-  int marks = 0;
+  int marks = 0, marksBeside = 0;
   for (const char* at = text.c_str(); *at && most > 0; at = g_utf8_next_char(at)) {
     gunichar c = g_utf8_get_char(at);
     if (isBlank(c)) c = ' ';
@@ -39,8 +40,11 @@ std::string plainLine(std::string_view foreign, int most) {
     if (isJoiner(c) ? last < 0x80 && !g_unichar_isdigit(last)
                     : g_unichar_type(c) == G_UNICODE_FORMAT)
       continue;
-    marks = g_unichar_ismark(c) ? marks + 1 : 0;
-    if (marks > mostMarks) continue;
+    const bool beside = g_unichar_type(c) == G_UNICODE_SPACING_MARK;
+    if (!g_unichar_ismark(c))
+      marks = marksBeside = 0;
+    else if (beside ? ++marksBeside > mostMarksBeside : ++marks > mostMarks)
+      continue;
     char bytes[6];
     line.append(bytes, g_unichar_to_utf8(c, bytes));
     last = c;

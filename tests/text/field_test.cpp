@@ -96,6 +96,25 @@ TEST_F(Fields, LinesBreakAtTheWidthButNotInsideTheirOwn) {
   }
 }
 
+TEST_F(Fields, WhatCannotBeBrokenStaysNearThem) {
+  const auto times = [](int count, std::string_view piece) {
+    std::string all;
+    while (count--) all += piece;
+    return all;
+  };
+  const std::string tones =
+      "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da";  // ended the program
+  for (const std::string& text :
+       {tones, "he" + times(120, "\u200C\u0301"), "\u1784" + times(120, "\u17D2\u178E")}) {
+    const TextLayout layout(parseMarkup(text, {}), {}, 200);
+    EXPECT_LE(layout.width(), 200);
+    for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i) {
+      const Rect ink = layout.ink(i);
+      EXPECT_EQ(ink.intersection({-16, -16, 232, 48}), ink);
+    }
+  }
+}
+
 TEST_F(Fields, ParagraphsStandWhereTheirAlignmentPutsThem) {
   field.setHtmlText("<p>a</p><p align='center'>b</p><p align='right'>c</p>");
   EXPECT_EQ(field.lineCount(), 3);
@@ -289,6 +308,29 @@ TEST_F(Typing, CtrlTakesWholeWords) {
   }
 }
 
+TEST_F(Typing, ALetterOfSeveralCharactersIsOne) {
+  const std::string family = "👨‍👩‍👧", marked = "ก\u0E49";
+  const struct {
+    std::string text;
+    int key;
+    std::string left;
+  } cases[] = {
+      {"a" + family, left, "a|" + family},
+      {"a" + family, backspace, "a|"},
+      {"a" + marked, left, "a|" + marked},
+      {"a" + marked, backspace, "aก|"},  // only the mark may have been wrong
+  };
+  for (const auto& [text, key, left] : cases) {
+    field.setText(text);
+    keys({end, key});
+    stage->typeText("|");
+    EXPECT_EQ(field.text(), left);
+  }
+  field.setText(family + "b");
+  keys({home, del});
+  EXPECT_EQ(field.text(), "b");
+}
+
 TEST_F(Typing, TakesOnlyWhatIsAllowed) {
   struct {
     const char* allowed;
@@ -390,6 +432,12 @@ TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
   EXPECT_EQ(field.text(), "שלאום!");
   EXPECT_NEAR(box(5).x, 0, 0.5);
   EXPECT_TRUE(caretAt(0));
+
+  field.setText("שלום Ann 25 שלום");  // what runs the other way doesn't stop the arrows
+  keys({home});
+  for (int i = 0; i < field.length(); ++i) keys({left});
+  stage->typeText("!");
+  EXPECT_TRUE(field.text().ends_with("!"));
 }
 
 TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
@@ -453,6 +501,18 @@ TEST_F(Typing, APasswordShowsNowhere) {
   EXPECT_EQ(field.textWidth(), narrow);
   keys({left, backspace});
   EXPECT_EQ(field.text(), "WWW");
+
+  // Nor is it pasted elsewhere later, when the player thinks to have copied something else.
+  const std::tuple<const char*, const char*> rows[] = {{"hunter2", ""}, {"me@isles", "me@isles"}};
+  for (const auto& [copied, elsewhere] : rows) {
+    clipboard = copied;
+    for (const bool password : {true, false}) {
+      field.setPassword(password);
+      field.setText("");
+      keys({'V'}, true);
+      EXPECT_EQ(field.text(), password ? copied : elsewhere);
+    }
+  }
 }
 
 TEST_F(Typing, ReadOnlyTextCanStillBeCopied) {

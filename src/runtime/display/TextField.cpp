@@ -45,20 +45,27 @@ bool allows(const std::string& set, gunichar wanted) {
   return false;
 }
 
-// From a place between two characters to the next start of a word before it, or end of one behind.
-int wordEdge(std::string text, int from, int step) {
+enum class Stop { letter, word, backspace };
+
+// From a place between two characters to the next one in that direction where the caret stops:
+// between letters, which can be of several characters, or at the start of a word before it or the
+// end of one behind. Backspace takes some letters apart.
+int nextStop(std::string text, int from, int step, Stop wanted) {
   std::replace(text.begin(), text.end(), '_', 'x');  // which stands in names, as a letter
   std::vector<PangoLogAttr> places(characters(text) + 1);
   const int last = static_cast<int>(places.size()) - 1;
   pango_get_log_attrs(text.data(), static_cast<int>(text.size()), -1, pango_language_get_default(),
                       places.data(), last + 1);
-  // An apostrophe starts no word.
-  const auto isEdge = [&](int at) {
-    return step < 0 ? at <= 0 || (places[at].is_word_start && places[at].is_word_boundary)
-                    : at >= last || (places[at].is_word_end && places[at].is_word_boundary);
+  const bool single = wanted == Stop::backspace && places[from].backspace_deletes_character;
+  const auto stops = [&](int at) {
+    if (single || (step < 0 ? at <= 0 : at >= last)) return true;
+    const PangoLogAttr& place = places[at];
+    if (wanted != Stop::word) return bool(place.is_cursor_position);
+    // An apostrophe starts no word.
+    return (step < 0 ? place.is_word_start : place.is_word_end) && place.is_word_boundary;
   };
   do from += step;
-  while (!isEdge(from));
+  while (!stops(from));
   return std::clamp(from, 0, last);
 }
 
@@ -521,6 +528,14 @@ void TextField::type(std::string_view typed) {
   if (!accepted.empty()) edit(from, to, accepted);
 }
 
+void TextField::paste() {
+  static std::string secret;  // SDL still hands it out after a picture was copied
+  const std::string copy = Clipboard::read();
+  // An e-mail address only went into the wrong field first.
+  if (impl_->password) secret = copy.find('@') == std::string::npos ? copy : "";
+  if (impl_->password || copy != secret) type(copy);
+}
+
 void TextField::compose(std::string_view text, int caret) {
   Impl& my = *impl_;
   const bool before = composing();
@@ -557,7 +572,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
     if (code == 'X' && my.editable) edit(from, to, {});
     return;
   }
-  if (ctrl && code == 'V') return type(Clipboard::read());
+  if (ctrl && code == 'V') return paste();
 
   const int line = my.lines().lineAt(my.byteOf(my.caret));
   const auto& lines = my.layout->lines();
@@ -573,11 +588,11 @@ void TextField::key(int code, bool ctrl, bool shift) {
     return my.characterOf(my.layout->placeAt(other, x));
   };
   const auto next = [&](int step) {
-    return ctrl ? wordEdge(my.shown().text, my.caret, step)
-                : std::clamp(my.caret + step, 0, length());
+    const Stop single = code == backspace ? Stop::backspace : Stop::letter;
+    return nextStop(my.shown().text, my.caret, step, ctrl ? Stop::word : single);
   };
   if (code == left || code == right) {
-    const bool back = (code == left) != my.layout->runsLeft(line, my.byteOf(my.caret));
+    const bool back = (code == left) != my.layout->runsLeft(line);
     if (selected && !shift && !ctrl) return moveCaret(back ? from : to, false);
     return moveCaret(next(back ? -1 : 1), shift);
   }
@@ -600,11 +615,11 @@ void TextField::key(int code, bool ctrl, bool shift) {
 // The one around the caret, or the last one before it in the same line.
 void TextField::selectWord() {
   const std::string& text = impl_->shown().text;
-  const int from = wordEdge(text, impl_->caret + 1, -1);
+  const int from = nextStop(text, impl_->caret + 1, -1, Stop::word);
   const auto lineBreak = text.find('\n', impl_->byteOf(from));
   if (lineBreak < std::size_t(impl_->byteOf(impl_->caret))) return;
-  const int to = wordEdge(text, from, 1);
-  select(wordEdge(text, to, -1), to);
+  const int to = nextStop(text, from, 1, Stop::word);
+  select(nextStop(text, to, -1, Stop::word), to);
 }
 
 void TextField::press(const MouseEvent& mouse) {

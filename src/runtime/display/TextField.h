@@ -115,6 +115,7 @@ class TextField : public DisplayObject {
   void layOut();
   void edit(int from, int to, std::string_view clean);
   void moveCaret(int to, bool selecting);
+  void paste();
   void selectWord();
   void press(const MouseEvent& event);
   void click(const MouseEvent& event);

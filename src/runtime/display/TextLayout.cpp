@@ -21,10 +21,6 @@ constexpr int maxParagraph = 30000, maxWord = 1000;
 // their distances at small sizes too.
 constexpr int finer = 4;
 
-struct Unref {
-  void operator()(void* object) const { g_object_unref(object); }
-};
-
 // The program's own fonts, with those of the system for letters that they lack.
 PangoContext* makeContext() {
   FcConfig* config = FcInitLoadConfigAndFonts();
@@ -94,11 +90,26 @@ StyledText partOf(const StyledText& text, int start, int end) {
   return part;
 }
 
-using Shaped = std::unique_ptr<PangoLayout, Unref>;
+// Between words, and within one that is wider than a line.
+void breakLines(PangoLayout* layout, int width) {
+  int widest, count;
+  pango_layout_set_width(layout, width);
+  pango_layout_get_size(layout, &widest, nullptr);
+  if (widest <= width) return;
+  // Before 1.56.4 Pango ends the program where it breaks such a word and a line may also end within
+  // a letter, as between skin tones that are tied together.
+  const PangoLogAttr* places = pango_layout_get_log_attrs_readonly(layout, &count);
+  const bool withinLetter = std::any_of(places, places + count, [](const PangoLogAttr& place) {
+    return place.is_line_break && !place.is_char_break;
+  });
+  pango_layout_set_wrap(layout, withinLetter ? PANGO_WRAP_CHAR : PANGO_WRAP_WORD_CHAR);
+}
+
+using Shaped = std::shared_ptr<PangoLayout>;
 
 // Shapes a paragraph and breaks it into lines.
 Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidth) {
-  Shaped layout(pango_layout_new(context()));
+  const Shaped layout(pango_layout_new(context()), g_object_unref);
   pango_layout_set_text(layout.get(), text.text.data(), static_cast<int>(text.text.size()));
   PangoAttrList* list = attributes(text, unit);
   pango_layout_set_attributes(layout.get(), list);
@@ -106,11 +117,27 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
   if (wrapWidth) {
     // A text must fit into its own width, however that was rounded.
     const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
-    pango_layout_set_width(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
-    pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
     pango_layout_set_justify(layout.get(), text.runs[0].format.align == TextAlign::justify);
+    breakLines(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
   }
   return layout;
+}
+
+// A new line lays out its whole log anew, so the last paragraphs stay shaped. Long ones, which
+// would take much memory, don't.
+Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrapWidth) {
+  struct Known {
+    std::vector<StyledText::Run> runs;
+    Shaped layout;
+  };
+  static std::map<std::tuple<std::string, double, std::optional<double>>, Known> recent, older;
+  if (text.text.size() > 2000) return shape(text, unit, wrapWidth);
+  if (recent.size() == 300) older = std::exchange(recent, {});
+  const std::tuple key(text.text, unit, wrapWidth);
+  recent.insert(older.extract(key));
+  Known& known = recent[key];
+  if (known.runs != text.runs) known = {text.runs, shape(text, unit, wrapWidth)};
+  return known.layout;
 }
 
 // Lays a line that was drawn `finer` times as wide over a row of the picture.
@@ -178,7 +205,9 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
     const int lineEnd = lineStart + (shaped ? shaped->length : 0);
     PangoRectangle logical{};
     if (shaped) pango_layout_line_get_extents(shaped, nullptr, &logical);
-    const double width = shapes_->length(logical.width);
+    // What can't be broken doesn't make a line wider than its field.
+    const double width =
+        std::min(shapes_->length(logical.width), shapes_->wrapWidth.value_or(INFINITY));
     Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};
     int at = lineStart;
     for (const auto* run = text.runAt(at); at <= lineStart || at < lineEnd; ++run) {
@@ -195,7 +224,7 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
   };
   if (start == end) return add(nullptr);
   const Shaped& shaped = shapes_->paragraphs.emplace_back(
-      shape(partOf(text, start, end), shapes_->unit, shapes_->wrapWidth));
+      shapeOnce(partOf(text, start, end), shapes_->unit, shapes_->wrapWidth));
   for (GSList* at = pango_layout_get_lines_readonly(shaped.get()); at; at = at->next)
     add(static_cast<PangoLayoutLine*>(at->data));
 }
@@ -223,11 +252,9 @@ double TextLayout::position(int line, int place, bool behind) const {
   return shapes_->length(x);
 }
 
-bool TextLayout::runsLeft(int line, int place) const {
+bool TextLayout::runsLeft(int line) const {
   const auto& shape = shapes_->lines[line];
-  if (!shape.line) return false;
-  const int letter = std::min(place, lines_[line].end - 1) - shape.start;  // any of its bytes
-  return pango_layout_get_direction(shape.line->layout, letter) == PANGO_DIRECTION_RTL;
+  return shape.line && pango_layout_line_get_resolved_direction(shape.line) == PANGO_DIRECTION_RTL;
 }
 
 int TextLayout::placeAt(int line, double x) const {
@@ -254,8 +281,10 @@ Rect TextLayout::ink(int line) const {
   if (!shape.line) return {};
   PangoRectangle ink;
   pango_layout_line_get_extents(shape.line, &ink, nullptr);
-  return {shapes_->length(ink.x), lines_[line].baseline + shapes_->length(ink.y),
-          shapes_->length(ink.width), shapes_->length(ink.height)};
+  const Rect letters{shapes_->length(ink.x), lines_[line].baseline + shapes_->length(ink.y),
+                     shapes_->length(ink.width), shapes_->length(ink.height)};
+  const Line& box = lines_[line];  // marks can be piled up far beyond it
+  return letters.intersection(Rect{0, 0, box.width, box.height}.grown(box.height));
 }
 
 void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {

@@ -29,8 +29,8 @@ class TextLayout {
   double height() const { return lines_.back().y + lines_.back().height; }
 
   int lineAt(int place) const;
-  // Whether the letters at a place run from the right to the left.
-  bool runsLeft(int line, int place) const;
+  // Whether a line is written from the right to the left, whatever else stands in it.
+  bool runsLeft(int line) const;
   // How far a place lies from the left end of its line: the near edge of the letter that follows,
   // or the far one of that before it. They differ where the direction of writing changes.
   double position(int line, int place, bool behind = false) const;
