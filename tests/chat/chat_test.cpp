@@ -221,7 +221,8 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
       {"&amp;#10;&amp;lt;u&amp;gt;", "&#10;&lt;u&gt;"},
       {"',7,'>x <i", "',7,'>x <i"},
       {"\u202eolleh\u2066", "olleh"},
-      {"o" + times(99, "\u0301"), "o\u0301\u0301\u0301"},
+      {"o" + times(99, "\u0301"), "o" + times(4, "\u0301")},
+      {"ပျော်တယ်", "ပျော်တယ်"},
       {times(900, "W"), times(45, "W")},
   };
   login("staff");
@@ -438,6 +439,12 @@ TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
   line.update({{"cha52", true}, {"gui3", "OWL"}});
   push("5 1", line);
   EXPECT_THAT(text(), EndsWith(" - [OWL]Fennel: hello"));
+
+  // Nobody who is ignored opens a window over the game.
+  closeChat();
+  play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Psst!"})", "expect Chat/badge",
+        "gone RevampedConversationWindow", "click Chat", "gone Chat/badge",
+        "expect RevampedConversationWindow Psst!"});
 }
 
 TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {

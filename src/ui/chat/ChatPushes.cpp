@@ -125,10 +125,11 @@ void ChatPushes::onPrivateMessage(Message news) {
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(news));
-  if (!mayChat()) {
+  if (DialogManager::openConversation(conversation->charID())) return;
+  if (!mayChat() || line->isIgnored()) {
     unseenWhispers_.insert(conversation->charID());
     updateBadge();
-  } else if (!DialogManager::openConversation(conversation->charID())) {
+  } else {
     DialogManager::whenUndisturbed(
         this, [conversation] { DialogManager::showConversation(conversation); });
   }

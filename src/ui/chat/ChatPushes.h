@@ -38,5 +38,6 @@ class ChatPushes : public MenuPushes {
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
   std::map<std::string, int> writers_;           // by their names in lower case
-  std::set<int> unseenWhispers_;  // from whom, before the player has agreed to the chat
+  std::set<int> unseenWhispers_;  // from those who open no window: all, before the player has
+                                  // agreed to the chat, and later whoever is ignored
 };
