@@ -41,7 +41,7 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
     case SQLITE_CANTOPEN:
       throw DiskTrouble("the folder or the disk can't be written to");
     case SQLITE_IOERR:
-      throw DiskTrouble("the disk does not work");
+      throw DiskTrouble("the disk does not work, or its quota is full");
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
       throw std::runtime_error(

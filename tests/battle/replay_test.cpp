@@ -16,6 +16,7 @@
 #include "model/utility/SaveState.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/display/TextField.h"
 #include "tests/battle/Stadium.h"
 #include "tools/Sight.h"
 #include "ui/assets/AssetLoader.h"
@@ -589,6 +590,21 @@ TEST_F(Stadium, WhoeverThinksIsLeftAloneButAMoveWithoutAnAnswerEndsTheSession) {
   game.wait(59'000);
   EXPECT_TRUE(game.has("BattleScreen"));
   game.until("RevampedDialogWindow", "disconnected");
+}
+
+TEST_F(Stadium, TheLogOpensAtItsNewestLine) {
+  enterNode();
+  for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
+  const auto line = [&] {
+    game.wait(100);
+    return dynamic_cast<TextField&>(game.find("BattleLog/logTxt")).scrollLine();
+  };
+  game.click("logBtn");
+  const int last = line();
+  PlayTest::play({"wheel BattleLog/logTxt 10"});
+  EXPECT_LT(line(), last);
+  PlayTest::play({"click BattleLog/closeBtn", "click logBtn"});
+  EXPECT_EQ(line(), last);
 }
 
 TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {

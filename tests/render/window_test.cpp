@@ -317,7 +317,7 @@ TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
     lines = wheel.sideways;
     EXPECT_DOUBLE_EQ(wheel.delta, lines / 2);  // the fingers don't move quite level
   });
-  for (int i = 0; i < 30; ++i) pushWheel(2, 1);
+  for (int i = 0; i < 32; ++i) pushWheel(2, 1);  // a number that divides without a rest
   runFor(0.05);
   EXPECT_GE(lines, 3);
   EXPECT_LE(lines, 3 * frames);

@@ -134,9 +134,18 @@ TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
   EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 }
 
-TEST(Road, AWrongPasswordIsToldAndTheFormStartsAnew) {
+TEST(Road, OnlyAWrongPasswordEmptiesTheForm) {
   Driver game;
   startPlaying(game);
+  enterLogin(game, "veteran@local.test");
+  game.server().control("refuse 151");
+  game.click("loginBtn");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("loginBtn");
+  game.wait(2000);
+  EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
+  MenuScreen::current()->doLogout();
+  game.wait(1500);
   game.click("emailTxt");
   game.type("veteran@local.test");
   game.key("TAB");

@@ -91,6 +91,10 @@ TEST_F(Settings, ChangesAreThereAfterARestart) {
   EXPECT_FALSE(state->slotIsDisabled(-1) || state->slotIsDisabled(10));
   EXPECT_EQ(state->getSeenBundles(), std::vector{7});
   EXPECT_EQ(state->graphics(), "best");
+
+  std::filesystem::remove(file);
+  state->setMusicVolume(0);
+  EXPECT_FALSE(std::filesystem::exists(file)) << "nothing has changed";
 }
 
 TEST_F(Settings, ADamagedFileIsPutAside) {

@@ -7,8 +7,10 @@
 #include <atomic>
 #include <cmath>
 #include <cstdint>
+#include <future>
 #include <mpg123.h>
 #include <stdexcept>
+#include <thread>
 
 namespace {
 
@@ -96,6 +98,18 @@ class Stream {
   SDL_AudioStream* converter_ = nullptr;
 };
 
+void openDevice() {
+  if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
+  // Short enough for a click to be heard with the press.
+  constexpr int samples = 1024;
+  // A device of another kind takes what we decode through a converter.
+  constexpr int changes = 0;
+  if (Mix_OpenAudioDevice(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples, nullptr, changes) != 0)
+    return SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  Mix_AllocateChannels(channels);
+  isOpen = true;
+}
+
 }  // namespace
 
 Playback::Playback(int channel) : channel_(channel), turn_(++turns[channel]) {}
@@ -114,17 +128,11 @@ void Playback::stop() {
 void Sound::open() {
   // Newer versions begin with the last one, and fall silent for good in the middle of the game.
   SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
-  if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
-  // Short enough for a click to be heard with the press.
-  constexpr int samples = 1024;
-  // A device of another kind takes what we decode through a converter.
-  constexpr int changes = 0;
-  isOpen =
-      Mix_OpenAudioDevice(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples, nullptr, changes) == 0;
-  if (isOpen)
-    Mix_AllocateChannels(channels);
-  else
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  // A sound server that accepts and then says nothing is given up only after half a minute.
+  std::packaged_task<void()> opening(openDevice);
+  const auto opened = opening.get_future();
+  std::thread(std::move(opening)).detach();
+  opened.wait_for(std::chrono::seconds(3));
 }
 
 Sound Sound::read(std::string_view file) {

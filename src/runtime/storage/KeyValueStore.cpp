@@ -23,7 +23,9 @@ KeyValueStore::Value KeyValueStore::get(std::string_view key) const {
 }
 
 void KeyValueStore::set(std::string_view key, Value value) {
-  values_.insert_or_assign(std::string(key), std::move(value));
+  Value& known = values_[std::string(key)];
+  if (known == value) return;
+  known = std::move(value);
   write();
 }
 

@@ -14,6 +14,7 @@ BattleLog::BattleLog()
   text_.clearLines();
   text_.mostLines = MAX_LINES + 1;
   text_.autoscroll = true;
+  on(event::toStage, this, [this] { text_.scrollToEnd(); });
   Util::onClick(child("closeBtn"), this, [this] { detach(); });
 }
 

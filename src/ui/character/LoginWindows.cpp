@@ -5,6 +5,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/assets/AssetURL.h"
+#include "model/error/ErrorCode.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
@@ -101,8 +102,9 @@ void CharacterLoginWindow::submit() {
         enable();
         enterGame(reply, email, password);
       },
-      {.failed = [this] {
+      {.failed = [this](DALCEvent& reply) {
         enable();
+        if (reply.error() != ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) return;
         remember("", "");
         for (const char* name : {"emailTxt", "passwordTxt"}) field(name).setText("");
       }});
