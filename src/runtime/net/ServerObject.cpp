@@ -58,8 +58,16 @@ auto asList(std::string_view key, const Json& value, Read read) {
   return list;
 }
 
+// The library's parser, which from version 3.12 on also asks for the kind of its input.
+#if NLOHMANN_JSON_VERSION_MINOR < 12
+using Parser = nlohmann::detail::json_sax_dom_parser<Json>;
+#else
+using Parser = nlohmann::detail::json_sax_dom_parser<
+    Json, nlohmann::detail::iterator_input_adapter<const std::uint8_t*>>;
+#endif
+
 // Gives up on what is too deep or too much before it makes room for it.
-class Reader : public nlohmann::detail::json_sax_dom_parser<Json> {
+class Reader : public Parser {
  public:
   explicit Reader(Json& to) : json_sax_dom_parser(to, false) {}
 
