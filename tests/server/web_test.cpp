@@ -376,7 +376,7 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   write(top / "content/images/old.svg", "drawn before");
   write(Files::project("build/pictures") / (md5("drawn before") + ".png"), "kept");
   EXPECT_EQ(get("/images/old.png"), "kept");
-  const auto twice = client.Get("/images/a.txt", {{"Range", "bytes=0-,0-"}});
+  const auto twice = client.Get("/images/a.txt", httplib::Headers{{"Range", "bytes=0-,0-"}});
   ASSERT_TRUE(twice);
   EXPECT_EQ(twice->status, 416);
 }
