@@ -103,7 +103,8 @@ class WebClient {
                                     [request] { request->finish("no answer in time"); });
     const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 60.0);  // seconds
     curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
-    curl_easy_setopt(request->transfer_->handle, CURLOPT_DNS_CACHE_TIMEOUT, long(age));
+    // Newer versions also remember that a name was not found.
+    curl_easy_setopt(request->transfer_->handle, CURLOPT_DNS_CACHE_TIMEOUT, 1L);
     curl_multi_add_handle(multi_, request->transfer_->handle);
   }
 
