@@ -128,11 +128,12 @@ void ChatPushes::onPrivateMessage(Message news) {
   if (DialogManager::openConversation(conversation->charID())) return;
   if (!mayChat() || line->isIgnored()) {
     unseenWhispers_.insert(conversation->charID());
-    updateBadge();
   } else {
+    unseenWhispers_.erase(conversation->charID());
     DialogManager::whenUndisturbed(
         this, [conversation] { DialogManager::showConversation(conversation); });
   }
+  updateBadge();
 }
 
 void ChatPushes::onOneToOneMessage(Message news) {
