@@ -17,3 +17,5 @@ double Desktop::scale(SDL_Window* window) {
 void Desktop::forgiveErrors() {
   XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }
+
+void Desktop::stayConnected() { XOpenDisplay(nullptr); }

@@ -10,4 +10,6 @@ struct Desktop {
   // Else Xlib ends the program for a single request that came too late, such as for another
   // program's window that has gone.
   static void forgiveErrors();
+  // Until the program ends. An X server that has no program left starts anew.
+  static void stayConnected();
 };

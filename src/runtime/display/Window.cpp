@@ -130,6 +130,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   Desktop::forgiveErrors();
   startVideo();
   if (SDL_GL_LoadLibrary(nullptr) != 0) {  // X11 without GLX, as some remote screens have it
+    Desktop::stayConnected();
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     startVideo();
