@@ -444,8 +444,7 @@ TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
   closeChat();
   play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Psst!"})", "expect Chat/badge",
         "gone RevampedConversationWindow", "click Chat", "gone Chat/badge",
-        "expect RevampedConversationWindow Psst!",
-        "click RevampedConversationWindow/closeBtn"});
+        "expect RevampedConversationWindow Psst!", "click RevampedConversationWindow/closeBtn"});
   closeChat();
   play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Again!"})", "expect Chat/badge"});
   ChatDALC::doPrivateMessage("What?", idOf("Fennel"));  // which opens what Fennel has written

@@ -26,11 +26,12 @@ long mostMemory() {
 TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
   setenv("SDL_AUDIODRIVER", "nothing like it", 1);
   Sound::open();
-  EXPECT_FALSE(Sound::read(file("click.mp3")));
-  EXPECT_FALSE(Sound().play(1));
+  const Sound early = Sound::read(file("click.mp3"));
+  EXPECT_FALSE(early.play(1) || Sound().play(1));
 
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
+  EXPECT_TRUE(early.play(1)) << "a slow sound server";
   const Sound click = Sound::read(file("click.mp3"));
   ASSERT_TRUE(click);
   EXPECT_THROW(Sound::read("no sound at all"), std::runtime_error);

@@ -2,7 +2,7 @@
 
 struct SDL_Window;
 
-// What X11 knows of a window and SDL does not tell. On other desktops it says nothing.
+// What SDL neither asks of X11 nor tells it. On other desktops nothing is done.
 struct Desktop {
   // Pixels for each unit of what is drawn for a common screen; 2 at double resolution. Others
   // enlarge windows by themselves.

@@ -17,6 +17,7 @@ namespace {
 constexpr int channels = 32;
 std::atomic<bool> isOpen;
 std::array<unsigned, channels> turns;
+std::array<std::uint8_t, 4096> silence;  // what the mixer plays, again and again, while we decode
 
 // Decodes an MP3 piece by piece, for a device with two channels.
 class Stream {
@@ -137,22 +138,18 @@ void Sound::open() {
 
 Sound Sound::read(std::string_view file) {
   Sound sound;
-  if (!isOpen) return sound;
   // The decoder would find what looks like an MP3 in a WAV, AIFF or M4A, too.
   if (file.starts_with("RIFF") || file.starts_with("FORM") || file.substr(0, 8).ends_with("ftyp"))
     throw std::runtime_error("another kind of sound");
   sound.file_ = std::make_shared<const std::string>(file);
   const double length = Stream(sound.file_, false).length();
   if (!(length > 0)) throw std::runtime_error("unreadable sound");
-  static std::array<std::uint8_t, 4096> silence;
-  constexpr double samples = silence.size() / 4;
-  sound.rounds_ = int(std::ceil(length / samples));
-  sound.silence_ = {Mix_QuickLoad_RAW(silence.data(), silence.size()), Mix_FreeChunk};
+  sound.rounds_ = int(std::ceil(length / (silence.size() / 4)));
   return sound;
 }
 
 Ref<Playback> Sound::play(double volume, bool loop) const {
-  if (!file_) return nullptr;
+  if (!file_ || !isOpen) return nullptr;
   const int channel = Mix_GroupAvailable(-1);
   if (channel < 0) return nullptr;
   // Before the channel plays, or some of the silence would be heard.
@@ -162,9 +159,9 @@ Ref<Playback> Sound::play(double volume, bool loop) const {
         static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
       },
       [](int, void* stream) { delete static_cast<Stream*>(stream); }, new Stream(file_, loop));
-  Mix_PlayChannel(channel, silence_.get(), loop ? -1 : rounds_);
+  static Mix_Chunk chunk{0, silence.data(), silence.size(), MIX_MAX_VOLUME};
+  Mix_PlayChannel(channel, &chunk, loop ? -1 : rounds_);
   const auto playback = make<Playback>(channel);
-  playback->silence_ = silence_;
   playback->setVolume(volume);
   return playback;
 }

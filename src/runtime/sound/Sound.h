@@ -6,10 +6,7 @@
 
 #include "runtime/core/Object.h"
 
-struct Mix_Chunk;
-
-// A sound while it plays: to its end, unless it is stopped, for as long as somebody holds this or
-// the sound itself.
+// A sound while it plays: to its end, unless it is stopped.
 class Playback : public Object {
  public:
   double volume() const { return volume_; }
@@ -26,14 +23,13 @@ class Playback : public Object {
   int channel_;
   unsigned turn_;  // which of the sounds on its channel it is
   double volume_ = 1;
-  std::shared_ptr<Mix_Chunk> silence_;  // its end would be that of the sound
 };
 
 // An MP3, shared by its copies. It is decoded while it plays, so however long it is, it takes no
 // more than its file.
 class Sound {
  public:
-  // Opens the sound device. Before that, and where there is none, every sound is empty.
+  // Opens the sound device. Before that, and where there is none, nothing plays.
   static void open();
 
   // Any thread may do it. Throws when the file is no MP3.
@@ -45,6 +41,5 @@ class Sound {
 
  private:
   std::shared_ptr<const std::string> file_;
-  std::shared_ptr<Mix_Chunk> silence_;  // what the mixer plays, so many times, while we decode
   int rounds_ = 0;
 };

@@ -23,10 +23,7 @@ KeyValueStore::Value KeyValueStore::get(std::string_view key) const {
 }
 
 void KeyValueStore::set(std::string_view key, Value value) {
-  Value& known = values_[std::string(key)];
-  if (known == value) return;
-  known = std::move(value);
-  write();
+  if (std::exchange(values_[std::string(key)], value) != value) write();
 }
 
 void KeyValueStore::remove(std::string_view key) {
