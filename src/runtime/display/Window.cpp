@@ -157,6 +157,7 @@ Window::~Window() {
   SDL_FreeCursor(hand_);
   SDL_GL_DeleteContext(context_);
   SDL_DestroyWindow(window_);
+  SDL_GL_UnloadLibrary();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 

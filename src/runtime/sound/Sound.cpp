@@ -7,10 +7,8 @@
 #include <atomic>
 #include <cmath>
 #include <cstdint>
-#include <future>
 #include <mpg123.h>
 #include <stdexcept>
-#include <thread>
 
 namespace {
 
@@ -130,10 +128,10 @@ void Sound::open() {
   // Newer versions begin with the last one, and fall silent for good in the middle of the game.
   SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
   // A sound server that accepts and then says nothing is given up only after half a minute.
-  std::packaged_task<void()> opening(openDevice);
-  const auto opened = opening.get_future();
-  std::thread(std::move(opening)).detach();
-  opened.wait_for(std::chrono::seconds(3));
+  static SDL_sem* const opened = SDL_CreateSemaphore(0);
+  const auto open = [](void*) { return openDevice(), SDL_SemPost(opened); };
+  SDL_DetachThread(SDL_CreateThread(open, "sound", nullptr));
+  SDL_SemWaitTimeout(opened, 3000);
 }
 
 Sound Sound::read(std::string_view file) {
