@@ -96,7 +96,7 @@ TEST_F(Fields, LinesBreakAtTheWidthButNotInsideTheirOwn) {
   }
 }
 
-TEST_F(Fields, WhatCannotBeBrokenStaysNearThem) {
+TEST_F(Fields, WhatCannotBeBrokenStaysNearItsField) {
   const auto times = [](int count, std::string_view piece) {
     std::string all;
     while (count--) all += piece;
