@@ -73,6 +73,30 @@ TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
   EXPECT_FALSE(polite->closed);
 }
 
+// The passwords of the first accounts stand in the README.
+TEST_F(Company, NobodyElseOnThisMachineIsLetIn) {
+  constexpr uid_t nobody = 65534;
+  if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  using asio::ip::tcp, asio::ip::make_address_v4;
+  for (const auto& [user, address] : {std::pair(nobody, "127.0.0.1"), {uid_t(0), "127.0.0.2"}}) {
+    tcp::socket stranger(Network::context());
+    ASSERT_EQ(seteuid(user), 0);
+    stranger.open(tcp::v4());
+    ASSERT_EQ(seteuid(0), 0);
+    stranger.bind({make_address_v4(address), 0});
+    stranger.connect(
+        {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
+    stranger.non_blocking(true);
+    asio::error_code error;
+    char greeting[4];
+    EXPECT_TRUE(until([&] {
+      stranger.read_some(asio::buffer(greeting), error);
+      return error != asio::error::would_block;
+    }));
+    EXPECT_EQ(error, asio::error::eof) << address;
+  }
+}
+
 TEST_F(Company, ErrorReportsDoNotFillTheDisk) {
   testing::internal::CaptureStderr();
   flood(CharacterDALC::SEND_ERROR_REPORT, 60,
