@@ -97,6 +97,20 @@ TEST_F(Settings, ChangesAreThereAfterARestart) {
   EXPECT_FALSE(std::filesystem::exists(file)) << "nothing has changed";
 }
 
+TEST_F(Settings, EachHostHasAFileOfItsOwn) {
+  setenv("XDG_DATA_HOME", folder.c_str(), 1);
+  const auto emailOf = [](const char* host) {
+    AppInfo::init({.contentUrl = host});
+    return SaveState().email();
+  };
+  AppInfo::init({.contentUrl = "http://127.0.0.1:40123/"});
+  SaveState().setEmail("me@isles.example");
+  EXPECT_EQ(emailOf("http://localhost:40124/"), "me@isles.example");
+  EXPECT_EQ(emailOf("https://isles.example/"), "");
+  AppInfo::init({});
+  unsetenv("XDG_DATA_HOME");
+}
+
 TEST_F(Settings, ADamagedFileIsPutAside) {
   restart().setEmail("me@isles.example");
   const std::string half = Files::read(file).substr(0, 20);
@@ -179,6 +193,15 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   state->setPassword("");
   awaitService();
   unsetenv("DROSKANS_WINDOW");
+  EXPECT_EQ(restart().password(), "s3cret");
+
+  // The game of another host has a log-in of its own.
+  AppInfo::init({.contentUrl = "https://isles.example/"});
+  EXPECT_EQ(restart().password(), "");
+  state->setPassword("0ther");
+  state->setPassword("");
+  awaitService();
+  AppInfo::init({});
   EXPECT_EQ(restart().password(), "s3cret");
 
   state->setPassword("");

@@ -6,6 +6,7 @@
 #include "runtime/core/Lists.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/device/Credentials.h"
+#include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 #include "runtime/storage/KeyValueStore.h"
 
@@ -27,6 +28,13 @@ bool toBoolean(const Value& value) {
   return value.is_structured() || (toReal(value) != 0 && !std::isnan(toReal(value)));
 }
 
+// Another content host is another game: it gets no log-in of this one, and has none deleted.
+std::string ofHost(const std::string& name) {
+  const std::string host = hostOf(AppInfo::contentUrl());
+  const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");
+  return local ? name : name + "@" + host;
+}
+
 std::vector<bool> toBooleans(const Value& list) {
   std::vector<bool> flags;
   if (list.is_array())
@@ -38,10 +46,10 @@ std::vector<bool> toBooleans(const Value& list) {
 
 SaveState::SaveState(const std::string& file)
     : store_(std::make_unique<KeyValueStore>(file)),
-      credentials_(new Credentials({"PASSWORD", "ADMIN_PASSWORD"})) {}
+      credentials_(new Credentials({ofHost("PASSWORD"), ofHost("ADMIN_PASSWORD")})) {}
 SaveState::~SaveState() = default;
 
-std::string SaveState::defaultFile() { return Files::storage("zembo/local"); }
+std::string SaveState::defaultFile() { return Files::storage(ofHost("zembo/local")); }
 
 bool SaveState::has(std::string_view key) const { return store_->has(key); }
 
@@ -95,13 +103,13 @@ void SaveState::forgetPlayer() {
 std::string SaveState::loadPassword(const std::string& key) {
   // A password in the clear can only come from an old file: it moves to where it belongs.
   const std::string old = loadString(key);
-  if (old.empty()) return credentials_->load(key);
+  if (old.empty()) return credentials_->load(ofHost(key));
   savePassword(key, old);
   return old;
 }
 
 void SaveState::savePassword(const std::string& key, const std::string& password) {
-  credentials_->save(key, password);
+  credentials_->save(ofHost(key), password);
   store_->remove(key);
 }
 

@@ -20,16 +20,6 @@ bool isWebAddress(const std::string& url) {
          std::ranges::none_of(url, [](unsigned char c) { return c <= ' ' || c == 0x7f; });
 }
 
-std::string hostOf(const std::string& url) {
-  const std::unique_ptr<CURLU, void (*)(CURLU*)> parts(curl_url(), curl_url_cleanup);
-  char* found = nullptr;
-  curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0);
-  curl_url_get(parts.get(), CURLUPART_HOST, &found, 0);
-  const std::string host = found ? found : "";
-  curl_free(found);
-  return host;
-}
-
 }  // namespace
 
 struct WebRequest::Transfer {
@@ -255,6 +245,16 @@ void probeAddress(const std::string& url, const Object* owner,
   WebRequest::get(url, owner,
                   [done = std::move(done)](const WebReply& reply) { done(reply.status != 0); },
                   {.maxSize = 0, .service = true});
+}
+
+std::string hostOf(const std::string& url) {
+  const std::unique_ptr<CURLU, void (*)(CURLU*)> parts(curl_url(), curl_url_cleanup);
+  char* found = nullptr;
+  curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0);
+  curl_url_get(parts.get(), CURLUPART_HOST, &found, 0);
+  const std::string host = found ? found : "";
+  curl_free(found);
+  return host;
 }
 
 bool isThisMachine(const std::string& host) {

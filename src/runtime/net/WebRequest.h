@@ -82,6 +82,7 @@ class WebRequest : public Object {
 void probeAddress(const std::string& url, const Object* owner,
                   std::function<void(bool reachable)> done);
 
+std::string hostOf(const std::string& url);  // empty when it has none
 // Whether the name or number of a host means this machine.
 bool isThisMachine(const std::string& host);
 
