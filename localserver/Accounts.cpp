@@ -45,7 +45,8 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
       throw std::runtime_error(
-          "accounts.db is damaged. Put a copy in its place, or move it away to begin anew");
+          "accounts.db is damaged. localserver/README.md tells how to save most of it. To use a"
+          " copy or to begin anew, first move it away together with any accounts.db-wal");
   }
   throw std::runtime_error(sqlite3_errmsg(database));
 }
