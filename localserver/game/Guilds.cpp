@@ -4,6 +4,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
+#include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 
 namespace localserver {
@@ -175,7 +176,12 @@ bool Guild::dismiss(Player& member) const {
   std::erase_if(state().at(MEMBERS).get_ref<Json::array_t&>(),
                 [&](const Json& entry) { return entry.at(CHARACTER_ID) == member.id; });
   member.state().erase(OWN_GUILD);
-  if (size() > 0) setRank(leader(), LEADER);
+  if (size() > 0 && rankOf(leader()) != LEADER) {
+    // People come before residents, who would lead it for good.
+    const auto heirs = members();
+    const auto isLast = [](const Player* each) { return isResident(*each); };
+    setRank(**std::ranges::min_element(heirs, {}, isLast), LEADER);
+  }
   runHooks(&GuildHook::left, *server_, *this, member);
   if (size() > 0) return true;
   runHooks(&GuildHook::disbanded, *server_, *this);

@@ -214,6 +214,12 @@ TEST_F(Guilds, NoneIsEverWithoutALeader) {
             0);
 }
 
+TEST_F(Guilds, PeopleInheritBeforeResidents) {
+  server->change([&] { guild().admit(who("staff"), RECRUIT); });
+  ASSERT_EQ(ask("veteran", GuildDALC::GUILD_DISBAND), 0);
+  EXPECT_EQ(guild().rankOf(who("staff")), LEADER);
+}
+
 TEST_F(Guilds, ARefusedFoundingOrJoiningCostsNothing) {
   control("set staff cha7 4999");
   const auto named = [](const std::string& name, const char* initials, const char* where = "EU") {
