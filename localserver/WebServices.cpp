@@ -61,9 +61,10 @@ WebAnswer WebServices::support(const WebCall& call) {
   if (call.path != "support/support.php") return {404, ""};
   if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)
     return {200, "Please tell us what happened."};
+  constexpr int kept = 1000, longest = 200'000;
   const Json ticket = call.fields;
-  ticket.dump();  // throws for what is no text
-  constexpr int kept = 1000;
+  if (ticket.dump().size() > longest)  // which throws for what is no text
+    return {200, "Please tell us in fewer words."};
   Shelf& tickets = server_.accounts.shelf("tickets");
   const int number = tickets.add(ticket);
   tickets.erase(number - kept);

@@ -33,7 +33,7 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
   play({"check", "click saveBtn"});
   dismiss("Please enter a name.");
   for (const auto& [name, message] :
-       {std::pair("jerk", "Please choose another name."), {"rowan", "name"}}) {
+       {std::pair("idiot", "Please choose another name."), {"rowan", "name"}}) {
     fill("nameTxt", name);
     game.click("saveBtn");
     dismiss(message);
@@ -71,7 +71,7 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
   for (const auto& [name, message] : {std::pair("", "Please enter a name."),
                                       {"ROWAN", "This is your name already."},
                                       {"DEVon", "kept for our team"},
-                                      {"jerk", "Please choose another name."}}) {
+                                      {"idiot", "Please choose another name."}}) {
     fill("nameTxt", name);
     game.click("saveNameBtn");
     dismiss(message);
@@ -199,6 +199,12 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   fill("emailTxt", "ivy@nowhere");
   game.click("sendBtn");
   dismiss("You must enter a valid email address.");
+
+  play({"server web support ok"});
+  const localserver::WebAnswer tooLong = game.server().web.answer(
+      {.path = "support/support.php", .fields = {{"desc", std::string(200'000, 'a')}}});
+  EXPECT_EQ(tooLong.status, 200) << "or the game would blame the line";
+  EXPECT_TRUE(std::isnan(toNumber(tooLong.text)));
 }
 
 TEST_F(Account, EachSettingIsKeptAtOnce) {
