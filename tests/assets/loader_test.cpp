@@ -162,7 +162,7 @@ class DeviceCache : public Host {
 TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
   files[hero] = png(8, 8);
   EXPECT_TRUE(show(hero));
-  const auto kept = Files::storage(hero);
+  const auto kept = AssetURL::getFullPath(hero);
   EXPECT_EQ(Files::read(kept), files[hero]);
 
   EXPECT_TRUE(show(hero));
@@ -195,7 +195,7 @@ TEST_F(DeviceCache, ComputersKeepNothing) {
   playOn(AppInfo::PLATFORM_LOCAL);
   files[hero] = png(8, 8);
   EXPECT_TRUE(show(hero));
-  EXPECT_FALSE(std::filesystem::exists(Files::storage(hero)));
+  EXPECT_FALSE(std::filesystem::exists(AssetURL::getFullPath(hero)));
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ std::string AssetURL::withVersion(const std::string& address) {
 }
 
 std::string AssetURL::getFullPath(std::string_view path) {
-  return Files::storage(path.substr(path.starts_with('/')));
+  return Files::storage("content/" + std::string(path));
 }
 
 void AssetURL::renewDiskCache() {
