@@ -415,6 +415,14 @@ TEST_F(Typing, KeepsTheCaretInView) {
   EXPECT_EQ(field.scrollLine(), field.maxScrollLine());
 }
 
+TEST_F(Typing, TheCaretStandsBehindTheLastLetterWithItsSigns) {
+  for (const char* word : {"हिन्दी", "বাংলা", "தமிழ்", "తెలుగు", "မြန်မာ", "Füße"}) {
+    field.setText(word);
+    keys({end});
+    EXPECT_NEAR(field.caret().x, field.textWidth(), 0.5) << word;
+  }
+}
+
 TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
   const auto caretAt = [&](double x) {
     const auto picture = field.snapshot();

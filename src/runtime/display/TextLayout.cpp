@@ -35,6 +35,8 @@ PangoContext* makeContext() {
   PangoFontMap* map = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
   pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), config);
   PangoContext* context = pango_font_map_create_context(map);
+  // Without one, the font for Tamil breaks up its words by dotted circles.
+  pango_context_set_language(context, pango_language_from_string("en"));
   pango_context_set_round_glyph_positions(context, FALSE);
   cairo_font_options_t* options = cairo_font_options_create();
   cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
@@ -246,10 +248,24 @@ double TextLayout::position(int line, int place, bool behind) const {
   if (!shape.line) return 0;
   const char* text = pango_layout_get_text(shape.line->layout);
   int x = 0, index = place - shape.start;
-  behind = (behind || place >= lines_[line].end) && place > lines_[line].start;
-  if (behind) index = static_cast<int>(g_utf8_prev_char(text + index) - text);
-  pango_layout_line_index_to_x(shape.line, index, behind, &x);
-  return shapes_->length(x);
+  if ((!behind && place < lines_[line].end) || place == lines_[line].start) {
+    pango_layout_line_index_to_x(shape.line, index, false, &x);
+    return shapes_->length(x);
+  }
+  // The same function would put the far edge of a letter with signs in front of the last of them.
+  index = static_cast<int>(g_utf8_prev_char(text + index) - text);
+  int left = 0;
+  for (GSList* at = shape.line->runs; at; at = at->next) {
+    const auto* run = static_cast<PangoLayoutRun*>(at->data);
+    PangoItem* part = run->item;
+    if (index >= part->offset && index < part->offset + part->length) {
+      pango_glyph_string_index_to_x(run->glyphs, text + part->offset, part->length, &part->analysis,
+                                    index - part->offset, true, &x);
+      break;
+    }
+    left += pango_glyph_string_get_width(run->glyphs);
+  }
+  return shapes_->length(left + x);
 }
 
 bool TextLayout::runsLeft(int line) const {
