@@ -373,8 +373,15 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
   EXPECT_THAT(copied, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
   EXPECT_THAT(lastLine(), EndsWith("line 20"));
   EXPECT_FALSE(game.has("RevampedChatPlayerOptionsWindow"));
-  play({"link contentTxt line", "wait 100"});
+  // Who has copied it goes on typing,
+  play({"type Look!", "expect inputTxt Look!", "wait 100"});
   EXPECT_THAT(lastLine(), EndsWith("line 1"));
+  // and a press ends the marking as well.
+  game.drag(game.aimAtWords("contentTxt", "line 18"), game.aimAtWords("contentTxt", "line 19"));
+  push("5 3", lineOf(10, "Milo", "Late"));
+  EXPECT_THAT(lastLine(), EndsWith("line 1"));
+  play({"link contentTxt line", "wait 100"});
+  EXPECT_THAT(lastLine(), EndsWith("Late"));
 
   // Who presses a name just as a line comes
   game.hold(game.aimAtWords("contentTxt", "Fennel"));

@@ -2,6 +2,8 @@
 
 #include <SDL.h>
 
+#include "runtime/display/Desktop.h"
+
 std::function<std::string()> Clipboard::read = [] {
   char* text = SDL_GetClipboardText();
   const std::string copy = text ? text : "";
@@ -11,4 +13,5 @@ std::function<std::string()> Clipboard::read = [] {
 
 std::function<void(const std::string&)> Clipboard::write = [](const std::string& text) {
   SDL_SetClipboardText(text.c_str());
+  Desktop::announceCopy();
 };

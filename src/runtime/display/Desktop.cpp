@@ -6,12 +6,25 @@
 
 #include "runtime/core/Numbers.h"
 
-double Desktop::scale(SDL_Window* window) {
+// None on other desktops.
+static Display* displayOf(SDL_Window* window) {
   SDL_SysWMinfo info;
   SDL_VERSION(&info.version);
-  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return 1;
-  const char* dpi = XGetDefault(info.info.x11.display, "Xft", "dpi");
+  const bool known = SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
+  return known ? info.info.x11.display : nullptr;
+}
+
+double Desktop::scale(SDL_Window* window) {
+  Display* display = displayOf(window);
+  const char* dpi = display ? XGetDefault(display, "Xft", "dpi") : nullptr;
   return dpi ? std::max(1.0, toNumber(dpi) / 96) : 1;
+}
+
+void Desktop::announceCopy() {
+  Display* display = displayOf(SDL_GL_GetCurrentWindow());
+  if (!display) return;
+  const Atom clipboard = XInternAtom(display, "CLIPBOARD", False);
+  XSetSelectionOwner(display, clipboard, XGetSelectionOwner(display, clipboard), CurrentTime);
 }
 
 void Desktop::forgiveErrors() {

@@ -10,6 +10,8 @@ struct Desktop {
   // Else Xlib ends the program for a single request that came too late, such as for another
   // program's window that has gone.
   static void forgiveErrors();
+  // Before 2.28 SDL only tells of the first copy, and other programs would go on pasting that.
+  static void announceCopy();
   // Until the program ends. An X server that has no program left starts anew.
   static void stayConnected();
 };

@@ -16,8 +16,9 @@ inline constexpr Name press{"press"}, release{"release"}, move{"move"}, click{"c
     rightClick{"rightClick"}, wheel{"wheel"}, over{"over"}, out{"out"};
 // Keys go to the object with the focus and rise from there.
 inline constexpr Name keyDown{"keyDown"}, keyUp{"keyUp"}, focusIn{"focusIn"}, focusOut{"focusOut"};
-inline constexpr Name change{"change"}, select{"select"}, link{"link"}, scroll{"scroll"},
-    close{"close"}, clear{"clear"}, complete{"complete"}, failed{"failed"}, progress{"progress"};
+inline constexpr Name change{"change"}, copy{"copy"}, select{"select"}, link{"link"},
+    scroll{"scroll"}, close{"close"}, clear{"clear"}, complete{"complete"}, failed{"failed"},
+    progress{"progress"};
 // Stage
 inline constexpr Name resize{"resize"}, activate{"activate"}, deactivate{"deactivate"},
     keyboardOn{"keyboardOn"}, keyboardOff{"keyboardOff"};

@@ -570,6 +570,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
     const int first = my.byteOf(from);
     Clipboard::write(text().substr(first, my.byteOf(to) - first));
     if (code == 'X' && my.editable) edit(from, to, {});
+    dispatch(event::copy);
     return;
   }
   if (ctrl && code == 'V') return paste();

@@ -28,6 +28,10 @@ ChatPane::ChatPane(std::string_view symbol, int mostLines)
   on(event::release, this, [this] {
     if (!log_.field().marked() && !stage()->wantsText()) takeKeyboard();
   });
+  log_.field().on(event::copy, this, [this] {
+    takeKeyboard();
+    input_.select(input_.length(), input_.length());
+  });
   setClosed("");
 }
 
