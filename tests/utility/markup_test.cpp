@@ -43,10 +43,9 @@ TEST(Markup, Spaces) {
 }
 
 TEST(Markup, EmailAddresses) {
-  for (const char* good : {"a.b+c@x-y.Example.COM", "1_%@a.io"})
+  for (const char* good : {"a.b+c@x-y.Example.COM", "1_%@a.io", "name@familie.hamburg"})
     EXPECT_TRUE(emailIsValid(good)) << good;
-  for (const std::string bad :
-       {"", "a@b", "a b@c.de", "a@b.c", "a@b.museum", "a@.de", "x@a.de\n", "@a.de"})
+  for (const std::string bad : {"", "a@b", "a b@c.de", "a@b.c", "a@.de", "x@a.de\n", "@a.de"})
     EXPECT_FALSE(emailIsValid(bad)) << bad;
   EXPECT_FALSE(emailIsValid(std::string(100000, 'a') + "@a.de"));
 }

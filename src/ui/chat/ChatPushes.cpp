@@ -75,7 +75,7 @@ int ChatPushes::findByName(const std::string& name) const {
 }
 
 void ChatPushes::offerToTicker(const ChatLine& line) {
-  if (!window_ || !window_->isOpen()) ticker().updateText(line);
+  if (!line.isIgnored() && !(window_ && window_->isOpen())) ticker().updateText(line);
 }
 
 // The main screen and each battle have their own.

@@ -31,7 +31,7 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
       DialogManager::showDialog(make<FriendOptionsWindow>(picked));
   });
   auto& input = content().child<TextField>("friendNameTxt");
-  input.setMaxLength(32);
+  input.setMaxLength(45);
   input.on(event::change, this, [this] { update(); });
   Util::onEnter(input, this, [this] { addFriend(); });
   content().child("hintTxt").mouseEnabled = false;

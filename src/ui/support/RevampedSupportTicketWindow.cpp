@@ -48,6 +48,7 @@ SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
 }
 
 void SupportTicketWindowContent::sendTicket() {
+  field("emailTxt").setText(Util::removeExtraWhiteSpace(field("emailTxt").text()));
   const std::string& email = field("emailTxt").text();
   if (!email.empty() && !Util::emailIsValid(email))
     return DialogManager::showError("You must enter a valid email address.");
