@@ -119,6 +119,7 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   AppInfo::launch(parameters);
   updateBounds();  // they depend on the platform
   setGraphics(SAVE_STATE().graphics());
+  SAVE_STATE().setFullscreen(false);  // the game opens in a window
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:
       return askPageForSession();
@@ -326,8 +327,12 @@ void Droskans::onKeyUp(int code) {
   if (!player) return;
   const bool mayLogOut =
       AppInfo::isWeb() && (AppInfo::platform() == AppInfo::PLATFORM_LOCAL || player->admin());
-  if (code == KeyCodes::getKeyCode("F9") && mayLogOut && PROJECT()->menuScreen())
-    PROJECT()->menuScreen()->doLogout();
+  MenuScreen* menu = PROJECT()->menuScreen();
+  if (code == KeyCodes::getKeyCode("F9") && mayLogOut && menu) {
+    // Who means the key beside it would lose the battle. The opening tutorial has no other way out.
+    const bool fights = menu->battleScreen() && player->railManager()->tutorialComplete();
+    fights ? onBack() : menu->doLogout();
+  }
   if (!player->admin()) return;
   const DialogManager::Openers& open = DialogManager::openers();
   if (code == KeyCodes::getKeyCode("F11") && open.adminTools)

@@ -14,6 +14,7 @@
 #include "tools/Script.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
+#include "ui/menu/MenuScreen.h"
 
 // Battles against the real rules of the local server, and what can go wrong on their way.
 
@@ -331,10 +332,23 @@ TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
   game.check();
 }
 
+// It lies beside the one for a picture.
+TEST_F(BattleRoad, TheKeyForTheLogOutOnlyPausesAFight) {
+  run("server fight veteran 1 0 2");
+  game.until("ability0");
+  game.wait(1000);  // it slides in
+  game.key("F9");
+  game.expect("RevampedOptionsWindow");
+  game.key("F9");
+  game.untilGone("RevampedOptionsWindow");
+  game.expect("BattleScreen");
+  game.check();
+}
+
 TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {
   run("server fight veteran 1 0 2");
   game.click("ability0");
-  game.key("F9");
+  MenuScreen::current()->doLogout();
   game.until("CharacterLoginWindow");
   game.login("veteran");
   EXPECT_FALSE(game.has("BattleScreen"));

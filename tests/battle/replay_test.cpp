@@ -249,6 +249,12 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
   Droskans::SAVE_STATE().setReducedAnimations(true);
   EXPECT_NEAR(timeOf(), (500 + 500) / 2, 50);
 
+  // The death of a boss slows the rest of the battle down, and that alone.
+  foe(1).isBoss = true;
+  play({health(1, 1, 0, -100)});
+  game.expect("battleSpeedBtn", "1X");
+  EXPECT_EQ(screen().currentBattleSpeed(), 1);
+
   play({complete(1)});
   game.click("nextBtn");
   game.untilGone("BattleScreen");
@@ -714,7 +720,8 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
 
 TEST_F(Stadium, AReviveOfferIsAnsweredOnceAndNotBeforeItCanBeSeen) {
   enterNode();
-  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}}, 0);
+  const Json offer{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}};
+  play({offer, offer}, 0);  // as after a line that was away
   game.until("BattleRevivePopup");
   game.click(game.find("quitBtn").toGlobal({}));
   game.wait(100);
@@ -726,6 +733,7 @@ TEST_F(Stadium, AReviveOfferIsAnsweredOnceAndNotBeforeItCanBeSeen) {
   for (const Point at : {cancel, accept, cancel}) game.click(at);
   game.wait(1000);
   EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+  EXPECT_FALSE(game.has("BattleRevivePopup"));
 }
 
 TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {

@@ -122,6 +122,12 @@ void BattleScreen::updateBattleSpeed() {
   speed_ = speed * VariableBook::battleSpeed();
 }
 
+void BattleScreen::setCurrentBattleSpeed(double speed) {
+  speedIndex_ = 0;
+  updateBattleSpeed();
+  speed_ = speed;
+}
+
 void BattleScreen::openChat() {
   if (const MenuScreen* menu = MenuScreen::current()) Util::click(&menu->chatButton());
   updateChat();
@@ -174,7 +180,7 @@ void BattleScreen::askToQuit() {
 }
 
 void BattleScreen::checkRevive() {
-  offersRevive_ = true;
+  if (std::exchange(offersRevive_, true)) return;  // a line that was away brings the offer again
   const auto offer = make<BattleRevivePopup>();
   offer->once(event::select, this, [this] {
     offersRevive_ = false;

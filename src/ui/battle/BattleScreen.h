@@ -93,7 +93,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   // Speeds are factors on every time: 0.5 is twice as fast.
   double currentBattleSpeed() const { return speed_; }
-  void setCurrentBattleSpeed(double speed) { speed_ = speed; }   // until the player changes it
+  void setCurrentBattleSpeed(double speed);                      // until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // the player's, at the start
   // The buttons stay, but only tell which zone opens them.
   void lockAutoplay();
