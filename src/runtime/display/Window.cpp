@@ -102,6 +102,7 @@ void startVideo() {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
+  SDL_GL_SetAttribute(SDL_GL_FRAMEBUFFER_SRGB_CAPABLE, 0);  // else SDL 3 makes all colours paler
 }
 
 bool drawsUnseen() {
@@ -126,6 +127,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   // The names that the desktop and its volume mixer show.
   SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // KDE's effects stay, for all
   SDL_setenv("__GL_YIELD", "USLEEP", 0);  // else NVIDIA's driver may wait with a busy core
   Desktop::forgiveErrors();
   startVideo();
@@ -254,7 +256,8 @@ int Window::beats() {
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
   const int beats = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
   // X11 on Wayland takes each beat after the first for a sixtieth of a second.
-  return std::getenv("WAYLAND_DISPLAY") ? std::min(beats, 2) : beats;
+  const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
+  return nested ? std::min(beats, 2) : beats;
 }
 
 void Window::draw() {
