@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "runtime/art/Symbol.h"
+#include "runtime/core/Background.h"
 #include "runtime/storage/Files.h"
 
 namespace {
@@ -31,6 +32,13 @@ Entries findFiles() {
 
 Entries& entries() {
   static auto* all = new Entries(findFiles());
+  return *all;
+}
+
+// What the files hold, as far as that was read ahead.
+using Texts = std::map<std::filesystem::path, std::string>;
+Texts& texts() {
+  static auto* all = new Texts;
   return *all;
 }
 
@@ -62,7 +70,8 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
   if (entry.symbol) return entry.symbol;
   try {
     if (std::exchange(entry.reading, true)) throw std::runtime_error("it holds itself");
-    entry.symbol = read(Files::read(entry.file), Svg::Source::builtIn);
+    const std::string& text = texts()[entry.file];
+    entry.symbol = read(text.empty() ? Files::read(entry.file) : text, Svg::Source::builtIn);
   } catch (const std::exception& error) {
     entry.reading = false;
     throw std::runtime_error("artwork " + found->first + ": " + error.what());
@@ -115,6 +124,21 @@ Ref<Sprite> Art::read(std::string_view svg) {
   }
   std::rotate(recent.begin(), found, found + 1);
   return recent.front().second->group.create();
+}
+
+void Art::readAll() {
+  Texts files;
+  for (const auto& [name, entry] : entries()) files[entry.file];
+  const auto read = [files]() mutable {
+    for (auto& [file, text] : files) {
+      try {
+        text = Files::read(file);
+      } catch (const std::exception&) {  // it is told when the file is needed
+      }
+    }
+    return files;
+  };
+  Background::run(nullptr, read, [](Texts all) { texts() = std::move(all); });
 }
 
 std::vector<std::string> Art::symbols() {

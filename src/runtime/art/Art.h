@@ -82,6 +82,10 @@ class Art {
   // anything, and it can't show other symbols. Throws when it is not a symbol.
   static Ref<Sprite> read(std::string_view svg);
 
+  // Reads all files, beside the loop: an update may put others in their place while the game is
+  // open.
+  static void readAll();
+
   // The names of all built-in symbols.
   static std::vector<std::string> symbols();
 };

@@ -53,6 +53,7 @@ LandingScreen::LandingScreen()
   if (AppInfo::isMobile())
     CharacterDALC::on(GamecenterEvent::LOGGED_IN, this, &LandingScreen::onGamesService);
   loadServers();
+  Art::readAll();
 }
 
 void LandingScreen::offerPlatformButtons() {
