@@ -29,7 +29,11 @@ static fs::path folder(const char* variable) {
 fs::path Files::storage(std::string_view name) {
   fs::path data = folder("XDG_DATA_HOME");
   if (!data.is_absolute()) data = folder("HOME") / ".local/share";
-  return data / "droskans" / name;
+  data /= "droskans";
+  // Each further window has settings of its own; tools/start numbers them.
+  if (const char* window = std::getenv("DROSKANS_WINDOW"))
+    data /= std::string("window-") + window + "/droskans";
+  return data / name;
 }
 
 fs::path Files::userPictures() {
