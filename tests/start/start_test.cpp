@@ -31,7 +31,8 @@ namespace {
 class Answering {
  public:
   explicit Answering(std::string text) {
-    host_.set_keep_alive_max_count(1);  // so that it stops at once
+    host_.set_keep_alive_max_count(1);                                 // so that it stops at once
+    host_.new_task_queue = [] { return new httplib::ThreadPool(1); };  // which alone writes `asked`
     host_.Get(".*", [this, text = std::move(text)](const auto& request, auto& response) {
       asked = request.target;
       response.set_content(text, "application/json");
