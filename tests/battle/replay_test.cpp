@@ -708,6 +708,9 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
   game.wait(70'000);
   game.click("acceptBtn");
   EXPECT_EQ(heard.back().getInteger("bat43"), A::RES_BUY);
+  play({{{"act0", A::REVIVE},
+         {"bat43", A::RES_CHECK}}});  // once more, as after a line that was away
+  EXPECT_FALSE(game.has("BattleRevivePopup"));
   play({{{"act0", A::REVIVE}, {"bat43", A::RES_STATUS}, {"act1", 5}, {"cha9", 3}}});
   EXPECT_EQ(Character::current()->credits(), 3);
   game.click("RevampedDialogWindow/closeBtn");

@@ -183,7 +183,6 @@ void BattleScreen::checkRevive() {
   if (std::exchange(offersRevive_, true)) return;  // a line that was away brings the offer again
   const auto offer = make<BattleRevivePopup>();
   offer->once(event::select, this, [this] {
-    offersRevive_ = false;
     DialogManager::showLoading();
     Droskans::SAVE_STATE().setAutoPlay(false);
     plugin_->doReviveBuy();
@@ -197,6 +196,7 @@ void BattleScreen::checkRevive() {
 }
 
 void BattleScreen::reviveStatus(int errorCode) {
+  offersRevive_ = false;
   DialogManager::hideLoading();
   if (errorCode > 0) {
     checkRevive();
