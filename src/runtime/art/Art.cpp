@@ -14,7 +14,8 @@ namespace {
 
 struct Entry {
   std::filesystem::path file;
-  std::shared_ptr<const Symbol> symbol = {};  // once it was read
+  std::string text = {};  // of the file, and what it draws: each once it was read
+  std::shared_ptr<const Symbol> symbol = {};
   bool reading = false;
 };
 
@@ -32,13 +33,6 @@ Entries findFiles() {
 
 Entries& entries() {
   static auto* all = new Entries(findFiles());
-  return *all;
-}
-
-// What the files hold, as far as that was read ahead.
-using Texts = std::map<std::filesystem::path, std::string>;
-Texts& texts() {
-  static auto* all = new Texts;
   return *all;
 }
 
@@ -70,8 +64,8 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
   if (entry.symbol) return entry.symbol;
   try {
     if (std::exchange(entry.reading, true)) throw std::runtime_error("it holds itself");
-    const std::string& text = texts()[entry.file];
-    entry.symbol = read(text.empty() ? Files::read(entry.file) : text, Svg::Source::builtIn);
+    if (entry.text.empty()) entry.text = Files::read(entry.file);
+    entry.symbol = read(entry.text, Svg::Source::builtIn);
   } catch (const std::exception& error) {
     entry.reading = false;
     throw std::runtime_error("artwork " + found->first + ": " + error.what());
@@ -127,18 +121,21 @@ Ref<Sprite> Art::read(std::string_view svg) {
 }
 
 void Art::readAll() {
-  Texts files;
-  for (const auto& [name, entry] : entries()) files[entry.file];
-  const auto read = [files]() mutable {
-    for (auto& [file, text] : files) {
+  std::map<std::string, std::filesystem::path> files;
+  for (const auto& [name, entry] : entries()) files[name] = entry.file;
+  const auto read = [files] {
+    std::map<std::string, std::string> texts;
+    for (const auto& [name, file] : files) {
       try {
-        text = Files::read(file);
+        texts[name] = Files::read(file);
       } catch (const std::exception&) {  // it is told when the file is needed
       }
     }
-    return files;
+    return texts;
   };
-  Background::run(nullptr, read, [](Texts all) { texts() = std::move(all); });
+  Background::run(nullptr, read, [](const auto& texts) {
+    for (const auto& [name, text] : texts) entries()[name].text = text;
+  });
 }
 
 std::vector<std::string> Art::symbols() {

@@ -7,6 +7,7 @@
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
+#include "ui/character/RevampedCharacterWindow.h"
 #include "ui/friend/FriendActions.h"
 #include "ui/friend/FriendList.h"
 #include "ui/friend/FriendOptionsWindow.h"
@@ -31,7 +32,7 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
       DialogManager::showDialog(make<FriendOptionsWindow>(picked));
   });
   auto& input = content().child<TextField>("friendNameTxt");
-  input.setMaxLength(45);
+  input.setMaxLength(RevampedCharacterWindow::INPUT_MAX_CHARS);
   input.on(event::change, this, [this] { update(); });
   Util::onEnter(input, this, [this] { addFriend(); });
   content().child("hintTxt").mouseEnabled = false;
