@@ -28,7 +28,8 @@ bool toBoolean(const Value& value) {
   return value.is_structured() || (toReal(value) != 0 && !std::isnan(toReal(value)));
 }
 
-// Another content host is another game: it gets no log-in of this one, and has none deleted.
+// Another content host is another game: it gets no log-in of this one, and has none deleted. All
+// names below "localhost" mean this machine.
 std::string ofHost(const std::string& name) {
   const std::string host = hostOf(AppInfo::contentUrl());
   const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");
