@@ -40,7 +40,7 @@ std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
 }
 
-// The passwords of the first accounts stand in the README, so other users of this machine stay out.
+// Another user of this machine could play the first accounts, whose passwords stand in the README.
 bool isAnotherUsers(const tcp::socket& socket) {
   asio::error_code error;
   const tcp::endpoint caller = socket.remote_endpoint(error);
@@ -349,7 +349,7 @@ void Server::accept() {
     if (!self || error == asio::error::operation_aborted) return;
     // Out of files, say: the caller still waits, so trying again at once would spin.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
-    if (!isAnotherUsers(socket)) {
+    if (!self->onlyForItsUser || !isAnotherUsers(socket)) {
       self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
       self->dismissStranger();
     }

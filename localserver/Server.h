@@ -173,6 +173,7 @@ class Server : public Object {
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
   bool silent = false;  // requests are taken, and nothing is answered
+  bool onlyForItsUser = false;
   struct PlannedRefusal {
     int code = 0, dalc = 0, action = 0;  // dalc 0: whatever comes next
   } refusal;

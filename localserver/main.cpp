@@ -37,7 +37,8 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
                          Server& server) {
   asio::async_read_until(input, asio::dynamic_buffer(buffer, 1'000'000), '\n',
                          [&](const asio::error_code& error, std::size_t size) {
-                           if (error) return;  // without commands the server just goes on
+                           // Without commands, as with ./run, it goes on for its own user.
+                           if (error) return void(server.onlyForItsUser = true);
                            std::cout << server.control(buffer.substr(0, size - 1)) << std::endl;
                            buffer.erase(0, size);
                            readCommands(input, buffer, server);

@@ -77,6 +77,7 @@ TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
 TEST_F(Company, NobodyElseOnThisMachineIsLetIn) {
   constexpr uid_t nobody = 65534;
   if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  server->onlyForItsUser = true;
   using asio::ip::tcp, asio::ip::make_address_v4;
   for (const auto& [user, address] : {std::pair(nobody, "127.0.0.1"), {uid_t(0), "127.0.0.2"}}) {
     tcp::socket stranger(Network::context());
