@@ -2,16 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <fstream>
 #include <sstream>
-#include <unistd.h>
 
 #include "dalcs/AdminDALC.h"
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Log.h"
+#include "localserver/Neighbours.h"
 #include "localserver/Switches.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Record.h"
@@ -38,30 +36,6 @@ constexpr int MOST_STRANGERS = 100;                      // connections without 
 
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
-}
-
-// Another user of this machine could play the first accounts, whose passwords stand in the README.
-bool isAnotherUsers(const tcp::socket& socket) {
-  asio::error_code error;
-  const tcp::endpoint caller = socket.remote_endpoint(error);
-  // Another address could share its port with a player's game.
-  if (error || caller.address() != asio::ip::address_v4::loopback()) return true;
-  // The tables name the caller's end first.
-  for (const auto& [table, prefix] :
-       {std::pair("/proc/net/tcp", ""), {"/proc/net/tcp6", "0000000000000000FFFF0000"}}) {
-    char ends[64];
-    const int size = std::snprintf(ends, sizeof ends, "0100007F:%04X %s0100007F:%04X",
-                                   caller.port(), prefix, socket.local_endpoint(error).port());
-    std::ifstream lines(table);
-    for (std::string line; std::getline(lines, line);) {
-      unsigned user = 0;
-      const std::size_t at = line.find(ends);
-      if (at == line.npos) continue;
-      std::sscanf(line.c_str() + at + size, "%*s %*s %*s %*s %u", &user);
-      return user != geteuid();
-    }
-  }
-  return false;
 }
 
 }  // namespace
@@ -349,7 +323,7 @@ void Server::accept() {
     if (!self || error == asio::error::operation_aborted) return;
     // Out of files, say: the caller still waits, so trying again at once would spin.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
-    if (!self->onlyForItsUser || !isAnotherUsers(socket)) {
+    if (!self->onlyForItsUser || !isOfAnotherUser(socket)) {
       self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
       self->dismissStranger();
     }

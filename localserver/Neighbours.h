@@ -1,0 +1,36 @@
+#pragma once
+
+#include <asio/ip/tcp.hpp>
+#include <cstdio>
+#include <fstream>
+#include <string>
+#include <unistd.h>
+#include <utility>
+
+namespace localserver {
+
+// Another user of this machine could play the first accounts, whose passwords stand in the README.
+inline bool isOfAnotherUser(const asio::ip::tcp::socket& socket) {
+  asio::error_code error;
+  const asio::ip::tcp::endpoint caller = socket.remote_endpoint(error);
+  // Another address could share its port with a player's game.
+  if (error || caller.address() != asio::ip::address_v4::loopback()) return true;
+  // The tables name the caller's end first.
+  for (const auto& [table, prefix] :
+       {std::pair("/proc/net/tcp", ""), {"/proc/net/tcp6", "0000000000000000FFFF0000"}}) {
+    char ends[64];
+    const int size = std::snprintf(ends, sizeof ends, "0100007F:%04X %s0100007F:%04X",
+                                   caller.port(), prefix, socket.local_endpoint(error).port());
+    std::ifstream lines(table);
+    for (std::string line; std::getline(lines, line);) {
+      unsigned user = 0;
+      const std::size_t at = line.find(ends);
+      if (at == line.npos) continue;
+      std::sscanf(line.c_str() + at + size, "%*s %*s %*s %*s %u", &user);
+      return user != geteuid();
+    }
+  }
+  return false;
+}
+
+}  // namespace localserver
