@@ -67,9 +67,13 @@ EventPage::~EventPage() = default;
 
 void EventPage::showBackground() {
   DisplayObject& bg = child("bg");
-  Asset* art = Util::showPicture(bg, background())->imageAsset();
   Util::anchor(&bg, Util::POSITION_CENTER);
-  Util::coverScreen(&bg);
+  auto& picture = Util::showNew<ImageLoader>(bg, background(), -1, -1, ImageLoader::ANCHOR_CENTER,
+                                             ImageLoaderOptions{.usePlaceholder = false});
+  Asset* art = picture.imageAsset();
+  whenLoaded(art, &picture, [&picture, art] {
+    if (art->object()) Util::coverScreen(&picture);
+  });
   constexpr double patience = 3;  // seconds
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
