@@ -34,6 +34,13 @@ void showRewards(DisplayObject& placeholder, const ItemList& items) {
   showAtEnd(placeholder, row);
 }
 
+std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int)) {
+  const int min = tier.min == ANY_VALUE.min ? 1 : tier.min;
+  const int max = percent ? std::min(tier.max, 100) : tier.max;
+  const bool open = max == ANY_VALUE.max;
+  return written(min) + (open ? "+" : max != min ? "-" + written(max) : "") + (percent ? "%" : "");
+}
+
 EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active) {
   Art::fill(*this, "EventRewardsTile");
   TextField& bounds = child<TextField>("minMaxTxt");

@@ -43,9 +43,8 @@ class EventRankRewardsTile : public GameSprite {
  public:
   EventRankRewardsTile(const EventRewardRef& tier, bool highlighted, bool percent) {
     Art::fill(*this, "EventRankRewardsTile");
-    std::string span = std::to_string(tier.min);
-    if (tier.max != tier.min) span += "-" + std::to_string(tier.max);
-    Util::setFittedText(child<TextField>("rankTxt"), span + (percent ? "%" : ""));
+    const auto written = [](int number) { return std::to_string(number); };
+    Util::setFittedText(child<TextField>("rankTxt"), spanOf(tier, percent, written));
     child("bluePanel").setVisible(highlighted);
     showRewards(child("placeholderReward"), tier.items);
   }

@@ -21,21 +21,17 @@ bool hasTiers(const std::optional<EventRewards>& table) {
   return table && !table->rewards().empty();
 }
 
-std::string spanOf(const EventRewardRef& tier) {
-  return (tier.min == tier.max ? "" : Util::numberFormat(tier.min) + "-") +
-         Util::numberFormat(tier.max);
-}
-
 std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
+  const auto written = [](int number) { return Util::numberFormat(number); };
   std::vector<Tier> tiers;
-  if (!hasTiers(event.rankRewards())) return tiers;
-  for (const EventRewardRef& tier : event.rankRewards()->rewards())
-    tiers.push_back(
-        {"Rank " + spanOf(tier), tier.items, !standing.isPercent && tier.holds(standing.rank)});
+  if (event.rankRewards())
+    for (const EventRewardRef& tier : event.rankRewards()->rewards())
+      tiers.push_back({"Rank " + spanOf(tier, false, written), tier.items,
+                       !standing.isPercent && tier.holds(standing.rank)});
   if (event.percentRewards())
     for (const EventRewardRef& tier : event.percentRewards()->rewards())
-      tiers.push_back(
-          {spanOf(tier) + "%", tier.items, standing.isPercent && tier.holds(standing.rank)});
+      tiers.push_back({spanOf(tier, true, written), tier.items,
+                       standing.isPercent && tier.holds(standing.rank)});
   return tiers;
 }
 
@@ -43,7 +39,8 @@ std::vector<Tier> pointTiers(const EventRef& event, int points) {
   std::vector<Tier> tiers;
   if (event.pointRewards())
     for (const EventRewardRef& tier : event.pointRewards()->rewards())
-      tiers.push_back({Util::numberFormat(tier.min) + " Points", tier.items, tier.holds(points)});
+      tiers.push_back(
+          {Util::numberFormat(std::max(tier.min, 0)) + " Points", tier.items, tier.holds(points)});
   return tiers;
 }
 
@@ -73,7 +70,8 @@ class EventRewardsPanel : public GameSprite {
 
 EventRewardsWindow::EventRewardsWindow(Record<EventRef> event, const EventPlayerInfo& standing)
     : BasicWindow({.title = "REWARDS"}), event_(std::move(event)), standing_(standing) {
-  const bool ranks = hasTiers(event_->rankRewards()), points = hasTiers(event_->pointRewards());
+  const bool ranks = hasTiers(event_->rankRewards()) || hasTiers(event_->percentRewards());
+  const bool points = hasTiers(event_->pointRewards());
   if (ranks && points) {
     const auto strip = make<Sprite>();
     for (const auto& [name, caption] : {std::pair("rankBtn", "Rank"), {"pointsBtn", "Points"}}) {
