@@ -19,8 +19,7 @@ void EventDALC::handleEnter(const Occurrence& occurrence, int challengeID) {
 }
 
 void EventDALC::handleShowLeaderboard(const Occurrence& occurrence,
-                                      const std::optional<EventPlayerInfo>& standing) {
+                                      const EventPlayerInfo& standing) {
   processor_ = chooseProcessor(occurrence);
-  if (processor_)
-    processor_->showEventLeaderboard(occurrence, standing.value_or(EventPlayerInfo{}));
+  if (processor_) processor_->showEventLeaderboard(occurrence, standing);
 }

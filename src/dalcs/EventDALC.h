@@ -47,8 +47,7 @@ class EventDALC : public DALC<EventDALC> {
   // The buttons of an event's card. They do nothing for a type of event that has no processor. A
   // new processor takes the place of the one before, whose answers nobody awaits any more.
   static void handleEnter(const Occurrence& occurrence, int challengeID = 0);
-  static void handleShowLeaderboard(const Occurrence& occurrence,
-                                    const std::optional<EventPlayerInfo>& standing);
+  static void handleShowLeaderboard(const Occurrence& occurrence, const EventPlayerInfo& standing);
   static void setEventProcessor(Ref<EventProcessor> processor) { processor_ = processor; }
   // Makes the processors, by type of event. Filled by the events.
   static inline std::map<int, Ref<EventProcessor> (*)()> processors;

@@ -365,9 +365,9 @@ TEST(EventProcessors, OnlyTheLastOneAnswers) {
   EventDALC::parse(message(EventDALC::EVENT_ENTER.code));
   EXPECT_EQ(Processor::entered, std::vector{2});
 
-  EventDALC::handleShowLeaderboard(run(EventRef::EVENT_TYPE_ARENA), std::nullopt);
+  EventDALC::handleShowLeaderboard(run(EventRef::EVENT_TYPE_ARENA), {.rank = 3});
   ASSERT_TRUE(Processor::shown);
-  EXPECT_EQ(Processor::shown->rank, 0);
+  EXPECT_EQ(Processor::shown->rank, 3);
 
   EventDALC::handleEnter(run(EventRef::EVENT_TYPE_ARENA), 3);
   EventDALC::handleEnter(run(EventRef::EVENT_TYPE_BATTLEFIELD), 4);

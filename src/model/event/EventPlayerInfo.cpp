@@ -18,6 +18,11 @@ std::optional<EventPlayerInfo> EventPlayerInfo::fromEsObject(const ServerObject&
                          .isPercent = rank < 0};
 }
 
+EventPlayerInfo EventPlayerInfo::fromStats(const ServerObject& answer) {
+  return fromEsObject(answer).value_or(EventPlayerInfo{
+      .points = answer.getInteger(EsConstants::EVENT_POINTS, 0), .isPercent = true});
+}
+
 std::string multiplierText(double multiplier) {
   char text[32];
   return {text, std::to_chars(text, std::end(text), static_cast<float>(multiplier)).ptr};

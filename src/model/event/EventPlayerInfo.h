@@ -14,6 +14,8 @@ struct EventPlayerInfo {
   bool isPercent = false;  // the rank is a percentile, not a place
 
   static std::optional<EventPlayerInfo> fromEsObject(const ServerObject& object);
+  // From an answer about one event, where there may be points without a rank.
+  static EventPlayerInfo fromStats(const ServerObject& answer);
 };
 
 // A multiplier travels as a float: 1.1 is not to read 1.100000023841858.

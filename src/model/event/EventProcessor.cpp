@@ -4,14 +4,15 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/item/ItemData.h"
 
-static void payFee(DALCEvent& reply) {
+// A refusal names what was taken, too.
+static constexpr auto payFee = [](DALCEvent& reply) {
   const Ref<ItemData> fee = ItemData::fromEsObject(reply.esob);
   if (fee && Character::current()) player().removeItem(*fee);
-}
+};
 
 void EventProcessor::askToEnter(int eventType, int challengeID, const Object* owner,
                                 Handler entered) {
   player().setInQueue(false);
   ask(EventDALC::doEventEnter(eventType, challengeID), owner, std::move(entered),
-      {.apply = [](DALCEvent& reply) { payFee(reply); }});
+      {.apply = payFee, .failed = payFee});
 }

@@ -163,7 +163,7 @@ void EventTile::askStats(bool loading, std::function<void(const ServerObject&)> 
 
 void EventTile::showRewards() {
   askStats(true, [this](const ServerObject& stats) {
-    EventDALC::handleShowLeaderboard(occurrence_, EventPlayerInfo::fromEsObject(stats));
+    EventDALC::handleShowLeaderboard(occurrence_, EventPlayerInfo::fromStats(stats));
   });
 }
 

@@ -113,10 +113,7 @@ void PvPWindowContent::askStats(bool loading, std::function<void(const EventPlay
   if (!occurrence_) return;
   ask(EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this,
       [=, this, asked = occurrence_](DALCEvent& reply) {
-        // Without a rank the player has not fought yet.
-        constexpr EventPlayerInfo unranked{.rank = 0, .isPercent = true};
-        if (asked == occurrence_)
-          then(EventPlayerInfo::fromEsObject(reply.esob).value_or(unranked));
+        if (asked == occurrence_) then(EventPlayerInfo::fromStats(reply.esob));
       },
       {.loading = loading, .showError = loading});
 }
