@@ -5,6 +5,7 @@
 #include "model/assets/AssetURL.h"
 #include "model/item/CurrencyBook.h"
 #include "model/item/ItemBook.h"
+#include "model/lang/Descriptions.h"
 
 using namespace EsConstants;
 
@@ -33,7 +34,8 @@ std::vector<RefreshStoreItemData> RefreshStoreItemData::listFromEsObject(
 }
 
 Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
-  const std::string desc = itemRef->desc() == BaseRef::BLANK ? itemRef->name() : itemRef->desc();
+  const std::string desc =
+      Util::parseString(itemRef->desc() == BaseRef::BLANK ? itemRef->name() : itemRef->desc());
   ItemLoot loot;
   loot.itemData = make<ItemData>(itemRef, qty);
   return std::make_shared<const BundleRef>(
