@@ -59,13 +59,17 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
  public:
   explicit GuildZoneRaidTrackerRaidTile(RevampedGuildZoneTile& tile)
       : TrackerRow(tile, "GuildZoneRaidTrackerRaidTile"),
-        bar_(RevampedGuildRaidHealthBar::in(child("healthbar"), tile.raidRef()->health(),
+        bar_(RevampedGuildRaidHealthBar::in(child("healthbar"), tile.liveRaidRef()->health(),
                                             health())) {
-    Util::showPicture(child("placeholderAsset"), tile.raidRef()->bossImage());
     bar_.setCustomColors(0xFF4A3D, 0xBE000A);
   }
 
   void update() override {
+    if (const auto raid = tile_->liveRaidRef(); std::exchange(raid_, raid) != raid) {
+      Util::setFittedText(child<TextField>("raidTxt"), Util::upperCase(raid->name()));
+      Util::showPicture(child("placeholderAsset"), raid->bossImage());
+      bar_.setMaxValue(raid->health());
+    }
     bar_.tweenToValue(health());
     child<TextField>("healthTxt")
         .setText(Util::numberAbbreviation(health()) + "/" + Util::numberAbbreviation(bar_.max()));
@@ -93,6 +97,7 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
     child<TextField>("timerTxt").setText(time);
   }
 
+  Record<RevampedGuildRaidRef> raid_;  // of the guild's tier
   RevampedGuildRaidHealthBar& bar_;
 };
 

@@ -27,27 +27,11 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
     setPosition((screen.width - GuildZoneRaidTracker::WIDTH) / 2, screen.height);
   });
 
-  const RevampedGuildRaidRef& raid = *tile.raidRef();
-  Util::setFittedText(child<TextField>("raidNameTxt"), raid.name());
-  child<TextField>("timeToDefeatTxt")
-      .setText("Time to Defeat: " + Util::prettyTimeFormat(raid.duration() * 60));
-  bar_ = &RevampedGuildRaidHealthBar::in(
-      child("healthbar"), raid.health(), 0,
-      {.innerImage = tile.isWell() ? Art::create(CORRUPTION_BAR) : nullptr});
-  bar_->setCustomColors(0xFF4A3D, 0xBE000A);
-
-  auto& choice = child<Sprite>("battle");
-  difficultyDrop_ = &showDifficulties(
-      choice.child("placeholderDiffDrop"), tile, raid, [&choice](const auto& battle) {
-        choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
-        choice.child<TextField>("damageTxt").setText("DMG=" + decimal(battle.raidHealthMod()));
-      });
-  Util::onClick(choice.child("attackBtn"), this,
+  Util::onClick(child<Sprite>("battle").child("attackBtn"), this,
                 [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex()); });
   Util::onClick(child("summonBtn"), this, [this] { summonRaid(*tile_); });
-  Util::onClick(child("rewardsBtn"), this, [this] {
-    DialogManager::showDialog(make<GuildRaidRewardsPopup>(tile_->raidRef(), *tile_));
-  });
+  Util::onClick(child("rewardsBtn"), this,
+                [this] { DialogManager::showDialog(make<GuildRaidRewardsPopup>(raid_, *tile_)); });
 
   tile.on(event::change, this, &RaidTrackerZemboPopup::update);
   update();
@@ -61,7 +45,26 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
 
 RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
 
+void RaidTrackerZemboPopup::showTier() {
+  Util::setFittedText(child<TextField>("raidNameTxt"), raid_->name());
+  child<TextField>("timeToDefeatTxt")
+      .setText("Time to Defeat: " + Util::prettyTimeFormat(raid_->duration() * 60));
+  bar_ = &RevampedGuildRaidHealthBar::in(
+      child("healthbar"), raid_->health(), 0,
+      {.innerImage = tile_->isWell() ? Art::create(CORRUPTION_BAR) : nullptr});
+  bar_->setCustomColors(0xFF4A3D, 0xBE000A);
+
+  auto& choice = child<Sprite>("battle");
+  difficultyDrop_ = &showDifficulties(
+      choice.child("placeholderDiffDrop"), *tile_, *raid_, [&choice](const auto& battle) {
+        choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
+        Util::setFittedText(choice.child<TextField>("damageTxt"),
+                            "DMG=" + decimal(battle.raidHealthMod()));
+      });
+}
+
 void RaidTrackerZemboPopup::update() {
+  if (const auto raid = tile_->liveRaidRef(); std::exchange(raid_, raid) != raid) showTier();
   const bool well = tile_->isWell(), active = tile_->isActive();
   const bool known = !well || tile_->holdpointData();
   counts_ = active || (counts_ && tile_->isOnCooldown());

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "model/book/BaseBook.h"
 #include "ui/game/GameSprite.h"
 
 class RevampedDropdown;
 class RevampedGuildRaidHealthBar;
+class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
 // What a row of the tracker opens: a raid or well in short. Nothing closes it but the next one, so
@@ -16,11 +18,13 @@ class RaidTrackerZemboPopup : public GameSprite {
   void update() override;
 
  private:
+  void showTier();
   void showRaid();
   void showWell();
   void setHealth(double value);
 
   const Ref<RevampedGuildZoneTile> tile_;
+  Record<RevampedGuildRaidRef> raid_;  // of the guild's tier
   RevampedGuildRaidHealthBar* bar_;
   RevampedDropdown* difficultyDrop_;
   bool counts_ = false;  // the raid runs, or has ended while this was open and rests
