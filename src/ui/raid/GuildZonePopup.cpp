@@ -196,10 +196,14 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
     const auto& well = tile_->holdpointData();
     const EventRewardRef* loot =
         well ? well->raidRef->rewards().getRewardRef(well->health) : nullptr;
+    const EventRewardRef* first =
+        well && !loot ? well->raidRef->rewards().getLowestTier() : nullptr;
     const auto line = make<Sprite>();
     const Ref<Sprite> label = Art::create("WellLootLabel");
     label->child<TextField>("labelTxt")
-        .setText(well && !loot ? "Reduce Corruption to 200 to collect rewards." : "PER HOUR:");
+        .setText(first ? "Reduce Corruption to " + decimal(well->raidRef->health() - first->min) +
+                             " to collect rewards."
+                       : "PER HOUR:");
     line->add(label);
     for (const Ref<ItemData>& item : loot ? loot->items : ItemList{}) {
       const Ref<Sprite> entry = Art::create("WellLootEntry");

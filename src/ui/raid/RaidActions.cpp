@@ -68,7 +68,12 @@ void summonRaid(RevampedGuildZoneTile& tile) {
 void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined) {
   ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
-      {.apply = [tile = Ref(&tile)](DALCEvent& reply) { tile->reloadRaidData(reply.esob); }});
+      {.apply = [tile = Ref(&tile)](DALCEvent& reply) {
+        const int zone = tile->raidRef()->id();  // who joins is only told of their own part
+        ServerObject raid = reply.esob;
+        raid.setInteger(GUILD_ZONE_RAID_ID, raid.getInteger(GUILD_ZONE_RAID_ID, zone));
+        tile->reloadRaidData(raid);
+      }});
 }
 
 bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty) {

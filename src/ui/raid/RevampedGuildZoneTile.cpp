@@ -4,6 +4,7 @@
 #include "dalcs/GuildRaidDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/Reward.h"
+#include "model/error/ErrorCode.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/lang/LangBook.h"
 #include "model/pet/PetRef.h"
@@ -276,8 +277,8 @@ void RevampedGuildZoneTile::collectLoot() {
       {.loading = false,
        .apply = [](DALCEvent& reply) { creditLoot(reply.esob); },
        .failed =
-           [this] {
+           [this](DALCEvent& refusal) {
              trackLoot(0, 0);
-             setLootable(true);
+             setLootable(refusal.error() != ErrorCode::GUILD_HOLDPOINT_DEAD);
            }});
 }
