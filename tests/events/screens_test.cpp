@@ -10,6 +10,7 @@
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventPage.h"
+#include "ui/event/EventReward.h"
 #include "ui/event/EventRewardsPanels.h"
 #include "ui/event/EventTile.h"
 #include "ui/leaderboard/LeaderboardTile.h"
@@ -189,10 +190,30 @@ TEST_F(EventScreens, AnEntryWithoutOpponentOrARefusedOneLeavesTheWindow) {
   play({"click " + GAUNTLET + "/enterBtn", "server silence on", "click playBtn",
         "server push 21 1 {}"});
   dismiss("No available opponents.");
-  play({"click playBtn", R"(server push 21 1 {"act1": 34, "cha28": 0, "cha29": -60000.5})"});
+  const int gold = player().gold();
+  play({"click playBtn", R"(server push 21 1 {"act1": 34, "cha28": 0, "cha29": -60000.5, )"
+                         R"("ite1": 1, "ite2": 3, "ite3": 50})"});
   dismiss("out of tickets");
+  EXPECT_EQ(player().gold(), gold - 50) << "the fee that the server has taken";
   play({"expect PvPWindowContent TICKETS: 0/5", "expect nextTicket", "click playBtn"});
   dismiss("out of tickets");
+}
+
+TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
+  game.server().data.put("PvPEventBook.xml", R"(<x><events>
+    <event id="1" name="Trade Wind Gauntlet"><rewards><percents><reward max="5"/>
+      <reward min="6" max="25"/><reward min="26"/></percents></rewards></event></events></x>)");
+  game.restart();
+  openPage();
+  play({"scroll strip " + GAUNTLET + "/rewardsBtn", "server silence on",
+        "click " + GAUNTLET + "/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
+        "server silence off", "expect EventRewardsPanel 14,000", "expect \"1-5%\"",
+        "expect \"6-25%\"", "expect \"26-100%\""});
+  const auto span = [](int min, int max) {
+    return spanOf({min, max, {}}, false, [](int number) { return std::to_string(number); });
+  };
+  EXPECT_EQ(span(ANY_VALUE.min, 1), "1");
+  EXPECT_EQ(span(1000, ANY_VALUE.max), "1000+");
 }
 
 TEST_F(EventScreens, RowsTellPlacesAndShares) {

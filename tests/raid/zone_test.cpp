@@ -188,6 +188,46 @@ TEST_F(GuildZone, FightsAtTheGuildsTierAndRemembersTheDifficulty) {
   EXPECT_EQ(player().tokens(), 2);
 }
 
+TEST_F(GuildZone, ShowsItsTierInTheTrackerToo) {
+  game.server().data.put("GuildZone1.xml", R"(<x>
+    <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>
+    <upgrade tier="1"><raid name="Appeal" health="2400" duration="60"><battles>
+      <battle name="Easy" raidDamage="25000" honor="4"><pets><pet id="50"/></pets></battle>
+      </battles></raid></upgrade></x>)");
+  server("tier veteran 1 1");
+  enter();
+  play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "click summonBtn",
+        "expect raidNameTxt Appeal", "expect raidHealthTxt 2400/2400", "expect batteryTxt 4",
+        "expect damageTxt DMG=25000", "expect GuildZoneRaidTrackerRaidTile\"Appeal\" 2K/2K",
+        "check"});
+}
+
+TEST_F(GuildZone, JoinsARaidOnceAlsoWhenTheAnswerDoesNotNameIt) {
+  summon();
+  enter();
+  play({"click zone1", "expect playBtn ATTACK", "server silence on", "click playBtn",
+        R"(server push 20 0 {"gzc01": 1, "gzc02": 1, "gzc03": 0})", "server silence off",
+        "expect RevampedPreBattleSelectWindow"});
+  EXPECT_EQ(
+      dynamic_cast<RevampedGuildZoneTile&>(game.find("zone1")).raidCharData()->damageContributed,
+      0);
+}
+
+TEST_F(GuildZone, AWellThatIsEmptiedMeanwhileCanBeAttacked) {
+  game.server().data.put("GuildZone2.xml", R"(<x><raid type="holdpoint" name="Well" health="500"
+    firstHealth="400"><points><reward min="350"/></points></raid></x>)");
+  server("strike Petra 2 10");
+  server("clock +3600");
+  enter();
+  play(
+      {"expect GuildHoldpointLootable", "server refuse 138 20 10", "click zone2",
+       "click RevampedDialogWindow/closeBtn", "gone GuildHoldpointLootable", "click zone2",
+       "expect labelTxt PER HOUR:",
+       R"(server push 20 3 {"ghp02": 2, "ghp05": 2, "ghp03": 0, "ghp04": 0, "ghp06": 0, "ghp07": 0,)"
+       R"("ghl07": false})",
+       "expect labelTxt Reduce Corruption to 150 to collect"});
+}
+
 TEST_F(GuildZone, LetsWhoIsKickedSeeTheBattleToItsEnd) {
   game.login("veteran");
   for (const bool atVictory : {false, true}) {

@@ -132,17 +132,9 @@ GuildZoneRaidTracker::~GuildZoneRaidTracker() = default;
 
 void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>>& tiles) {
   tiles_ = tiles;
-  list_->setRows(
-      std::ssize(tiles_),
-      [this](int index) -> Ref<DisplayObject> {
-        RevampedGuildZoneTile& tile = *tiles_[index];
-        if (tile.isWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
-        return make<GuildZoneRaidTrackerRaidTile>(tile);
-      },
-      [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; });
   for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
     tile->on(event::change, this, &GuildZoneRaidTracker::offerLoot);
-  offerLoot();
+  layOut();
 }
 
 // It reaches from the top bar to the bottom of the screen; a taller one has room for more rows.
@@ -157,11 +149,28 @@ void GuildZoneRaidTracker::layOut() {
   offersLoot_.reset();  // its sparkle moves along
 
   Util::removeObject(list_);
-  const Rect box = child("placeholderScroller").bounds(this);
-  list_ = &add(make<RowList>(box.width, box.height + height_ - Droskans::DEFAULT_BOUNDS.height,
-                             RowList::Layout{.pitch = wellPitch, .scrollBar = false}));
+  Rect box = child("placeholderScroller").bounds(this);
+  box.height += height_ - Droskans::DEFAULT_BOUNDS.height;
+  const auto pitch = [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; };
+  double length = 0;
+  for (int i = 0; i < std::ssize(tiles_); ++i) length += pitch(i);
+  list_ =
+      &add(make<RowList>(box.width, box.height,
+                         RowList::Layout{.pitch = wellPitch, .scrollBar = length > box.height}));
   list_->setPosition(box.x, box.y);
-  setTiles(tiles_);
+  const double scale = list_->panel().width() / box.width;  // smaller beside a bar
+  list_->setRows(
+      std::ssize(tiles_),
+      [this, scale](int index) {
+        RevampedGuildZoneTile& tile = *tiles_[index];
+        const Ref<DisplayObject> row =
+            tile.isWell() ? Ref<DisplayObject>(make<GuildZoneRaidTrackerHoldpointTile>(tile))
+                          : make<GuildZoneRaidTrackerRaidTile>(tile);
+        row->setScale(scale);
+        return row;
+      },
+      [=](int index) { return pitch(index) * scale; });
+  offerLoot();
 }
 
 bool GuildZoneRaidTracker::hasLoot() const {

@@ -69,9 +69,9 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined) {
   ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
       {.apply = [tile = Ref(&tile)](DALCEvent& reply) {
-        const int zone = tile->raidRef()->id();  // who joins is only told of their own part
-        ServerObject raid = reply.esob;
-        raid.setInteger(GUILD_ZONE_RAID_ID, raid.getInteger(GUILD_ZONE_RAID_ID, zone));
+        ServerObject raid = reply.esob;  // who joins may only hear of their own part in it
+        if (!raid.has(GUILD_ZONE_RAID_ID))
+          raid.setInteger(GUILD_ZONE_RAID_ID, tile->raidRef()->id());
         tile->reloadRaidData(raid);
       }});
 }
