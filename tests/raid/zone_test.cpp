@@ -202,6 +202,20 @@ TEST_F(GuildZone, ShowsItsTierInTheTrackerToo) {
         "check"});
 }
 
+TEST_F(GuildZone, TheTrackerHasABarWhenThereIsMoreThanItShows) {
+  enter();
+  game.gone("GuildZoneRaidTracker/ScrollBar");
+  std::string zones;
+  for (int id = 1; id <= 5; ++id)
+    zones += "<zone id='" + std::to_string(id) + "' xml='GuildZone1.xml' asset='tidespirit.dat'/>";
+  game.server().data.put("GuildZoneBook.xml",
+                         "<x><guild width='1780'/><guildZones>" + zones + "</guildZones></x>");
+  game.restart();
+  enter();
+  play({"expect GuildZoneRaidTracker/ScrollBar", "size 800 600", "check",
+        "gone GuildZoneRaidTracker/ScrollBar"});
+}
+
 TEST_F(GuildZone, JoinsARaidOnceAlsoWhenTheAnswerDoesNotNameIt) {
   summon();
   enter();
