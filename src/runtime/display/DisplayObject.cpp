@@ -171,7 +171,7 @@ bool DisplayObject::unseen() const { return Loop::now() < seenAt_; }
 
 bool DisplayObject::takesPointer() const { return visible_ && !leaving && !unseen(); }
 
-DisplayObject* DisplayObject::pointerTarget(Point local, bool&) {
+DisplayObject* DisplayObject::pointerTarget(Point local) {
   return mouseEnabled && covers(local) ? this : nullptr;
 }
 

@@ -25,15 +25,12 @@ void Stage::setSize(int width, int height) {
   dispatch(event::resize);
 }
 
-DisplayObject* Stage::pointerTarget(Point local, bool& solid) {
-  DisplayObject* target = Sprite::pointerTarget(local, solid);
+DisplayObject* Stage::pointerTarget(Point local) {
+  DisplayObject* target = Sprite::pointerTarget(local);
   return target ? target : this;
 }
 
-DisplayObject& Stage::objectAt(Point at) {
-  bool solid = false;
-  return *pointerTarget(at, solid);
-}
+DisplayObject& Stage::objectAt(Point at) { return *pointerTarget(at); }
 
 std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
   std::vector<Weak<DisplayObject>> objects;

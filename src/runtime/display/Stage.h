@@ -63,7 +63,7 @@ class Stage : public Sprite {
   bool takeChanged();
 
  protected:
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
   Rect contentBounds() const override { return {0, 0, double(width_), double(height_)}; }
 
  private:
