@@ -43,8 +43,6 @@ void Stage::send(Name type, double delta, double sideways) {
   MouseEvent event(type, pointer_);
   event.delta = delta;
   event.sideways = sideways;
-  event.pressed = pressed_;
-  event.ctrl = ctrl_;
   event.shift = shift_;
   target->dispatch(event);
 }
@@ -55,9 +53,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
   };
   const auto before = std::exchange(hovered_, objects);
   const auto tell = [&](Name type, DisplayObject* object) {
-    MouseEvent event(type, pointer_, false);
-    event.pressed = pressed_;
-    object->dispatch(event);
+    object->dispatch(MouseEvent(type, pointer_, false));
   };
   for (const auto& object : before) {
     if (object && !has(objects, object.get())) tell(event::out, object.get());
@@ -124,7 +120,6 @@ void Stage::releasePointer() {
   send(event::release);
   if (!clicked || !clicked->stage()) return;
   MouseEvent click(event::click, pointer_);
-  click.ctrl = ctrl_;
   click.shift = shift_;
   clicked->dispatch(click);
 }
@@ -258,11 +253,6 @@ void Stage::focusNextField(bool backwards) {
   TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
   setFocus(next);
   if (!next->multiline()) next->select(0, next->length());  // or a letter would end a long text
-}
-
-void Stage::setQuality(Quality quality) {
-  Painter::shared().setQuality(quality);
-  changed();
 }
 
 bool Stage::takeChanged() {

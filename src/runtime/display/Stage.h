@@ -50,8 +50,6 @@ class Stage : public Sprite {
   // Whether a line is being typed: its field holds something, or a key was pressed a moment ago.
   bool typing() const;
 
-  void setQuality(Quality quality);
-
   void setActive(bool active);
   bool active() const { return active_; }
 
