@@ -36,8 +36,7 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
   keep->parent_ = this;
   changed();
-  keep->dispatch(event::added);
-  if (keep->parent_ == this) keep->setStage(stage());
+  keep->setStage(stage());
 }
 
 void Sprite::removeChild(DisplayObject* child) {
