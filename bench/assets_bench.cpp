@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "bench/Measures.h"
-#include "runtime/art/Art.h"
 #include "runtime/art/Figure.h"
+#include "runtime/art/Symbol.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Bitmap.h"
 #include "runtime/display/Window.h"
@@ -61,7 +61,7 @@ void battle(benchmark::State& state, const char* folder,
 }
 
 BENCHMARK_CAPTURE(battle, clips, "swfs/pets", [](const std::string& file) -> Ref<DisplayObject> {
-  return Art::read(file);
+  return Symbol::read(file, Svg::Source::foreign)->group.create();
 })->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(battle, figures, "spine/pets", [](const std::string& file) -> Ref<DisplayObject> {
   const auto model = make<Figure::Model>(FigurePackage::read(file));

@@ -377,10 +377,8 @@ void Droskans::toggleFullscreen(bool on) {
 }
 
 void Droskans::setGraphics(const std::string& quality) {
-  if (!STAGE()) return;
-  STAGE()->setQuality(sameIgnoringCase(quality, "low")      ? Quality::low
-                      : sameIgnoringCase(quality, "medium") ? Quality::medium
-                                                            : Quality::best);
+  Painter::shared().setSmoothEdges(!sameIgnoringCase(quality, "low") &&
+                                   !sameIgnoringCase(quality, "medium"));
 }
 
 Ref<Pixels> Droskans::getScreenshot() {

@@ -5,9 +5,8 @@
 
 class RefreshStoreDALC : public DALC<RefreshStoreDALC> {
  public:
-  static constexpr DALCAction GET_REFRESH_STORE{1, "GET_REFRESH_STORE"},
-      DO_REFRESH_STORE_PURCHASE{2, "DO_REFRESH_STORE_PURCHASE"},
-      DO_REFRESH_STORE_ITEM_PURCHASE{3, "DO_REFRESH_STORE_ITEM_PURCHASE"};
+  static constexpr DALCAction GET_REFRESH_STORE{1}, DO_REFRESH_STORE_PURCHASE{2},
+      DO_REFRESH_STORE_ITEM_PURCHASE{3};
   static inline DataAccess access{ServerPlugin::REFRESH_STORE_DALC};
 
   static constexpr Sender<int> doGetRefreshStore{GET_REFRESH_STORE,

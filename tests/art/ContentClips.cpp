@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <sstream>
 
-#include "runtime/art/Art.h"
+#include "runtime/art/Symbol.h"
 #include "runtime/display/Clip.h"
 #include "runtime/storage/Files.h"
 
@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 static Ref<Sprite> read(const fs::path& file) {
   std::ostringstream text;
   text << std::ifstream(file, std::ios::binary).rdbuf();
-  return Art::read(text.view());
+  return Symbol::read(text.view(), Svg::Source::foreign)->group.create();
 }
 
 // The font library keeps its settings until the end.

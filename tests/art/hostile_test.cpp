@@ -3,6 +3,7 @@
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
+#include "runtime/art/Symbol.h"
 #include "runtime/core/Background.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Clip.h"
@@ -10,10 +11,14 @@
 
 using testing::HasSubstr;
 
-static std::string svg(const std::string& body, const std::string& root = "") {
+static std::string document(const std::string& body, const std::string& root = "") {
   return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
          "viewBox='0 0 100 100' " +
          root + ">" + body + "</svg>";
+}
+
+static Ref<Sprite> readForeign(std::string_view text) {
+  return Symbol::read(text, Svg::Source::foreign)->group.create();
 }
 
 static std::string repeated(const std::string& text, int times) {
@@ -26,51 +31,51 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   std::string dots;
   for (int i = 0; i < 1400; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
   const std::pair<std::string, const char*> cases[] = {
-      {svg("<rect fill='uRL(#m)'/>"), "another file"},
-      {svg("<text>\xF0\x9F\x91\xA9</text>"), "<text> has no place"},
-      {svg("<text id='a' font-family='Nunito' font-size='9'>W</text>"), "<text> has no place"},
-      {svg("<g opacity='.9'><rect/></g>"), "only a shape has an opacity"},
-      {svg("<svg viewBox='0 0 .1 .1'/>"), "<svg> inside"},
-      {svg("<rect id='a'/><use href='#a'/>"), "<use> has no place"},
-      {svg("<path d='M0 0" + repeated("L800 9L7 480L5 3", 300) + "'/>"), "its d is too long"},
-      {svg(dots), "too much to draw"},
-      {svg("<rect mask='url(#m)'/>"), "this mask has no place in it: url(#m)"},
-      {svg("<g style='mix-blend-mode:multiply'/>"), "this mix-blend-mode"},
-      {svg("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
-      {svg("<path id='p'/><path style='marker-mid: url(#p)'/>"), "this marker-mid"},
-      {svg("<filter id='f'/>"), "<filter> has no place"},
+      {document("<rect fill='uRL(#m)'/>"), "another file"},
+      {document("<text>\xF0\x9F\x91\xA9</text>"), "<text> has no place"},
+      {document("<text id='a' font-family='Nunito' font-size='9'>W</text>"), "<text> has no place"},
+      {document("<g opacity='.9'><rect/></g>"), "only a shape has an opacity"},
+      {document("<svg viewBox='0 0 .1 .1'/>"), "<svg> inside"},
+      {document("<rect id='a'/><use href='#a'/>"), "<use> has no place"},
+      {document("<path d='M0 0" + repeated("L800 9L7 480L5 3", 300) + "'/>"), "its d is too long"},
+      {document(dots), "too much to draw"},
+      {document("<rect mask='url(#m)'/>"), "this mask has no place in it: url(#m)"},
+      {document("<g style='mix-blend-mode:multiply'/>"), "this mix-blend-mode"},
+      {document("<rect filter='" + repeated("blur(9px) ", 300) + "'/>"), "this filter"},
+      {document("<path id='p'/><path style='marker-mid: url(#p)'/>"), "this marker-mid"},
+      {document("<filter id='f'/>"), "<filter> has no place"},
       {"", "no readable text"},
       {"<svg viewBox='0 0 1 1'><g>", "no readable text"},
       {"<html/>", "no svg element"},
       {"<svg/>", "viewBox"},
-      {"<!DOCTYPE svg [<!ENTITY a 'b'>]>" + svg("&a;"), "entities"},
-      {svg("<script>1</script>"), "script"},
-      {svg("<style>@import 'x.css'</style>"), "style"},
-      {svg("<foreignObject/>"), "foreignObject"},
-      {svg("<image href='ui/StoneTile.svg'/>"), "image"},
-      {svg("<feImage href='x.png'/>"), "feImage"},
-      {svg("<use xlink:href='file:///etc/passwd#a'/>"), "another file"},
-      {svg("<rect fill='url(http://a/b.svg#c)'/>"), "another file"},
-      {svg("<rect style='fill : URL(#c)'/>"), "another file"},
-      {svg("<rect fill='u\\72l(b.svg#c)'/>"), "backslash"},
-      {svg("<rect width='9' height='9' fill='url(#nothing)'/>"), "nothing has the id"},
-      {svg(repeated("<g>", 60) + repeated("</g>", 60)), "nested too deeply"},
-      {svg(repeated("<g/>", 1500)), "too many elements"},
-      {svg(repeated(" ", 128 << 10)), "too long"},
-      {svg("<rect id='a'/><rect id='a'/>"), "two elements"},
-      {svg("<rect id='a' width='1e5' height='1e5'/>"), "too large"},
-      {svg("", "data-frames='1e9'"), "data-frames"},
-      {svg("", "data-frames='9' data-labels='a:5 b:3'"), "label"},
-      {svg("<g id='a' data-keys='5 x=1; 3 x=2'/>", "data-frames='9'"), "rising frames"},
-      {svg("<g id='a' data-keys='5 x=nan'/>", "data-frames='9'"), "no key"},
-      {svg("<rect id='a' transform='matrix(1 0 1 1 0 0)'/>"), "skewed"},
-      {svg("<rect id='a'/>", "data-kind='button'"), "states"},
-      {svg("<rect width='5' height='5'/>", "data-kind='button'"), "states"},
+      {"<!DOCTYPE svg [<!ENTITY a 'b'>]>" + document("&a;"), "entities"},
+      {document("<script>1</script>"), "script"},
+      {document("<style>@import 'x.css'</style>"), "style"},
+      {document("<foreignObject/>"), "foreignObject"},
+      {document("<image href='ui/StoneTile.svg'/>"), "image"},
+      {document("<feImage href='x.png'/>"), "feImage"},
+      {document("<use xlink:href='file:///etc/passwd#a'/>"), "another file"},
+      {document("<rect fill='url(http://a/b.svg#c)'/>"), "another file"},
+      {document("<rect style='fill : URL(#c)'/>"), "another file"},
+      {document("<rect fill='u\\72l(b.svg#c)'/>"), "backslash"},
+      {document("<rect width='9' height='9' fill='url(#nothing)'/>"), "nothing has the id"},
+      {document(repeated("<g>", 60) + repeated("</g>", 60)), "nested too deeply"},
+      {document(repeated("<g/>", 1500)), "too many elements"},
+      {document(repeated(" ", 128 << 10)), "too long"},
+      {document("<rect id='a'/><rect id='a'/>"), "two elements"},
+      {document("<rect id='a' width='1e5' height='1e5'/>"), "too large"},
+      {document("", "data-frames='1e9'"), "data-frames"},
+      {document("", "data-frames='9' data-labels='a:5 b:3'"), "label"},
+      {document("<g id='a' data-keys='5 x=1; 3 x=2'/>", "data-frames='9'"), "rising frames"},
+      {document("<g id='a' data-keys='5 x=nan'/>", "data-frames='9'"), "no key"},
+      {document("<rect id='a' transform='matrix(1 0 1 1 0 0)'/>"), "skewed"},
+      {document("<rect id='a'/>", "data-kind='button'"), "states"},
+      {document("<rect width='5' height='5'/>", "data-kind='button'"), "states"},
   };
   for (const auto& [text, reason] : cases) {
     SCOPED_TRACE(text.substr(0, 200));
     try {
-      Art::read(text);
+      readForeign(text);
       ADD_FAILURE() << "it was read, though: " << reason;
     } catch (const std::runtime_error& error) {
       EXPECT_THAT(error.what(), HasSubstr(reason));
@@ -79,7 +84,8 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
 }
 
 TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
-  const Ref<Sprite> sprite = Art::read(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+  const Ref<Sprite> sprite =
+      readForeign(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 <svg width="210mm" height="297mm" viewBox="0 0 80 80" version="1.1" id="svg1" space="preserve"
     style="overflow:visible;enable-background:new 0 0 80 80" xmlns="http://www.w3.org/2000/svg"
     xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:svg="http://www.w3.org/2000/svg">
@@ -106,7 +112,7 @@ TEST(ForeignArtwork, OfTheLocalGameIsAllAllowed) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(
            Files::project("localserver/content/zembo_assets/swfs"))) {
     if (file.path().extension() != ".svg") continue;
-    EXPECT_NO_THROW(Art::read(Files::read(file))) << file;
+    EXPECT_NO_THROW(readForeign(Files::read(file))) << file;
     ++clips;
   }
   EXPECT_GT(clips, 0);
@@ -129,7 +135,7 @@ TEST(ForeignArtwork, LoadsNothing) {
 
 // Or the whole screen would stay as it was.
 TEST(ForeignArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
-  const Ref<Sprite> sprite = Art::read(svg(
+  const Ref<Sprite> sprite = readForeign(document(
       "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
       "<stop offset='1' stop-color='blue'/></linearGradient>"
       "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
@@ -173,11 +179,11 @@ TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {
 
 // Whatever a download did to it: it is read or refused, and it plays.
 TEST(ForeignArtwork, SurvivesDamage) {
-  const std::string whole = svg(R"svg(
+  const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
     <g id="arm" transform="translate(3 4) rotate(5)" data-keys="1 x=0; 5~ y=3 hide">
       <path d="M0 0C1 2 3 4 5 6Z" fill="url(#g)" opacity=".5"/></g>)svg",
-                                "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
+                                     "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
   std::mt19937 random(5);
   const std::string bytes = "\"'<>&;#-0189.eE=/ \xFF" + std::string(1, '\0');
   int readable = 0;
@@ -190,7 +196,7 @@ TEST(ForeignArtwork, SurvivesDamage) {
         text.erase(random() % text.size(), random() % 20);
     }
     try {
-      const Ref<Sprite> sprite = Art::read(text);
+      const Ref<Sprite> sprite = readForeign(text);
       if (auto* clip = dynamic_cast<Clip*>(sprite.get())) clip->goStop(6);
       sprite->width();
       ++readable;

@@ -1,12 +1,14 @@
 #include <stdexcept>
 
-#include "runtime/art/Art.h"
+#include "runtime/art/Symbol.h"
 #include "runtime/display/Clip.h"
 
 // Downloaded artwork: it is refused, or it plays.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   try {
-    const Ref<Sprite> sprite = Art::read({reinterpret_cast<const char*>(data), size});
+    const Ref<Sprite> sprite =
+        Symbol::read({reinterpret_cast<const char*>(data), size}, Svg::Source::foreign)
+            ->group.create();
     if (auto* clip = dynamic_cast<Clip*>(sprite.get())) {
       for (int frame : {1, 5, clip->frames()}) clip->goStop(frame);
     }

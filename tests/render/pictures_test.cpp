@@ -70,34 +70,30 @@ TEST_F(Scene, TurningAndMirroring) {
   EXPECT_EQ(at(60, 52), nothing);
 }
 
-TEST_F(Scene, BestQualitySmoothsTurnedEdges) {
+TEST_F(Scene, TurnedEdgesAreSmoothOnRequest) {
   const auto shape = make<Sprite>();
   shape->graphics().fill(0xFFFFFF);
   shape->graphics().rect(-30, -30, 60, 60);
   shape->setPosition(50, 50);
   shape->setRotation(10);
   root->add(shape);
-  const auto soft = [&](Quality quality) {
-    Painter::shared().setQuality(quality);
+  const auto soft = [&](bool smooth) {
+    Painter::shared().setSmoothEdges(smooth);
     const auto shown = show();
     return std::count_if(shown->data(), shown->data() + 100 * 100,
                          [](std::uint32_t pixel) { return pixel != 0 && pixel != white; });
   };
-  EXPECT_EQ(soft(Quality::medium), 0);
-  EXPECT_THAT(soft(Quality::best), testing::AllOf(testing::Ge(200), testing::Le(600)));
-  Painter::shared().setQuality(Quality::medium);
+  EXPECT_THAT(soft(true), testing::AllOf(testing::Ge(200), testing::Le(600)));
+  EXPECT_EQ(soft(false), 0);
 }
 
-// Low is what phones and the desktop begin with.
-TEST_F(Scene, LowQualityStillFiltersEnlargedPictures) {
+TEST_F(Scene, EnlargedPicturesAreFiltered) {
   const auto pair = filled(2, 2, white);
   pair->data()[0] = pair->data()[2] = red;
   const auto bitmap = make<Bitmap>(pair);
   bitmap->setScale(50);
   root->add(bitmap);
-  Painter::shared().setQuality(Quality::low);
   const std::uint32_t between = show()->data()[50 * 100 + 50];
-  Painter::shared().setQuality(Quality::medium);
   EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
 }
 

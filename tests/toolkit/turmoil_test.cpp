@@ -15,9 +15,9 @@ struct Turmoil : Screen {
   Turmoil() {
     for (int i = 0; i < 24; ++i) all.push_back(makeObject(i));
     for (const auto& object : all) {
-      for (Name type : {event::added, event::removed, event::toStage, event::fromStage,
-                        event::press, event::release, event::click, event::over, event::out,
-                        event::focusIn, event::focusOut, event::close})
+      for (Name type :
+           {event::removed, event::toStage, event::fromStage, event::press, event::release,
+            event::click, event::over, event::out, event::focusIn, event::focusOut, event::close})
         object->on(type, handlers, [this] { act(); });
     }
   }

@@ -105,21 +105,6 @@ void Art::stretch(Sprite& sprite, std::string_view symbol, double width, double 
   Symbol::named(symbol)->group.stretch(sprite, width, height);
 }
 
-Ref<Sprite> Art::read(std::string_view svg) {
-  // Copies of one clip share its drawings.
-  constexpr std::size_t kept = 32;
-  static std::vector<std::pair<std::string, std::shared_ptr<const Symbol>>> recent;
-  auto found = std::find_if(recent.begin(), recent.end(),
-                            [&](const auto& entry) { return entry.first == svg; });
-  if (found == recent.end()) {
-    auto symbol = Symbol::read(svg, Svg::Source::foreign);
-    if (recent.size() == kept) recent.pop_back();
-    found = recent.emplace(recent.end(), svg, std::move(symbol));
-  }
-  std::rotate(recent.begin(), found, found + 1);
-  return recent.front().second->group.create();
-}
-
 void Art::readAll() {
   std::map<std::string, std::filesystem::path> files;
   for (const auto& [name, entry] : entries()) files[name] = entry.file;

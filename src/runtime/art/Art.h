@@ -78,10 +78,6 @@ class Art {
   // objects in it, as setWidth and setHeight do: they keep their distance from the edges.
   static void stretch(Sprite& sprite, std::string_view symbol, double width, double height);
 
-  // Reads a symbol from a text, such as a downloaded animation clip. Nothing in it can run or load
-  // anything, and it can't show other symbols. Throws when it is not a symbol.
-  static Ref<Sprite> read(std::string_view svg);
-
   // Reads all files, beside the loop: an update may put others in their place while the game is
   // open.
   static void readAll();

@@ -115,9 +115,9 @@ bool Picture::drawnAt(Point local) const {
 
 bool Picture::covers(Point local) const { return drawnAt(local) || Sprite::covers(local); }
 
-DisplayObject* Picture::pointerTarget(Point local, bool& solid) {
-  if (DisplayObject* target = Sprite::pointerTarget(local, solid)) return target;
+DisplayObject* Picture::pointerTarget(Point local) {
+  if (DisplayObject* target = Sprite::pointerTarget(local)) return target;
   if (!drawnAt(local)) return nullptr;
-  solid = role_ == Role::scenery;
-  return solid || !mouseEnabled ? nullptr : this;
+  DisplayObject* target = role_ == Role::scenery ? parent() : this;
+  return target->mouseEnabled ? target : nullptr;
 }

@@ -22,7 +22,7 @@ class Picture : public Sprite {
   void draw(Painter& painter) const override;
   Rect contentBounds() const override;
   bool covers(Point local) const override;
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
 
  private:
   void drawSliced(Painter& painter, const Raster& raster, Point stretch) const;

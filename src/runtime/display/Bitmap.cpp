@@ -1,5 +1,6 @@
 #include "runtime/display/Bitmap.h"
 
+#include "runtime/display/Sprite.h"
 #include "runtime/render/Painter.h"
 
 void Bitmap::setPixels(Ref<Pixels> pixels, double pixelsPerUnit) {
@@ -17,7 +18,6 @@ Rect Bitmap::contentBounds() const {
   return {0, 0, pixels_->width() / pixelsPerUnit_, pixels_->height() / pixelsPerUnit_};
 }
 
-DisplayObject* Bitmap::pointerTarget(Point local, bool& solid) {
-  solid = covers(local);
-  return nullptr;
+DisplayObject* Bitmap::pointerTarget(Point local) {
+  return covers(local) && parent()->mouseEnabled ? parent() : nullptr;
 }

@@ -15,7 +15,7 @@ class Bitmap : public DisplayObject {
  protected:
   void draw(Painter& painter) const override;
   Rect contentBounds() const override;
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
 
  private:
   Ref<Pixels> pixels_;

@@ -67,7 +67,6 @@ void Clip::stopAll() {
 
 void Clip::advance() {
   if (playing_ && frames() > 1) show(frame_ < frames() ? frame_ + 1 : 1);
-  dispatch(event::frameEnd);
 }
 
 void Clip::show(int frame) {

@@ -6,10 +6,6 @@
 
 #include "runtime/display/Sprite.h"
 
-namespace event {
-inline constexpr Name frameEnd{"frameEnd"};
-}
-
 // How the children of a clip look over its frames. Frames count from 1.
 struct Timeline {
   // How a child goes on to its next key.

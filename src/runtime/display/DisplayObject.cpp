@@ -148,14 +148,11 @@ Rect DisplayObject::bounds() const { return contentBounds(); }
 Rect DisplayObject::bounds(const DisplayObject* space) const {
   // What lies above a container plays no part, not even a scale of 0.
   Matrix up;
-  for (const DisplayObject* at = this; at; at = at->parent()) {
-    if (at == space) return up.apply(bounds());
+  for (const DisplayObject* at = this; at != space; at = at->parent()) {
+    if (!at) return up.then(space->globalMatrix().inverse()).apply(bounds());
     up = up.then(at->matrix());
   }
-  if (space == this) return contentBounds();
-  const Matrix toSpace =
-      space ? globalMatrix().then(space->globalMatrix().inverse()) : globalMatrix();
-  return toSpace.apply(contentBounds());
+  return up.apply(bounds());
 }
 
 bool DisplayObject::hit(Point global, bool exactShape) const {
@@ -171,7 +168,7 @@ bool DisplayObject::unseen() const { return Loop::now() < seenAt_; }
 
 bool DisplayObject::takesPointer() const { return visible_ && !leaving && !unseen(); }
 
-DisplayObject* DisplayObject::pointerTarget(Point local, bool&) {
+DisplayObject* DisplayObject::pointerTarget(Point local) {
   return mouseEnabled && covers(local) ? this : nullptr;
 }
 

@@ -111,9 +111,9 @@ class DisplayObject : public Dispatcher {
   virtual Rect contentBounds() const = 0;
   // Whether it is drawn at this point of its own coordinates.
   virtual bool covers(Point local) const { return contentBounds().contains(local); }
-  // What the pointer meets at a point of the object's own coordinates, if anything. An object that
-  // takes no part in pointer events itself answers for its parent by `solid`.
-  virtual DisplayObject* pointerTarget(Point local, bool& solid);
+  // What the pointer meets at a point of the object's own coordinates, if anything: an object that
+  // takes no part in pointer events itself names its parent.
+  virtual DisplayObject* pointerTarget(Point local);
 
   // To be called whenever the object looks different from before.
   void changed() const;

@@ -8,8 +8,7 @@
 namespace event {
 // Display: the object itself has a new parent or none; then it and every object below it has come
 // on the stage or left it.
-inline constexpr Name added{"added"}, removed{"removed"}, toStage{"toStage"},
-    fromStage{"fromStage"};
+inline constexpr Name removed{"removed"}, toStage{"toStage"}, fromStage{"fromStage"};
 // Pointer. These rise to the parents, all but over and out: each object that the pointer enters or
 // leaves hears its own.
 inline constexpr Name press{"press"}, release{"release"}, move{"move"}, click{"click"},
@@ -17,8 +16,7 @@ inline constexpr Name press{"press"}, release{"release"}, move{"move"}, click{"c
 // Keys go to the object with the focus and rise from there.
 inline constexpr Name keyDown{"keyDown"}, keyUp{"keyUp"}, focusIn{"focusIn"}, focusOut{"focusOut"};
 inline constexpr Name change{"change"}, copy{"copy"}, select{"select"}, link{"link"},
-    scroll{"scroll"}, close{"close"}, clear{"clear"}, complete{"complete"}, failed{"failed"},
-    progress{"progress"};
+    scroll{"scroll"}, close{"close"}, clear{"clear"}, complete{"complete"};
 // Stage
 inline constexpr Name resize{"resize"}, activate{"activate"}, deactivate{"deactivate"},
     keyboardOn{"keyboardOn"}, keyboardOff{"keyboardOff"};
@@ -29,7 +27,7 @@ class MouseEvent : public Event {
   MouseEvent(Name type, Point stage, bool bubbles = true) : Event(type, bubbles), stage(stage) {}
   Point stage;                     // in pixels of the stage
   double delta = 0, sideways = 0;  // wheel: above 0 away from the user, and to the right
-  bool pressed = false, ctrl = false, shift = false;
+  bool shift = false;
 };
 
 class KeyEvent : public Event {

@@ -36,8 +36,7 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
   keep->parent_ = this;
   changed();
-  keep->dispatch(event::added);
-  if (keep->parent_ == this) keep->setStage(stage());
+  keep->setStage(stage());
 }
 
 void Sprite::removeChild(DisplayObject* child) {
@@ -114,16 +113,14 @@ bool Sprite::covers(Point local) const {
   return graphics_ && graphics_->contains(local);
 }
 
-DisplayObject* Sprite::pointerTarget(Point local, bool&) {
+DisplayObject* Sprite::pointerTarget(Point local) {
   if (!mouseChildren) return mouseEnabled && covers(local) ? this : nullptr;
   for (int i = count() - 1; i >= 0; --i) {
     DisplayObject& child = *children_[i];
     if (!child.takesPointer()) continue;
     const Point inChild = child.matrix().inverse().apply(local);
     if (child.hides(inChild)) continue;
-    bool solid = false;
-    if (DisplayObject* target = child.pointerTarget(inChild, solid)) return target;
-    if (solid && mouseEnabled) return this;
+    if (DisplayObject* target = child.pointerTarget(inChild)) return target;
   }
   return mouseEnabled && graphics_ && graphics_->contains(local) ? this : nullptr;
 }

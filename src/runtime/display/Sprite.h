@@ -55,7 +55,7 @@ class Sprite : public DisplayObject {
   void draw(Painter& painter) const override;
   Rect contentBounds() const override;
   bool covers(Point local) const override;
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
   void setStage(Stage* stage) override;
 
  private:

@@ -25,15 +25,12 @@ void Stage::setSize(int width, int height) {
   dispatch(event::resize);
 }
 
-DisplayObject* Stage::pointerTarget(Point local, bool& solid) {
-  DisplayObject* target = Sprite::pointerTarget(local, solid);
+DisplayObject* Stage::pointerTarget(Point local) {
+  DisplayObject* target = Sprite::pointerTarget(local);
   return target ? target : this;
 }
 
-DisplayObject& Stage::objectAt(Point at) {
-  bool solid = false;
-  return *pointerTarget(at, solid);
-}
+DisplayObject& Stage::objectAt(Point at) { return *pointerTarget(at); }
 
 std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
   std::vector<Weak<DisplayObject>> objects;
@@ -46,8 +43,6 @@ void Stage::send(Name type, double delta, double sideways) {
   MouseEvent event(type, pointer_);
   event.delta = delta;
   event.sideways = sideways;
-  event.pressed = pressed_;
-  event.ctrl = ctrl_;
   event.shift = shift_;
   target->dispatch(event);
 }
@@ -58,9 +53,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
   };
   const auto before = std::exchange(hovered_, objects);
   const auto tell = [&](Name type, DisplayObject* object) {
-    MouseEvent event(type, pointer_, false);
-    event.pressed = pressed_;
-    object->dispatch(event);
+    object->dispatch(MouseEvent(type, pointer_, false));
   };
   for (const auto& object : before) {
     if (object && !has(objects, object.get())) tell(event::out, object.get());
@@ -127,7 +120,6 @@ void Stage::releasePointer() {
   send(event::release);
   if (!clicked || !clicked->stage()) return;
   MouseEvent click(event::click, pointer_);
-  click.ctrl = ctrl_;
   click.shift = shift_;
   clicked->dispatch(click);
 }
@@ -261,11 +253,6 @@ void Stage::focusNextField(bool backwards) {
   TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
   setFocus(next);
   if (!next->multiline()) next->select(0, next->length());  // or a letter would end a long text
-}
-
-void Stage::setQuality(Quality quality) {
-  Painter::shared().setQuality(quality);
-  changed();
 }
 
 bool Stage::takeChanged() {

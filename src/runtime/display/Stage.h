@@ -50,8 +50,6 @@ class Stage : public Sprite {
   // Whether a line is being typed: its field holds something, or a key was pressed a moment ago.
   bool typing() const;
 
-  void setQuality(Quality quality);
-
   void setActive(bool active);
   bool active() const { return active_; }
 
@@ -63,7 +61,7 @@ class Stage : public Sprite {
   bool takeChanged();
 
  protected:
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
   Rect contentBounds() const override { return {0, 0, double(width_), double(height_)}; }
 
  private:

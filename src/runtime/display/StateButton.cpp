@@ -56,6 +56,6 @@ bool StateButton::covers(Point local) const {
   return looks_[hitArea] ? looks_[hitArea]->bounds().contains(local) : Sprite::covers(local);
 }
 
-DisplayObject* StateButton::pointerTarget(Point local, bool&) {
+DisplayObject* StateButton::pointerTarget(Point local) {
   return mouseEnabled && covers(local) ? this : nullptr;
 }

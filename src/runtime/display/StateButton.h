@@ -27,7 +27,7 @@ class StateButton : public Sprite {
  protected:
   Rect contentBounds() const override;
   bool covers(Point local) const override;
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
 
  private:
   void show(State state);

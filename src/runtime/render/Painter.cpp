@@ -229,7 +229,7 @@ struct Painter::Impl {
   std::vector<Frame> wholes;  // on the frame; those in another come before it
   std::vector<Frame> spare;
   double stageScale = 1;
-  Quality quality = Quality::medium;
+  bool smoothEdges = false;
   Counters counters;
   unsigned context = 0;
   int screenWidth = 1, screenHeight = 1;
@@ -261,7 +261,7 @@ struct Painter::Impl {
   // Whether edges run across the pixels and are worth smoothing.
   bool turned() const {
     const Matrix& m = state().matrix;
-    return quality == Quality::best && !m.upright() && (m.a != 0 || m.d != 0);
+    return smoothEdges && !m.upright() && (m.a != 0 || m.d != 0);
   }
 };
 
@@ -424,7 +424,7 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
 
 void Painter::pop() { impl_->frame->states.pop_back(); }
 const Matrix& Painter::matrix() const { return impl_->state().matrix; }
-void Painter::setQuality(Quality quality) { impl_->quality = quality; }
+void Painter::setSmoothEdges(bool smooth) { impl_->smoothEdges = smooth; }
 void Painter::setStageScale(double pixelsPerUnit) { impl_->stageScale = pixelsPerUnit; }
 double Painter::stageScale() const { return impl_->stageScale; }
 const Painter::Counters& Painter::counters() const { return impl_->counters; }

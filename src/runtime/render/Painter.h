@@ -5,9 +5,6 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// Pictures are filtered at every quality; best also smooths the edges of what is turned.
-enum class Quality { low, medium, best };
-
 // Draws pictures and rectangles with OpenGL ES, in the order in which they come. Display objects
 // push their own placement and colours and draw in their own coordinates.
 class Painter {
@@ -49,7 +46,8 @@ class Painter {
   double drawingScale() const;
   void setStageScale(double pixelsPerUnit);
   double stageScale() const;
-  void setQuality(Quality quality);
+  // Of what is turned. Pictures are always filtered.
+  void setSmoothEdges(bool smooth);
 
   // How many milliseconds first drawings may hold up a frame on the screen, and what is left of
   // them now. Without a limit, as in every picture, there is no end to it.

@@ -220,11 +220,11 @@ RawPicture RawPicture::decode(std::span<const std::uint8_t> file, std::size_t mo
 }
 
 std::vector<std::uint8_t> Pixels::encodePng() const {
-  std::vector<std::uint32_t> colors(data_.size());
-  std::transform(data_.begin(), data_.end(), colors.begin(), unpremultiplied);
+  std::vector<std::uint32_t> colors(raw_.data.size());
+  std::transform(raw_.data.begin(), raw_.data.end(), colors.begin(), unpremultiplied);
   PngImage png;
-  png.image.width = width_;
-  png.image.height = height_;
+  png.image.width = width();
+  png.image.height = height();
   png.image.format = PNG_FORMAT_BGRA;
   png.image.flags = PNG_IMAGE_FLAG_FAST;  // the loop waits for it
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);

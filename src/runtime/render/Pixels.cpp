@@ -4,13 +4,7 @@
 #include <stdexcept>
 #include <string>
 
-static void checkSize(int width, int height) {
-  if (width < 1 || height < 1 || width > Pixels::maxSize || height > Pixels::maxSize)
-    throw std::runtime_error("a picture can't be " + std::to_string(width) + " x " +
-                             std::to_string(height));
-}
-
-RawPicture RawPicture::half(std::span<const std::uint32_t> data, int width, int height) {
+RawPicture RawPicture::half() const {
   RawPicture image{(width + 1) / 2, (height + 1) / 2, {}};
   image.data.reserve(static_cast<std::size_t>(image.width) * image.height);
   for (int y = 0; y < height; y += 2) {
@@ -31,15 +25,13 @@ RawPicture RawPicture::half(std::span<const std::uint32_t> data, int width, int 
   return image;
 }
 
-Pixels::Pixels(int width, int height) : width_(width), height_(height) {
-  checkSize(width, height);
-  data_.resize(static_cast<std::size_t>(width) * height);
-}
+Pixels::Pixels(int width, int height) : Pixels(RawPicture{width, height, {}}) {}
 
-Pixels::Pixels(RawPicture picture)
-    : width_(picture.width), height_(picture.height), data_(std::move(picture.data)) {
-  checkSize(width_, height_);
-  data_.resize(static_cast<std::size_t>(width_) * height_);
+Pixels::Pixels(RawPicture picture) : raw_(std::move(picture)) {
+  if (width() < 1 || height() < 1 || width() > maxSize || height() > maxSize)
+    throw std::runtime_error("a picture can't be " + std::to_string(width()) + " x " +
+                             std::to_string(height()));
+  raw_.data.resize(static_cast<std::size_t>(width()) * height());
 }
 
 Ref<Pixels> Pixels::decode(std::span<const std::uint8_t> file) {
@@ -83,24 +75,25 @@ const Rect& Pixels::opaque() const {
   return *opaque_;
 }
 
-Ref<Pixels> Pixels::copy() const { return make<Pixels>(RawPicture{width_, height_, data_}); }
+Ref<Pixels> Pixels::copy() const { return make<Pixels>(raw_); }
 
 Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {
   auto part = make<Pixels>(width, height);
   // In 64 bits, so that no rectangle is too far out.
-  const std::int64_t left = std::max(x, 0), right = std::min<std::int64_t>(width_, 0ll + x + width);
-  const std::int64_t bottom = std::min<std::int64_t>(height_, 0ll + y + height);
+  const std::int64_t left = std::max(x, 0),
+                     right = std::min<std::int64_t>(raw_.width, 0ll + x + width);
+  const std::int64_t bottom = std::min<std::int64_t>(raw_.height, 0ll + y + height);
   if (left >= right) return part;
   for (std::int64_t row = std::max(y, 0); row < bottom; ++row) {
-    const std::uint32_t* from = &data_[row * width_];
-    std::copy(from + left, from + right, &part->data_[(row - y) * width + (left - x)]);
+    const std::uint32_t* from = &raw_.data[row * raw_.width];
+    std::copy(from + left, from + right, &part->raw_.data[(row - y) * width + (left - x)]);
   }
   return part;
 }
 
 // The weights add up to 1, so a premultiplied grey never exceeds its alpha.
 void Pixels::greyscale() {
-  for (std::uint32_t& pixel : data_) {
+  for (std::uint32_t& pixel : raw_.data) {
     const std::uint32_t red = pixel >> 16 & 255, green = pixel >> 8 & 255, blue = pixel & 255;
     const std::uint32_t grey = (21 * red + 72 * green + 7 * blue + 50) / 100;
     pixel = (pixel & 0xFF000000) | grey * 0x010101;

@@ -36,8 +36,7 @@ struct RawPicture {
                            std::size_t mostPixels = Budget::pixelsToRead);
 
   // Each pixel is the mean of four. An odd last row or column counts twice.
-  static RawPicture half(std::span<const std::uint32_t> data, int width, int height);
-  RawPicture half() const { return half(data, width, height); }
+  RawPicture half() const;
 };
 
 // A picture in memory, shared by all that show it. Colours are premultiplied 0xAARRGGBB.
@@ -53,12 +52,13 @@ class Pixels : public Object {
   static Ref<Pixels> decode(std::span<const std::uint8_t> file);
   std::vector<std::uint8_t> encodePng() const;
 
-  int width() const { return width_; }
-  int height() const { return height_; }
-  std::uint32_t* data() { return data_.data(); }
-  const std::uint32_t* data() const { return data_.data(); }
-  std::uint32_t& at(int x, int y) { return data_[static_cast<std::size_t>(y) * width_ + x]; }
-  std::uint32_t at(int x, int y) const { return data_[static_cast<std::size_t>(y) * width_ + x]; }
+  const RawPicture& raw() const { return raw_; }
+  int width() const { return raw_.width; }
+  int height() const { return raw_.height; }
+  std::uint32_t* data() { return raw_.data.data(); }
+  const std::uint32_t* data() const { return raw_.data.data(); }
+  std::uint32_t& at(int x, int y) { return raw_.data[std::size_t(y) * width() + x]; }
+  std::uint32_t at(int x, int y) const { return raw_.data[std::size_t(y) * width() + x]; }
 
   // To be called after changing data(), so that the change is shown.
   void changed() {
@@ -83,8 +83,7 @@ class Pixels : public Object {
 
  private:
   friend class TextureCache;
-  int width_, height_;
-  std::vector<std::uint32_t> data_;
+  RawPicture raw_;
   unsigned version_ = 0;
   static inline unsigned changes_ = 0;
   mutable std::optional<Rect> opaque_;

@@ -169,7 +169,7 @@ int Shadow::reach() const {
 
 Ref<Pixels> Pixels::withShadow(const Shadow& wanted) const {
   const Shadow shadow = usable(wanted);
-  auto result = shadow.knockout ? make<Pixels>(width_, height_) : copy();
+  auto result = shadow.knockout ? make<Pixels>(width(), height()) : copy();
   Shape shape = shapeOf(*this, shadow.reach());
   if (shape.data.empty()) return result;
   // An inner shadow is thrown by what surrounds the picture.
@@ -187,9 +187,9 @@ Ref<Pixels> Pixels::withShadow(const Shadow& wanted) const {
   const int y = soft.y + static_cast<int>(std::lround(shadow.distance * std::sin(radians)));
   const float strength = static_cast<float>(shadow.strength);
   const float alpha = static_cast<float>(shadow.alpha);
-  for (int row = std::max(0, y); row < std::min(height_, y + soft.height); ++row) {
+  for (int row = std::max(0, y); row < std::min(height(), y + soft.height); ++row) {
     const float* in = soft.row(row - y);
-    for (int column = std::max(0, x); column < std::min(width_, x + soft.width); ++column) {
+    for (int column = std::max(0, x); column < std::min(width(), x + soft.width); ++column) {
       const auto amount =
           static_cast<std::uint32_t>(std::min(255.f, in[column - x] * strength) * alpha + 0.5f);
       if (amount == 0) continue;

@@ -151,10 +151,6 @@ Texture& TextureCache::use(const Pixels& pixels) {
   return *texture;
 }
 
-static std::span<const std::uint32_t> dataOf(const Pixels& pixels) {
-  return {pixels.data(), static_cast<std::size_t>(pixels.width()) * pixels.height()};
-}
-
 static Copy& at(std::vector<Copy>& copies, std::size_t index) {
   if (copies.size() <= index) copies.resize(index + 1);
   return copies[index];
@@ -174,7 +170,7 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
   const int height = std::min(tileSize, pixels.height() - top) + 2;
   copy.page = std::make_shared<TexturePage>(width, height);
   copy.place = *copy.page->take(width, height);
-  fill(copy, dataOf(pixels), pixels.width(), left, top);
+  fill(copy, pixels.raw().data, pixels.width(), left, top);
   return copy;
 }
 
@@ -232,14 +228,14 @@ Copy TextureCache::findRoom(int width, int height) {
 }
 
 void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
-  std::span<const std::uint32_t> data = dataOf(pixels);
-  RawPicture smaller{pixels.width(), pixels.height(), {}};
-  for (int i = 0; i < level; ++i) {
-    smaller = RawPicture::half(data, smaller.width, smaller.height);
-    data = smaller.data;
+  const RawPicture* picture = &pixels.raw();
+  RawPicture smaller;
+  while (level--) {
+    smaller = picture->half();
+    picture = &smaller;
   }
-  copy = findRoom(smaller.width + 2, smaller.height + 2);
-  fill(copy, data, smaller.width, 0, 0);
+  copy = findRoom(picture->width + 2, picture->height + 2);
+  fill(copy, picture->data, picture->width, 0, 0);
 }
 
 // With the part of a picture that begins at this pixel.

@@ -23,6 +23,6 @@ ClickableGameSprite::ClickableGameSprite() {
   Util::addPressFeedback(this);
 }
 
-DisplayObject* ClickableGameSprite::pointerTarget(Point local, bool& solid) {
-  return mouseEnabled ? GameSprite::pointerTarget(local, solid) : nullptr;
+DisplayObject* ClickableGameSprite::pointerTarget(Point local) {
+  return mouseEnabled ? GameSprite::pointerTarget(local) : nullptr;
 }

@@ -36,5 +36,5 @@ class ClickableGameSprite : public GameSprite {
   ClickableGameSprite();
 
  protected:
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
 };

@@ -45,9 +45,9 @@ class LayerHolder : public Sprite {
 
   // What has not come in yet takes no click, nor does anything behind it: the second half of a
   // double click must not press a button that the player has never seen.
-  DisplayObject* pointerTarget(Point local, bool& solid) override {
+  DisplayObject* pointerTarget(Point local) override {
     constexpr double seen = 0.9;  // what is left of the fade can't be told from the end
-    DisplayObject *target = Sprite::pointerTarget(local, solid), *window = target;
+    DisplayObject *target = Sprite::pointerTarget(local), *window = target;
     while (window && window->parent() != this) window = window->parent();
     return window && window->alpha() < seen && Tween::running(window) ? this : target;
   }

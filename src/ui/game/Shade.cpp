@@ -22,9 +22,9 @@ void Shade::draw(Painter& painter) const {
   if (!drawnByLayer) Sprite::draw(painter);
 }
 
-DisplayObject* Shade::pointerTarget(Point local, bool& solid) {
+DisplayObject* Shade::pointerTarget(Point local) {
   if (leavesTopClear() && local.y + Droskans::CENTER().y < CLEAR_TOP) return nullptr;
-  return Sprite::pointerTarget(local, solid);
+  return Sprite::pointerTarget(local);
 }
 
 void Shade::darken(Painter& painter, double alpha) const {

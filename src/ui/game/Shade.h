@@ -30,7 +30,7 @@ class Shade : public Sprite {
 
  protected:
   void draw(Painter& painter) const override;
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
 
  private:
   void follow();

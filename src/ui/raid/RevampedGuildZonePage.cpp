@@ -41,7 +41,7 @@ class Scenery : public Clip {
   explicit Scenery(std::string_view symbol) { Art::fill(*this, symbol); }
 
  protected:
-  DisplayObject* pointerTarget(Point, bool&) override { return nullptr; }
+  DisplayObject* pointerTarget(Point) override { return nullptr; }
 };
 
 class DangerRoom : public Scenery {

@@ -97,7 +97,7 @@ class OracleHolder : public GameSprite {
   bool isInTheWay();
   void raiseBubble(OracleLarge& guide);
   void onClick(Event& click);
-  DisplayObject* pointerTarget(Point local, bool& solid) override;
+  DisplayObject* pointerTarget(Point local) override;
 
   const Lesson lesson_;  // its objects may be gone
   const Weak<DisplayObject> subject_;
@@ -226,9 +226,9 @@ void OracleHolder::raiseBubble(OracleLarge& guide) {
   guide.raiseBubble(std::min(rise, bubble.y - EDGE_MARGIN));
 }
 
-DisplayObject* OracleHolder::pointerTarget(Point local, bool& solid) {
+DisplayObject* OracleHolder::pointerTarget(Point local) {
   if (probing_ || lesson_.cover == Lesson::OPEN) return nullptr;
-  DisplayObject* target = GameSprite::pointerTarget(local, solid);
+  DisplayObject* target = GameSprite::pointerTarget(local);
   return dynamic_cast<Lifted*>(target) && lesson_.targetsWork ? nullptr : target;
 }
 

@@ -8,11 +8,10 @@ ButtonSparkle::ButtonSparkle(DisplayObject* button) : button_(button) {
   Art::fill(*this, "ButtonSparkle");
   mouseEnabled = mouseChildren = false;
   button->on(event::removed, this, [this] { remove(); });
-  on(event::frameEnd, this, &ButtonSparkle::rest);
+  onFrame(frames() - 1, this, [this] { rest(); });
 }
 
 void ButtonSparkle::rest() {
-  if (!playing() || frame() < frames() - 1) return;
   goStop(1);
   Loop::later(2, this, [this] {
     if (button_ && button_->visible()) play();
