@@ -14,6 +14,7 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
   files[hero] = png(100, 60);
   const auto first = AssetLoader::getDisplayAsset(hero, true);
   const auto second = AssetLoader::getDisplayAsset(hero);
+  const auto standing = AssetLoader::getFigure({hero});
   std::vector<int> completed;
   first->on(event::complete, nullptr, [&] { completed.push_back(1); });
   second->on(event::complete, nullptr, [&] { completed.push_back(2); });
@@ -24,6 +25,8 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
   ASSERT_TRUE(first->bitmap() && second->bitmap());
   EXPECT_EQ(first->bounds(), (Rect{-50, -30, 100, 60}));
   EXPECT_EQ(second->bounds(), (Rect{0, 0, 100, 60}));
+  for (const auto& figure : {standing, AssetLoader::getFigure({hero})})
+    EXPECT_EQ(figure->bounds(), (Rect{-50, -60, 100, 60}));
   EXPECT_EQ(first->bitmap()->pixels(), second->bitmap()->pixels());
   EXPECT_EQ(ContentFile::allBytesLoaded, files[hero].size());
   EXPECT_TRUE(AssetLoader::urlIsCached(hero));

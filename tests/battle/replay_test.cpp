@@ -232,6 +232,19 @@ TEST_F(Stadium, ActionsAreShownAndTold) {
   EXPECT_EQ(screen().battleLog().lines().front(), "50");
 }
 
+TEST_F(Stadium, ElementMarksAreForThePetWhoseTurnItIs) {
+  const auto marked = [this](int index) {
+    return foe(index).statusBarSmall()->child("modifierIcon").visible();
+  };
+  enter(T::TYPE_PVP_LIVE, Json::object());
+  play({turn(0, 0)});
+  EXPECT_TRUE(!marked(0) && marked(1));
+  Json third = pet(2);
+  third.update({{"act0", A::PET_ADD}, {"bat1", 1}});
+  play({{{"act0", A::CURRENT_PET}, {"bat1", 0}, {"bat9", 1}}, third});
+  EXPECT_TRUE(marked(0) && !marked(1) && marked(2));
+}
+
 TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
   session().player->state()["cha39"] = 1;
   enterNode();
@@ -557,11 +570,11 @@ TEST_F(Stadium, TheGroundAndTheFightersAreAskedForBeforeTheirSkills) {
 
 TEST_F(Stadium, NamesCarryNoMarkupIntoTheLog) {
   Json message = entry(T::TYPE_PVP_LIVE, Json::object());
-  message["bat0"][1].update({{"cha35", "X1"}, {"cha1", "<a href='event:x'>Eve</a>"}});
+  message["bat0"][1].update({{"cha35", "X1"}, {"cha1", "<a href='event:x'>D'Arcy</a>"}});
   message["bat0"][1]["bat2"][0]["pet4"] = "<font size='90'>Rex";
   push(message);
   play({turn(1)});
-  game.expect("opponentNameTxt", "Eve");
+  game.expect("opponentNameTxt", "D'Arcy");
   EXPECT_THAT(screen().battleLog().lines().back(),
               testing::Not(testing::ContainsRegex("href|size=")));
 }
@@ -779,23 +792,10 @@ TEST_F(Stadium, TheStoryOfEachOutcomeIsToldOnce) {
   }
 }
 
-TEST_F(Stadium, RefusedResultsBringNothingAndTheBattleCanBeLeft) {
-  const int gold = Character::current()->gold();
-  enterNode();
-  play({complete(0), results({{"act1", 1}})});
-  game.click("RevampedDialogWindow/closeBtn");
-  game.click("quitBtn");
-  game.untilGone("BattleScreen");
-  EXPECT_EQ(Character::current()->gold(), gold);
-}
-
-TEST_F(Stadium, ResultsThatCannotBeReadBringNothingButAWayOut) {
+TEST_F(Stadium, ResultsThatAreRefusedOrCannotBeReadBringNothingButAWayOut) {
   const int gold = player().gold();
-  const Json flaws[] = {{{"bat19", nullptr}},
-                        {{"bat20", "much"}},
-                        {{"bat28", nullptr}},
-                        {{"zon7", "three"}},
-                        {{"ite4", {{{"ite1", 1}}}}}};
+  const Json flaws[] = {{{"act1", 1}},        {{"bat19", nullptr}}, {{"bat20", "much"}},
+                        {{"bat28", nullptr}}, {{"zon7", "three"}},  {{"ite4", {{{"ite1", 1}}}}}};
   for (const Json& flaw : flaws) {
     SCOPED_TRACE(flaw.dump());
     Json spoilt = results();
@@ -806,6 +806,12 @@ TEST_F(Stadium, ResultsThatCannotBeReadBringNothingButAWayOut) {
     game.untilGone("BattleScreen");
     EXPECT_EQ(player().gold(), gold);
   }
+}
+
+TEST_F(Stadium, GoldAmongTheLootIsAddedToThatOfTheBattle) {
+  enterNode();
+  play({complete(0), results({{"ite4", {{{"ite1", 1}, {"ite2", 3}, {"ite3", 200}}}}})});
+  game.expect("RevampedVictoryWindow/loot", "x250");
 }
 
 TEST_F(Stadium, AnArenaVictoryWithoutTheNewStandingShowsNone) {

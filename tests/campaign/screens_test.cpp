@@ -65,6 +65,18 @@ TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
   }
 }
 
+TEST_F(WorldMap, WhatTheWorldLeavesOutIsAsInItsPictureAndWhatNeverOpensIsAnnounced) {
+  game.server().data.put("ZoneBook.xml", R"(<x><world asset="world.jpg"/><zones>
+    <zone id="1" xml="Zone1.xml" xPos="370" yPos="484" starter="true"/>
+    <zone id="2" xml="Zone2.xml" xPos="700" yPos="446" requiredZones="1" locked="true"/>
+    </zones></x>)");
+  openMap();
+  EXPECT_NEAR(world().height, 480, 1);
+  EXPECT_NEAR(world().width, 480 * 2440 / 800, 1);
+  game.click("zone2/hitbox");
+  game.expect("RevampedDialogWindow", "Coming Soon!");
+}
+
 // As when its host was away.
 TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
   const auto put = [this](const std::string& picture) {

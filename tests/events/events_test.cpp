@@ -186,6 +186,7 @@ TEST(TitanGauntlet, GivesEveryTeamABossOfItsOwnStrength) {
   const auto without = BossPvPEventBook::lookup(2);
   EXPECT_THAT(without->skillSlots(), IsEmpty());
   EXPECT_FALSE(without->createBoss(team));
+  EXPECT_EQ(without->bossScaleAmount(), 1);
 }
 
 TEST(Battlefield, TellsItsUnitsFromOtherPets) {

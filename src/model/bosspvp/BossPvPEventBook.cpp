@@ -10,7 +10,7 @@ BossPvPEventRef::BossPvPEventRef(const pugi::xml_node& event)
       bossID_(integer(event, "bossID")),
       skillSlots_(ids(event, "skillSlots")),
       bossLevelMult_(real(event, "bossLevelMult")),
-      bossScaleAmount_(real(event, "bossScale")) {}
+      bossScaleAmount_(real(event, "bossScale", 1)) {}
 
 Ref<PetData> BossPvPEventRef::createBoss(const PetList& team) const {
   const Record<PetRef> pet = PetBook::lookup(bossID_);

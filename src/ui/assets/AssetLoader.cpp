@@ -4,6 +4,7 @@
 #include <map>
 
 #include "ui/assets/AssetFiles.h"
+#include "ui/assets/WhenLoaded.h"
 
 namespace {
 
@@ -83,6 +84,15 @@ Ref<Asset> AssetLoader::getAsset(const AssetPath& art, bool center) {
   if (AssetPath::urlIsSWF(art.path)) return getSWFAsset(art.path, art.loadLocal);
   if (AssetPath::urlIsSpine(art.path)) return getSpineAsset(art.path, art.loadLocal);
   return getDisplayAsset(art.path, center, art.loadLocal);
+}
+
+Ref<Asset> AssetLoader::getFigure(const AssetPath& art) {
+  const Ref<Asset> figure = getAsset(art, true);
+  if (dynamic_cast<DisplayAsset*>(figure.get()))
+    whenLoaded(figure, figure, [picture = figure.get()] {
+      if (DisplayObject* bitmap = picture->object()) bitmap->setY(-bitmap->height());
+    });
+  return figure;
 }
 
 void AssetLoader::preload(const AssetPaths& art) {

@@ -22,6 +22,8 @@ class AssetLoader {
 
   // Whatever kind the file is of, by its name.
   static Ref<Asset> getAsset(const AssetPath& art, bool center = false);
+  // For who stands on the object's origin, a picture with the middle of its lower edge.
+  static Ref<Asset> getFigure(const AssetPath& art);
   static void preload(const AssetPaths& art);
 
   // Whether a picture or clip was asked for before.

@@ -139,11 +139,13 @@ void BattleOutcome::takeResults(const ServerObject& results) {
 void BattleOutcome::onResults(const ServerObject& results) {
   if (results_) return;
   const std::string error = LangBook::lookupString("error", "battle_error");
-  if (results.has(ACTION_ERROR)) return DialogManager::showError(error);
-  if (!credited_) {
+  const bool refused = results.has(ACTION_ERROR);
+  if (refused || !credited_) {
     if (complete_ && !defeated_)
       DialogManager::tell(LangBook::lookupString("general", "error"), error, this,
                           [this] { screen_.complete(); });
+    else if (refused)
+      DialogManager::showError(error);
     return;
   }
   results_ = results;

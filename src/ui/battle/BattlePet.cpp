@@ -351,7 +351,7 @@ void BattlePet::updateAsset() {
   }
   if (asset_) asset_->remove();
   const auto& type = pet_->petRef()->petTypeRef();
-  asset_ = isAlive() ? AssetLoader::getAsset(pet_->getAsset())
+  asset_ = isAlive() ? AssetLoader::getFigure(pet_->getAsset())
                      : AssetLoader::getAsset(type ? type->getDeathAsset() : AssetPath{}, true);
   child("loadingIcon").setVisible(asset_ && !asset_->loaded() && !stage());
   if (!asset_) return;

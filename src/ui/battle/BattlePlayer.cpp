@@ -46,7 +46,7 @@ BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName
       playerID_(std::move(playerID)),
       userName_(std::move(userName)),
       isMe_(userName_ == player().userName()),
-      name_(name.empty() && !isMe_ ? "Enemy" : Util::stripHTML(name)),
+      name_(name.empty() && !isMe_ ? "Enemy" : name),
       pets_(std::move(pets)) {
   for (const auto& pet : pets_) pet->setBattlePlayer(*this);
   layOut();
@@ -73,7 +73,7 @@ void BattlePlayer::clear() {
 }
 
 std::string BattlePlayer::coloredName() const {
-  return colored(name_, isMe_ ? "AEAEFF" : "FF9191");
+  return colored(Util::stripHTML(name_), isMe_ ? "AEAEFF" : "FF9191");
 }
 
 void BattlePlayer::setBattleScreen(BattleScreen& screen) {

@@ -116,7 +116,6 @@ void BattlePlugin::onCurrentPlayer(Message action) {
   screen_->setCurrentPlayer(side);
   if (const BattlePet* pet = side->currentPet()) log(*pet, "'s turn begins.");
   screen_->checkTurn();
-  screen_->updateModifiers();
   if (++turnCount_ % 6 == 0) Util::runGarbageCollection();
 }
 

@@ -234,7 +234,6 @@ void BattleScreen::start() {
     checkTurn();
   }
   updateButtons();
-  updateModifiers();
   const TutorialRail* rail = rails().getActiveRail();
   if (!rail || (rail->getNextStep() && !teachesElements(rail)))
     setCurrentTarget(getNextAvailableTarget());

@@ -42,6 +42,7 @@ void addGlow(BattleAbilityTile& tile) {
 void BattleScreen::checkTurn(bool waveBanner) {
   if (plugin_->battleComplete()) return;
   for (const auto& pet : allPets()) pet->setTurn(current_ && pet == current_->currentPet());
+  updateModifiers();
   if (waveBanner) {
     removeAbilityTiles();
     startWave(false);

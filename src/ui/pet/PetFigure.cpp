@@ -9,7 +9,7 @@
 
 PetFigure::PetFigure(const PetDisplayRef& look) {
   mouseEnabled = mouseChildren = false;
-  const Ref<Asset> asset = AssetLoader::getAsset(look.getAsset(), true);
+  const Ref<Asset> asset = AssetLoader::getFigure(look.getAsset());
   if (!asset) return;
   asset_ = &add(asset);
   asset_->setScaleX(look.flipped() ? -look.scale() : look.scale());
@@ -39,8 +39,6 @@ void PetFigure::onLoaded() {
   if (DisplayObject* loading = find("loadingIcon")) loading->detach();
   if (auto* animation = dynamic_cast<IAnimationControl*>(asset_))
     animation->playAnimation(PetRef::ANIMATION_IDLE);
-  else
-    asset_->setY(-asset_->height() / 2);
 }
 
 bool PetFigure::play(std::string_view name, std::function<void()> ended) {

@@ -180,7 +180,7 @@ void RevampedGuildZoneTile::showFigure(Sprite& stand, double scale) const {
                              : zone_->getAsset();
   if (stand.find(look.path)) return;
   Util::destroyChildren(stand);
-  const Ref<Asset> figure = AssetLoader::getAsset(look);
+  const Ref<Asset> figure = AssetLoader::getFigure(look);
   if (!figure) return;
   stand.add(figure).name = look.path;
   figure->setScale(scale);

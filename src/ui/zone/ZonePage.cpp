@@ -43,13 +43,6 @@ const bool holdsNews = holdNewsWhile([] {
   return map && dynamic_cast<const ZonePage&>(*map).isOpening();
 });
 
-Point worldSize() {
-  const ZoneWorldRef& world = *ZoneBook::worldRef();
-  const Rect screen = Droskans::BOUNDS();
-  return {world.width() > 0 ? world.width() : screen.width,
-          world.height() > 0 ? world.height() : screen.height};
-}
-
 }  // namespace
 
 ZonePage::ZonePage()
@@ -83,8 +76,8 @@ void ZonePage::build() {
     Util::setInput(asset_, false);
     container_->insert(asset_, 0);
     // The picture may be finer than the world's own measure.
-    const ZoneWorldRef& world = *ZoneBook::worldRef();
-    if (world.width() > 0 && world.height() > 0) asset_->setSize(world.width(), world.height());
+    const Point world = worldSize();
+    asset_->setSize(world.x, world.y);
   }
   for (int id = 0; id < ZoneBook::size(); ++id) {
     if (const Record<ZoneRef> zone = ZoneBook::lookup(id))
@@ -95,6 +88,15 @@ void ZonePage::build() {
   fitScreen();
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
+}
+
+// What the world doesn't say is as in its picture.
+Point ZonePage::worldSize() const {
+  const ZoneWorldRef& world = *ZoneBook::worldRef();
+  const DisplayObject* shown = asset_ ? asset_->object() : nullptr;
+  const Rect picture = shown ? shown->bounds() : Droskans::BOUNDS();
+  return {world.width() > 0 ? world.width() : picture.width,
+          world.height() > 0 ? world.height() : picture.height};
 }
 
 // On a screen that is wider than the world, that grows until it fills it.

@@ -25,6 +25,7 @@ class ZonePage : public Page {
  private:
   void onShown();
   void build();
+  Point worldSize() const;
   void fitScreen();
   void scrollToZone(const ZoneTile& tile, double seconds = 0);
   void onDifficultyChange();

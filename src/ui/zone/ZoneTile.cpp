@@ -117,7 +117,9 @@ void ZoneTile::onClick() {
 
 std::string ZoneTile::whyLocked() const {
   const std::vector<int>& required = zone_->requiredZones();
-  if (!required.empty() && required.front() >= zone_->id()) return "Coming Soon!";
+  if (zone_->locked() || !zone_->getDifficulty(difficulty_) ||
+      (!required.empty() && required.front() >= zone_->id()))
+    return "Coming Soon!";
   if (difficulty_ != ZoneDifficultyRef::TYPE_STORY) {
     return LangBook::lookupString("zone", "locked_difficulty_msg", zone_->name(),
                                   ZoneDifficultyRef::getTypeName(difficulty_ - 1), zone_->name(),

@@ -22,12 +22,7 @@ namespace {
 
 void listCurrency(ItemList& items, int currency, int amount) {
   const auto record = CurrencyBook::lookup(currency);
-  if (!record) return;
-  const auto listed = std::ranges::find_if(items, [&](auto& item) { return item->is(*record); });
-  if (listed != items.end())
-    (*listed)->setQty(amount);
-  else if (amount > 0)
-    items.push_back(make<ItemData>(record, amount));
+  if (record && amount > 0) items.push_back(make<ItemData>(record, amount));
 }
 
 Ref<Sprite> lootTile(const Ref<ItemData>& item) {
@@ -56,10 +51,10 @@ RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int b
   Util::usePlaceHolder(&child("placeholderBanner"), banner, false);
   banner->once(event::complete, pets.get(), &VictoryPetsTile::tweenComplete);
 
-  ItemList loot = ItemData::condenseItems(rewards.items);
+  ItemList loot = rewards.items;
   listCurrency(loot, CurrencyRef::CURRENCY_EXP, pets->expRemaining());
   listCurrency(loot, CurrencyRef::CURRENCY_GOLD, rewards.gold);
-  showLoot(loot);
+  showLoot(ItemData::condenseItems(loot));
 
   const auto enableButtons = [this](bool on) {
     for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button), on);
