@@ -410,6 +410,13 @@ TEST_F(Talk, TheNextPlayerInheritsNoChat) {
   EXPECT_EQ(text(), "");
 }
 
+TEST_F(Talk, WhoseChannelIsGoneHearsTheOneThatIsShown) {
+  server("set veteran cha55 9");
+  login();
+  openChat();
+  play({"expect RevampedChatWindow English", "server has veteran cha55 0"});
+}
+
 TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   login();
   openChat();

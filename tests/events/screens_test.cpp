@@ -150,6 +150,23 @@ TEST_F(EventScreens, ADungeonThatHasClosedMeanwhileIsLeftByThePlayer) {
   play({"click RevampedPreBattleSelectWindow/closeBtn", "gone fightIcon", "check"});
 }
 
+TEST_F(EventScreens, ADungeonsFourthChallengeIsAnnouncedByABar) {
+  pugi::xml_document dungeons;
+  dungeons.append_copy(game.server().data.root("DailyDungeonEventBook.xml"));
+  for (const auto& found : dungeons.select_nodes("//challenges"))
+    found.node().append_copy(found.node().last_child()).attribute("id") = 4;
+  std::ostringstream text;
+  dungeons.save(text);
+  game.server().data.put("DailyDungeonEventBook.xml", text.str());
+  openPage();
+  for (const char* opener : {"rewardsBtn", "challengeBtn"}) {
+    play({std::string("click EventTile\"Daily Dungeon\"/") + opener, "wait 600"});
+    const Rect row = game.find("RowList/placeholderMaster").parent()->bounds(nullptr);
+    EXPECT_LE(row.right(), game.find("RowList/ScrollBar").bounds(nullptr).x);
+    play({"click closeBtn"});
+  }
+}
+
 TEST_F(EventScreens, TheDungeonAsksAboutAShortTeamThatNobodyElseCouldJoin) {
   for (const char* key : {"rail1", "cha13", "cha14"})
     server(std::string("copy veteran newcomer ") + key);

@@ -52,18 +52,25 @@ class Items : public testing::Test {
 
 TEST_F(Items, AreCountedAsOneSaysIt) {
   load<CurrencyBook>("CurrencyBook.xml", R"(<x><currencies><currency id="1" name="Gold"/>
-      <currency id="2" name="Diamonds"/></currencies></x>)");
+      <currency id="2" name="Diamonds"/><currency id="3" name="Moonglass"/></currencies></x>)");
   load<ConsumableBook>("ConsumableBook.xml", R"(<x><consumables><consumable id="1" name="Cake"/>
       <consumable id="2" name="Ruby"/><consumable id="3" name="Key"/>
-      <consumable id="4" name="Box of Claws"/><consumable id="5" name="Boots"/></consumables></x>)");
+      <consumable id="4" name="Box of Claws"/><consumable id="5" name="Boots"/>
+      <consumable id="6" name="Seed II"/><consumable id="7" name="Pâté"/>
+      <consumable id="8" name="Queen of the Night Sky Badge"/></consumables></x>)");
   const auto said = [](int type, int id, int qty) {
     return sayAmount(*ItemBook::lookup(id, type), qty);
   };
-  for (const auto& [id, qty, text] : std::initializer_list<std::tuple<int, int, const char*>>{
-           {1, 1, "1 Gold"}, {1, 1500, "1,500 Gold"}, {2, 1, "1 Diamond"}, {2, 0, "0 Diamonds"}})
+  for (const auto& [id, qty, text] :
+       std::initializer_list<std::tuple<int, int, const char*>>{{1, 1, "1 Gold"},
+                                                                {1, 1500, "1,500 Gold"},
+                                                                {2, 1, "1 Diamond"},
+                                                                {2, 0, "Diamonds"},
+                                                                {3, 1, "1 Moonglass"}})
     EXPECT_EQ(said(ItemRef::ITEM_TYPE_CURRENCY, id, qty), text);
-  const char* several[] = {"3 Cakes", "3 Rubies", "3 Keys", "3 Boxes of Claws", "3 Boots"};
-  for (int id = 1; id <= 5; ++id)
+  const char* several[] = {"3 Cakes", "3 Rubies",  "3 Keys",  "3 Boxes of Claws",
+                           "3 Boots", "3 Seed II", "3 Pâtés", "3 Queen of the Night Sky Badges"};
+  for (int id = 1; id <= 8; ++id)
     EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, id, 3), several[id - 1]);
   EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, 2, 1), "Ruby");
 }

@@ -7,6 +7,7 @@
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/PlayTest.h"
+#include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/mail/MailWindow.h"
 #include "ui/menu/MenuScreen.h"
@@ -146,6 +147,16 @@ TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
         "wait 600", "check"});
   EXPECT_GT(player().equipment().size(), pieces);
   play({"audit"});
+}
+
+TEST_F(Mail, NoAmountIsCutByTheArrows) {
+  Json letter = gift;
+  letter["ite4"][0]["ite3"] = 1500000;
+  for (int more = 0; more < 4; ++more) letter["ite4"].push_back(letter["ite4"][0]);
+  send(letter);
+  play({"login veteran", "click Mail", "click viewNewBtn", "wait 600"});
+  for (const DisplayObject* tile : Sight::search(*Droskans::STAGE(), "MailItemLootTile"))
+    EXPECT_NEAR(Sight::shownBox(*tile).width, tile->bounds(nullptr).width, 1);
 }
 
 TEST_F(Mail, AGiftThatIsNoMoreTakesNoOtherWithIt) {

@@ -7,6 +7,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
 #include "tests/PlayTest.h"
+#include "tools/Sight.h"
 #include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -319,6 +320,12 @@ TEST_F(Quests, AtMostFiveNewQuestsStandBesideTheButton) {
   game.click("HomePageQuestButton/JobNPCTile#1");
   game.expect("JobWindow/nameTxt");
   EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14) << "the first has been seen";
+}
+
+TEST_F(Quests, TheFifthOneLooksOutOfTheStrip) {
+  server("set veteran cha37 " + newJobs({31, 16, 17, 21, 22}));
+  play({"login veteran", "click HomePageQuestButton/button", "wait 1000"});
+  EXPECT_GT(Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height, 20);
 }
 
 TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {

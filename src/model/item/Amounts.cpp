@@ -7,13 +7,16 @@
 
 namespace {
 
-// The names of the catalogues are English. A "Scroll of Dawn" is one of several "Scrolls of Dawn".
+// The names of the catalogues are English. A "Scroll of Dawn" is one of several "Scrolls of Dawn",
+// but a "Lord of Dawn Badge" one of several badges.
 std::string plural(std::string name) {
-  const std::size_t end = std::min(name.find(" of "), name.size());
+  const std::size_t end =
+      name.ends_with(" Badge") ? name.size() : std::min(name.find(" of "), name.size());
+  const unsigned char last = end > 0 ? name[end - 1] : 0;
+  if (last < 'a' || last == 's') return name;  // such as "Seed II"
   const auto endsIn = [word = name.substr(0, end)](std::initializer_list<const char*> endings) {
     return std::ranges::any_of(endings, [&](const char* ending) { return word.ends_with(ending); });
   };
-  if (endsIn({"s", ">"})) return name;
   if (endsIn({"y"}) && !endsIn({"ay", "ey", "oy", "uy"})) return name.replace(end - 1, 1, "ies");
   return name.insert(end, endsIn({"ch", "sh", "x", "z"}) ? "es" : "s");
 }
@@ -26,8 +29,8 @@ std::string sayAmount(const std::string& name, int qty) {
 
 std::string sayAmount(const ItemRef& item, int qty) {
   const std::string name = item.name();
-  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY) return sayAmount(name, qty);
+  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY || qty == 0) return sayAmount(name, qty);
   // Currencies have the names of many.
-  const bool one = qty == 1 && name.ends_with("s");
+  const bool one = qty == 1 && name.ends_with("s") && !name.ends_with("ss");
   return Util::numberFormat(qty) + " " + (one ? name.substr(0, name.size() - 1) : name);
 }

@@ -33,7 +33,7 @@ class AchievementTile : public GameSprite {
 
  private:
   void show(const AchieveRankData* rank, const std::string& text, double progress) {
-    QuestParts::write(*this, "descTxt", rank ? rank->desc : "");
+    Util::setCenteredHtml(child<TextField>("descTxt"), rank ? rank->desc : "");
     QuestParts::write(*this, "rankProgressTxt", text);
     QuestParts::showBar(child("progressBar"), progress);
   }

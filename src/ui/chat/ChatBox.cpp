@@ -76,13 +76,15 @@ void WorldChat::addChannels() {
   const auto dropdown =
       make<RevampedDropdown>("Language", channels, true, GameContainer::LAYER_CHAT);
   dropdown->setIndex(player().chatChannel());
-  dropdown->on(event::change, this, [this, dropdown = dropdown.get()] {
+  const auto join = [this, dropdown = dropdown.get()] {
     const int channel = dropdown->selectedIndex();
     if (channel == player().chatChannel()) return;
     clearChat();
     player().setChatChannel(channel);
     CharacterDALC::doSaveConfig(player());
-  });
+  };
+  join();  // the first, where the player's own no longer exists
+  dropdown->on(event::change, this, join);
   Util::usePlaceHolder(&child("placeholderDropdown"), dropdown, false);
 }
 

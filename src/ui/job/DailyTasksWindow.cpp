@@ -25,7 +25,7 @@ class DailyTaskTile : public GameSprite {
     const int done = std::min(task.progress, job->count());
     const bool complete = task.isComplete();
     Util::showPicture(child("placeholderIcon"), job->icon());
-    QuestParts::write(*this, "descTxt", job->desc());
+    Util::setCenteredHtml(child<TextField>("descTxt"), job->desc());
     QuestParts::write(*this, "progressTxt",
                       "PROGRESS: " + std::to_string(done) + "/" + std::to_string(job->count()));
     QuestParts::showBar(child("placeholderBar"), complete ? 1 : double(done) / job->count());

@@ -42,7 +42,9 @@ void JobCompletePopup::remove() {
 QuestCompleteSlideOut::QuestCompleteSlideOut(const Record<JobRef>& job) {
   Art::fill(*this, "QuestCompleteSlideOut");
   write(*this, "nameText", job->name());
-  write(*this, "descText", job->desc());
+  // A second line needs a higher plate.
+  if (write(*this, "descText", job->desc()).lineCount() > 1)
+    child("plate").setHeight(child("plate").height() + 8);
   mouseChildren = false;
   setX(-width());
   animate(this, 0.5, {.x = 0}, {.delay = 0.5});

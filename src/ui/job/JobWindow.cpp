@@ -69,7 +69,7 @@ void closeQuestWindow() {
 }  // namespace
 
 JobWindow::JobWindow()
-    : QuestWindowContent("JobWindow", JobNPCTile::SIZE * tileScale + TILE_SPACING, false),
+    : QuestWindowContent("JobWindow", JobNPCTile::SIZE * tileScale, false),
       info_(child<Sprite>("info")),
       descY_(info_.child("descTxt").y()) {
   Util::onClick(info_.child("lootButton"), this, [this] { collect(); });

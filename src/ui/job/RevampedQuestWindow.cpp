@@ -69,6 +69,7 @@ void RevampedQuestWindow::resize() {
     each->child("icon").setX(iconSize / 2 + 8 - width / 2);
     each->label().setWidth(each->label().width() - iconSize);
     each->label().setX(each->label().x() + iconSize);
+    Util::resizeText(each->label(), 8);
   }
 }
 

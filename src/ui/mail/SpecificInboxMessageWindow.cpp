@@ -96,8 +96,9 @@ class SpecificInboxMessageWindowContent : public GameSprite {
       pitch =
           std::max(pitch, tiles.emplace_back(make<MailItemLootTile>(*item))->width() + ITEM_BUFFER);
     const bool fit = pitch * tiles.size() <= strip.child("placeholderItems").width();
-    RowList& list = RowList::in(strip.child(fit ? "placeholderItems" : "placeholderManyItems"),
-                                {.pitch = pitch, .horizontal = true, .centered = true});
+    DisplayObject& place = strip.child(fit ? "placeholderItems" : "placeholderManyItems");
+    if (!fit) pitch = place.width() / std::floor(place.width() / pitch);  // none is cut
+    RowList& list = RowList::in(place, {.pitch = pitch, .horizontal = true, .centered = true});
     list.useArrows(strip.child("leftBtn"), strip.child("rightBtn"), 1);
     list.setRows(std::move(tiles));
   }

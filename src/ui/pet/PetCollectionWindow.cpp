@@ -39,10 +39,9 @@ class PetCollectionTile : public GameSprite {
     child<TextField>("rankTxt").setText(reached ? Util::numberFormat(reached->id() + 1) : "");
     Util::setFittedText(child<TextField>("fromTxt"), attackBonus(reached.get()));
     Util::setFittedText(child<TextField>("toTxt"), attackBonus(next.get()));
-    Util::verticalAlignTextfield(child<TextField>("descTxt"), next ? Util::parseString(next->desc())
-                                                              : reached
-                                                                  ? "Collection Complete"
-                                                                  : data.collectionRef->desc());
+    Util::setCenteredHtml(child<TextField>("descTxt"), next      ? Util::parseString(next->desc())
+                                                       : reached ? "Collection Complete"
+                                                                 : data.collectionRef->desc());
     if (next) showProgress(data.nextRankCount, next->count());
   }
 

@@ -108,7 +108,7 @@ class PetSkillTile : public ClickableGameSprite {
     if (skill->skillRef())
       Util::showIn(child("placeholderThumbnail"), make<BattleAbilityTile>(skill, pet, 0, false));
     Util::setFittedText(child<TextField>("nameTxt"), name);
-    child<TextField>("descTxt").setHtmlText(description);
+    Util::setFittedHtml(child<TextField>("descTxt"), description);
     child<Sprite>("levelBox")
         .child<TextField>("levelTxt")
         .setText(Util::numberFormat(skill->trainingReq() + 1));
@@ -131,12 +131,16 @@ void PetInfoWindow::removeShards() {
 PetSkillsWindow::PetSkillsWindow(const Ref<PetData>& pet)
     : BasicWindow({.title = pet->petRef()->name() + "'s Skills"}) {
   constexpr double OFFSET_Y = 85;
-  PetData::Skills skills;
+  std::vector<Ref<DisplayObject>> rows;
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills())
-    if (skill) skills.push_back(skill);
+    if (skill) rows.push_back(make<PetSkillTile>(skill, pet));
   const Ref<Sprite> content = Art::create("PetSkillsWindowContent");
-  RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .scrollBar = false})
-      .setRows(int(skills.size()), [=](int i) { return make<PetSkillTile>(skills[i], pet); });
+  DisplayObject& place = content->child("placeholderPanel");
+  const bool scrolls = OFFSET_Y * rows.size() > place.height();
+  RowList& list = RowList::in(place, {.pitch = OFFSET_Y, .scrollBar = scrolls});
+  if (scrolls)
+    for (const auto& row : rows) row->setScale(list.panel().width() / row->width());
+  list.setRows(std::move(rows));
   setContent(content);
 }
 

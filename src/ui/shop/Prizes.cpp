@@ -41,7 +41,7 @@ bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOption
 void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());
   TextField& name = tile.child<TextField>("nameTxt");
-  Util::setFittedText(name, item.itemRef()->name());
+  Util::setCenteredHtml(name, item.itemRef()->name());
   if (!showStars(tile.child("placeholderStars"), *item.itemRef(),
                  {.left = name.format().align == TextAlign::left}))
     Util::setFittedText(tile.child<TextField>("qtyTxt"), "x" + Util::numberFormat(item.qty()));

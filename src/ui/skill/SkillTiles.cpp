@@ -27,9 +27,9 @@ void showCost(TextField& field, DisplayObject& badge, int cost) {
 SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, const PetData& pet) {
   Art::fill(*this, "SkillBubble");
   Util::setInput(this, false);
-  Util::verticalAlignTextfield(child<TextField>("descTxt"),
-                               colored(petSkill.name() + ": ", "9C4A0C") +
-                                   Util::parseString(skill.desc(), &pet, Util::Ground::light));
+  Util::setCenteredHtml(child<TextField>("descTxt"),
+                        colored(petSkill.name() + ": ", "9C4A0C") +
+                            Util::parseString(skill.desc(), &pet, Util::Ground::light));
   const bool passive = skill.hasBuffType(SkillBuffRef::TYPE_PASSIVE);
   Util::setFittedText(child<TextField>("cooldownTxt"),
                       passive ? "-" : std::to_string(skill.cooldown()));
@@ -75,7 +75,7 @@ SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
 
   auto& nameTxt = child<TextField>("nameTxt");
   if (petSkill_ && options.showName)
-    Util::setFittedText(nameTxt, Util::upperCase(petSkill_->name()));
+    Util::setCenteredHtml(nameTxt, Util::upperCase(petSkill_->name()));
   else
     nameTxt.detach();
 
@@ -116,7 +116,7 @@ BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
 
   auto& plate = child<Clip>("nameBG");
   plate.goStop(place % plate.frames() + 1);
-  Util::setFittedText(child<TextField>("nameTxt"), petSkill->name());
+  Util::setCenteredHtml(child<TextField>("nameTxt"), petSkill->name());
   if (!showName)
     for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
 

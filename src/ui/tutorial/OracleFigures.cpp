@@ -4,6 +4,7 @@
 #include "runtime/art/Art.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
+#include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
@@ -88,6 +89,7 @@ void OracleSmall::fitBubble() {
   const double margins = body.width() - text.width();
   text.setWidth(narrowest);
   while (text.lineCount() > 2 && text.width() < widest) text.setWidth(text.width() + step);
+  Util::resizeText(text, 0);
   body.setWidth(text.width() + margins);
 }
 

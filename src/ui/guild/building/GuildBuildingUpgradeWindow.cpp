@@ -102,7 +102,7 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   lockedColor_ = text("upgradeTitle").format().color;
   Util::showIn(child("placeholderBuilding"), building.makeDummy());
   Util::showPicture(child("placeholderCurrency"), stones()->thumbnail());
-  text("stoneNameText").setText(stones()->name());
+  Util::setFittedText(text("stoneNameText"), stones()->name());
   goods_ = &RowList::in(child("placeholderUpgradeItems"),
                         {.pitch = 72.5, .horizontal = true, .centered = true});
   Clip& burst = child<Clip>("upgradeAnimation");
@@ -141,7 +141,7 @@ void GuildBuildingUpgradeContent::updateStoneSlider() {
   for (const char* part : {"placeholderStoneSlider", "sliderLowNum", "sliderHighNum",
                            "stoneNameText", "stoneCountText"})
     child(part).setVisible(obstacle.empty());
-  text("sliderHighNum").setText(Util::numberFormat(limit));
+  Util::setFittedText(text("sliderHighNum"), Util::numberFormat(limit));
 
   if (!slider_) resetStoneSlider();
   slider_->setHigh(std::max(limit, 0.0));  // others give, too, and the player's choice stays

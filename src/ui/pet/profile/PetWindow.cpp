@@ -76,8 +76,9 @@ class HeroStatsPanel : public GameSprite {
       Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
                           decimal(pet.getStatTotal(stat, collection, false)));
       // The pet's own bonus is in the total already.
+      const int bonus = pet.getStatBonuses(stat, false);
       Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"),
-                          "+" + decimal(pet.getStatBonuses(stat, false)));
+                          (bonus < 0 ? "" : "+") + decimal(bonus));
     }
   }
 };
