@@ -88,11 +88,8 @@ Ref<Sprite> listOf(const char* symbol, const DailyDungeonEventRef& dungeon,
   for (int id = 1; const auto challenge = dungeon.challenges().lookup(id); ++id)
     rows.push_back(makeRow(*challenge));
   const Ref<Sprite> content = Art::create(symbol);
-  const bool scrolls = PITCH * rows.size() > content->child("placeholderList").height();
   RowList& list = RowList::in(content->child("placeholderList"),
-                              {.pitch = PITCH, .scrollBar = scrolls, .centered = true});
-  if (scrolls)
-    for (const auto& row : rows) row->setScale(list.panel().width() / row->width());
+                              {.pitch = PITCH, .centered = true, .fits = true});
   list.setEmptyText("This dungeon has no challenges today.");
   list.setRows(std::move(rows));
   return content;

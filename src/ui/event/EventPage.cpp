@@ -52,7 +52,14 @@ EventPage::EventPage()
       reloadCount_(NUM_SECONDS_BETWEEN_SERVER_CALLS - SECONDS_TO_FIRST_CALL) {
   Art::fill(*this, "EventPage");
   Util::anchor(&child("arrows"), Util::POSITION_BOTTOM_RIGHT);
-  child("arrows").setVisible(false);
+  Sprite& arrows = child<Sprite>("arrows");
+  arrows.setVisible(false);
+  const Rect box = child("placeholderScroller").bounds();
+  strip_ =
+      &add(make<RowList>(box.width, box.height,
+                         RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}));
+  strip_->name = "strip";
+  strip_->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
   Util::followScreen(this, [this] { layOut(); });
   Timer::every(1000, this, [this] { onTick(); });
   trackNext();
@@ -90,21 +97,9 @@ void EventPage::showBackground() {
 // The strip is as wide as the screen. At rest its first card keeps clear of the buttons there.
 void EventPage::layOut() {
   const Rect box = child("placeholderScroller").bounds(this);
-  const auto strip = make<RowList>(
-      Droskans::BOUNDS().width, box.height,
-      RowList::Layout{.pitch = PITCH, .horizontal = true, .padding = box.x, .centered = true});
-  strip->name = "strip";
-  strip->setPosition(0, box.y + Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y);
-  for (const Ref<EventTile>& tile : tiles_) tile->detach();
-  const bool shown = strip_ && child("arrows").visible();
-  const double place = strip_ ? strip_->scrollBar().targetPosition() : 0;
-  insert(strip, strip_ ? indexOf(strip_) : count());
-  Util::removeObject(std::exchange(strip_, strip));
-  const Sprite& arrows = child<Sprite>("arrows");
-  strip->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
-  if (!shown) return;
-  showTiles();
-  strip_->scrollBar().tweenTo(place, 0);
+  strip_->resize(Droskans::BOUNDS().width, box.height, box.x);
+  strip_->setPosition(0, box.y + Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y);
+  if (child("arrows").visible()) showTiles();
 }
 
 // The page lives on behind battles and windows, which no loading window may cover. In sight it

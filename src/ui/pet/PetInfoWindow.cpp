@@ -131,16 +131,12 @@ void PetInfoWindow::removeShards() {
 PetSkillsWindow::PetSkillsWindow(const Ref<PetData>& pet)
     : BasicWindow({.title = pet->petRef()->name() + "'s Skills"}) {
   constexpr double OFFSET_Y = 85;
-  std::vector<Ref<DisplayObject>> rows;
+  PetData::Skills skills;
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills())
-    if (skill) rows.push_back(make<PetSkillTile>(skill, pet));
+    if (skill) skills.push_back(skill);
   const Ref<Sprite> content = Art::create("PetSkillsWindowContent");
-  DisplayObject& place = content->child("placeholderPanel");
-  const bool scrolls = OFFSET_Y * rows.size() > place.height();
-  RowList& list = RowList::in(place, {.pitch = OFFSET_Y, .scrollBar = scrolls});
-  if (scrolls)
-    for (const auto& row : rows) row->setScale(list.panel().width() / row->width());
-  list.setRows(std::move(rows));
+  RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .fits = true})
+      .setRows(int(skills.size()), [=](int i) { return make<PetSkillTile>(skills[i], pet); });
   setContent(content);
 }
 

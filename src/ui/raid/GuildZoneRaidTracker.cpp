@@ -125,6 +125,7 @@ class GuildZoneRaidTrackerHoldpointTile : public TrackerRow {
 GuildZoneRaidTracker::GuildZoneRaidTracker() : height_(Droskans::DEFAULT_BOUNDS.height) {
   Art::fill(*this, "GuildZoneRaidTracker");
   Util::onClick(child("lootAllBtn"), this, &GuildZoneRaidTracker::lootAll);
+  list_ = &RowList::in(child("placeholderScroller"), {.pitch = wellPitch, .fits = true});
   Util::followScreen(this, [this] { layOut(); });
 }
 
@@ -132,9 +133,17 @@ GuildZoneRaidTracker::~GuildZoneRaidTracker() = default;
 
 void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>>& tiles) {
   tiles_ = tiles;
+  list_->refill(
+      std::ssize(tiles_),
+      [this](int index) -> Ref<DisplayObject> {
+        RevampedGuildZoneTile& tile = *tiles_[index];
+        if (tile.isWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
+        return make<GuildZoneRaidTrackerRaidTile>(tile);
+      },
+      [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; });
   for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
     tile->on(event::change, this, &GuildZoneRaidTracker::offerLoot);
-  layOut();
+  offerLoot();
 }
 
 // It reaches from the top bar to the bottom of the screen; a taller one has room for more rows.
@@ -148,29 +157,8 @@ void GuildZoneRaidTracker::layOut() {
   button.setY(button.y() + more);
   offersLoot_.reset();  // its sparkle moves along
 
-  Util::removeObject(list_);
-  Rect box = child("placeholderScroller").bounds(this);
-  box.height += height_ - Droskans::DEFAULT_BOUNDS.height;
-  const auto pitch = [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; };
-  double length = 0;
-  for (int i = 0; i < std::ssize(tiles_); ++i) length += pitch(i);
-  list_ =
-      &add(make<RowList>(box.width, box.height,
-                         RowList::Layout{.pitch = wellPitch, .scrollBar = length > box.height}));
-  list_->setPosition(box.x, box.y);
-  const double scale = list_->panel().width() / box.width;  // smaller beside a bar
-  list_->setRows(
-      std::ssize(tiles_),
-      [this, scale](int index) {
-        RevampedGuildZoneTile& tile = *tiles_[index];
-        const Ref<DisplayObject> row =
-            tile.isWell() ? Ref<DisplayObject>(make<GuildZoneRaidTrackerHoldpointTile>(tile))
-                          : make<GuildZoneRaidTrackerRaidTile>(tile);
-        row->setScale(scale);
-        return row;
-      },
-      [=](int index) { return pitch(index) * scale; });
-  offerLoot();
+  list_->resize(list_->width(), list_->height() + more);
+  setTiles(tiles_);
 }
 
 bool GuildZoneRaidTracker::hasLoot() const {

@@ -35,8 +35,9 @@ void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
 }  // namespace
 
 RevampedShopPopupPanel::RevampedShopPopupPanel(double width, double height, int saleBundleID)
-    : saleBundleID_(saleBundleID) {
-  makeList(width, height, 0);
+    : saleBundleID_(saleBundleID),
+      list_(add(make<RowList>(
+          width, height, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}))) {
   player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopPopupPanel::updateVIP);
 }
 
@@ -61,27 +62,19 @@ void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> 
     ask(BundleDALC::doUpdateBundles(), owner, goOn, {.showError = false, .failed = goOn});
 }
 
-void RevampedShopPopupPanel::makeList(double width, double height, double padding) {
-  if (list_) list_->detach();
-  list_ = &add(make<RowList>(
-      width, height,
-      RowList::Layout{.pitch = PITCH, .horizontal = true, .padding = padding, .centered = true}));
-}
-
 void RevampedShopPopupPanel::spanScreen() {
-  Util::followScreen(this, [this, box = list_->bounds()] {
+  Util::followScreen(this, [this, box = list_.bounds()] {
     const double width = Droskans::BOUNDS().width, margin = (width - box.width) / 2;
-    const double place = list_->scrollBar().targetPosition();
-    makeList(width, box.height, margin);  // at rest, the first tile stays under the page's column
-    list_->setX(-margin);
+    // At rest, the first tile stays under the page's column.
+    list_.resize(width, box.height, margin);
+    list_.setX(-margin);
     showTiles();
-    list_->scrollBar().tweenTo(place, 0);
   });
 }
 
 void RevampedShopPopupPanel::setTab(int shopType) {
   if (std::exchange(tab_, shopType) == shopType) return;
-  list_->scrollTo(0);
+  list_.scrollTo(0);
   updateTiles(buildTiles());
 }
 
@@ -116,8 +109,8 @@ void RevampedShopPopupPanel::updateTiles(Tiles tiles, bool sort) {
 
 void RevampedShopPopupPanel::showTiles() {
   const int count = static_cast<int>(tiles_.size());
-  list_->setEmptyText("Nothing is on offer here right now.");
-  list_->refill(count, [this](int index) {
+  list_.setEmptyText("Nothing is on offer here right now.");
+  list_.refill(count, [this](int index) {
     tiles_[index]->loadAssets();
     return tiles_[index];
   });

@@ -36,12 +36,11 @@ class RevampedShopPopupPanel : public GameSprite {
   void remove() override;
 
  private:
-  void makeList(double width, double height, double padding);
   Tiles buildTiles();
   void showTiles();
 
   const int saleBundleID_;
-  RowList* list_ = nullptr;
+  RowList& list_;
   int tab_ = -1;
   Tiles tiles_;
 };

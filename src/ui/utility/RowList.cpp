@@ -27,20 +27,9 @@ Point middleOf(const DisplayObject& tile) {
 }  // namespace
 
 RowList::RowList(double width, double height, const Layout& layout)
-    : box_{0, 0, width, height},
-      layout_(layout),
-      panel_(make<Panel>()),
-      scrollBar_(make<ScrollBar>()) {
-  const bool withBar = layout.scrollBar && !layout.horizontal;
-  panel_->setSize(width - (withBar ? ScrollBar::WIDTH + 4 : 0), height);
-  panel_->addBG();
-  panel_->revalidate();
+    : layout_(layout), panel_(make<Panel>()), scrollBar_(make<ScrollBar>()) {
   add(panel_);
-  if (withBar) {
-    scrollBar_->setPosition(width - ScrollBar::WIDTH, 0);
-    scrollBar_->setHeight(height);
-    add(scrollBar_);
-  }
+  resize(width, height, layout.padding);
   scrollBar_->listenForWheel(this);
   scrollBar_->listenForSwipe(panel_, layout.horizontal);
   scrollBar_->on(event::change, this, &RowList::place);
@@ -51,6 +40,23 @@ RowList& RowList::in(DisplayObject& placeholder, const Layout& layout) {
   const auto list = make<RowList>(box.width, box.height, layout);
   Util::showIn(placeholder, list, Fit::none);
   return *list;
+}
+
+void RowList::resize(double width, double height, double padding) {
+  box_ = {0, 0, width, height};
+  layout_.padding = padding;
+  scrollBar_->setScrollPosition(scrollBar_->targetPosition());
+  showBar(layout_.scrollBar && !layout_.horizontal);
+}
+
+void RowList::showBar(bool shown) {
+  panel_->setSize(box_.width - (shown ? ScrollBar::WIDTH + 4 : 0), box_.height);
+  panel_->addBG();
+  panel_->revalidate();
+  if (!shown) return scrollBar_->detach();
+  scrollBar_->setPosition(box_.width - ScrollBar::WIDTH, 0);
+  scrollBar_->setHeight(box_.height);
+  add(scrollBar_);
 }
 
 double RowList::visibleLength() const {
@@ -89,6 +95,11 @@ void RowList::renew(int count, Create create) {
 }
 
 void RowList::layOut(int count, const OwnRow& ownRow) {
+  if (layout_.fits) {
+    double length = 0;
+    for (int i = 0; i < count; ++i) length += ownRow ? ownRow(i) : layout_.pitch;
+    showBar(length > box_.height);
+  }
   const double breadth = layout_.horizontal ? panel_->height() : panel_->width();
   const double step = layout_.columnPitch > 0 ? layout_.columnPitch : breadth / layout_.columns;
   const double margin = std::max(0.0, (breadth - step * layout_.columns) / 2);
@@ -201,6 +212,7 @@ void RowList::show(int index) {
     if (!tile) return;
     Cell& cell = cells_[index];
     cell.tile = tile;
+    if (layout_.fits) tile->setScale(panel_->width() / box_.width);
     const double along = cell.start + cell.length / 2;
     const Point middle = middleOf(*tile);
     tile->setPosition((layout_.horizontal ? along : cell.across) - middle.x,

@@ -20,6 +20,7 @@ class RowList : public Sprite {
     bool scrollBar = true;    // shows the bar at the right; a horizontal list has none
     double padding = 0;       // before the first row and after the last
     bool centered = false;    // rows that don't fill the list stand in its middle
+    bool fits = false;        // the bar comes only where it is needed, and narrows single rows
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
   // The length of the row that an entry has to itself, such as a heading; 0 for an ordinary cell.
@@ -28,6 +29,8 @@ class RowList : public Sprite {
   RowList(double width, double height, const Layout& layout);
   // A list that fills a placeholder.
   static RowList& in(DisplayObject& placeholder, const Layout& layout);
+  // The rows have to be given again, and stand where they were scrolled to.
+  void resize(double width, double height, double padding = 0);
 
   // Replaces all tiles and scrolls to the start. The old ones are only taken out, so they may be
   // given again.
@@ -83,13 +86,14 @@ class RowList : public Sprite {
 
   double visibleLength() const;
   double scrolled() const { return scrollBar_->scrollPosition() * layout_.pitch; }
+  void showBar(bool shown);
   void layOut(int count, const OwnRow& ownRow);
   void jumpTo(double offset);
   void place();
   void show(int index);
 
-  const Rect box_;
-  const Layout layout_;
+  Rect box_;
+  Layout layout_;
   const Ref<Panel> panel_;
   const Ref<ScrollBar> scrollBar_;
   Sprite* empty_ = nullptr;
