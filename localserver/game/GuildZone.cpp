@@ -295,6 +295,9 @@ Json Well::giveLoot(Player& player) const {
     requireKnown(server, reward);
     addItems(items, reward);
   }
+  // Listed alike, whatever the hours were worth.
+  std::ranges::stable_sort(items, {},
+                           [](const Item& item) { return std::pair(item.type, item.id); });
   markLooted(player);
   return giveRewards(server, player, items);
 }

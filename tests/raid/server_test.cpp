@@ -244,7 +244,7 @@ TEST_F(RaidServer, AWellGivesItsPetsAndChestsOnceTheDataHaveThem) {
   std::vector<int> types;
   for (const ServerObject& item : loot().getObjects(ITEM_LIST))
     types.push_back(item.getInteger(ITEM_TYPE));
-  EXPECT_THAT(types, ElementsAre(PET, GEM, GEM, SHARD));
+  EXPECT_THAT(types, ElementsAre(PET, SHARD, GEM, GEM));
 }
 
 TEST_F(RaidServer, OpensAgainWhenTheClockWasWrong) {

@@ -18,7 +18,7 @@ ItemList readGoods(const Elements& slotItems) {
     if (!item)
       ItemRef::warnMissing(id, type);
     else if (goods.empty() || goods.back()->itemRef() != item)
-      goods.push_back(make<ItemData>(item, integer(slotItem, "itemQty", 1)));
+      goods.push_back(make<ItemData>(item, integer(slotItem, "itemQty")));
   }
   return goods;
 }
