@@ -12,6 +12,7 @@
 #include "model/utility/Conversions.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
 #include "runtime/storage/Files.h"
 #include "utility/Dates.h"
 
@@ -36,6 +37,20 @@ static void repeat(pugi::xml_node element) {
     }
   }
   element.parent().remove_child(element);
+}
+
+// Clients know kinds and links in any letter case, and take an empty attribute for an absent one.
+static void readAsClients(const pugi::xml_document& document) {
+  static const pugi::xpath_query words(
+      "//@*[. = '' or contains(' type itemType link rarity objective target value subtype subtypes "
+      "equipmentSubtypes slots loot ', concat(' ', name(), ' '))]");
+  for (const pugi::xpath_node& word : document.select_nodes(words)) {
+    pugi::xml_attribute attribute = word.attribute();
+    if (*attribute.value())
+      attribute = lowerCase(attribute.value()).c_str();
+    else
+      word.parent().remove_attribute(attribute);
+  }
 }
 
 StaticData::StaticData(const std::string& folder) : folder_(folder) { reload(); }
@@ -66,6 +81,7 @@ void StaticData::put(const std::string& name, const std::string& text) {
   }
 
   file.packed = Util::compressString(sent);
+  readAsClients(file.document);
 }
 
 void StaticData::spoil(const std::string& name, const std::string& text) {

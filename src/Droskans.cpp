@@ -391,8 +391,9 @@ void Droskans::takeScreenshot() {
   const std::filesystem::path folder = Files::userPictures();
   int number = 1;
   std::filesystem::path file;
+  std::error_code error;  // where nothing can be looked up, nothing can be written either
   do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
-  while (std::filesystem::exists(file));
+  while (std::filesystem::exists(file, error));
   const auto bytes = picture->encodePng();
   try {
     Files::write(file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});

@@ -50,7 +50,9 @@ namespace {
 // The file lists the client versions that each platform may run. None for a broken one.
 std::optional<bool> listsThisVersion(const std::string& file) {
   pugi::xml_document document;
-  if (!document.load_string(file.c_str()) || !document.document_element().child("version"))
+  if (!document.load_buffer(file.data(), file.size(),
+                            pugi::parse_default | pugi::parse_wnorm_attribute) ||
+      !document.document_element().child("version"))
     return std::nullopt;
   for (const auto& version : document.document_element().children("version")) {
     if (AppInfo::getVersion() != version.attribute("id").value()) continue;
@@ -62,8 +64,10 @@ std::optional<bool> listsThisVersion(const std::string& file) {
 }
 
 std::optional<bool> isLaunchedBuild(const std::string& file) {
-  if (file.find_first_not_of(" \r\n\t") == file.npos) return std::nullopt;
-  return lowerCase(file) == AppInfo::swfVersion();
+  constexpr std::string_view blanks = " \r\n\t\uFEFF";  // which editors put around it
+  const std::string_view version = trimmed(file, blanks);
+  if (version.empty()) return std::nullopt;
+  return sameIgnoringCase(version, trimmed(AppInfo::swfVersion(), blanks));
 }
 
 // There is no screen behind it yet.

@@ -24,11 +24,18 @@ int main(int count, char** arguments) {
     const auto stage = make<Stage>(1200, 720);
     const auto window = make<Window>(stage, AppInfo::GAME_NAME());
     window->setIcon(*Art::create("Preloader")->snapshot(0.25));
+    std::exception_ptr failure;
     Preloader::show(*stage, [&] {
       Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);  // the splash itself is sharp
-      Droskans::init(stage, parameters);
+      try {
+        Droskans::init(stage, parameters);
+      } catch (...) {  // the loop would only report it, and the splash stay
+        failure = std::current_exception();
+        window->close();
+      }
     });
     window->run();
+    if (failure) std::rethrow_exception(failure);
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -154,8 +154,7 @@ Json giveSpoils(const Server& server, Player& player, const std::string& tables,
   std::mt19937 random(nextSeed(player));
   for (int i = 0; i < draws && !pool.empty(); ++i) loot.push_back(pool[random() % pool.size()]);
 
-  Json results = {{ITEM_LIST, Json::array()}};
-  for (const Item& item : loot) results[ITEM_LIST].push_back(give(server, player, item));
+  Json results = {{ITEM_LIST, giveRewards(server, player, loot)}};
   const auto grant = [&](std::string_view key, int currency, double amount) {
     results[key] = std::lround(amount);
     give(server, player, Item(CURRENCY, currency, results[key]));

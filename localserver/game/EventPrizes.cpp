@@ -18,18 +18,6 @@ namespace {
 constexpr const char* LATE = "late";  // in a settled run: who still fights
 constexpr double KEPT = 30 * DAY;
 
-void addItems(std::vector<Item>& items, const pugi::xml_node& tier) {
-  for (const pugi::xml_node& element : tier.children("item")) {
-    const Item item(element);
-    const auto same = std::ranges::find_if(
-        items, [&](const Item& other) { return other.type == item.type && other.id == item.id; });
-    if (same == items.end() || item.type == PET || item.type == EQUIPMENT)
-      items.push_back(item);
-    else
-      same->count += item.count;
-  }
-}
-
 std::string resultText(int rank, int points, bool byGuild) {
   constexpr int HALF = -50;  // of the board; nobody boasts of being among the best 90%
   const std::string scored =

@@ -6,6 +6,7 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
+#include "model/item/ItemRef.h"
 
 namespace localserver {
 
@@ -20,15 +21,21 @@ int slotsAt(const pugi::xml_node& book, int level) {
   return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
 }
 
-Json offerOf(const pugi::xml_node& goods, int slot) {
-  const Item item(itemTypeOf(goods.attribute("itemType").value()),
-                  goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int());
+// A reply can name only one pet or piece.
+Item itemOf(const pugi::xml_node& goods) {
+  Item item(ItemRef::getItemType(goods.attribute("itemType").value()),
+            goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int(1));
+  if (!item.stacks()) item.count = 1;
+  return item;
+}
+
+Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
   const int diamonds = goods.attribute("diamonds").as_int();
   const Item price(CURRENCY, diamonds ? CREDITS : GOLD,
                    diamonds ? diamonds : goods.attribute("gold").as_int());
   return {{GUILD_STORE_ITEM_SLOT_ID, slot},
           {GUILD_STORE_ITEM_SOLD_OUT, false},
-          {ITEM_DATA, item.toJson()},
+          {ITEM_DATA, preview(server, itemOf(goods))},
           {BUNDLE_PRICE, price.toJson()}};
 }
 
@@ -40,13 +47,14 @@ Json newStock(const Patron& patron, int store) {
   for (const pugi::xml_node& upgrade : book.child("slotItems").children("upgrade"))
     if (const int from = upgrade.attribute("level").as_int(); from <= level)
       for (const pugi::xml_node& goods : upgrade.children("slotItem"))
-        goodsBySlots[slotsAt(book, from)].push_back(goods);
+        if (const Item item = itemOf(goods); isKnown(patron.server, item) && item.type != GRABBAG)
+          goodsBySlots[slotsAt(book, from)].push_back(goods);
 
   Json stock = Json::array();
   for (auto& [slots, goods] : goodsBySlots)
     while (std::ssize(stock) < slots && !goods.empty()) {
       const auto drawn = goods.begin() + static_cast<int>(chance(patron.player) * goods.size());
-      stock.push_back(offerOf(*drawn, std::ssize(stock)));
+      stock.push_back(offerOf(patron.server, *drawn, std::ssize(stock)));
       goods.erase(drawn);
     }
   return stock;
@@ -101,7 +109,9 @@ Json restock(Session& session, const ServerObject& request) {
 Item agreed(const Json& offer, const ServerObject& request, std::string_view key) {
   const ServerObject& seen = request.getObject(key);
   const Item item(seen.getInteger(ITEM_TYPE), seen.getInteger(ITEM_ID), seen.getInteger(ITEM_QTY));
-  if (item.toJson() != offer.at(key)) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  Json same = offer.at(key);  // in which a pet or piece has keys of its own
+  same.update(item.toJson());
+  if (same != offer.at(key)) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   return item;
 }
 
@@ -122,7 +132,7 @@ Json buy(Session& session, const ServerObject& request) {
   (*offer)[GUILD_STORE_ITEM_SOLD_OUT] = true;
 
   Json reply = *offer;
-  reply[ITEM_DATA] = give(session.server, patron.player, item);
+  reply[ITEM_DATA] = giveRewards(session.server, patron.player, std::vector{item}).at(0);
   reply[CHARACTER_GOLD] = patron.player.state().at(CHARACTER_GOLD);
   countProgress(patron.player, {.kind = Deed::USE_BUILDING, .building = building});
   return withDiamonds(patron.player, reply);

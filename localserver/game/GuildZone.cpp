@@ -1,7 +1,6 @@
 #include "localserver/game/GuildZone.h"
 
 #include <algorithm>
-#include <map>
 
 #include "dalcs/GuildRaidDALC.h"
 #include "localserver/game/Battles.h"
@@ -9,6 +8,7 @@
 #include "localserver/game/Friends.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Mail.h"
+#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 
@@ -290,17 +290,16 @@ std::vector<pugi::xml_node> Well::lootOf(const Player& player) const {
 }
 
 Json Well::giveLoot(Player& player) const {
-  std::map<std::pair<int, int>, int> counts;
-  for (const pugi::xml_node& reward : lootOf(player))
-    for (const pugi::xml_node& element : reward.children("item")) {
-      const Item item(element);
-      counts[{item.type, item.id}] += item.count;
-    }
+  std::vector<Item> items;
+  for (const pugi::xml_node& reward : lootOf(player)) {
+    requireKnown(server, reward);
+    addItems(items, reward);
+  }
+  // Listed alike, whatever the hours were worth.
+  std::ranges::stable_sort(items, {},
+                           [](const Item& item) { return std::pair(item.type, item.id); });
   markLooted(player);
-  Json given = Json::array();
-  for (const auto& [kind, count] : counts)
-    given.push_back(give(server, player, {kind.first, kind.second, count}));
-  return given;
+  return giveRewards(server, player, items);
 }
 
 void Well::markLooted(Player& player) const { player.state()[LOOTED][std::to_string(id)] = now(); }

@@ -9,6 +9,7 @@
 #include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
+#include "model/item/ItemRef.h"
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
 
@@ -17,12 +18,6 @@ namespace localserver {
 using namespace EsConstants;
 
 namespace {
-
-// As the data files name the kinds of item, by their number.
-constexpr const char* typeNames[] = {
-    "",        "pet",  "material",    "currency",    "service",       "consumable",
-    "grabbag", "skin", "starterpack", "welcomepack", "timedmodifier", "equipment",
-    "gem",     "rank", "shard"};
 
 // The currencies that have a key of their own, by their number. The others lie with the items.
 constexpr std::string_view counters[] = {"",
@@ -76,15 +71,9 @@ Json pieceRecord(const Server& server, int id) {
 
 }  // namespace
 
-int itemTypeOf(const std::string& name) {
-  const auto found = std::ranges::find(typeNames, name);
-  if (found == std::end(typeNames)) throw std::runtime_error("nobody can have a " + name);
-  return static_cast<int>(found - std::begin(typeNames));
-}
-
 Item::Item(const pugi::xml_node& element)
-    : Item(itemTypeOf(element.attribute("type").value()), element.attribute("id").as_int(),
-           element.attribute("qty").as_int(1)) {
+    : Item(ItemRef::getItemType(element.attribute("type").value()),
+           element.attribute("id").as_int(), element.attribute("qty").as_int(1)) {
   if (type == EQUIPMENT) count = 1;  // each piece has an entry of its own
 }
 
@@ -134,6 +123,7 @@ void pay(Player& player, const Item& price) {
 void payGold(Player& player, int gold) { pay(player, {CURRENCY, GOLD, gold}); }
 
 Json give(const Server& server, Player& player, const Item& item) {
+  if (!isKnown(server, item)) throw std::runtime_error("nobody can have " + item.toJson().dump());
   Json given = item.toJson();
   if (item.type == PET) {
     given.update(
@@ -167,12 +157,26 @@ Json preview(const Server& server, const Item& item) {
 
 bool isKnown(const Server& server, const Item& item) {
   if (item.type == PET) return findPet(server, item.id);
-  return item.type != EQUIPMENT || findEquipment(server, item.id);
+  if (item.type == EQUIPMENT) return findEquipment(server, item.id);
+  return item.type > PET && item.type <= SHARD;
 }
 
 void requireKnown(const Server& server, const pugi::xml_node& items) {
-  for (const pugi::xml_node& item : items.children("item"))
-    if (!isKnown(server, Item(item))) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  for (const pugi::xml_node& element : items.children("item"))
+    if (const Item item(element); !item.stacks() && !isKnown(server, item))
+      throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+}
+
+void addItems(std::vector<Item>& items, const pugi::xml_node& element) {
+  for (const pugi::xml_node& each : element.children("item")) {
+    const Item item(each);
+    const auto same = std::ranges::find_if(
+        items, [&](const Item& other) { return other.type == item.type && other.id == item.id; });
+    if (item.stacks() && same != items.end())
+      same->count += item.count;
+    else
+      items.push_back(item);
+  }
 }
 
 Json withTotals(const Player& player, const Json& given) {

@@ -22,8 +22,6 @@ enum ItemType {
   SHARD
 };
 
-int itemTypeOf(const std::string& name);  // as the data files name it
-
 // The numbers of some currencies.
 enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, SPIRIT_STONES = 9, FUSION_DUST };
 
@@ -32,6 +30,8 @@ struct Item {
 
   explicit Item(const pugi::xml_node& element);  // an <item> of the data files
   Item(int type, int id, int count) : type(type), id(id), count(count) {}
+  // Each pet and each piece of equipment has a record of its own.
+  bool stacks() const { return type != PET && type != EQUIPMENT; }
   Json toJson() const;
 };
 
@@ -50,10 +50,14 @@ Json give(const Server& server, Player& player, const Item& item);
 // The same for what nobody owns yet. Without those keys a client can't read a pet or a piece.
 Json preview(const Server& server, const Item& item);
 
-// Not a pet or piece that the data lack: the staff may have uploaded others since.
+// Of a kind that players here can have, and no pet or piece that the data lack: the staff may have
+// uploaded others since.
 bool isKnown(const Server& server, const Item& item);
-// What a player collects is refused until the data have all of these items.
+// What a player collects is refused until the data have all of these pets and pieces.
 void requireKnown(const Server& server, const pugi::xml_node& items);
+
+// Adds the items of an element to others. What stacks becomes one item.
+void addItems(std::vector<Item>& items, const pugi::xml_node& element);
 
 // A reply that lists what was given, with the gold and diamonds that the player has after it.
 Json withTotals(const Player& player, const Json& given);

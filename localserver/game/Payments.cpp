@@ -57,13 +57,20 @@ Json redeem(Server& server, Player& player, const Json& receipt) {
   Shelf& redeemed = server.accounts.shelf(REDEEMED_ORDERS);
   if (redeemed.find(order)) return verdict(REDEEMED);
   const std::optional<Offer> offer = findProduct(server, player, receipt.at("productId"));
-  if (!offer) return verdict(SERVER_ERROR);
+  if (!offer || !canDeliver(server, player, *offer)) return verdict(SERVER_ERROR);
   redeemed.edit(order) = player.id;
   Json reply = deliver(server, player, *offer);
   reply.update({{PURCHASE_ERROR, CREDITED},
                 {BUNDLE_PRODUCT_ID, offer->productID()},
                 {BUNDLE_PRICE, offer->price()},
                 {BUNDLE_TRANSACTION_ID, order}});
+  return reply;
+}
+
+// One that can't be credited stays in the list, for this request or the next log-in.
+Json redeemWeb(Server& server, Player& player, const std::string& order, const Json& receipt) {
+  Json reply = redeem(server, player, receipt);
+  if (reply.at(PURCHASE_ERROR) != SERVER_ERROR) player.state()[WEB_PAYMENTS].erase(order);
   return reply;
 }
 
@@ -75,16 +82,13 @@ Json checkReceipt(Session& session, const ServerObject& request) {
   return redeem(session.server, *session.player, Json::parse(receipt));
 }
 
-// The payments stay in the list until they are credited, by this or at a log-in.
 Json checkWeb(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
   const Json payments = player.state().value(WEB_PAYMENTS, Json::object());
-  for (const auto& [order, receipt] : payments.items()) {
-    if (receipt.at("productId") != offer.productID()) continue;
-    player.state()[WEB_PAYMENTS].erase(order);
-    return redeem(session.server, player, receipt);
-  }
+  for (const auto& [order, receipt] : payments.items())
+    if (receipt.at("productId") == offer.productID())
+      return redeemWeb(session.server, player, order, receipt);
   return verdict(NO_RECEIPT);
 }
 
@@ -165,10 +169,7 @@ bool takeWebPayment(Server& server, const std::string& text, const std::string& 
 
 void creditWebPayments(Server& server, Player& player) {
   const Json payments = player.state().value(WEB_PAYMENTS, Json::object());
-  for (const auto& [order, receipt] : payments.items()) {
-    if (redeem(server, player, receipt).at(PURCHASE_ERROR) != SERVER_ERROR)
-      player.state()[WEB_PAYMENTS].erase(order);
-  }
+  for (const auto& [order, receipt] : payments.items()) redeemWeb(server, player, order, receipt);
 }
 
 }  // namespace localserver

@@ -111,6 +111,10 @@ std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) 
   return entries;
 }
 
+bool isGrabBag(const Offer& offer) {
+  return offer.record.attribute("type").value() == std::string_view("grabbag");
+}
+
 pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) {
   const auto weight = [](const pugi::xml_node& entry) {
     return entry.attribute("perc").as_double();
@@ -124,13 +128,13 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   return entries.back();
 }
 
-// Nobody has a pet twice: the second one comes as the badges that would summon it.
+// Nobody has a pet twice: all but the first one come as the badges that would summon them.
 Item withoutTwins(const Server& server, Player& player, const Item& item) {
-  if (item.type != PET || !findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id))
-    return item;
+  if (item.type != PET) return item;
+  if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id)) return {PET, item.id, 1};
   const pugi::xml_node pet = findPet(server, item.id);
-  countProgress(player, {.kind = Deed::GET_PET});  // collected all the same
-  return {SHARD, item.id, gradeOf(server, pet).attribute("shards").as_int()};
+  countProgress(player, {.kind = Deed::GET_PET, .count = item.count});  // collected all the same
+  return {SHARD, item.id, item.count * gradeOf(server, pet).attribute("shards").as_int()};
 }
 
 // The others hear of a pet of the two highest grades.
@@ -144,7 +148,10 @@ void giveOpened(const Server& server, Player& player, const Item& item, Json& gi
   if (item.type != GRABBAG) {
     const Item gift = withoutTwins(server, player, item);
     if (gift.type == PET) boastOf(server, player, gift);
-    return given.push_back(give(server, player, gift));
+    given.push_back(give(server, player, gift));
+    if (gift.type == PET && item.count > 1)
+      giveOpened(server, player, {PET, item.id, item.count - 1}, given);
+    return;
   }
   // A bag that was won holds what the one in the shop does.
   for (int i = 0; i < item.count; ++i)
@@ -221,17 +228,23 @@ Offer findOffer(const Server& server, const Player& player, int id) {
 
 bool mayBuy(const Server& server, Player& player, const Offer& offer, int count) {
   renewShop(server, player);
+  if (!canDeliver(server, player, offer)) return false;
   if (!offer.isPack()) return onSale(server, player, offer) && !soldOut(player, offer, count);
   const Json* pack = packOf(player, offer.id - Offer::FIRST_PACK);
   return pack && pack->at(STARTER_PACK_STATUS) == PACK_OPEN;
 }
 
+bool canDeliver(const Server& server, const Player& player, const Offer& offer) {
+  const std::vector<pugi::xml_node> entries = entriesOf(player, offer);
+  const auto known = [&](const pugi::xml_node& entry) { return isKnown(server, Item(entry)); };
+  return isGrabBag(offer) ? std::ranges::any_of(entries, known)
+                          : std::ranges::all_of(entries, known);
+}
+
 Json giveContents(const Server& server, Player& player, const Offer& offer) {
   std::vector<pugi::xml_node> entries = entriesOf(player, offer);
-  if (offer.record.attribute("type").value() == std::string_view("grabbag")) {
-    std::erase_if(entries, [&](const auto& entry) { return !isKnown(server, Item(entry)); });
-    if (!entries.empty()) entries = {draw(player, entries)};
-  }
+  std::erase_if(entries, [&](const auto& entry) { return !isKnown(server, Item(entry)); });
+  if (isGrabBag(offer) && !entries.empty()) entries = {draw(player, entries)};
   Json given = Json::array();
   for (const pugi::xml_node& entry : entries) giveOpened(server, player, Item(entry), given);
   return given;

@@ -25,6 +25,9 @@ Offer findOffer(const Server& server, const Player& player, int id);
 // Whether it is on sale for the player now, and within its limit.
 bool mayBuy(const Server& server, Player& player, const Offer& offer, int count = 1);
 
+// Whether the data have all that it holds, or anything at all of what a grab bag may hold.
+bool canDeliver(const Server& server, const Player& player, const Offer& offer);
+
 // Hands over what was paid for, counts the purchase and adds its VIP points. Gives the reply.
 Json deliver(const Server& server, Player& player, const Offer& offer, int count = 1);
 

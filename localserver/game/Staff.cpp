@@ -107,7 +107,7 @@ std::vector<Item> attachmentsOf(const Server& server, const ServerObject& reques
     const Item item(entry.getInteger(ITEM_TYPE), entry.getInteger(ITEM_ID),
                     entry.getInteger(ITEM_QTY));
     if (!recordOf(server, item) || item.count < 1) throw Refusal{ErrorCode::INVALID_ITEM};
-    const bool single = item.type == PET || item.type == EQUIPMENT;
+    const bool single = !item.stacks();
     const std::size_t entries = single ? item.count : 1;
     if (item.count > (item.type == GRABBAG ? MOST_BAGS : LARGEST_STACK) ||
         items.size() + entries > MOST_ATTACHMENTS)

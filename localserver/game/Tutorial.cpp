@@ -3,6 +3,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
@@ -62,17 +63,30 @@ Json reportRail(Session& session, const ServerObject& request) {
           {TUTORIAL_IS_COMPLETED, true}};
 }
 
+// A newcomer who has that pet, or whose data lack it, gets the first one that they don't have.
+int giftFor(const Server& server, Player& player) {
+  const auto isNew = [&](int id) {
+    return findPet(server, id) && !findEntry(player.state().at(CHARACTER_PETS), PET_ID, id);
+  };
+  if (isNew(GIFT)) return GIFT;
+  if (!railOf(player, GIFT_RAIL).at(TUTORIAL_IS_COMPLETED))
+    for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
+      if (const int id = pet.attribute("id").as_int();
+          pet.attribute("visible").as_bool(true) && isNew(id))
+        return id;
+  throw Refusal{ErrorCode::PET_OWNED};
+}
+
 // Once for each player. The client tells of the finished quest itself, after the pet is out.
 Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
-  if (player.state().value("_gift", false) ||
-      findEntry(player.state().at(CHARACTER_PETS), PET_ID, GIFT))
-    throw Refusal{ErrorCode::PET_OWNED};
+  if (player.state().value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
+  const int gift = giftFor(session.server, player);
   player.state()["_gift"] = true;
   finishStep(player, GIFT_RAIL, GIFT_STEP);  // or a lost answer would lead the player here again
   payJob(session.server, player, GIFT_JOB, JobNotice::none);
   countProgress(player, {.kind = Deed::BUY_BUNDLE});
-  return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, GIFT, 1))}};
+  return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
 
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }  // they are in the record already

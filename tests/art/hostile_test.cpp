@@ -97,7 +97,8 @@ TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
   </defs>
   <g id="layer1" style="display:inline;opacity:1;mix-blend-mode:normal">
     <path style="fill:rgb(100%, 0%, 0%);fill-rule:evenodd;stroke:none;stroke-width:0.264583px;
-      stroke-miterlimit:4;stroke-dasharray:none;paint-order:normal;marker:none;font-family:Sans"
+      stroke-miterlimit:4;stroke-dasharray:none;paint-order:normal;marker:none;font-family:Sans;
+      -inkscape-stroke:none"
       d="M 0,0 H 80 V 80 H 0 Z M 20,20 H 60 V 60 H 20 Z" id="rect3"/>
     <polygon points="30,30 50,30 50,50 30,50 " style="fill:url(#radialGradient2)" id="polygon4"/></g>
 </svg>)svg");

@@ -52,6 +52,14 @@ TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
   EXPECT_THAT(names(symbol->child<Sprite>("panel")), ElementsAre("a"));
 }
 
+TEST(Reading, WhatStandsInAHiddenLayerIsHidden) {
+  const auto symbol = read(R"svg(
+    <g id="layer1" style="display:none"><g><rect id="a" width="9" height="9"/></g></g>
+    <g id="layer2"><rect id="b" width="9" height="9"/></g>)svg");
+  EXPECT_FALSE(symbol->child("a").visible());
+  EXPECT_TRUE(symbol->child("b").visible());
+}
+
 TEST(Reading, TransformsPlaceChildren) {
   const auto symbol = read(R"svg(
     <g transform="translate(100 0) scale(2)" opacity=".5">

@@ -167,6 +167,29 @@ TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
   expectTrueRecord();
 }
 
+TEST_F(Headquarters, AStoreSellsPetsAndEquipmentButNothingThatNobodyCanUse) {
+  std::string book =
+      "<x><trading><upgrades><upgrade level='1'/></upgrades><slotSizes>"
+      "<upgrade level='1'><slotSize size='9'/></upgrade></slotSizes>"
+      "<slotItems><upgrade level='1'>";
+  for (const char* goods : {"'Pet' itemID='21'", "'Equipment' itemID='3' itemQty='4'",
+                            "'grabbag' itemID='3'", "'boost' itemID='1'", "'pet' itemID='999'"})
+    book += std::string("<slotItem gold='5' itemType=") + goods + "/>";
+  game.server().data.put("GuildTradingPostBook.xml", book + "</upgrade></slotItems></trading></x>");
+  const auto own = [&] {
+    const Json& state = std::as_const(game.account("veteran")).state();
+    return state.at("cha12").size() + state.at("cha60").size();
+  };
+  const std::size_t before = own();
+  visit("trading");
+  for (const char* slot : {"slot0", "slot1"})
+    play({std::string("click ") + slot, "click buyBtn", "click yesBtn",
+          "click RevampedDialogWindow/closeBtn", std::string("expect ") + slot + " SOLD"});
+  play({"expect slot2 EMPTY"});
+  EXPECT_EQ(own(), before + 2);
+  expectTrueRecord();
+}
+
 TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   visit("trading");
   play({"click GuildStoreRefreshButtonWrapper", "wait 600"});

@@ -212,8 +212,7 @@ TEST_F(Player, CountsPetsAndTheirSpareShards) {
 
   player->addItem(make<ItemData>(ShardBook::lookup(1), 4));
   EXPECT_EQ(player->futureShardDust(), 0);
-  player->addMaxFusionPet(1);
-  player->addMaxFusionPet(1);
+  for (int uid : {7, 8}) player->addPet(pet(1, uid, 1));  // fully fused
   EXPECT_EQ(player->futureShardDust(), 12);
 }
 

@@ -213,6 +213,19 @@ TEST_F(Growth, APetThatIsNotThePlayersIsOnlyShown) {
   }
 }
 
+TEST_F(Growth, ALockedSkillAsksForWhatIsStillMissing) {
+  pugi::xml_document xml;
+  xml.load_string(R"(<pet id="4" name="Moth"><skills>
+      <skill id="1" link="mend" name="Mend" icon="mend.png" thumbnail="mend.png" levelReq="9"
+        trainingReq="1"/></skills></pet>)");
+  const auto kind = std::make_shared<const PetRef>(xml.first_child());
+  for (const auto& [training, asked] : {std::pair(0, "TIER 2"), {1, "LEVEL 9"}}) {
+    open(make<PetData>(kind, PetState{.training = training}), PetWindow::TAB_INFO);
+    game.expect("requirementTxt", asked);
+    DialogManager::clearDialogs();
+  }
+}
+
 TEST_F(Growth, GoldThatRanOutMeanwhileIsToldAndNothingSent) {
   open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   player().setGold(0);

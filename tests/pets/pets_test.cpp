@@ -245,8 +245,10 @@ TEST_F(Pets, AreReadWithWhatTheyWear) {
   EXPECT_THAT(pet->getEquipmentUIDs(), ElementsAre(12, 0, 0, 0, 0, 0, 0));
   EXPECT_FALSE(PetData::fromEsObject(object)->getEquipmentSlot(0));
   EXPECT_EQ(pet->getDisplay()->asset(), "coat.svg");
-  pet->setTraining(2);
-  EXPECT_EQ(pet->getDisplay()->asset(), "c.svg");
+  for (int tier : {2, 3}) {  // the catalogue ends at 2
+    pet->setTraining(tier);
+    EXPECT_EQ(pet->getDisplay()->asset(), "c.svg");
+  }
 }
 
 TEST_F(Pets, LearnSkills) {

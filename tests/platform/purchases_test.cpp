@@ -2,10 +2,12 @@
 #include "dalcs/BundleDALC.h"
 #include "localserver/game/Payments.h"
 #include "model/bundles/BundleBook.h"
+#include "runtime/storage/Files.h"
 #include "tests/platform/Playing.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/more/RestoreTransactions.h"
 #include "ui/payment/Purchase.h"
+#include "utility/Format.h"
 
 using localserver::Json;
 using localserver::Simulation;
@@ -204,6 +206,25 @@ TEST(Purchases, AWebPaymentThatWasRefusedForNowIsNotTakenAgain) {
     buyer.game.until("descTxt", told);
     buyer.clearUp();
   }
+  buyer.expectEven(1, 10);
+}
+
+TEST(Purchases, AWebPaymentWaitsUntilTheDataHaveWhatWasBought) {
+  Buyer buyer(6);
+  const std::string diamonds = R"(<item type="currency" id="2" qty="80"/>)";
+  localserver::StaticData& data = buyer.game.server().data;
+  data.put("BundleBook.xml",
+           Util::fillIn(Files::read(Files::project("localserver/data/BundleBook.xml")), diamonds,
+                        diamonds + R"(<item type="pet" id="999"/>)"));
+  buyer.buy();
+  buyer.play("until descTxt Nothing is lost");
+  buyer.clearUp();
+  buyer.play("server drop");
+  buyer.clearUp();
+  EXPECT_EQ(buyer.onServer().at("_webPayments").size(), 1u);
+  data.reload();
+  buyer.play("server drop");
+  buyer.clearUp();
   buyer.expectEven(1, 10);
 }
 

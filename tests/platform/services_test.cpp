@@ -40,6 +40,21 @@ TEST(VersionCheck, ABrokenFileIsNoNewVersion) {
   }
 }
 
+TEST(VersionCheck, TakesTheFilesAsEditorsSaveThem) {
+  const std::u16string list = u"\uFEFF<a><version id=' 1.2.4\n' platforms='android'/></a>";
+  const struct {
+    int platform;
+    const char* path;
+    std::string content;
+  } cases[] = {{1, "/Version.xml", {reinterpret_cast<const char*>(list.data()), 2 * list.size()}},
+               {6, "/swf_version.txt", "\uFEFF1.2.4\r\n"}};
+  for (const auto& [platform, path, content] : cases) {
+    Playing start(platform);
+    start.game.server().content().put(path, content);
+    start.play("click playBtn; until MenuScreen");
+  }
+}
+
 TEST(Analytics, EventsGoOutSignedAndAsOftenAsTheirKindSays) {
   Playing app(7);
   GameAnalytics::instance().trackEvent(DESIGN, "too_early");

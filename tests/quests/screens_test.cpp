@@ -96,6 +96,7 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
     JobRef(text.document_element()).gotoObjective();
     EXPECT_NO_THROW(game.expect(shown));
     EXPECT_EQ(MenuScreen::current()->pageID(), page);
+    EXPECT_FALSE(game.has("OracleHolder"));  // she is for newcomers
     EXPECT_EQ(game.has("RevampedQuestWindow"), !closesQuests);
   }
 }
@@ -246,7 +247,7 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   game.skip(24 * 3'600'000);  // the next one is due, and nobody has asked for it yet
   server("refuse 1 2 14");
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
-  play({"wait 3000", "expect timerTxt", "click DailyRewardsWindow/closeBtn"});
+  play({"wait 3000", "expect timerTxt 23:59", "click DailyRewardsWindow/closeBtn"});
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
   game.expect("currentClaimBtn");
 }

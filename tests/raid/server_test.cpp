@@ -230,6 +230,23 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_NE(loot(*recruit), 0);
 }
 
+TEST_F(RaidServer, AWellGivesItsPetsAndChestsOnceTheDataHaveThem) {
+  const auto loot = [&] { return ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL); };
+  server->data.put("GuildZone2.xml",
+                   R"(<x><raid type="holdpoint" health="9" firstHealth="9"><points>
+      <reward><item type="pet" id="999"/><item type="grabbag" id="3"/></reward></points></raid></x>)");
+  server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><items>
+      <item type="gem" id="5"/></items></bundle></x>)");
+  summon(*leader, WELL);
+  control("clock +7200");
+  EXPECT_EQ(errorOf(loot()), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
+  std::vector<int> types;
+  for (const ServerObject& item : loot().getObjects(ITEM_LIST))
+    types.push_back(item.getInteger(ITEM_TYPE));
+  EXPECT_THAT(types, ElementsAre(PET, SHARD, GEM, GEM));
+}
+
 TEST_F(RaidServer, OpensAgainWhenTheClockWasWrong) {
   const auto loot = [&] { return errorOf(ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL)); };
   for (const char* date : {"2040-01-01 12:30:00", "2026-12-27 12:30:00", "2025-06-01 12:30:00"}) {

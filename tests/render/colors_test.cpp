@@ -63,6 +63,12 @@ TEST_F(Scene, ColorsAreMultipliedThenOffset) {
   }
 }
 
+TEST_F(Scene, LightIsAddedToWhatLiesBelow) {
+  root->add(picture(100, 100, 0xFF204060));
+  root->add(picture(50, 100, 0xFF400000)).setColor({.light = 1});
+  EXPECT_THAT(at(10, 10), LooksLike(0xFF604060));
+}
+
 TEST_F(Scene, ShapesTakeTheirColorsToo) {
   const auto plain = make<Sprite>(), round = make<Sprite>();
   plain->graphics().fill(0x204060, .5);

@@ -66,6 +66,7 @@ TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
       if (upTo(3) == 0) holder->setClip(Rect{-80, -70, 20.0 + upTo(200), 20.0 + upTo(200)});
       if (upTo(4) == 0) holder->setRotation(upTo(360));
       if (upTo(4) == 0) holder->setAlpha(0.5);
+      if (upTo(4) == 0) holder->setColor({.light = 1});
       const std::uint32_t color = 0xFF000000 | (random() & 0x3F3F3F) + 0x404040;
       Bitmap& shown = holder->add(make<Bitmap>(card(60 + upTo(300), 60 + upTo(300), color)));
       shown.setPosition(-150, -150);

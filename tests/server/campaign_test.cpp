@@ -129,6 +129,17 @@ TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
   EXPECT_THAT(server->rooms, SizeIs(1));
 }
 
+TEST_F(Campaign, LootIsReadAsClientsReadIt) {
+  logIn("newcomer");
+  server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
+      <item type="Pet" id="20" qty=""/><item type="boost" id="1"/></loot></table></x>)");
+  ASSERT_EQ(enter(1, STORY, 1), 0);
+  std::vector<std::pair<int, int>> loot;
+  for (const ServerObject& item : playOut().getObjects(ITEM_LIST))
+    loot.emplace_back(item.getInteger(ITEM_TYPE), item.getInteger(ITEM_ID));
+  EXPECT_THAT(loot, ElementsAre(std::pair(PET, 20), std::pair(SHARD, 20), std::pair(SHARD, 20)));
+}
+
 TEST_F(Campaign, WhatIsRefusedCostsNothing) {
   logIn("newcomer");
   EXPECT_EQ(enter(2, STORY, 1), NOT_OPEN);

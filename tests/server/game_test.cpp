@@ -173,6 +173,14 @@ TEST_F(Game, TheTutorialIsKept) {
 
 TEST_F(Game, TheTutorialsGiftIsNotForWhoHasThatPet) {
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
+  std::erase_if(state()[CHARACTER_PETS].get_ref<Json::array_t&>(),
+                [](const Json& pet) { return pet[PET_ID] == 20; });
+  EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
+
+  client->enter("newcomer@local.test");
+  give(*server, playerNamed(""), Item(PET, 14, 1));
+  const ServerObject reply = client->ask(ACCOUNT, 31);
+  EXPECT_EQ(reply.getObject(CHARACTER_INVENTORY_ITEMS).getInteger(PET_ID), 3);
 }
 
 TEST_F(Game, PetsTakeExperienceUpToTheirCap) {

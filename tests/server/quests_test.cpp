@@ -181,15 +181,18 @@ TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
   pugi::xml_document rewards;
   rewards.load_string(
       "<item type='pet' id='1'/><item type='grabbag' id='2' qty='2'/>"
-      "<item type='pet' id='999'/>");  // which the data lack
+      "<item type='pet' id='999'/>"  // which the data lack
+      "<item type='boost' id='1'/><item type='pet' id='3' qty='3'/>");
   const int pets = achieved(3);
   Json given;
   server->change([&] { given = giveRewards(*server, player(), rewards); });
-  ASSERT_EQ(given.size(), 3u);
+  ASSERT_EQ(given.size(), 5u);
   EXPECT_EQ(given[0].at(ITEM_TYPE), SHARD);
   EXPECT_EQ(given[2].at(ITEM_TYPE), GEM);  // as the shop's bag of that number
   EXPECT_EQ(countOf(player(), GRABBAG, 2), 0);
-  EXPECT_EQ(achieved(3), pets + 1);
+  EXPECT_EQ(given[3].at(ITEM_TYPE), PET);
+  EXPECT_EQ(given[4].at(ITEM_QTY), 2 * given[0].at(ITEM_QTY).get<int>());
+  EXPECT_EQ(achieved(3), pets + 4);
 }
 
 // As while the staff has uploaded data without that pet.

@@ -42,6 +42,7 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
   set("cha7 999");
   set("cha9 499");
   control("guild veteran none");
+  alter("BundleBook.xml", R"(type="currency" id="4" qty="1250")", R"(type="boost" id="1")");
   client->catchUp();
   const struct {
     int bundle, count, error;
@@ -57,6 +58,7 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
       {SILVER_CHEST, 10, ErrorCode::INSUFFICIENT_FUNDS},
       {FREE_BAG, 2, ErrorCode::NOT_ENOUGH_GOLD},
       {TOKEN_REFILL, 4, ErrorCode::BUNDLE_SOLDOUT},
+      {BASKET, 1, ErrorCode::BUNDLE_SOLDOUT},  // nobody can have all that is in it
   };
   const Json before = player().state();
   for (const auto& each : cases) {

@@ -140,6 +140,12 @@ TEST_F(Shop, GivesExtrasToTheirVIPLevelAlone) {
   EXPECT_EQ(bundle->getItemDataForDisplayItem()->qty(), 4);
 }
 
+TEST_F(Shop, ShowsTheAmountOfTheThingItPictures) {
+  stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
+      <item type="currency" id="1" qty="9"/><item type="material" id="1" qty="4"/></items></bundle>)");
+  EXPECT_EQ(BundleBook::lookup(1)->getItemDataForDisplayItem()->qty(), 4);
+}
+
 TEST_F(Shop, ShowsWhatThePlayerMayBuy) {
   stock(R"(<bundle id="1"><limit/><cost/><items/></bundle>
     <bundle id="2" guild="TRUE"><limit/><cost/><items/></bundle>
@@ -223,6 +229,23 @@ TEST_F(Shop, HasAFreeBagAfterTheTutorial) {
                                       .setBoolean(TUTORIAL_IS_COMPLETED, false)
                                       .setBooleans(TUTORIAL_STEPS_COMPLETED, {false, false})}));
   EXPECT_FALSE(freeBag("freeperday"));
+}
+
+TEST_F(Shop, CountsDownToTheEndOfABagsPeriod) {
+  constexpr double day = 86'400'000, today = 20'000;
+  stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
+  ServerPlugin::setDate(today * day + 9, "1.0");
+  buy(1, 1);
+  // When the first one was taken, and the days that are left; 0 tells nothing.
+  for (const auto& [taken, left] : {std::pair(0.0, 4),
+                                    {today, 4},
+                                    {today - 1, 3},
+                                    {today - 3, 1},
+                                    {today - 9, 1},
+                                    {today + 5, 4}}) {
+    player_->bundles()->getBundle(1)->time = taken * day;
+    EXPECT_EQ(BundleBook::lookup(1)->nextFreeDate(), (today + left) * day) << taken;
+  }
 }
 
 std::vector<int> requests;

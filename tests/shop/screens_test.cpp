@@ -103,9 +103,12 @@ TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
     game.expect("dropRateTxt", "%16.6");  // the hidden prize has its weight too
     DialogManager::clearDialogs();
   }
-  tileOf("none", 0, 0, R"(productID="bag" price="1.99")")->openPopup();
-  game.expect("oneSummon", "$1.99");
-  game.gone("tenSummon");
+  for (const char* limit : {"none", "freeperday"}) {  // the store would take the money all the same
+    tileOf(limit, 1, 0, R"(productID="bag" price="1.99")")->openPopup();
+    game.expect("oneSummon", "$1.99");
+    game.gone("tenSummon");
+    DialogManager::clearDialogs();
+  }
 }
 
 TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
@@ -348,6 +351,32 @@ TEST_F(ShopScreens, TheBagIsFreeOnceThoughTheCountersAreRefusedAtMidnight) {
   dismiss("short break");
   play({"click oneSummon", "until continueBtn", "wait 1500", "click continueBtn", "wait 1500",
         "expect oneSummon 1,000"});
+}
+
+TEST_F(ShopScreens, AStarterPackPromisesOnlyWhatItHolds) {
+  game.server().data.put("StarterPackBook.xml",
+                         R"(<x><starterPack id="1" name="Pack" hours="48"><pools>
+      <pool id="even"><view/></pool><pool id="odd"><view/></pool></pools></starterPack></x>)");
+  play({"restart", "login veteran", "click RevampedStarterPackBanner"});
+  for (const char* card : {"item0", "item4"})
+    EXPECT_EQ(dynamic_cast<TextField&>(game.find(std::string(card) + "/nameTxt")).text(), "");
+}
+
+TEST_F(ShopScreens, GoodNewsDoesNotCoverWhatWasJustBought) {
+  game.login("veteran");
+  DialogManager::purchaseSummons();
+  play({"click bundle1", "expect oneSummon FREE", "wait 1000", "server lag 500",
+        "server did veteran defeat 12000", "click oneSummon", "until RevampedShopItemsRecievedPage",
+        "wait 500", "gone RevampedAchievementCompletePopup", "until continueBtn",
+        "click continueBtn", "expect RevampedAchievementCompletePopup"});
+}
+
+TEST_F(ShopScreens, OnlyAVipLevelBringsABonus) {
+  game.login("veteran");
+  BundleRef offer = *BundleBook::lookup(11);  // gold
+  offer.itemsRef.items.push_back({.itemData = currencies({1}).front()});
+  const auto tile = make<RevampedShopTile>(std::make_shared<const BundleRef>(offer));
+  EXPECT_FALSE(tile->child("vipBadge").visible());
 }
 
 TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {

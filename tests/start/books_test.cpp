@@ -60,7 +60,8 @@ TEST(VariableBook, ReadsValuesByTheirType) {
       "<energyMax> 60.9 </energyMax><waveDelay>0.5</waveDelay><chatEnabled>True</chatEnabled>"
       "<chatChannels>English, Deutsch</chatChannels><arenaRepickCost>0,50,100</arenaRepickCost>"
       "<battleSpeed>2</battleSpeed><ticketMax>5</ticketMax><bossTicketMax/>"
-      "<attackSpeed>150.7</attackSpeed><season>winter</season>");
+      "<attackSpeed>150.7</attackSpeed><season>winter</season>"
+      "<chatAgeConfirm>Are you <b>13</b> &amp; older?</chatAgeConfirm>");
   EXPECT_EQ(VariableBook::energyMax(), 60);
   EXPECT_EQ(VariableBook::waveDelay(), 0.5);
   EXPECT_TRUE(VariableBook::chatEnabled());
@@ -71,6 +72,7 @@ TEST(VariableBook, ReadsValuesByTheirType) {
   EXPECT_EQ(VariableBook::bossTicketMax(), 5);
   EXPECT_EQ(VariableBook::attackSpeed(), 150);
   EXPECT_EQ(VariableBook::season(), "winter");
+  EXPECT_EQ(VariableBook::chatAgeConfirm(), "Are you <b>13</b> & older?");
 }
 
 TEST(VariableBook, AbsentValuesAreThoseOfTheirType) {

@@ -47,6 +47,18 @@ TEST_F(Launching, ParametersComeBeforeSettings) {
   EXPECT_THROW(launch({"--platform"}), std::invalid_argument);
 }
 
+TEST_F(Launching, AddressesEndWhereAPathCanFollow) {
+  AppInfo::readSettings(
+      "<settings><contentUrl>\n  http://content\n</contentUrl><phpUrl>web</phpUrl>"
+      "<forumUrl>http://forum/?page=</forumUrl></settings>");
+  launch({});
+  EXPECT_EQ(AppInfo::getSupportURL(), "http://content/web/support/support.php");
+  EXPECT_EQ(AppInfo::TOS_URL(), "http://forum/?page=terms");
+  EXPECT_EQ(AppInfo::baseAddress("analyticsUrl"), "");
+  launch({"phpUrl=http://web"});
+  EXPECT_EQ(AppInfo::getSupportURL(), "http://web/support/support.php");
+}
+
 TEST_F(Launching, DevicesAlwaysUseTheDeploymentsAddresses) {
   Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
   launch({"contentUrl=http://elsewhere/", "platform=abc", "device=phone"});

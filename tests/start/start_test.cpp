@@ -281,7 +281,7 @@ TEST(Title, ThePlayerChoosesAmongSeveralServers) {
   restart({{"contentUrl", one.address}});
   game.wait(3000);
   EXPECT_FALSE(game.has("RevampedDropdown"));
-  EXPECT_EQ(AppInfo::serverID(), 0) << "the remembered one is not there";
+  EXPECT_EQ(AppInfo::serverID(), 1) << "the remembered one is not there";
 }
 
 TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {

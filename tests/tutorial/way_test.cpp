@@ -246,6 +246,15 @@ TEST_F(Newcomer, IsLedAgainToASummonThatWasRefused) {
   expectFinished();
 }
 
+TEST_F(Newcomer, IsLedOnWhereTheSummonHasNoPetForThem) {
+  playTo(17);
+  game.server().control("set newcomer _gift true");
+  playTo(ALL_STEPS);
+  game.wait(1000);
+  EXPECT_TRUE(Character::current()->railManager()->tutorialComplete());
+  EXPECT_FALSE(game.has("OracleHolder"));
+}
+
 TEST_F(Newcomer, SkipsTheLessonsForWhichTheTeamIsTooPoor) {
   game.server().control("set newcomer cha31/0/tea2 [1]");
   game.server().control("set newcomer cha12/0/pet5 [1]");

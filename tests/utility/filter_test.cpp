@@ -5,9 +5,9 @@
 #include "model/xml/XMLBook.h"
 
 TEST(Filter, MasksBlockedWordsOutsideAllowedOnes) {
-  XMLBook::addXML(
-      "FilterBook.xml",
-      "<data><word>rat</word><allow>Pirate</allow><word/><word>schl\u00e4ge</word></data>");
+  XMLBook::addXML("FilterBook.xml",
+                  "<data><word>rat</word><allow>Pirate</allow><word/><word>schl\u00e4ge</word>"
+                  "<word>\n  \u0416aba\n</word><word> ox </word></data>");
   FilterBook::init();
   const struct {
     const char *text, *shown;
@@ -18,7 +18,9 @@ TEST(Filter, MasksBlockedWordsOutsideAllowedOnes) {
                {"rat pirate rat", "*** pirate ***"},
                {"pirates", "pi***es"},
                {"a1rat", "a1***"},
-               {"Schl\u00e4ge", "*******"},
+               {"Schl\u00e4ge SCHL\u00c4GE", "******* *******"},
+               {"\u0130 \u0436ABA \xff\u0416aba\xd0", "\u0130 **** \xff****\xd0"},
+               {"an ox ox, oxen", "an****ox, oxen"},
                {"", ""}};
   for (const auto& [text, shown] : cases) {
     EXPECT_EQ(Filter::filter(text), shown);

@@ -32,7 +32,10 @@ constexpr Platform platforms[] = {{"local", "Local"},
                                   {"armorgames", "ArmorGames"},
                                   {"steam", "Steam"}};
 
-std::string withSlash(const std::string& url) { return url.ends_with('/') ? url : url + '/'; }
+// For a path to stand behind it, which may also be the value of a query.
+std::string withSlash(const std::string& url) {
+  return url.empty() || url.ends_with('/') || url.find('?') != url.npos ? url : url + '/';
+}
 
 }  // namespace
 
@@ -52,7 +55,7 @@ void AppInfo::loadSettings() { readSettings(Files::read(Files::resource("setting
 
 void AppInfo::readSettings(std::string_view xml) {
   pugi::xml_document document;
-  if (!document.load_buffer(xml.data(), xml.size()))
+  if (!document.load_buffer(xml.data(), xml.size(), pugi::parse_default | pugi::parse_trim_pcdata))
     throw std::runtime_error("The settings can't be read");
   settings.clear();
   for (const pugi::xml_node& setting : document.document_element())
@@ -71,6 +74,8 @@ std::string AppInfo::address(std::string_view name) {
   return value.empty() || value.find("://") != value.npos ? value : contentUrl() + value;
 }
 
+std::string AppInfo::baseAddress(std::string_view name) { return withSlash(address(name)); }
+
 void AppInfo::launch(Parameters parameters) {
   const auto parameter = [&](const char* name) {
     const auto found = parameters.find(name);
@@ -80,7 +85,7 @@ void AppInfo::launch(Parameters parameters) {
   Device::open(parameter("device"), parameters);
   launch_ = {.serverUrl = parameter("serverUrl"),
              .contentUrl = withSlash(parameter("contentUrl")),
-             .phpUrl = parameters["phpUrl"],
+             .phpUrl = withSlash(parameters["phpUrl"]),
              .swfVersion = parameter("swfVersion"),
              .platform = toInt(parameter("platform")),
              .userID = parameter("userID"),
@@ -161,19 +166,19 @@ std::string AppInfo::getLocalID(SaveState& saveState) {
 }
 
 std::string AppInfo::FB_REDIRECT_URL() {
-  return address("fbWebUrl") + "connect/login_success.html";
+  return baseAddress("fbWebUrl") + "connect/login_success.html";
 }
 
 std::string AppInfo::FB_LOGIN_URL() {
-  return address("fbWebUrl") + "v2.9/dialog/oauth?client_id=" + FB_APP_ID() +
+  return baseAddress("fbWebUrl") + "v2.9/dialog/oauth?client_id=" + FB_APP_ID() +
          "&redirect_uri=" + escapeAddress(FB_REDIRECT_URL()) + "&response_type=token";
 }
 
 std::string AppInfo::FB_LOGOUT_URL(const std::string& accessToken) {
-  return address("fbWebUrl") + "logout.php?access_token=" + escapeAddress(accessToken) +
+  return baseAddress("fbWebUrl") + "logout.php?access_token=" + escapeAddress(accessToken) +
          "&confirm=1&next=" + escapeAddress(address("fbWebUrl"));
 }
 
 std::string AppInfo::FB_GRAPH_BUSINESS_URL() {
-  return address("fbGraphUrl") + "v2.9/me?fields=token_for_business&access_token=";
+  return baseAddress("fbGraphUrl") + "v2.9/me?fields=token_for_business&access_token=";
 }

@@ -99,6 +99,7 @@ class AppInfo {
   static std::string setting(std::string_view name);
   // The same for an address. One without a scheme counts from the content host's.
   static std::string address(std::string_view name);
+  static std::string baseAddress(std::string_view name);  // the same for one that paths follow
   // One that has "Android" or "Ios" behind its name.
   static std::string deviceSetting(const std::string& name) {
     return setting(name + (platform() == PLATFORM_IOS ? "Ios" : "Android"));
@@ -106,11 +107,11 @@ class AppInfo {
   static std::string PET_WORD(bool plural) { return setting(plural ? "petWordPlural" : "petWord"); }
   static std::string GAME_NAME() { return setting("gameName"); }
   static std::string WEB_URL();
-  static std::string PHP_URL() { return address("phpUrl"); }
+  static std::string PHP_URL() { return baseAddress("phpUrl"); }
   static std::string LOCAL_URL();  // of the installed files; empty where their path is enough
   static std::string FORUM_URL() { return address("forumUrl"); }
-  static std::string TOS_URL() { return FORUM_URL() + "terms"; }
-  static std::string SUPPORT_URL() { return FORUM_URL() + "contact-us"; }
+  static std::string TOS_URL() { return baseAddress("forumUrl") + "terms"; }
+  static std::string SUPPORT_URL() { return baseAddress("forumUrl") + "contact-us"; }
   static std::string SUPPORT_EMAIL() { return setting("supportEmail"); }
   static std::string ANDROID_APP_URL() { return address("androidAppUrl"); }
   static std::string IOS_APP_URL() { return address("iosAppUrl"); }

@@ -87,6 +87,15 @@ std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
   return prizes;
 }
 
+// A store takes money each time, so nothing of it is ever free.
+static BundleLimitRef limitOf(const pugi::xml_node& bundle) {
+  const BundleLimitRef limit = BundleLimitRef::fromXML(bundle.child("limit"));
+  if (limit.limitType != BundleLimitType::FREEPERDAY || !has(bundle.child("cost"), "productID"))
+    return limit;
+  warnStaff("Bundle " + text(bundle, "id") + " costs money, so it can't be free each day");
+  return {};
+}
+
 BundleRef BundleRef::fromXML(const pugi::xml_node& bundle) {
   return {.id = integer(bundle, "id"),
           .name = text(bundle, "name"),
@@ -96,7 +105,7 @@ BundleRef BundleRef::fromXML(const pugi::xml_node& bundle) {
           .purchaseDesc = text(bundle, "purchaseDesc", text(bundle, "desc")),
           .platform = codeOf(platforms, text(bundle, "platform")),
           .guildOnly = flag(bundle, "guild"),
-          .limitRef = BundleLimitRef::fromXML(bundle.child("limit")),
+          .limitRef = limitOf(bundle),
           .costRef = BundleCostRef::fromXML(bundle.child("cost")),
           .itemsRef = BundleItemsRef::fromXML(bundle.child("items")),
           .guildItems = ItemData::fromXMLList(elements(bundle.child("guildItems"), "item")),
@@ -141,12 +150,16 @@ bool BundleRef::soldOut() const {
 
 double BundleRef::nextFreeDate() const {
   constexpr double day = 86'400'000;
-  return (Util::utcDay(ServerPlugin::getDate()) + std::max(limitRef.repeat, 1)) * day;
+  const double today = Util::utcDay(ServerPlugin::getDate()), days = std::max(limitRef.repeat, 1);
+  const BundleData* counter = playersCounter(id);
+  // The period began with its first bag.
+  const double begun = counter && counter->time > 0 ? Util::utcDay(counter->time) : today;
+  return std::clamp(begun + days, today + 1, today + days) * day;
 }
 
 Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {
   for (const ItemLoot& loot : getItems(playersVipLevel()))
-    if (loot.itemID() == displayItemID) return loot.itemData;
+    if (loot.itemID() == displayItemID && loot.itemType() == displayItemType) return loot.itemData;
   return nullptr;
 }
 

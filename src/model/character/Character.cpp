@@ -238,6 +238,7 @@ void Character::addPet(const Ref<PetData>& pet) {
 }
 
 void Character::recordGrowth(const Ref<PetData>& pet) {
+  if (!pet->petRef()->getFusionRef(pet->fusion() + 1)) addMaxFusionPet(pet->petID());
   if (!petCollection_ || !petCollection_->checkPet(pet)) return;
   for (const Ref<PetData>& each : pets_) each->updatePowerLevel();
 }

@@ -133,7 +133,8 @@ class Character : public Dispatcher {
   Ref<PetData> getPetByID(int petId) const;
   Ref<PetData> getEquippedPet(int equipmentUID) const;
   void addPet(const Ref<PetData>& pet);
-  // A pet that is new or has grown may complete a collection, which makes the others stronger too.
+  // A pet that is new or has grown may be fully fused, and may complete a collection, which makes
+  // the others stronger too.
   void recordGrowth(const Ref<PetData>& pet);
   PetCollection* petCollection() const;  // none only while the record is read
   void setPetCollection(const Ref<PetCollection>& collection);

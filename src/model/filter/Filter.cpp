@@ -1,16 +1,31 @@
 #include "model/filter/Filter.h"
 
 #include <algorithm>
+#include <glib.h>
 
 #include "model/xml/XMLBook.h"
 #include "runtime/core/Text.h"
 #include "utility/ForeignText.h"
 
+// Letters beyond A to Z too, but not where the small one has another length: places have to stay.
+static std::string smallLetters(std::string text) {
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);
+    if (!g_unichar_validate(letter)) continue;  // also in the middle of one
+    char small[6];
+    const int length = g_unichar_to_utf8(g_unichar_tolower(letter), small);
+    if (length == g_unichar_to_utf8(letter, nullptr)) text.replace(at, length, small, length);
+  }
+  return text;
+}
+
 void FilterBook::init() {
   words_.clear();
   allow_.clear();
   for (const pugi::xml_node& element : XMLBook::needXML("FilterBook.xml")) {
-    const std::string word = element.child_value();
+    std::string word = smallLetters(element.child_value());
+    // Blanks around a word belong to it, but not those that lay out the file.
+    if (word.find('\n') != word.npos) word = trimmed(word);
     if (word.empty()) continue;  // would stand everywhere
     if (element.name() == std::string_view("allow")) allow_.push_back(word);
     if (element.name() != std::string_view("word")) continue;
@@ -42,15 +57,12 @@ std::string_view getWord(std::string_view text, std::size_t at) {
   return tooLong ? "" : text.substr(begin, end - begin);
 }
 
-// The next place where the word stands outside the allowed ones.
+// The next place where the word stands outside the allowed ones. Both are in small letters.
 std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
                         int& places) {
   while (places-- > 0) {
-    const auto found = std::search(text.begin() + from, text.end(), word.begin(), word.end(),
-                                   [](char a, char b) { return lowerCase(a) == lowerCase(b); });
-    if (found == text.end()) break;
-    const std::size_t at = found - text.begin();
-    if (!FilterBook::allowWord(getWord(text, at))) return at;
+    const std::size_t at = text.find(word, from);
+    if (at == text.npos || !FilterBook::allowWord(getWord(text, at))) return at;
     from = at + word.size();
   }
   return text.npos;
@@ -59,19 +71,23 @@ std::size_t findBlocked(std::string_view text, std::string_view word, std::size_
 }  // namespace
 
 std::string Filter::filter(std::string text) {
+  std::string small = smallLetters(text);
   for (const auto& [word, stars] : FilterBook::words()) {
     int places = MOST_PLACES;
-    for (std::size_t at = findBlocked(text, word, 0, places); at != text.npos;
-         at = findBlocked(text, word, at + stars.size(), places))
+    for (std::size_t at = findBlocked(small, word, 0, places); at != small.npos;
+         at = findBlocked(small, word, at + stars.size(), places)) {
+      small.replace(at, word.size(), stars);
       text.replace(at, word.size(), stars);
+    }
   }
   return text;
 }
 
 bool Filter::allow(const std::string& text) {
+  const std::string small = smallLetters(text);
   return std::all_of(FilterBook::words().begin(), FilterBook::words().end(),
-                     [&text](const FilterRef& blocked) {
+                     [&small](const FilterRef& blocked) {
                        int places = MOST_PLACES;
-                       return findBlocked(text, blocked.word, 0, places) == text.npos;
+                       return findBlocked(small, blocked.word, 0, places) == small.npos;
                      });
 }

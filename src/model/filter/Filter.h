@@ -5,7 +5,7 @@
 #include <vector>
 
 struct FilterRef {
-  std::string word, replacement;  // a star for each character
+  std::string word, replacement;  // in small letters; a star for each character
 };
 
 // Words that players may not show each other, and longer ones that may hold them.

@@ -145,7 +145,7 @@ void GameAnalytics::flush() {
 void GameAnalytics::post(const char* request, const std::string& body,
                          std::function<void(const std::string& reply)> done) {
   WebRequest::postJson(
-      AppInfo::address("analyticsUrl") + "/v2/" + AppInfo::setting("analyticsGameKey") + "/" +
+      AppInfo::baseAddress("analyticsUrl") + "v2/" + AppInfo::setting("analyticsGameKey") + "/" +
           request,
       body, this,
       [done = std::move(done)](const WebReply& reply) {

@@ -339,7 +339,9 @@ Record<PetDisplayRef> PetData::getDisplay() const {
   const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr;
   if (const auto tier = skin ? skin->getTrainingRef(training()) : nullptr)
     return {tier, &tier->display()};
-  if (const auto tier = trainingRef()) return {tier, &tier->display()};
+  // The server may know more tiers than the catalogue.
+  for (const auto& tier : {trainingRef(), petRef_->getLastTrainingRef()})
+    if (tier) return {tier, &tier->display()};
   return nullptr;
 }
 

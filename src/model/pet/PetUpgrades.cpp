@@ -94,7 +94,6 @@ int fusionGain(const PetData& pet, int stat) {
 void applyFusion(Character& player, const ServerObject& answer) {
   if (const Ref<PetData> pet = player.getPet(answer.getInteger(PET_UID))) {
     pet->setFusion(answer.getInteger(PET_FUSION));
-    if (!pet->petRef()->getFusionRef(pet->fusion() + 1)) player.addMaxFusionPet(pet->petID());
     player.recordGrowth(pet);
   }
   spendShards(player, answer);

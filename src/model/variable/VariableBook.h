@@ -23,7 +23,7 @@ class Variable {
       else if constexpr (std::is_same_v<T, bool>)
         value_ = XMLReader::flag(variables, name);
       else if constexpr (std::is_same_v<T, std::string>)
-        value_ = XMLReader::text(variables, name);
+        value_ = XMLReader::content(variables.child(name));
       else if constexpr (std::is_same_v<T, std::vector<int>>)
         value_ = XMLReader::integers(variables, name);
       else

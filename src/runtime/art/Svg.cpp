@@ -66,12 +66,6 @@ bool contains(const std::array<const char*, N>& names, std::string_view name) {
   return std::find(names.begin(), names.end(), name) != names.end();
 }
 
-std::string_view trimmed(std::string_view text) {
-  const auto from = text.find_first_not_of(" \t\r\n");
-  if (from == text.npos) return {};
-  return text.substr(from, text.find_last_not_of(" \t\r\n") - from + 1);
-}
-
 bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
@@ -145,6 +139,7 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       const auto colon = property.find(':');
       if (colon == property.npos) continue;
       const std::string name(trimmed(property.substr(0, colon)));
+      if (name.starts_with('-')) continue;  // an editor's own, and no name for an attribute
       element.remove_attribute(name.c_str());
       element.append_attribute(name.c_str())
           .set_value(std::string(trimmed(property.substr(colon + 1))).c_str());

@@ -41,6 +41,11 @@ bool holdsParts(const pugi::xml_node& element) {
   });
 }
 
+bool isHidden(const pugi::xml_node& element) {
+  return text(element, "data-hidden") == "true" || text(element, "display") == "none" ||
+         text(element, "visibility") == "hidden";
+}
+
 void place(Part& part, const Matrix& m) {
   const double determinant = m.a * m.d - m.b * m.c;
   const double mirrored = determinant < 0 && m.a < 0 ? -1 : 1;
@@ -230,6 +235,7 @@ class Reader {
   struct Around {
     Matrix matrix;
     double alpha = 1;
+    bool hidden = false;
   };
 
   void readGroup(Group& group, const pugi::xml_node& element);
@@ -309,9 +315,10 @@ void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
       addScenery(group, coordinates);
       group.parts.push_back(readPart(group, child, around));
     } else if (holdsParts(child)) {
-      readChildren(group, coordinates, child,
-                   {svg::transform(child).then(around.matrix),
-                    svg::number(child, "opacity", 1) * around.alpha});
+      readChildren(
+          group, coordinates, child,
+          {svg::transform(child).then(around.matrix),
+           svg::number(child, "opacity", 1) * around.alpha, isHidden(child) || around.hidden});
     } else {
       scenery_.push_back(child);
     }
@@ -323,8 +330,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   Part part;
   part.name = svg::nameOf(element);
   part.alpha = svg::number(element, "opacity", 1) * around.alpha;
-  part.hidden = text(element, "data-hidden") == "true" || text(element, "display") == "none" ||
-                text(element, "visibility") == "hidden";
+  part.hidden = isHidden(element) || around.hidden;
   const Matrix matrix = svg::transform(element).then(around.matrix);
   const std::string_view kind = element.name();
   const bool isState = group.kind == Group::Kind::button;

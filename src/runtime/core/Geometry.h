@@ -92,6 +92,7 @@ using Color = std::uint32_t;
 struct ColorTransform {
   double redMultiplier = 1, greenMultiplier = 1, blueMultiplier = 1;
   double redOffset = 0, greenOffset = 0, blueOffset = 0;
+  double light = 0;  // 1 adds to the colours that lie below, and covers none
 
   bool operator==(const ColorTransform&) const = default;
   // This one first, then the other.
@@ -101,6 +102,7 @@ struct ColorTransform {
             blueMultiplier * outer.blueMultiplier,
             redOffset * outer.redMultiplier + outer.redOffset,
             greenOffset * outer.greenMultiplier + outer.greenOffset,
-            blueOffset * outer.blueMultiplier + outer.blueOffset};
+            blueOffset * outer.blueMultiplier + outer.blueOffset,
+            std::max(light, outer.light)};
   }
 };

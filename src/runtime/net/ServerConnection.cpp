@@ -25,7 +25,7 @@ void ServerConnection::connect(const std::string& settingsAddress) {
 void ServerConnection::onSettings(const WebReply& reply) {
   settings_ = nullptr;
   pugi::xml_document document;
-  document.load_string(reply.body.c_str());
+  document.load_buffer(reply.body.data(), reply.body.size());
   const pugi::xml_node server = document.document_element();
   const std::string host = server.attribute("host").value();
   const int port = server.attribute("port").as_int();

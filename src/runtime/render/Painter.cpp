@@ -132,7 +132,7 @@ constexpr char tintShader[] = R"(
 void main() {
   vec4 color = texture2D(page, at).ORDER;
   color.rgb = clamp(color.rgb * multiply.rgb + color.a * add.rgb, 0.0, color.a);
-  gl_FragColor = color * multiply.a;
+  gl_FragColor = color * multiply.a * vec4(1.0, 1.0, 1.0, 1.0 - add.a);
 })";
 
 enum Attribute { place, texel, multiplier, offset };
@@ -419,7 +419,7 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   state.tint = {toTint(c.redMultiplier),    toTint(c.greenMultiplier),
                 toTint(c.blueMultiplier),   toTint(state.alpha),
                 toTint(c.redOffset / 255),  toTint(c.greenOffset / 255),
-                toTint(c.blueOffset / 255), 0};
+                toTint(c.blueOffset / 255), toTint(c.light)};
 }
 
 void Painter::pop() { impl_->frame->states.pop_back(); }
@@ -484,13 +484,13 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   int level = 0;
   double scale = std::max(across, down);
   int longest = std::max(pixels.width(), pixels.height()) + 2;
-  for (; longest > cache.largest() || (scale < 0.5 && longest > 3); scale *= 2) {
+  const bool tiled = cache.isHuge(pixels) && whole && scale >= 0.5 && m.upright();
+  for (; !tiled && (longest > cache.largest() || (scale < 0.5 && longest > 3)); scale *= 2) {
     longest = (longest + 1) / 2 + 1;
     ++level;
   }
   impl_->cover(quad, part, &pixels, level);
-  if (cache.isHuge(pixels) && whole && level == 0 && m.upright())
-    return impl_->addTiles(quad, pixels);
+  if (tiled) return impl_->addTiles(quad, pixels);
   const Copy& copy = cache.find(pixels, level);
   const double smaller = 1.0 / (1 << level);
   impl_->add(quad, copy.page.get(),
@@ -524,7 +524,7 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
 void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const bool below = frame->quads() > 0, upright = state().matrix.upright();
-  if (!below || !upright || !isLarge(quad) || state().alpha < 1) return;
+  if (!below || !upright || !isLarge(quad) || state().alpha < 1 || state().color.light > 0) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
   // Filtering mixes the texels at its edge with those outside.
   const Rect opaque = pixels ? pixels->opaque().grown(-(1 << level)).intersection(part) : part;

@@ -5,6 +5,7 @@
 #include "model/skill/SkillBook.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
+#include "runtime/core/Text.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/utility/Layout.h"
@@ -27,6 +28,8 @@ BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place
   setPosition(place);
   setScale(scale * fx_->scale());
   if (flipped) setScaleX(-scaleX());
+  const std::string blend = lowerCase(fx_->blendMode());
+  if (blend == "add" || blend == "screen") setColor({.light = 1});
   target->parent()->add(Ref(this));
   asset_->once(event::complete, this, &BattleTypeFX::play);
 }

@@ -144,7 +144,10 @@ class DailyRewardsPanelMonth : public GameSprite {
     const Sprite& side = child<Sprite>("side");  // its own colour belongs to the pointer
     for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
-    timer->once(event::complete, this, [this] { dispatch(event::complete); });
+    timer->on(event::complete, this, [this, timer = timer.get()] {
+      timer->setCountDown(std::max(Util::secondsToMidnight(), 1));  // there may be nothing yet
+      dispatch(event::complete);
+    });
     // Who has played on past midnight can have the next reward at once.
     const double now = Util::localizeDate(Util::dateToNumber());
     const bool due = Util::getDayOfYear(player().dailyTime()) != Util::getDayOfYear(now);

@@ -86,7 +86,8 @@ void toPet(Job job) {
 void toBundle(Job job) {
   if (job.bundleID() <= 0) {
     goTo(Page::PAGE_SHOP);
-    return MenuOpeners::get().firstSummon();
+    if (!player().railManager()->tutorialComplete()) MenuOpeners::get().firstSummon();
+    return;
   }
   DialogManager::clearForPage();
   const Record<ShopTabRef> tab = ShopBook::lookup(ShopBook::getBundleTab(job.bundleID()));

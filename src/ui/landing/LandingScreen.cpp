@@ -10,6 +10,7 @@
 #include "model/utility/Conversions.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/Lists.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
@@ -121,7 +122,7 @@ void LandingScreen::loadServers() {
 
 void LandingScreen::onServerList(const WebReply& reply) {
   pugi::xml_document list;
-  if (!reply.ok() || !list.load_string(reply.body.c_str())) {
+  if (!reply.ok() || !list.load_buffer(reply.body.data(), reply.body.size())) {
     child("loading").setVisible(false);
     // Without a server there is nothing else to do here than to ask again.
     const auto message = DialogManager::tell(LangBook::lookupString("general", "error"),
@@ -135,8 +136,8 @@ void LandingScreen::onServerList(const WebReply& reply) {
   ServerBook::init(list);
   const auto servers = ServerBook::all();
   const int saved = Droskans::SAVE_STATE().serverSelectFilter();
-  if (saved >= 0 && saved < static_cast<int>(servers.size()))
-    AppInfo::setServerID(servers[saved]->id());
+  if (!servers.empty())  // the first one where the saved one is gone
+    AppInfo::setServerID(valueAt(servers, saved, servers.front())->id());
   if (servers.size() > 1) {
     std::vector<DropdownObject> entries;
     for (const auto& server : servers) entries.push_back({server->name(), server->id()});

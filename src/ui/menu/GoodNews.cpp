@@ -18,7 +18,7 @@ bool holdNewsWhile(bool (*busy)()) {
 }
 
 bool isFree(const MenuScreen& menu) {
-  return !menu.battleScreen() && !DialogManager::isPlayerBusy() &&
+  return !menu.battleScreen() && !DialogManager::isPlayerBusy() && !DialogManager::isLoading() &&
          !DialogManager::getDialogByClass<Celebration>() &&
          !DialogManager::getDialogByClass<DialogPopup>() &&
          std::ranges::none_of(holds(), [](auto holds) { return holds(); });

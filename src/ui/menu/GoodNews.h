@@ -7,7 +7,7 @@
 class MenuScreen;
 
 // Whether the player has eyes for it: not in a battle, a reveal or a conversation, and not while
-// they type.
+// they type or wait for the server.
 bool isFree(const MenuScreen& menu);
 // Calls as soon as that is so.
 void whenFree(MenuScreen& menu, const std::function<void()>& call);

@@ -33,13 +33,14 @@ void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow 
   const auto row = make<Sprite>();
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills()) {
     if (!skill || (!preview && skill->id() > VariableBook::skillSlots())) continue;
+    const bool untrained = pet->skillIsLockedTraining(skill->id());
     auto& tile = row->add(make<SkillAbilityTile>(
         skill, pet,
         SkillTileOptions{.slot = skill->id(),
                          .pressDescribes = preview,
                          .locked = !preview && pet->skillIsLocked(skill->id()),
                          .levelReq = skill->levelReq(),
-                         .trainingReq = skill->trainingReq()}));
+                         .trainingReq = untrained ? skill->trainingReq() : 0}));
     tile.setX(row->count() * pitch);
     tile.on(event::click, &tile, &SkillAbilityTile::onTooltip);
   }

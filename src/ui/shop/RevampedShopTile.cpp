@@ -207,7 +207,8 @@ void RevampedShopTile::vip() {
   for (const ItemLoot& loot : bundle_->getItems(0))
     if (loot.itemType() == ItemRef::ITEM_TYPE_CURRENCY) normal = loot.itemData;
   for (const ItemLoot& loot : bundle_->getItems(vipLevel()))
-    if (normal && loot.itemData->is(*normal->itemRef()) && loot.itemData->qty() != normal->qty())
+    if (loot.vipLevel > 0 && normal && loot.itemData->is(*normal->itemRef()) &&
+        loot.itemData->qty() != normal->qty())
       bonus = loot.itemData;
 
   for (const char* part : {"vipBadge", "vipText", "vipBG", "normalText", "normalBG"})

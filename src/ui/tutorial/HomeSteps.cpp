@@ -7,9 +7,11 @@
 #include "model/audio/AudioManager.h"
 #include "model/bundles/BundleBook.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/error/ErrorCode.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/job/JobBook.h"
+#include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
 #include "model/shop/ShopBook.h"
 #include "runtime/core/Lists.h"
@@ -73,7 +75,8 @@ void awaitWayBack() {
 void acceptPet(RevampedShopItemsRecievedPage& reveal) {
   AudioManager::playClick();
   reveal.remove();
-  if (const Record<JobRef> job = JobBook::lookup(SUMMON_JOB))
+  if (const Record<JobRef> job = JobBook::lookup(SUMMON_JOB);
+      job && player().jobs()->isJobComplete(SUMMON_JOB))
     DialogManager::showDialog(make<JobCompletePopup>(job));
   GameAnalytics::trackOnce(TUTORIAL_ACCEPT_RAVADAZO);
   pointAtWayBack();
@@ -112,14 +115,18 @@ void onSummoned(DALCEvent& reply) {
   revealPet(pet);
 }
 
-// The offer stands, so the guide leads there again.
+// The offer stands, so the guide leads there again, unless it has nothing for this player.
 void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
-  const auto again = [] { rails().continueTutorialRail(homePage()); };
+  const bool owned = reply.error() == ErrorCode::PET_OWNED;
+  if (owned) report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
+  const auto goOn = [owned] {
+    owned ? doCampaignClickTutorial(homePage()) : rails().continueTutorialRail(homePage());
+  };
   if (const auto message = DialogManager::showErrorCode(reply.error()))
-    message->once(event::removed, &menu(), again);
+    message->once(event::removed, &menu(), goOn);
   else
-    again();
+    goOn();
 }
 
 void summon() {

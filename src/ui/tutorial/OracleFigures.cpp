@@ -24,7 +24,7 @@ void OracleBase::setDialog(const std::string& link, const Mappings& mappings) {
 void OracleBase::setChatBubbleText(const std::string& words) {
   stuffToSay_ = words;
   const std::string text = Util::parseString(stuffToSay_, nullptr, Util::Ground::light);
-  if (stuffToSay_.find("<p>") == std::string::npos)
+  if (text == stuffToSay_ && text.find("<p>") == text.npos)
     chatBubbleText().setText(text);
   else
     chatBubbleText().setHtmlText(text);

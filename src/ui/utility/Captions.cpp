@@ -203,7 +203,8 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
   if (icon.empty()) return;
   const Rect blank = *field.characterBounds(0);
   const double size = 0.9 * blanks * blank.width;
-  const auto loader = make<ImageLoader>(icon, size, size);
+  const auto loader = make<ImageLoader>(icon, size, size, ImageLoader::ANCHOR_CENTER,
+                                        ImageLoaderOptions{.keepRatio = true});
   loader->name = iconName(field);
   loader->setPosition(field.x() + blank.x + size / 2, field.y() + blank.center().y);
   loader->mouseEnabled = loader->mouseChildren = false;
