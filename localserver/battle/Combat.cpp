@@ -330,6 +330,7 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
   std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
   std::erase_if(pets, [&](const Pet* pet) {
+    if (!skill.mayChoose(pet->elementId)) return true;
     return pet->alive() ? skill.choosesFainted || pet->has(&CombatRules::Buff::hides)
                         : !skill.choosesFainted;
   });
