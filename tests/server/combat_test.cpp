@@ -261,7 +261,7 @@ TEST(CombatWaves, TheNextOneEntersAndTheVictorsGoOn) {
   EXPECT_FALSE(match.useSkill(HIT, ENEMY)) << "each pet has an index of its own";
   match.use(SPELL, Combat::Place{1, 2});
   EXPECT_EQ(match.winner(), 0);
-  EXPECT_EQ(match.tally(1).fainted, 3);
+  EXPECT_EQ(match.tally(1).fainted.size(), 3u);
   EXPECT_FALSE(match.useSkill(REST, {}));
 }
 
