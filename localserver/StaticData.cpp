@@ -29,7 +29,9 @@ static void repeat(pugi::xml_node element) {
   const int present = (presentDay() - first) / period * period;
   for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
     pugi::xml_node time = element.parent().insert_copy_before(element, element);
-    if (!time.attribute("id")) time.prepend_attribute("id") = first + days;
+    int id = first + days;
+    while (withId(element.parent(), id)) id += 25'000;  // the next of several on that day
+    if (!time.attribute("id")) time.prepend_attribute("id") = id;
     for (const char* name : {"startDate", "endDate"}) {
       pugi::xml_attribute date = time.attribute(name);
       const double moved = Util::parseDate(date.value()) + days * DAY;

@@ -330,6 +330,7 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
   std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
   std::erase_if(pets, [&](const Pet* pet) {
+    if (!skill.mayChoose(pet->elementId)) return true;
     return pet->alive() ? skill.choosesFainted || pet->has(&CombatRules::Buff::hides)
                         : !skill.choosesFainted;
   });
@@ -423,7 +424,7 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
 
 // A passive buff goes with the pet that gives it, not with the one that has it.
 void Combat::faint(Pet& pet) {
-  ++sides_[pet.place.side].tally.fainted;
+  sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
   endBuffs(pet, [](const Buff& buff) { return !buff.rule->passive; });
   for (Pet* each : among(CombatRules::ALL, pet, nullptr))

@@ -31,8 +31,8 @@ class Combat {
     bool operator==(const Place&) const = default;
   };
   struct Tally {
-    int damage = 0;  // dealt
-    int fainted = 0;
+    int damage = 0;              // dealt
+    std::vector<int> fainted{};  // its own pets, by their numbers in the catalogue
     double share = 0;  // that the other side lacks of the health of all its waves: 1 when beaten
   };
   // A pet with a skill that costs mana begins with so much, and gains some at each of its turns.

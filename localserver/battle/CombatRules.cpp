@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Text.h"
 
 namespace localserver {
@@ -49,9 +50,11 @@ CombatRules::CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& 
     elements_.push_back(word(type, "link"));
   for (const pugi::xml_node& effect : skillBook.child("fx").children("fx"))
     effects_.push_back(word(effect, "link"));
-  for (const pugi::xml_node& pair : skillBook.child("modifiers").children("modifier"))
+  for (const pugi::xml_node& pair : skillBook.child("modifiers").children("modifier")) {
+    if (pair.attribute("healMultiplier")) unknown_.insert("healMultiplier");
     advantages_[{element(word(pair, "attackerType")), element(word(pair, "defenderType"))}] =
         pair.attribute("damageMultiplier").as_double();
+  }
   for (const pugi::xml_node& skill : skillBook.child("skills").children("skill"))
     skills_[word(skill, "link")] = {.cooldown = skill.attribute("cooldown").as_int(),
                                     .manaCost = skill.attribute("manaCost").as_int(),
@@ -59,6 +62,8 @@ CombatRules::CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& 
                                     .instant = skill.attribute("instant").as_bool(),
                                     .choice = Target(read(targetNames, skill, "selectTarget")),
                                     .choosesFainted = skill.attribute("selectDead").as_bool(),
+                                    .onlyElements = elements(skill, "selectTargetTypes"),
+                                    .exceptElements = elements(skill, "selectExcludeTypes"),
                                     .actions = readActions(skill)};
 }
 
@@ -66,6 +71,11 @@ bool CombatRules::Skill::isPassive() const {
   return std::ranges::any_of(actions, [](const Action& action) {
     return std::ranges::any_of(action.buffs, &Buff::passive);
   });
+}
+
+bool CombatRules::Skill::mayChoose(int element) const {
+  return (onlyElements.empty() || std::ranges::count(onlyElements, element)) &&
+         !std::ranges::count(exceptElements, element);
 }
 
 bool CombatRules::knows(const std::string& link) const { return skills_.contains(lowerCase(link)); }
@@ -81,6 +91,14 @@ int CombatRules::element(const std::string& link) const {
 double CombatRules::advantage(int attacker, int defender) const {
   const auto found = advantages_.find({attacker, defender});
   return found == advantages_.end() ? 0 : found->second;
+}
+
+// Unknown ones are left out, as by clients.
+std::vector<int> CombatRules::elements(const pugi::xml_node& skill, const char* name) const {
+  std::vector<int> found;
+  for (const std::string& link : XMLReader::texts(skill, name)) found.push_back(element(link));
+  std::erase(found, -1);
+  return found;
 }
 
 std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& parent) {
@@ -110,6 +128,7 @@ CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
             .passive = word(element, "type") == "passive"};
   for (const pugi::xml_node& effect : element.children("effect")) {
     const std::string type = word(effect, "type");
+    if (effect.attribute("linkType")) unknown_.insert("linkType");
     if (type == "stun")
       buff.stuns = true;
     else if (type == "sleep")
@@ -127,6 +146,7 @@ CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
   }
   for (const pugi::xml_node& trigger : element.children("trigger")) {
     const std::string type = word(trigger, "type");
+    if (trigger.attribute("removeBuff").as_bool()) unknown_.insert("removeBuff");
     const std::vector<Action> actions = readActions(trigger);  // in any case: its buffs count
     if (type == "turnstart")
       std::ranges::copy(actions, std::back_inserter(buff.atTurnStart));

@@ -71,15 +71,17 @@ class CombatRules {
     bool instant;  // the turn goes on after it
     Target choice;
     bool choosesFainted;
+    std::vector<int> onlyElements, exceptElements;  // of those to choose from
     std::vector<Action> actions;
 
     // It is not used, but works while its pet stands.
     bool isPassive() const;
+    bool mayChoose(int element) const;
   };
 
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
-  // Keywords that these rules don't play. What has one does nothing, and the rest works.
+  // Keywords and attributes that these rules don't play. They do nothing, and the rest works.
   const std::set<std::string>& unknownWords() const { return unknown_; }
 
   bool knows(const std::string& link) const;
@@ -90,6 +92,7 @@ class CombatRules {
 
  private:
   int read(const auto& words, const pugi::xml_node& element, const char* name, int otherwise = 0);
+  std::vector<int> elements(const pugi::xml_node& skill, const char* name) const;
   std::vector<Action> readActions(const pugi::xml_node& parent);
   Buff readBuff(const pugi::xml_node& element);
 

@@ -26,6 +26,7 @@ class Battle : public GameRoom {
       : server_(server),
         terms_(std::move(terms)),
         combat_(combatRules(server), terms_.sides[0].pets, terms_.sides[1].pets, seed) {
+    if (terms_.keys.is_null()) terms_.keys = Json::object();
     for (int side : {0, 1}) {
       Session*& session = terms_.sides[side].session;
       if (!session) continue;
@@ -43,7 +44,7 @@ class Battle : public GameRoom {
                   {BATTLE_TYPE, terms_.type},
                   {BATTLE_PLAYERS, {describe(0), describe(1)}},
                   {BATTLE_CURRENT_PLAYER_INDEX, combat_.turn()}};
-    if (!terms_.keys.is_null()) entry.update(terms_.keys);
+    entry.update(terms_.keys);
     for (const BattleSide& side : terms_.sides)
       if (side.session) enter(*side.session);
     for (Session* session : sessions)
@@ -239,9 +240,13 @@ class Battle : public GameRoom {
       for (std::string_view key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS}) results.emplace(key, 0);
       told.push_back(results);
     }
-    for (const auto& [kind, count] :
-         {std::pair(Deed::DEAL_DAMAGE, end.own.damage), {Deed::DEFEAT_PETS, end.enemy.fainted}})
-      if (count > 0) countProgress(end.player, {.kind = kind, .count = count});
+    countProgress(end.player, {.kind = Deed::DEAL_DAMAGE, .count = end.own.damage});
+    for (const int pet : end.enemy.fainted)
+      countProgress(end.player, {.kind = Deed::DEFEAT_PETS,
+                                 .zone = terms_.keys.value(ZONE_ID, 0),
+                                 .node = terms_.keys.value(ZONE_NODE_ID, 0),
+                                 .difficulty = terms_.keys.value(ZONE_DIFFICULTY, 0),
+                                 .pet = pet});
   }
 
   Server& server_;

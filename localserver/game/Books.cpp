@@ -11,7 +11,7 @@ namespace localserver {
 
 std::string today() { return dateText(Loop::wallClock()).substr(0, 10); }
 double nextMidnight() { return (std::floor(Loop::wallClock() / DAY) + 1) * DAY; }
-bool isFarAhead(double time) { return time > Loop::wallClock() + 30 * DAY; }
+bool isFarAhead(double time) { return time > Loop::wallClock() + 32 * DAY; }
 
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number) {
   return list.find_child_by_attribute(attribute, std::to_string(number).c_str());

@@ -12,7 +12,7 @@ constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
 // Days begin at midnight UTC.
 std::string today();  // such as "2024-05-31"
 double nextMidnight();
-// Further ahead than anything here is set to: the machine's clock was wrong then.
+// Further ahead than anything here is set to, a month: the machine's clock was wrong then.
 bool isFarAhead(double time);
 
 // The child of an element that has this number in an attribute, or none.

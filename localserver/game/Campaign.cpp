@@ -37,7 +37,9 @@ class Trail {
         entry_(findRecord(server, "ZoneBook.xml", "zones", zone)) {
     for (const pugi::xml_node& each :
          server.data.root(entry_.attribute("xml").value()).child("zone").children("difficulty"))
-      if (indexOfWord(difficultyNames, each.attribute("type").value()) == difficulty) rules_ = each;
+      if (std::max(indexOfWord(difficultyNames, each.attribute("type").value()), STORY) ==
+          difficulty)
+        rules_ = each;
     if (!rules_) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
 
@@ -138,7 +140,7 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
   Player& player = end.player;
   const Trail trail(server, player, zone, difficulty);
   const pugi::xml_node node = trail.node(id);
-  const int stars = std::max(MOST_STARS - end.own.fainted, 1);
+  const int stars = std::max<int>(MOST_STARS - std::ssize(end.own.fainted), 1);
   Json results = giveSpoils(server, player, trail.battleAt(node).first.attribute("loot").value(),
                             stars, node.attribute("exp").as_int());
   trail.countVictory(node, stars);

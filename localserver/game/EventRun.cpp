@@ -7,6 +7,7 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
 #include "model/error/ErrorCode.h"
+#include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
@@ -70,13 +71,12 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
     if (id ? rowId != *id : !(start <= now && now < end - EventRun::GRACE)) continue;
     const EventRun run(server, kind, keyOf(kind, start));
     if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(run.key_)) {
+      int teamSize = variable(server, "petTeamSize");
+      if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
+        teamSize = row.attribute("teamSize").as_int(teamSize);
       Json& record = runs.edit(run.key_) = {
-          {"type", kind.type},
-          {"id", rowId},
-          {"event", row.attribute("eventID").as_int()},
-          {"teamSize", row.attribute("teamSize").as_int(variable(server, "petTeamSize"))},
-          {"start", start},
-          {"end", end}};
+          {"type", kind.type},    {"id", rowId},    {"event", row.attribute("eventID").as_int()},
+          {"teamSize", teamSize}, {"start", start}, {"end", end}};
       if (const pugi::xml_node entry = row.child("entry")) record["fee"] = Item(entry).toJson();
       // Nobody has taken part, or it was damaged and may have been paid before.
       if (now >= end) record["settled"] = true;

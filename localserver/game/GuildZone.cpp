@@ -10,6 +10,7 @@
 #include "localserver/game/Mail.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -64,10 +65,10 @@ bool Site::isWell() const {
 }
 
 bool Site::isOpen() const {
-  return std::ranges::all_of(splitAtCommas(entry_.attribute("requiredZones").value()),
-                             [&](const std::string& other) {
-                               return Raid({server, guild, std::stoi(other)}).wasCompleted();
-                             });
+  return std::ranges::all_of(XMLReader::ids(entry_, "requiredZones"), [&](int other) {
+    return other == 0 ||
+           (withId(siteList(server), other) && Raid({server, guild, other}).wasCompleted());
+  });
 }
 
 int Site::tier() const { return view().value("tier", 0); }

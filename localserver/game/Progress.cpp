@@ -71,14 +71,16 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
 }
 
 // A record that names a place, a pet or a bundle counts only that one. Without a bundle it asks for
-// a summon: diamonds or energy will not do.
+// a summon: diamonds or energy will not do. Without a difficulty it means the story's nodes, but
+// pets of any battle.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
+  const bool anyDifficulty = deed.kind == Deed::DEFEAT_PETS && !record.attribute("difficulty");
   const auto is = [&](const char* name, int value, int any) {
     const int wanted = record.attribute(name).as_int();
     return wanted == any || wanted == value;
   };
   return is("zoneID", deed.zone, 0) && is("nodeID", deed.node, 0) &&
-         is("difficulty", deed.difficulty, -1) && is("petID", deed.pet, 0) &&
+         (anyDifficulty || is("difficulty", deed.difficulty, -1)) && is("petID", deed.pet, 0) &&
          is("buildingID", deed.building, 0) &&
          is("bundleID", deed.bundle, deed.kind != Deed::BUY_BUNDLE || deed.summon ? 0 : -1);
 }

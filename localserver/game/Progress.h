@@ -9,11 +9,11 @@ struct Deed {
   enum Kind {  // stored by number: new ones go to the end
     WIN_NODE,  // a battle of the campaign: zone, node, difficulty
     DEAL_DAMAGE,
-    DEFEAT_PETS,
-    LEVEL_PET,  // pet, by its number in the catalogue; counts the levels
-    EQUIP_PET,  // pet
-    TRAIN_PET,  // pet
-    FUSE_PET,   // pet
+    DEFEAT_PETS,  // pet, and as WIN_NODE in the campaign
+    LEVEL_PET,    // pet, by its number in the catalogue; counts the levels
+    EQUIP_PET,    // pet
+    TRAIN_PET,    // pet
+    FUSE_PET,     // pet
     UPGRADE_EQUIPMENT,
     BUY_BUNDLE,  // bundle, summon; the free first summon is bundle 0
     CLAIM_STAR_REWARDS,

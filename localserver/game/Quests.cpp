@@ -56,7 +56,9 @@ void begin(const Server& server, Player& player, int id) {
 
 bool isDue(const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
-  if (!canBeDone(job) || isCollected(player, id) ||
+  const bool possible = canBeDone(job);
+  if (!possible) logLine("quest " + std::to_string(id) + " asks for what is not counted here");
+  if (!possible || isCollected(player, id) ||
       findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
     return false;
   return std::ranges::all_of(

@@ -27,8 +27,9 @@ Json claimDaily(Session& session, const ServerObject&) {
   Json reply = Json::object();
   if (!state.at(CHARACTER_DAILY_TIME).get<std::string>().starts_with(today())) {
     const pugi::xml_node book = session.server.data.root("DailyBook.xml");
-    pugi::xml_node list = book.child("week");
     int day = state.at(CHARACTER_DAILY).get<int>() + 1;
+    const std::string week = "week[reward/@day=" + std::to_string(day) + "][last()]";
+    pugi::xml_node list = book.select_node(week.c_str()).node();
     if (state.at(CHARACTER_DAILY_ONE_WEEK) != 0 || day > WEEK) {
       state[CHARACTER_DAILY_ONE_WEEK] = 1;
       list = book.find_child([&](const pugi::xml_node& each) {

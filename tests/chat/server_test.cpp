@@ -54,6 +54,8 @@ TEST_F(ChatServer, BytesThatAreNoTextSpoilNoHistory) {
 }
 
 TEST_F(ChatServer, OnlyTheStaffMutesAndAMuteEndsByItself) {
+  game.server().data.put("VariableBook.xml", R"(<x><variables><chatMuteSeconds>60, 300
+      </chatMuteSeconds><chatMuteReasons>spam,spite</chatMuteReasons></variables></x>)");
   const auto mute = [](const std::string& who, int seconds = 300) {
     return R"( 5 7 {"cha0": $)" + who + R"(, "cha53": )" + std::to_string(seconds) +
            R"(, "cha56": 1, "chat4": ""})";

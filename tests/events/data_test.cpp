@@ -133,7 +133,8 @@ TEST_F(LocalEvents, AreAlwaysOn) {
 
 TEST_F(LocalEvents, EachRunHasANumberOfItsOwnWhateverIsWritten) {
   server.put("EventInfoBook.xml", R"(<x><event id="8" repeat="7" startDate="2024-01-01T00:00:00Z"
-      endDate="2024-01-08T00:00:00Z"/></x>)");
+      endDate="2024-01-01T08:00:00Z"/><event repeat="7" startDate="2024-01-01T12:00:00Z"
+      endDate="2024-01-01T20:00:00Z"/></x>)");
   std::set<int> ids;
   for (const pugi::xml_node& run : server.root("EventInfoBook.xml"))
     EXPECT_TRUE(ids.insert(run.attribute("id").as_int()).second);

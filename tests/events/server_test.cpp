@@ -206,9 +206,11 @@ TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
 }
 
 TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {
-  server->data.put("EventInfoBook.xml", R"(<x><events><type id="pvp"><event id="7" eventID="1"
+  server->data.put("EventInfoBook.xml",
+                   R"(<x><events><type id="pvp"><event id="7" eventID="1" teamSize="6"
       startDate="12/25/2026 00:00:00 GMT" endDate="12/30/2026 00:10:00 GMT"/></type></events></x>)");
   EXPECT_EQ(run(GAUNTLET).id(), 7);
+  EXPECT_EQ(run(GAUNTLET).teamSize(), 4) << "only a dungeon has its own";
 }
 
 TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {

@@ -143,7 +143,7 @@ class Curve : public Career {
       }
       if (combat.winner() != 0) continue;
       chances.victory += 100.0 / battles;
-      if (combat.tally(0).fainted == 0) chances.threeStars += 100.0 / battles;
+      if (combat.tally(0).fainted.empty()) chances.threeStars += 100.0 / battles;
     }
     return chances;
   }

@@ -101,6 +101,15 @@ TEST_F(RaidServer, TestsRightsPlacesAndTokens) {
   EXPECT_EQ(errorOf(summon(*recruit)), ErrorCode::NOT_IN_A_GUILD);
 }
 
+TEST_F(RaidServer, OpensWhatNeedsNoOtherPlaceAndNotWhatNeedsAMissingOne) {
+  server->data.put("GuildZoneBook.xml", R"(<x><guildZones>
+      <zone id="1" xml="GuildZone1.xml" requiredZones="0"/>
+      <zone id="3" xml="GuildZone1.xml" requiredZones="0,99"/></guildZones></x>)");
+  EXPECT_EQ(errorOf(summon(*leader, COURT)), 0);
+  EXPECT_EQ(errorOf(summon(*leader, CHOIR)), ErrorCode::GUILD_RAID_INVALID_ID);
+  EXPECT_EQ(errorOf(ask(*leader, GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA)), 0);
+}
+
 TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
   summon(*leader);
   control("strike Petra 1 560");

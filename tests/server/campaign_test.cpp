@@ -289,6 +289,24 @@ TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
   }
 }
 
+TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
+  server->data.put("JobBook.xml", R"(<x><jobs>
+      <job id="1" objective="defeat" target="pet" count="9"/>
+      <job id="2" objective="defeat" target="pet" petID="3" count="9"/>
+      <job id="3" objective="defeat" target="pet" zoneID="1" nodeID="1" difficulty="0" count="9"/>
+      <job id="4" objective="defeat" target="pet" zoneID="2" count="9"/>
+      <job id="5" objective="defeat" target="pet" difficulty="1" count="9"/></jobs></x>)");
+  alter("Zone1.xml", "<difficulty type=\"story\">", "<difficulty>");  // which means the same
+  logIn("newcomer");
+  ASSERT_EQ(enter(1, STORY, 1), 0);
+  ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
+  client = make<Client>(*server);  // deeds count once the battle is left
+  logIn("newcomer");
+  Json jobs = player->state().at(CHARACTER_JOBS_ACTIVE);
+  for (const auto& [id, progress] : {std::pair(1, 2), {2, 1}, {3, 2}, {4, 0}, {5, 0}})
+    EXPECT_EQ(findEntry(jobs, JOB_ID, id)->at(JOB_PROGRESS), progress) << id;
+}
+
 TEST_F(Campaign, ABattleEndsWithItsConnection) {
   logIn("veteran");
   ASSERT_EQ(enter(1, STORY, 1), 0);

@@ -15,7 +15,7 @@ constexpr const char* book = R"(<data>
   <types><type link="none"/><type link="fire"/><type link="leaf"/></types>
   <fx><fx link="unused"/><fx link="bang"/></fx>
   <modifiers>
-    <modifier attackerType="fire" defenderType="leaf" damageMultiplier="0.3"/>
+    <modifier attackerType="fire" defenderType="leaf" damageMultiplier="0.3" healMultiplier="1"/>
     <modifier attackerType="leaf" defenderType="fire" damageMultiplier="-0.3"/>
   </modifiers>
   <skills>
@@ -40,8 +40,8 @@ constexpr const char* book = R"(<data>
       <buff duration="1"><effect type="damagegivenmult" amount="25"/></buff></action></skill>
     <skill link="rest"/>
     <skill link="odd" selectTarget="enemyteam"><action type="transform" target="select"/>
-      <action target="select"><buff><effect type="critchance"/>
-        <trigger type="death"><action><buff/></action></trigger></buff></action>
+      <action target="select"><buff><effect type="critchance" linkType="fire"/>
+        <trigger type="death" removeBuff="true"><action><buff/></action></trigger></buff></action>
       <action type="HealthChange" stat="attack" multiplier="-1" target="select"/></skill>
     <skill link="bolt" manaCost="60"/>
     <skill link="rush" healthCost="600"/>
@@ -57,6 +57,8 @@ constexpr const char* book = R"(<data>
     <skill link="devour"><action type="remove" target="enemyteam" triggerDead="true"/></skill>
     <skill link="lead"><action target="selfteam">
       <buff type="passive"><effect type="damagegivenmult" amount="50"/></buff></action></skill>
+    <skill link="dowse" selectTarget="enemyteam" selectTargetTypes="Fire,gone,leaf"
+      selectExcludeTypes="leaf"/>
     <skill link="ward" instant="true"><action target="selfteam">
       <buff duration="2"><effect type="damagetakenmult" amount="-50"/></buff></action></skill>
   </skills></data>)";
@@ -259,8 +261,19 @@ TEST(CombatWaves, TheNextOneEntersAndTheVictorsGoOn) {
   EXPECT_FALSE(match.useSkill(HIT, ENEMY)) << "each pet has an index of its own";
   match.use(SPELL, Combat::Place{1, 2});
   EXPECT_EQ(match.winner(), 0);
-  EXPECT_EQ(match.tally(1).fainted, 3);
+  EXPECT_EQ(match.tally(1).fainted.size(), 3u);
   EXPECT_FALSE(match.useSkill(REST, {}));
+}
+
+TEST(CombatTargets, ASkillMayBeForSomeElementsOnly) {
+  Fighter dowser = pet();
+  dowser.skills = {{FIRST, "dowse"}};
+  for (const auto& [element, fits] :
+       {std::pair("fire", true), {"leaf", false}, {"none", false}, {"plasma", false}}) {
+    Match match({{dowser}}, {{pet({0, 100, 0, 0, 0, 1000, 0}, element)}});
+    EXPECT_EQ(match.hasChoice(), fits) << element;
+    EXPECT_EQ(match.useSkill(FIRST, ENEMY), fits) << element;
+  }
 }
 
 TEST(CombatWaves, AllComeAgainAfterARevive) {
@@ -287,7 +300,8 @@ TEST(CombatTally, TellsWhatAllWavesHaveLost) {
 }
 
 TEST(CombatRules, AnUnknownKeywordSpoilsOnlyItsOwnAction) {
-  EXPECT_THAT(rules().unknownWords(), ElementsAre("critchance", "death", "transform"));
+  EXPECT_THAT(rules().unknownWords(), ElementsAre("critchance", "death", "healMultiplier",
+                                                  "linkType", "removeBuff", "transform"));
   EXPECT_EQ(rules().skill("hush").actions[0].buffs[0].id, 6) << "as clients count";
   Match match({{knowing("odd", "missing", pet({0, 100, 0, 0, 0, 1, 0}, "plasma"))}});
   EXPECT_FALSE(match.useSkill(SECOND, {}));

@@ -205,7 +205,8 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
   server->data.put("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='2' minStars='0'>" +
                                             rewards + "</starLevel></x>");
   server->data.put("DailyBook.xml",
-                   "<x><week><reward day='1'><items>" + items + "</items></reward></week></x>");
+                   "<x><week><reward day='7'/></week><week><reward day='1'><items>" + items +
+                       "</items></reward></week></x>");
   constexpr int ACCOUNT = 2;
   const struct {
     int dalc, action;
@@ -270,7 +271,7 @@ TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   });
   EXPECT_THAT(pushes(ACHIEVEMENTS, 1), IsEmpty());
-  did({.kind = Deed::DEFEAT_PETS, .count = 300});
+  did({.kind = Deed::DEFEAT_PETS, .count = 300, .difficulty = 1});
   did({.kind = Deed::DEFEAT_PETS, .count = 1});
   std::vector<int> ranks;
   for (const ServerObject& news : pushes(ACHIEVEMENTS, 1))
