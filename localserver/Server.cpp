@@ -96,8 +96,8 @@ std::vector<std::string> GameRoom::userNames() const {
 }
 
 void GameRoom::enter(Session& session) {
-  if (sessions.empty()) session.server.rooms.push_back(this);
   sessions.push_back(&session);
+  session.room = this;
   session.queuedAt.reset();
   for (Session* present : sessions) {
     present->socket_->send(ServerObject()
@@ -115,8 +115,7 @@ void GameRoom::leave(Session& session) {
                             .setInteger(Protocol::OPERATION, Protocol::LEAVE)
                             .setInteger(Protocol::ZONE, zone)
                             .setInteger(Protocol::ROOM, id));
-  const Ref<GameRoom> kept = this;
-  if (sessions.empty()) std::erase(session.server.rooms, this);
+  const Ref<GameRoom> kept = std::exchange(session.room, nullptr);
   onLeft(session);
 }
 
@@ -169,15 +168,13 @@ void Session::leaveGame() {
       staff = false;
       queuedAt.reset();
     });
-    for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*this);
+    leaveRoom();
   }
   runHooks(&Hook::left, server, leaving);
 }
 
-bool Session::isInRoom() const {
-  return std::ranges::any_of(server.rooms, [this](const Ref<GameRoom>& room) {
-    return std::ranges::count(room->sessions, this) > 0;
-  });
+void Session::leaveRoom() {
+  if (room) room->leave(*this);
 }
 
 void Session::onMessage(const ServerObject& message) {
@@ -199,15 +196,12 @@ void Session::handle(const ServerObject& message) {
     return request(message.getObject(Protocol::DATA));
 
   const int zone = message.getInteger(Protocol::ZONE), id = message.getInteger(Protocol::ROOM);
-  const auto room = std::ranges::find_if(server.rooms, [&](const Ref<GameRoom>& room) {
-    return room->zone == zone && room->id == id && std::ranges::count(room->sessions, this);
-  });
-  if (room == server.rooms.end()) return;
-  const Ref<GameRoom> entered = *room;
+  const Ref<GameRoom> entered = room;
+  if (!entered || entered->zone != zone || entered->id != id) return;
   if (operation == Protocol::ROOM_IN)
     entered->arrive(*this);
   else if (operation == Protocol::LEAVE)
-    server.change([&] { entered->leave(*this); });
+    server.change([&] { leaveRoom(); });
   else
     server.change([&] { entered->play(*this, message.getObject(Protocol::DATA)); });
 }

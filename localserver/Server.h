@@ -79,8 +79,8 @@ void push(const Player& player, int dalc, Action action, const Json& data = Json
 Json actAs(Server& server, Player& player, int dalc, Action action,
            const Json& request = Json::object());
 
-// A place on the server where some players hear what others don't: a battle runs in one. It is
-// among the server's rooms while somebody is in it.
+// A place on the server where some players hear what others don't: a battle runs in one. It lasts
+// while somebody is in it.
 class GameRoom : public Object {
  public:
   GameRoom();
@@ -114,10 +114,11 @@ class Session : public Object {
   Json enterGame(Player& player);  // gives the record for the reply
   void leaveGame();
   void close();
-  bool isInRoom() const;
+  void leaveRoom();
 
   Server& server;
   Player* player = nullptr;  // none before the player's log-in
+  Ref<GameRoom> room;        // none outside battles
   bool staff = false;        // after the staff log-in
   std::optional<double>
       queuedAt;  // for a live battle; any battle takes the player out of the queue
@@ -169,7 +170,6 @@ class Server : public Object {
   Accounts accounts;
   WebServices web{*this};
   std::vector<Ref<Session>> sessions;
-  std::vector<Ref<GameRoom>> rooms;
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
   bool silent = false;  // requests are taken, and nothing is answered

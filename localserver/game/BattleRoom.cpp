@@ -275,16 +275,14 @@ BattleSide BattleSide::playedBy(Session& session, Waves pets) {
 }
 
 bool isFighting(const Session& session) {
-  return std::ranges::any_of(session.server.rooms, [&](const Ref<GameRoom>& room) {
-    const auto* battle = dynamic_cast<const Battle*>(room.get());
-    return battle && battle->binds() && std::ranges::count(room->sessions, &session);
-  });
+  const auto* battle = dynamic_cast<const Battle*>(session.room.get());
+  return battle && battle->binds();
 }
 
 void callOffBattles(Server& server) {
-  for (const Ref<GameRoom>& room : std::vector(server.rooms)) {
-    if (auto* battle = dynamic_cast<Battle*>(room.get())) battle->callOff();
-    for (Session* session : std::vector(room->sessions)) room->leave(*session);
+  for (const Ref<Session>& session : std::vector(server.sessions)) {
+    if (auto* battle = dynamic_cast<Battle*>(session->room.get())) battle->callOff();
+    session->leaveRoom();
   }
 }
 
@@ -297,8 +295,7 @@ void startBattle(Server& server, BattleTerms terms) {
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));
-  for (Session* session : sessions)
-    for (const Ref<GameRoom>& room : std::vector(server.rooms)) room->leave(*session);
+  for (Session* session : sessions) session->leaveRoom();
   battle->start();
 }
 

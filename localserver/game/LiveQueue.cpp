@@ -52,8 +52,7 @@ BattleSide sideOf(Session& session) {
 void match(Server& server) {
   std::vector<Session*> waiting;
   for (const Ref<Session>& session : server.sessions)
-    if (session->queuedAt && !session->isInRoom() && hasTeam(*session))
-      waiting.push_back(session.get());
+    if (session->queuedAt && !session->room && hasTeam(*session)) waiting.push_back(session.get());
   std::ranges::sort(waiting, {}, &Session::queuedAt);
   if (waiting.empty() || !server.battlesEnabled) return;
   const bool alone = waiting.size() == 1;

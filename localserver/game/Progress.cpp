@@ -205,7 +205,7 @@ void countProgress(Player& player, const Deed& deed) {
 // A battle is decided here before the player has seen its end, which notices would give away or
 // cover. What a rank pays is a deed again.
 void settleProgress(const Server& server, Player& player) {
-  while (player.state().contains(DEEDS) && !(player.session && player.session->isInRoom())) {
+  while (player.state().contains(DEEDS) && !(player.session && player.session->room)) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);
     player.state().erase(DEEDS);
     advanceAchievements(server, player, deeds);

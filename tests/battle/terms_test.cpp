@@ -111,7 +111,7 @@ TEST_F(Terms, ALostConnectionLoses) {
   other->leave();
   game.until("RevampedVictoryWindow");
   EXPECT_THAT(ends, ElementsAre("newcomer lost, left", "veteran won, left"));
-  EXPECT_THAT(game.server().rooms, IsEmpty());
+  EXPECT_FALSE(game.account("veteran").session->room);
 }
 
 TEST_F(Terms, NoBattleBeginsOverAnotherOrWhileTheyAreOff) {
@@ -129,7 +129,7 @@ TEST_F(Terms, TheComputerFightsForAPlayerWhoIsNotThere) {
   start(terms(BattleType::TYPE_GUILD_RAID, BattleSide::playedBy(*absent, {team({2}, 30)}),
               {{team({1}, 1)}}));
   EXPECT_THAT(ends, ElementsAre("newcomer won, fought out"));
-  EXPECT_THAT(game.server().rooms, IsEmpty());
+  EXPECT_FALSE(absent->room);
 }
 
 TEST_F(Terms, ADungeonsReviveBringsTheFirstTeamBack) {

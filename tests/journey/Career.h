@@ -213,7 +213,7 @@ class Career : public WithServer {
              {{ZONE_ID, stop.zone}, {ZONE_DIFFICULTY, stop.difficulty}, {ZONE_NODE_ID, stop.id()}}))
       return 0;
     const auto won = [&] { return state().at(CHARACTER_BPS) != before; };
-    const Ref<GameRoom> room = server->rooms.at(0);
+    const Ref<GameRoom> room = session().room;
     int moves = 0;
     for (; !won() && moves < 200; ++moves)
       room->play(session(), ServerObject().setInteger(ACTION_TYPE, BattleAction::AUTO_PLAY));

@@ -126,7 +126,7 @@ TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
   EXPECT_EQ(player->saved().at(CHARACTER_ZONES), Json::parse(R"([
       {"zon0": 1, "zon4": 0, "zon1": 0, "zon6": 0, "zon3": [0, 1], "zon7": [-1, 3]}])"));
   EXPECT_EQ(enter(1, STORY, 2), 0);
-  EXPECT_THAT(server->rooms, SizeIs(1));
+  EXPECT_TRUE(player->session->room);
 }
 
 TEST_F(Campaign, LootIsReadAsClientsReadIt) {
@@ -152,7 +152,7 @@ TEST_F(Campaign, WhatIsRefusedCostsNothing) {
   setTeam({1});
   set(CHARACTER_ENERGY, 2);
   EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_ENERGY);
-  EXPECT_THAT(server->rooms, IsEmpty());
+  EXPECT_FALSE(player->session->room);
 }
 
 TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
@@ -310,8 +310,9 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
 TEST_F(Campaign, ABattleEndsWithItsConnection) {
   logIn("veteran");
   ASSERT_EQ(enter(1, STORY, 1), 0);
+  const Weak<GameRoom> room = player->session->room;
   control("drop");
-  EXPECT_THAT(server->rooms, IsEmpty());
+  EXPECT_FALSE(room);
 }
 
 }  // namespace

@@ -86,7 +86,7 @@ TEST_F(Failures, ARefusedLogInIsNone) {
 
 TEST_F(Failures, AGarbledMoveCostsTheOpponentNothing) {
   start();
-  first->connection->sendToRoom(*first->connection->room(1, server->rooms.at(0)->id),
+  first->connection->sendToRoom(*first->connection->room(1, veteran.session->room->id),
                                 "BattlePlugin", ServerObject().setString(ACTION_TYPE, "?"));
   first->move(BattleAction::CONCEDE);
   EXPECT_EQ(goldOf(staff), 10);
@@ -105,7 +105,6 @@ TEST_P(BrokenBattle, PaysNobodyAndLeavesNobodyWaiting) {
 
   EXPECT_EQ(failing, "");
   EXPECT_TRUE(until([&] { return first->closed && second->closed; }));
-  EXPECT_THAT(server->rooms, IsEmpty());
   for (Player* player : {&veteran, &staff}) {
     EXPECT_EQ(goldOf(*player), 0);
     EXPECT_EQ(errorOf(make<Client>(*server)->enter(*player)), 0);

@@ -210,7 +210,7 @@ TEST_F(StaffServer, AMatchWaitsUntilTheBattleAtHandIsOver) {
   control("fight staff 1 0 1");
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   EXPECT_FALSE(isMatchedSoon());
-  client->connection->leaveRoom(1, server->rooms.at(0)->id);
+  client->connection->leaveRoom(1, server->sessions.at(0)->room->id);
   client->catchUp();
   EXPECT_TRUE(isMatchedSoon());
 }
@@ -220,7 +220,7 @@ TEST_F(StaffServer, AnyOtherBattleTakesAPlayerOutOfTheQueue) {
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   control("fight staff 1 0 1");
   client->catchUp();
-  client->connection->leaveRoom(1, server->rooms.at(0)->id);
+  client->connection->leaveRoom(1, server->sessions.at(0)->room->id);
   client->catchUp();
   EXPECT_FALSE(isMatchedSoon());
 }
