@@ -4,7 +4,6 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
-#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 
 namespace localserver {

@@ -8,7 +8,6 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Record.h"
 #include "localserver/game/Tutorial.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"

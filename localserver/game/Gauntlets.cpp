@@ -9,7 +9,7 @@
 #include "localserver/game/EventBoard.h"
 #include "localserver/game/Friends.h"
 #include "localserver/game/Guilds.h"
-#include "localserver/game/Record.h"
+#include "localserver/game/Holdings.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"

@@ -7,7 +7,6 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Residents.h"
-#include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "model/guild/GuildData.h"
 #include "runtime/core/Loop.h"

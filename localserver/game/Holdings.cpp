@@ -2,20 +2,30 @@
 
 #include <algorithm>
 #include <limits>
+#include <random>
 
 #include "es/EsConstants.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/ItemRef.h"
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
+#include "runtime/core/Loop.h"
 
 namespace localserver {
 
 using namespace EsConstants;
+
+const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
+                    ErrorCode::NOT_ENOUGH_ENERGY},
+    TOKENS{CHARACTER_TOKENS, CHARACTER_TOKEN_MILLISECONDS, "tokenMax", "tokenCooldown",
+           ErrorCode::NOT_ENOUGH_TOKENS},
+    TICKETS{CHARACTER_TICKETS, CHARACTER_TICKET_MILLISECONDS, "ticketMax", "ticketCooldown",
+            ErrorCode::NOT_ENOUGH_TICKETS},
+    BOSS_TICKETS{CHARACTER_BOSS_TICKETS, CHARACTER_BOSS_TICKET_MILLISECONDS, "bossTicketMax",
+                 "ticketCooldown", ErrorCode::NOT_ENOUGH_TICKETS};
 
 namespace {
 
@@ -122,6 +132,25 @@ void pay(Player& player, const Item& price) {
 
 void payGold(Player& player, int gold) { pay(player, {CURRENCY, GOLD, gold}); }
 
+Json refill(const Server& server, Player& player, const Refill& refill, int spent) {
+  // Boss tickets may have no maximum of their own.
+  const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
+  const double interval = std::max(variable(server, refill.interval), 1000);
+
+  const double now = Loop::wallClock();
+  int amount = player.state().at(refill.amount);
+  Json& dues = player.state().emplace("_due", Json::object()).first.value();
+  // When the next point comes; sooner than told if somebody has set back the clock.
+  double due = std::min(dues.value(refill.amount, now + interval), now + interval);
+  for (; amount < maximum && due <= now; due += interval) ++amount;
+  if (amount >= maximum) due = now + interval;  // counts from the moment when one is missing
+  if (amount < spent) throw Refusal{refill.error};
+
+  player.state()[refill.amount] = amount - spent;
+  dues[refill.amount] = due;
+  return {{refill.amount, amount - spent}, {refill.clock, now - due}};
+}
+
 Json give(const Server& server, Player& player, const Item& item) {
   if (!isKnown(server, item)) throw std::runtime_error("nobody can have " + item.toJson().dump());
   Json given = item.toJson();
@@ -195,6 +224,13 @@ bool isWorn(const Player& player, int uid) {
   return std::ranges::any_of(player.state().at(CHARACTER_PETS), [uid](const Json& pet) {
     return std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0;
   });
+}
+
+double chance(Player& player) {
+  const int draws = player.state().value("_draws", 0);
+  player.state()["_draws"] = draws + 1;
+  std::seed_seq seed{player.id, draws};
+  return std::mt19937(seed)() / 4294967296.0;
 }
 
 int numberAt(const Json& list, std::size_t index) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "localserver/Server.h"
 
 namespace localserver {
@@ -43,6 +45,17 @@ void pay(Player& player, const Item& price);
 void payGold(Player& player, int gold);
 int countOf(Player& player, int type, int id);
 
+// What grows by a point each so many milliseconds, up to a maximum.
+struct Refill {
+  std::string_view amount, clock;  // the player's keys
+  const char *maximum, *interval;  // the names in VariableBook.xml
+  int error;                       // when there is not enough
+};
+extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
+
+// Adds the points that are due, takes `spent` of them and gives the two keys for the reply.
+Json refill(const Server& server, Player& player, const Refill& refill, int spent = 0);
+
 // Gives an item to the player and returns it as a reply lists it (ITEM_LIST); a pet or piece of
 // equipment comes with its own keys.
 Json give(const Server& server, Player& player, const Item& item);
@@ -71,6 +84,9 @@ void keepBest(Player& player, const Json& pet);
 // The player's piece of equipment with this number. Refused when there is none.
 Json& pieceOf(Player& player, int uid);
 bool isWorn(const Player& player, int uid);
+
+// A number from 0 up to 1. Each player has their own series, the same on every machine.
+double chance(Player& player);
 
 // Lists by number are only as long as they need to be: what lies beyond reads as 0, and writing
 // there fills the places before it with `unset`.

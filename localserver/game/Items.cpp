@@ -7,7 +7,6 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Numbers.h"

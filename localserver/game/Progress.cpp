@@ -12,7 +12,6 @@
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Quests.h"
-#include "localserver/game/Record.h"
 #include "localserver/game/Shop.h"
 
 namespace localserver {

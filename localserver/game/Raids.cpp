@@ -10,7 +10,6 @@
 #include "localserver/game/GuildZone.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
-#include "localserver/game/Record.h"
 #include "localserver/game/Residents.h"
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"

@@ -7,22 +7,12 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Shop.h"
-#include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
 
 using namespace EsConstants;
-
-const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
-                    ErrorCode::NOT_ENOUGH_ENERGY},
-    TOKENS{CHARACTER_TOKENS, CHARACTER_TOKEN_MILLISECONDS, "tokenMax", "tokenCooldown",
-           ErrorCode::NOT_ENOUGH_TOKENS},
-    TICKETS{CHARACTER_TICKETS, CHARACTER_TICKET_MILLISECONDS, "ticketMax", "ticketCooldown",
-            ErrorCode::NOT_ENOUGH_TICKETS},
-    BOSS_TICKETS{CHARACTER_BOSS_TICKETS, CHARACTER_BOSS_TICKET_MILLISECONDS, "bossTicketMax",
-                 "ticketCooldown", ErrorCode::NOT_ENOUGH_TICKETS};
 
 Json stateLike(const Server& server, const Json& account) {
   if (!account.contains("like")) return account.at("state");
@@ -102,25 +92,6 @@ pugi::xml_node starLevelOf(const Server& server, const Player& player) {
   for (const pugi::xml_node& level : server.data.root("StarLevelBook.xml").children("starLevel"))
     if (level.attribute("minStars").as_int() <= countStars(player)) reached = level;
   return reached;
-}
-
-Json refill(const Server& server, Player& player, const Refill& refill, int spent) {
-  // Boss tickets may have no maximum of their own.
-  const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
-  const double interval = std::max(variable(server, refill.interval), 1000);
-
-  const double now = Loop::wallClock();
-  int amount = player.state().at(refill.amount);
-  Json& dues = player.state().emplace("_due", Json::object()).first.value();
-  // When the next point comes; sooner than told if somebody has set back the clock.
-  double due = std::min(dues.value(refill.amount, now + interval), now + interval);
-  for (; amount < maximum && due <= now; due += interval) ++amount;
-  if (amount >= maximum) due = now + interval;  // counts from the moment when one is missing
-  if (amount < spent) throw Refusal{refill.error};
-
-  player.state()[refill.amount] = amount - spent;
-  dues[refill.amount] = due;
-  return {{refill.amount, amount - spent}, {refill.clock, now - due}};
 }
 
 }  // namespace localserver

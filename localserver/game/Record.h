@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 #include "localserver/Server.h"
 
 namespace localserver {
@@ -23,16 +21,5 @@ pugi::xml_node starLevelOf(const Server& server, const Player& player);
 
 // The potions in force, as the record lists them.
 Json runningBoosts(const Player& player);
-
-// What grows by a point each so many milliseconds, up to a maximum.
-struct Refill {
-  std::string_view amount, clock;  // the player's keys
-  const char *maximum, *interval;  // the names in VariableBook.xml
-  int error;                       // when there is not enough
-};
-extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
-
-// Adds the points that are due, takes `spent` of them and gives the two keys for the reply.
-Json refill(const Server& server, Player& player, const Refill& refill, int spent = 0);
 
 }  // namespace localserver

@@ -1,7 +1,6 @@
 #include "localserver/game/Shop.h"
 
 #include <cmath>
-#include <random>
 
 #include "dalcs/BundleDALC.h"
 #include "dalcs/CharacterDALC.h"
@@ -316,13 +315,6 @@ void offerStarterPacks(const Server& server, Player& player) {
     player.state().at(STARTER_PACK_OBJ).push_back(offer);
     push(player, ServerPlugin::CHARACTER_DALC, CharacterDALC::NEW_STARTERPACK, offer);
   }
-}
-
-double chance(Player& player) {
-  const int draws = player.state().value("_draws", 0);
-  player.state()["_draws"] = draws + 1;
-  std::seed_seq seed{player.id, draws};
-  return std::mt19937(seed)() / 4294967296.0;
 }
 
 }  // namespace localserver

@@ -46,9 +46,6 @@ void renewShop(const Server& server, Player& player);
 // game.
 void offerStarterPacks(const Server& server, Player& player);
 
-// A number from 0 up to 1. Each player has their own series, the same on every machine.
-double chance(Player& player);
-
 // What the player's VIP level adds to the "gold" or "exp" of a battle: 0.05 is five in a hundred.
 double vipBonus(const Server& server, const Player& player, const char* type);
 

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "es/EsConstants.h"
-#include "localserver/game/Record.h"
+#include "localserver/game/Holdings.h"
 #include "model/item/ItemBook.h"
 #include "model/job/JobBook.h"
 #include "model/pet/PetData.h"

@@ -2,7 +2,7 @@
 
 #include "dalcs/LeaderboardDALC.h"
 #include "localserver/game/Books.h"
-#include "localserver/game/Record.h"
+#include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"

@@ -11,7 +11,6 @@
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
-#include "localserver/game/Record.h"
 #include "model/equipment/EquipmentBook.h"
 #include "plugins/ServerPlugin.h"
 #include "tests/server/Playground.h"

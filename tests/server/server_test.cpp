@@ -3,7 +3,7 @@
 #include <random>
 
 #include "es/EsConstants.h"
-#include "localserver/game/Record.h"
+#include "localserver/game/Holdings.h"
 #include "runtime/core/Errors.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"

@@ -1,7 +1,6 @@
 #include "localserver/game/Shop.h"
 
 #include "localserver/game/Holdings.h"
-#include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Playground.h"
 
