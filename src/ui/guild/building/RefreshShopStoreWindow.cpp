@@ -24,18 +24,6 @@ using namespace EsConstants;
 
 namespace {
 
-GuildBuilding::Window storeTitled(const char* key) {
-  return [key](GuildBuilding& building) {
-    return make<RefreshShopStoreWindow>(LangBook::lookupString("title", key), building);
-  };
-}
-
-const bool entered = (GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_TRADING] =
-                          storeTitled("trading_post"),
-                      GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_TRAINING] =
-                          storeTitled("training_grounds"),
-                      true);
-
 void creditPurchasedItem(DALCEvent& reply) {
   const ServerObject& sale = reply.esob;
   if (const Ref<ItemData> item = ItemData::fromEsObject(sale.getObject(ITEM_DATA)))
