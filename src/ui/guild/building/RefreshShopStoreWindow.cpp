@@ -56,7 +56,11 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     reading_->ask();
   });
 
-  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [this](DALCEvent& news) {
+  // At midnight the server tells of the other store, too.
+  const auto isForThisStore = [type = building.type()](const ServerObject& message) {
+    return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
+  };
+  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [=, this](DALCEvent& news) {
     if (news.error() || !isForThisStore(news.esob)) return;
     creditTotals(news.esob);
     takeStock(news.esob);
@@ -64,19 +68,12 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   reading_ = &Reading::forListener(
       content().child("placeholderTiles"),
       [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
-      {.loading = false,
-       .accepts =  // at midnight the server tells of the other store, too
-       [type = building.type()](const ServerObject& message) {
-         return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
-       },
-       .failed = [this] { refreshBtn_->offer(false); }});
+      {.loading = false, .accepts = isForThisStore, .failed = [this] {
+         refreshBtn_->offer(false);
+       }});
 }
 
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
-
-bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
-  return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
-}
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
