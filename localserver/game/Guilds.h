@@ -56,15 +56,15 @@ class Guild {
   void addDonated(const Player& member, int amount) const;
 
   // These four tell none of its members. admit() is refused when the player has a guild or this one
-  // is full. When the leader goes the next in rank takes over, and the last one takes the guild
-  // along: dismiss() gives whether it still stands.
+  // is full. When the leader goes the next in rank takes over, people before residents, and the
+  // last one takes the guild along: dismiss() gives whether it still stands.
   void admit(Player& player, Rank rank = RECRUIT) const;
   bool dismiss(Player& member) const;
   void setRank(const Player& member, Rank rank) const;
   void markAnnouncementSeen(const Player& member) const;
 
-  // Those who wait for an answer, the earliest first. Who may answer them is told when the first
-  // one comes and when the last one goes, for which the building lights up and goes dark.
+  // Those who wait for an answer, the earliest first. Who may answer them is told of each that
+  // comes or goes: their building is lit while there are any.
   std::vector<int> applicants() const;
   void addApplicant(Player& player) const;
   void dropApplicant(Player& player) const;

@@ -18,7 +18,7 @@ struct Letter {
   std::string link{};     // the page of GO_NOW, the address of READ_MORE
   std::string picture{};  // a path on the content host
   int guild = 0;          // which invites
-  int days = 30;          // until it expires; one that brings something is kept for a year
+  int days = 30;          // until it expires; one that brings something waits until that is taken
 };
 
 // Puts it into the player's mailbox, and tells who is logged in. Residents get no mail.

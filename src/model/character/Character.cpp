@@ -407,6 +407,10 @@ Ref<Conversation> Character::getConversation(int charID) const {
 Ref<Conversation> Character::addConversation(const Ref<Conversation>& conversation) {
   return conversations_.emplace_back(conversation);
 }
+Ref<Conversation> Character::conversationWith(int charID, const std::string& name) {
+  const Ref<Conversation> known = getConversation(charID);
+  return known ? known : addConversation(make<Conversation>(charID, name));
+}
 
 void Character::checkVIP(const ServerObject& answer) {
   if (!answer.has(EsConstants::CHARACTER_VIP_EXPERIENCE)) return;

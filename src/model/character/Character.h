@@ -213,6 +213,7 @@ class Character : public Dispatcher {
   void removeChatData(int charID);
   Ref<Conversation> getConversation(int charID) const;
   Ref<Conversation> addConversation(const Ref<Conversation>& conversation);
+  Ref<Conversation> conversationWith(int charID, const std::string& name);  // begun now if need be
   VALUE(bool, globalChatEnabled, setGlobalChatEnabled)
   VALUE(bool, friendRequestsEnabled, setFriendRequestsEnabled)
   VALUE(int, chatChannel, setChatChannel)

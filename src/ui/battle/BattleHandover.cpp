@@ -27,7 +27,7 @@
 #include "ui/game/GameContainer.h"
 #include "ui/menu/DifficultySelect.h"
 #include "ui/menu/GoodNews.h"
-#include "ui/menu/MenuOpeners.h"
+#include "ui/menu/MenuPushes.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/menu/TopBarTiles.h"
 #include "ui/starLevel/StarLevelWindow.h"
@@ -48,13 +48,12 @@ void trackParticipation(const BattleScreen& screen) {
   GameAnalytics::track(id, fields);
 }
 
-// The main screen owns all of its listeners, and through them the object itself. What is set going
-// for one battle ends with that battle's screen.
-class BattleHandover : public Object {
+// What is set going for one battle ends with that battle's screen.
+class BattleHandover : public MenuPushes {
  public:
   explicit BattleHandover(MenuScreen& menu)
-      : menu_(menu), starsAtLastPopup_(player().zones()->getStarCount()) {
-    menu.once(event::close, &menu, [self = Ref(this)] { self->onMenuClosed(); });
+      : MenuPushes(menu), starsAtLastPopup_(player().zones()->getStarCount()) {
+    menu.once(event::close, &menu, onMenuClosed);
     GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, &BattleHandover::onEnterGame);
     Project& project = *Droskans::PROJECT();
     project.on(BattleEvent::BATTLE_GO_HOME, this, [this] { menu_.setPage(Page::PAGE_HOME); });
@@ -184,8 +183,7 @@ class BattleHandover : public Object {
   }
 
   // After a log-out in the middle of a battle, the next main screen has to be seen.
-  void onMenuClosed() {
-    endBonds();
+  static void onMenuClosed() {
     if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
       project->show();
   }
@@ -219,13 +217,10 @@ class BattleHandover : public Object {
       announce(menu_, [cap = caps.back()] { return make<StarLevelUpPopup>(cap, false); });
   }
 
-  MenuScreen& menu_;
   int starsAtLastPopup_;
   std::vector<int> newCaps_;  // of the pets' levels; the highest is told first
 };
 
-const bool entered =
-    (MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) { make<BattleHandover>(menu); }),
-     true);
+const bool entered = MenuPushes::enter<BattleHandover>();
 
 }  // namespace

@@ -7,9 +7,9 @@
 #include "model/guild/GuildData.h"
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
+#include "ui/character/PlayerActions.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
-#include "ui/menu/MenuOpeners.h"
 #include "ui/pet/PetPortrait.h"
 #include "ui/starLevel/LevelStar.h"
 #include "ui/utility/Captions.h"
@@ -103,15 +103,14 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
 CharacterPublicProfileWindow::~CharacterPublicProfileWindow() = default;
 
 void CharacterPublicProfileWindow::addFriend() {
-  MenuOpeners::get().sendFriendRequestByCharID(
-      profile_.charID, [button = friendBtn_] { Util::disableButton(button); });
+  sendFriendRequestByCharID(profile_.charID,
+                            [button = friendBtn_] { Util::disableButton(button); });
 }
 
 void CharacterPublicProfileWindow::removeFriend() {
-  MenuOpeners::get().askToRemoveFriend(profile_.charID, profile_.name, this);
+  askToRemoveFriend(profile_.charID, profile_.name, this);
 }
 
 void CharacterPublicProfileWindow::invite() {
-  MenuOpeners::get().sendGuildInvite(profile_.playerID,
-                                     [button = inviteBtn_] { Util::disableButton(button); });
+  sendGuildInvite(profile_.playerID, [button = inviteBtn_] { Util::disableButton(button); });
 }

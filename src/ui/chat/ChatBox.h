@@ -41,6 +41,9 @@ class WorldChat : public ChatBox {
   void addCheckBoxes();
 };
 
+// The Guild tab.
+Ref<ChatPane> makeGuildChat();
+
 // The Messaging tab: the friends, and the lines exchanged with one of them.
 class OneToOneChat : public ChatBox {
  public:

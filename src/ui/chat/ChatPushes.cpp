@@ -9,7 +9,6 @@
 #include "runtime/core/Text.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatBox.h"
-#include "ui/chat/ConversationWindow.h"
 #include "ui/chat/PersistentChatScroller.h"
 #include "ui/chat/RevampedChatWindow.h"
 #include "ui/dialog/DialogManager.h"
@@ -120,7 +119,7 @@ void ChatPushes::onPrivateMessage(Message news) {
   std::optional<ChatLine> line = ChatLine::fromEsObject(news);
   if (!line) return;
   line->name = Util::plainName(news.getString(CHARACTER_NAME));  // without the guild's initials
-  const Ref<Conversation> conversation = conversationWith(
+  const Ref<Conversation> conversation = player().conversationWith(
       news.getInteger(CHAT_PLAYER_CHAR_ID), Util::plainName(news.getString(CHAT_PLAYER_NAME)));
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());

@@ -1,7 +1,4 @@
-#include "ui/chat/ConversationWindow.h"
-
 #include "dalcs/ChatDALC.h"
-#include "model/character/CurrentPlayer.h"
 #include "model/chat/Conversation.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
@@ -49,8 +46,3 @@ const bool entered = (DialogManager::openers().conversation =
                       true);
 
 }  // namespace
-
-Ref<Conversation> conversationWith(int charID, const std::string& name) {
-  const Ref<Conversation> known = player().getConversation(charID);
-  return known ? known : player().addConversation(make<Conversation>(charID, name));
-}

@@ -11,7 +11,6 @@
 #include "ui/chat/ChatBox.h"
 #include "ui/chat/ChatLists.h"
 #include "ui/chat/ChatPushes.h"
-#include "ui/chat/ConversationWindow.h"
 #include "ui/chat/RevampedChatWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
@@ -77,7 +76,8 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
   auto& reason = addDropdown(panel->child("placeholderReason"), "Reason", reasons);
 
   Util::onClick(panel->child("messageBtn"), this, [this] {
-    DialogManager::showConversation(conversationWith(profileData().charID, profileData().name));
+    DialogManager::showConversation(
+        player().conversationWith(profileData().charID, profileData().name));
   });
   Util::onClick(panel->child("muteBtn"), this, [this, &duration, &reason] {
     mute(std::any_cast<int>(duration.selectedObject()->data), reason.selectedIndex());

@@ -15,7 +15,7 @@ RevampedChatWindow::RevampedChatWindow()
       oneToOneChat_(make<OneToOneChat>()) {
   removeOnClose = false;
   setAllTabs({{make<RevampedTab>("World"), worldChat_},
-              {make<RevampedTab>(LangBook::lookupString("title", "guild")), guildChat()},
+              {make<RevampedTab>(LangBook::lookupString("title", "guild")), makeGuildChat()},
               {make<RevampedTab>("Messaging"), oneToOneChat_}});
   on(event::link, this, &RevampedChatWindow::onLink);
   on(event::focusIn, this, &RevampedChatWindow::onTabSelected);

@@ -12,9 +12,6 @@ class RevampedChatWindow : public BasicTabbedWindow {
  public:
   enum Tab { WORLD, GUILD, MESSAGING };
 
-  // Makes the page of the Guild tab, which enters itself at file scope.
-  static inline Ref<GameSprite> (*guildChat)() = nullptr;
-
   RevampedChatWindow();
   ~RevampedChatWindow() override;
 

@@ -244,13 +244,14 @@ Ref<RevampedDialogWindow> DialogManager::tell(const std::string& title, const st
 }
 
 Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std::string& text,
-                                             const Object* owner, std::function<void()> yes) {
+                                             const Object* owner, std::function<void()> yes,
+                                             DisplayObject* parent) {
   const auto question = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, text);
   question->on(DialogEvent::DIALOG_YES, owner, std::move(yes));
   if (auto* screen = dynamic_cast<const DisplayObject*>(owner))
     const_cast<DisplayObject*>(screen)->on(event::close, question,
                                            [question = question.get()] { question->remove(); });
-  showOn(messageLayer(), question);
+  showDialog(question, parent, false, messageLayer());
   return question;
 }
 

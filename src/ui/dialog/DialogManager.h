@@ -87,9 +87,11 @@ class DialogManager {
   // A message after which something happens, unless its owner is gone by then.
   static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
                                         const Object* owner, std::function<void()> closed);
-  // A yes/no question. It ends with its owner; whoever cares for a No listens to the dialog.
+  // A yes/no question. It ends with its owner; whoever cares for a No listens to the dialog. The
+  // parent is hidden meanwhile.
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
-                                       const Object* owner, std::function<void()> yes);
+                                       const Object* owner, std::function<void()> yes,
+                                       DisplayObject* parent = nullptr);
   // The dialog of a server error, with what helps there: the shop, the store page, a reload. None
   // for the errors that say nothing.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);

@@ -26,7 +26,6 @@ void preloadElements(MenuScreen&) {
 
 const bool registered = [] {
   MenuOpeners::get().roster = [] { return make<DroskansPopup>(); };
-  MenuOpeners::get().rosterHasNews = DroskansPopup::determineVisibilityOfIndicator;
   MenuOpeners::get().onCreate.push_back(preloadElements);
   return true;
 }();

@@ -25,7 +25,7 @@ EventReward::EventReward(const Ref<ItemData>& item) {
   Util::setFittedText(child<TextField>("qtyTxt"), "x" + Util::numberFormat(item->qty()));
   child("qtyTxt").setVisible(item->qty() > 0);
   Util::makeClickable(*this);
-  Util::onClick(*this, this, [item] { DialogManager::showItemData(item, {.forceLoot = true}); });
+  Util::onClick(*this, this, [item] { DialogManager::showItemData(item); });
 }
 
 void showRewards(DisplayObject& placeholder, const ItemList& items) {

@@ -10,7 +10,7 @@ class EventReward : public GameSprite {
   explicit EventReward(const Ref<ItemData>& item);
 };
 
-// Shows the items side by side in the middle of a placeholder, smaller when they are too many.
+// Shows the items side by side at the right edge of a placeholder, smaller when they are too many.
 void showRewards(DisplayObject& placeholder, const ItemList& items);
 
 // Whom a tier of ranks is for: "1", "6-25", "26+", "51-100%". It may be open at either end.

@@ -8,12 +8,11 @@
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
+#include "ui/character/PlayerActions.h"
 #include "ui/chat/ChatAgreement.h"
 #include "ui/chat/ChatPushes.h"
-#include "ui/chat/ConversationWindow.h"
 #include "ui/chat/RevampedChatWindow.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/friend/FriendActions.h"
 #include "ui/friend/FriendWindow.h"
 #include "ui/friend/PlayerTile.h"
 #include "ui/utility/Clicks.h"
@@ -72,7 +71,7 @@ void FriendOptionsWindow::chat() {
     const int id = friend_->charID();
     closeWindow();
     if (!ChatNotificationManager::hasUnread(*friend_))
-      return void(DialogManager::showConversation(conversationWith(id, friend_->name())));
+      return void(DialogManager::showConversation(player().conversationWith(id, friend_->name())));
     if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
     MenuOpeners::get().openChat();
     MenuPushes::of<ChatPushes>()->window()->talkTo(id);  // what waits is no whisper

@@ -2,7 +2,7 @@
 
 #include "model/character/CurrentPlayer.h"
 #include "model/friend/FriendData.h"
-#include "ui/friend/FriendActions.h"
+#include "ui/character/PlayerActions.h"
 #include "ui/friend/PlayerTile.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"

@@ -12,6 +12,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
 #include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/join/RevampedGuildJoinWindow.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Clicks.h"
@@ -72,7 +73,7 @@ GuildStoryCountdown::GuildStoryCountdown() {
   countdown_ = make<CountDownTimer>(&child<TextField>("expiresText"));
   countdown_->on(event::complete, this, [this] { dispatch(event::complete); });
   Util::onClick(joinGuildBtn(), this, [this] {
-    const Ref<GameSprite> window = RevampedGuildPage::joinWindow()();
+    const auto window = make<RevampedGuildJoinWindow>();
     joinWindow_ = window;
     DialogManager::showDialog(window);
   });
@@ -94,11 +95,6 @@ void GuildStoryCountdown::remove() {
   stop();
   Util::removeObject(joinWindow_.get());
   GameSprite::remove();
-}
-
-std::function<Ref<GameSprite>()>& RevampedGuildPage::joinWindow() {
-  static std::function<Ref<GameSprite>()> open;
-  return open;
 }
 
 RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
@@ -185,7 +181,7 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
 void RevampedGuildPage::finishLoading() {
   if (!player().guildData() && !isStoryMode() && !blocking_) {
     const Ref<DisplayObject> open = storyCountdown_->joinWindow();
-    block(open ? open : joinWindow()());
+    block(open ? open : make<RevampedGuildJoinWindow>());
   }
   if (loadGuildRail) loadGuildRail(*this);
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "model/guild/GuildData.h"
 #include "ui/game/Page.h"
 
@@ -30,8 +28,6 @@ class GuildStoryCountdown : public GameSprite {
 // is then asked to join one.
 class RevampedGuildPage : public Page {
  public:
-  // Each enters itself at file scope.
-  static std::function<Ref<GameSprite>()>& joinWindow();
   static inline void (*loadGuildRail)(RevampedGuildPage& page) = nullptr;  // after each load
 
   RevampedGuildPage();

@@ -2,6 +2,7 @@
 
 #include "model/audio/AudioManager.h"
 #include "model/character/CurrentPlayer.h"
+#include "model/pet/PetRoster.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
@@ -25,7 +26,7 @@ HomePageIcon::HomePageIcon(std::string kind) : description_(std::move(kind)) {
 }
 
 void HomePageIcon::watchRoster() {
-  const auto check = [this] { makeIndicatorVisible(MenuOpeners::get().rosterHasNews()); };
+  const auto check = [this] { makeIndicatorVisible(PetRoster::hasNews(player())); };
   player().on(CharacterEvent::INVENTORY_CHANGE, this, check);
   check();
 }

@@ -128,14 +128,6 @@ void ItemTile::addSlotsToItemTile() {
   if (DisplayObject* place = find("placeholderGems")) GemSlotTile::showRow(*place, piece());
 }
 
-void ItemTile::showPictureOnly() {
-  for (const char* part : {"bg", "valueTxt", "placeholderSubtype", "placeholderStars",
-                           "placeholderGems", "leftCornerFrame", "rightCornerFrame"}) {
-    if (DisplayObject* object = find(part)) object->detach();
-  }
-  if (stars_) std::exchange(stars_, nullptr)->remove();
-}
-
 void ItemTile::setSelected(bool selected) { tint(selected ? 0.4 : 0, 0xFFFFFF); }
 
 void ItemTile::highlightMe() { tint(0.5, 0x3BC7FF); }

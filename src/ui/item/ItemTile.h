@@ -61,8 +61,6 @@ class ItemTile : public ItemTileBase {
   void removeValueText();
   // The sockets of a piece of equipment, only to be looked at.
   void addSlotsToItemTile();
-  // Leaves nothing but the picture, for a row of loot.
-  void showPictureOnly();
 
   // Each of these tints takes the place of the one before.
   void setSelected(bool selected);

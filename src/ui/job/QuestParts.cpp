@@ -2,7 +2,6 @@
 
 #include "runtime/art/Art.h"
 #include "ui/item/Inspect.h"
-#include "ui/item/ItemTile.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
@@ -16,10 +15,8 @@ class QuestReward : public GameSprite {
  public:
   QuestReward(const Ref<ItemData>& item, const std::function<void(const ItemData&)>& onClick) {
     Art::fill(*this, "QuestReward");
-    const auto tile = make<ItemTileSmall>(item);
-    tile->loadAssets();
-    tile->showPictureOnly();
-    Util::showIn(child("placeholderItem"), tile, Fit::none);
+    name = item->itemRef()->name();
+    Util::showPicture(child("placeholderItem"), item->itemRef()->icon());
     QuestParts::write(*this, "qtyTxt", Util::numberFormat(item->qty()));
     Util::makeClickable(*this);
     on(event::click, this, [item, onClick](Event& click) {

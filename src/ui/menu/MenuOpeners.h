@@ -35,16 +35,10 @@ struct MenuOpeners {
   std::function<View()> roster, mail, more, friends, vip, nameWindow;
   std::function<void()> openChat, closeChat;
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
-  std::function<bool()> rosterHasNews;
 
   // Where a job leads, once the page of the shop or of the guild is up.
   std::function<void()> firstSummon;
   std::function<void(int buildingID)> gotoBuilding;
-
-  // What a public profile offers. `sent` follows a success.
-  std::function<void(int charID, std::function<void()> sent)> sendFriendRequestByCharID;
-  std::function<void(int charID, const std::string& name, const Object* owner)> askToRemoveFriend;
-  std::function<void(const std::string& playerID, std::function<void()> sent)> sendGuildInvite;
 
   // Windows that come by themselves.
   std::function<View(const ItemList& claimed)> dailyRewards;

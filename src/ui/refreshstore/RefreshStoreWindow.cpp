@@ -75,11 +75,12 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::onClick(*refreshBtn_, this, [this] {
-    confirm(LangBook::lookupString("shop", "buy_refresh_title"),
-            LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_),
-                                   std::to_string(store_.refreshCost),
-                                   CurrencyRef::getCurrencyName(store_.refreshCostType)),
-            [this] { buyRefresh(); });
+    DialogManager::ask(
+        LangBook::lookupString("shop", "buy_refresh_title"),
+        LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_),
+                               std::to_string(store_.refreshCost),
+                               CurrencyRef::getCurrencyName(store_.refreshCostType)),
+        this, [this] { buyRefresh(); }, this);
   });
 
   countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
@@ -105,9 +106,10 @@ void RefreshStoreWindow::update() {
     tile->name = "offer" + std::to_string(tiles.size());
     tile->removeEventListeners();
     Util::onClick(*tile, this, [this, item] {
-      confirm("Buy Item",
-              "Are you sure you want to purchase " + sayAmount(*item.itemRef, item.qty) + "?",
-              [this, item] { buy(item); });
+      DialogManager::ask(
+          "Buy Item",
+          "Are you sure you want to purchase " + sayAmount(*item.itemRef, item.qty) + "?", this,
+          [this, item] { buy(item); }, this);
     });
     tiles.push_back(tile);
   }
@@ -116,14 +118,6 @@ void RefreshStoreWindow::update() {
   balance_->child<TextField>("balanceTxt")
       .setText(
           Util::numberFormat(player().getItemQty(CurrencyBook::lookup(store_.refreshCostType))));
-}
-
-void RefreshStoreWindow::confirm(const std::string& title, const std::string& question,
-                                 std::function<void()> yes) {
-  const auto dialog =
-      make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, question);
-  dialog->on(DialogEvent::DIALOG_YES, this, std::move(yes));
-  DialogManager::showDialog(dialog, this);
 }
 
 void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {

@@ -22,7 +22,6 @@ class RefreshStoreWindow : public BasicWindow {
 
  private:
   void startCountdown();
-  void confirm(const std::string& title, const std::string& question, std::function<void()> yes);
   void buy(const RefreshStoreItemData& item);
   void buyRefresh();
   void fetchExpired();

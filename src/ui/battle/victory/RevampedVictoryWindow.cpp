@@ -9,10 +9,10 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Loop.h"
+#include "runtime/display/Motion.h"
 #include "ui/battle/victory/VictoryPetsTile.h"
 #include "ui/battle/victory/VictoryTween.h"
 #include "ui/item/Inspect.h"
-#include "ui/item/ItemTile.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
@@ -28,10 +28,7 @@ void listCurrency(ItemList& items, int currency, int amount) {
 Ref<Sprite> lootTile(const Ref<ItemData>& item) {
   const auto tile = Art::create("VictoryLootTile");
   tile->name = "loot";
-  const auto picture = make<ItemTile>(item);
-  picture->loadAssets(true);
-  picture->showPictureOnly();
-  Util::showIn(tile->child("placeholderItem"), picture);
+  Util::showPicture(tile->child("placeholderItem"), item->itemRef()->thumbnail());
   Util::setFittedText(tile->child<TextField>("qtyTxt"), "x" + Util::numberFormat(item->qty()));
   inspectOnClick(*tile, item->itemRef());
   return tile;

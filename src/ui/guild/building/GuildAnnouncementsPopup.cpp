@@ -9,7 +9,7 @@
 #include "runtime/core/Tween.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
-#include "ui/guild/building/GuildBuilding.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/ScrolledText.h"
@@ -101,9 +101,6 @@ class GuildAnnouncementsPopup : public BasicWindow {
   }
 };
 
-const bool entered = (
-    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS] =
-        [](GuildBuilding&) { return make<GuildAnnouncementsPopup>(); },
-    true);
-
 }  // namespace
+
+void openGuildAnnouncements() { DialogManager::showDialog(make<GuildAnnouncementsPopup>()); }

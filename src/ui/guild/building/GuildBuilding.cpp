@@ -10,6 +10,9 @@
 #include "ui/guild/RevampedGuildPage.h"
 #include "ui/guild/building/BattlefieldEntry.h"
 #include "ui/guild/building/GuildBuildingUpgradeWindow.h"
+#include "ui/guild/building/GuildBuildingWindow.h"
+#include "ui/guild/building/RefreshShopStoreWindow.h"
+#include "ui/guild/options/GuildApplicationsWindow.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
@@ -28,21 +31,18 @@ bool hasLetters(Guild guild, Member) {
   return guild.numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS);
 }
 
-void enterGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
-
 // In the order of their types.
 constexpr struct Kind {
   const char *symbol, *name;
   bool openToGuests = false;
   bool (*glows)(Guild, Member) = nullptr;
-  void (*enter)() = nullptr;  // in place of a window
 } kinds[GuildBuilding::COUNT] = {
     {.symbol = "GuildHall", .name = "Command Center"},
     {.symbol = "GuildTraining", .name = "Training R&D", .openToGuests = true},
     {.symbol = "GuildTrading", .name = "Acquisitions", .openToGuests = true},
     {.symbol = "GuildTreasury", .name = "Vault", .openToGuests = true, .glows = hasGold},
-    {.symbol = "GuildBattlefield", .name = "Battlefield", .enter = approachBattlefield},
-    {.symbol = "GuildPortal", .name = "Risk Room", .enter = enterGuildZone},
+    {.symbol = "GuildBattlefield", .name = "Battlefield"},
+    {.symbol = "GuildPortal", .name = "Risk Room"},
     {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews},
     {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
 };
@@ -63,11 +63,6 @@ void keepOnlyShown(Sprite& picture) {
 }
 
 }  // namespace
-
-std::map<int, GuildBuilding::Window>& GuildBuilding::windows() {
-  static std::map<int, Window> windows;
-  return windows;
-}
 
 GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   Art::fill(*this, kinds[type].symbol);
@@ -137,8 +132,27 @@ void GuildBuilding::onClickNotInGuild() {
 }
 
 void GuildBuilding::showBuilding() {
-  if (kinds[type()].enter) return kinds[type()].enter();
-  DialogManager::showDialog(windows().at(type())(*this));
+  const auto openStore = [this](const std::string& title) {
+    DialogManager::showDialog(make<RefreshShopStoreWindow>(title, *this));
+  };
+  switch (type()) {
+    case GuildBuildingRef::GUILD_BUILDING_HALL:
+      return openGuildHall(*this);
+    case GuildBuildingRef::GUILD_BUILDING_TRAINING:
+      return openStore(LangBook::lookupString("title", "training_grounds"));
+    case GuildBuildingRef::GUILD_BUILDING_TRADING:
+      return openStore(LangBook::lookupString("title", "trading_post"));
+    case GuildBuildingRef::GUILD_BUILDING_TREASURY:
+      return openGuildTreasury(*this);
+    case GuildBuildingRef::GUILD_BUILDING_BATTLEFIELD:
+      return approachBattlefield();
+    case GuildBuildingRef::GUILD_BUILDING_PORTAL:
+      return MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
+    case GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS:
+      return openGuildAnnouncements();
+    case GuildBuildingRef::GUILD_BUILDING_APPLICATIONS:
+      return DialogManager::showDialog(make<GuildApplicationsWindow>());
+  }
 }
 
 void GuildBuilding::onClickUpgrade() {

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <functional>
-#include <map>
-
 #include "model/guild/GuildBuildingBook.h"
 #include "ui/game/GameSprite.h"
 
@@ -14,9 +11,6 @@ class GuildBuilding : public GameSprite {
  public:
   static constexpr int COUNT = GuildBuildingRef::GUILD_BUILDING_APPLICATIONS + 1;
 
-  // By the type of building. Each window enters itself at file scope.
-  using Window = std::function<Ref<DisplayObject>(GuildBuilding& building)>;
-  static std::map<int, Window>& windows();
   // How a guest of the story guild is told that a building is for members. The tutorial sets it.
   static inline void (*turnGuestAway)(GuildBuilding& building) = nullptr;
 

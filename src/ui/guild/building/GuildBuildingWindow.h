@@ -20,3 +20,8 @@ class GuildBuildingWindow : public BasicWindow {
  private:
   void onUpgrade();
 };
+
+// What only their buildings open.
+void openGuildHall(GuildBuilding& hall);
+void openGuildTreasury(GuildBuilding& vault);
+void openGuildAnnouncements();

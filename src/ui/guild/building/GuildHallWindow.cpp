@@ -7,7 +7,6 @@
 #include "ui/guild/GuildCrest.h"
 #include "ui/guild/GuildMemberTile.h"
 #include "ui/guild/GuildProgressBars.h"
-#include "ui/guild/building/GuildBuilding.h"
 #include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/guild/options/GuildOptionsWindow.h"
 #include "ui/guild/options/GuildSendInviteWindow.h"
@@ -100,9 +99,6 @@ class GuildHallWindow : public GuildBuildingWindow {
   const Ref<GuildHallWindowContent> content_ = make<GuildHallWindowContent>(*player().guildData());
 };
 
-const bool entered = (
-    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_HALL] =
-        [](GuildBuilding& hall) { return make<GuildHallWindow>(hall); },
-    true);
-
 }  // namespace
+
+void openGuildHall(GuildBuilding& hall) { DialogManager::showDialog(make<GuildHallWindow>(hall)); }

@@ -10,6 +10,7 @@
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/guild/building/GuildBuildingWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
@@ -139,9 +140,8 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
   Reading* reading_ = nullptr;
 };
 
-const bool entered = (
-    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_TREASURY] =
-        [](GuildBuilding& vault) { return make<GuildTreasuryWindow>(vault); },
-    true);
-
 }  // namespace
+
+void openGuildTreasury(GuildBuilding& vault) {
+  DialogManager::showDialog(make<GuildTreasuryWindow>(vault));
+}

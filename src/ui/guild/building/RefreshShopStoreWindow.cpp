@@ -24,18 +24,6 @@ using namespace EsConstants;
 
 namespace {
 
-GuildBuilding::Window storeTitled(const char* key) {
-  return [key](GuildBuilding& building) {
-    return make<RefreshShopStoreWindow>(LangBook::lookupString("title", key), building);
-  };
-}
-
-const bool entered = (GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_TRADING] =
-                          storeTitled("trading_post"),
-                      GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_TRAINING] =
-                          storeTitled("training_grounds"),
-                      true);
-
 void creditPurchasedItem(DALCEvent& reply) {
   const ServerObject& sale = reply.esob;
   if (const Ref<ItemData> item = ItemData::fromEsObject(sale.getObject(ITEM_DATA)))
@@ -68,7 +56,11 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     reading_->ask();
   });
 
-  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [this](DALCEvent& news) {
+  // At midnight the server tells of the other store, too.
+  const auto isForThisStore = [type = building.type()](const ServerObject& message) {
+    return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
+  };
+  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [=, this](DALCEvent& news) {
     if (news.error() || !isForThisStore(news.esob)) return;
     creditTotals(news.esob);
     takeStock(news.esob);
@@ -76,19 +68,12 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   reading_ = &Reading::forListener(
       content().child("placeholderTiles"),
       [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
-      {.loading = false,
-       .accepts =  // at midnight the server tells of the other store, too
-       [type = building.type()](const ServerObject& message) {
-         return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
-       },
-       .failed = [this] { refreshBtn_->offer(false); }});
+      {.loading = false, .accepts = isForThisStore, .failed = [this] {
+         refreshBtn_->offer(false);
+       }});
 }
 
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
-
-bool RefreshShopStoreWindow::isForThisStore(const ServerObject& message) const {
-  return message.getInteger(GUILD_BUILDING_TYPE, building_->type()) == building_->type();
-}
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {

@@ -19,7 +19,6 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   void doBuyItem(const GuildBuildingStoreItemData& offer);
 
  private:
-  bool isForThisStore(const ServerObject& message) const;
   void takeStock(const ServerObject& message);
   void updateGuildStore();
   void onLevelChange() override;

@@ -14,7 +14,6 @@
 #include "ui/basicwindow/Tabs.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
-#include "ui/guild/RevampedGuildPage.h"
 #include "ui/guild/join/LocationDropdown.h"
 #include "ui/guild/join/RevampedGuildCreateWindow.h"
 #include "ui/utility/Clicks.h"
@@ -188,9 +187,6 @@ class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
   RevampedDropdown &recruitment_, &location_;
   int minMembers_ = 1, maxMembers_ = GuildBuildingBook::maxGuildSize(), hallLevel_ = 1;
 };
-
-const bool entered = (
-    RevampedGuildPage::joinWindow() = [] { return make<RevampedGuildJoinWindow>(); }, true);
 
 }  // namespace
 

@@ -11,7 +11,6 @@
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildWindow.h"
-#include "ui/guild/building/GuildBuilding.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
@@ -114,11 +113,6 @@ class GuildApplicationsWindowContent : public GuildWindow {
   std::vector<GuildApplicantData> applicants_;
   std::set<int> answered_;
 };
-
-const bool entered = (
-    GuildBuilding::windows()[GuildBuildingRef::GUILD_BUILDING_APPLICATIONS] =
-        [](GuildBuilding&) { return make<GuildApplicationsWindow>(); },
-    true);
 
 }  // namespace
 

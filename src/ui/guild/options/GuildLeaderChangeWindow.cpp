@@ -52,15 +52,14 @@ class GuildLeaderChangeContent : public GuildWindow {
 
   // The new ranks come with a push; only a refusal is answered.
   void confirm(const GuildMemberData& member) {
-    const auto question = make<RevampedDialogWindow>(
-        RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("guild", "leader_change_title"),
-        LangBook::lookupString("guild", "leader_change_msg",
-                               Util::escapeHTML(Util::shortName(member.name))));
-    question->on(DialogEvent::DIALOG_YES, this, [this, id = member.charID] {
+    const auto swap = [this, id = member.charID] {
       ask(GuildDALC::doLeaderSwap(id), &player(), [] {}, {.loading = false});
       window().close();
-    });
-    DialogManager::showDialog(question, &window());
+    };
+    DialogManager::ask(LangBook::lookupString("guild", "leader_change_title"),
+                       LangBook::lookupString("guild", "leader_change_msg",
+                                              Util::escapeHTML(Util::shortName(member.name))),
+                       this, swap, &window());
   }
 
   RowList& list_;

@@ -1,13 +1,13 @@
-#include "ui/friend/FriendActions.h"
+#include "ui/character/PlayerActions.h"
 
 #include "dalcs/FriendDALC.h"
+#include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/PlayerSession.h"
 #include "model/error/ErrorCode.h"
 #include "model/friend/FriendData.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
-#include "ui/menu/MenuOpeners.h"
 #include "utility/ForeignText.h"
 
 namespace {
@@ -26,18 +26,14 @@ AskOptions untilGone(int charID) {
   }};
 }
 
-const bool entered = [] {
-  MenuOpeners::get().sendFriendRequestByCharID = [](int charID, std::function<void()> sent) {
-    inviteFriend(FriendDALC::doSendCharIDRequest(charID), std::move(sent));
-  };
-  MenuOpeners::get().askToRemoveFriend = askToRemoveFriend;
-  return true;
-}();
-
 }  // namespace
 
 void sendFriendRequest(const std::string& playerID) {
   inviteFriend(FriendDALC::doSendRequest(playerID), [] {});
+}
+
+void sendFriendRequestByCharID(int charID, std::function<void()> sent) {
+  inviteFriend(FriendDALC::doSendCharIDRequest(charID), std::move(sent));
 }
 
 void acceptFriendRequest(int charID) {
@@ -63,4 +59,11 @@ void askToRemoveFriend(int charID, const std::string& name, const Object* owner)
                        ask(FriendDALC::doRemoveFriend(charID), PlayerSession::owner(),
                            [charID] { player().removeFriendData(charID); });
                      });
+}
+
+void sendGuildInvite(const std::string& playerID, std::function<void()> sent) {
+  ask(GuildDALC::doInvitePlayer(playerID), PlayerSession::owner(), [sent = std::move(sent)] {
+    sent();
+    DialogManager::showSuccess(LangBook::lookupString("general", "player_invite"));
+  });
 }

@@ -4,15 +4,14 @@
 #include "model/chat/ChatLine.h"
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
+#include "ui/chat/ChatBox.h"
 #include "ui/chat/ChatCommands.h"
-#include "ui/chat/ChatPane.h"
 #include "ui/chat/ChatPushes.h"
-#include "ui/chat/RevampedChatWindow.h"
 
 namespace {
 
-// The Guild tab of the chat window: the log that the server keeps, then what is said from now on.
-// It follows the player from guild to guild.
+// The log that the server keeps, then what is said from now on. It follows the player from guild to
+// guild.
 class GuildChat : public ChatPane {
  public:
   GuildChat() : ChatPane("ChatPane", MAX_MESSAGE_LOG_SIZE) {
@@ -67,7 +66,6 @@ class GuildChat : public ChatPane {
   Ref<Object> membership_;
 };
 
-const bool entered = (
-    RevampedChatWindow::guildChat = []() -> Ref<GameSprite> { return make<GuildChat>(); }, true);
-
 }  // namespace
+
+Ref<ChatPane> makeGuildChat() { return make<GuildChat>(); }
