@@ -225,7 +225,7 @@ TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
   play({"scroll strip " + GAUNTLET + "/rewardsBtn", "server silence on",
         "click " + GAUNTLET + "/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
         "server silence off", "expect EventRewardsPanel 14,000", "expect \"1-5%\"",
-        "expect \"6-25%\"", "expect \"26-100%\""});
+        "expect \"6-25%\"", "expect \"26-100%\"", "gone borderActive"});
   const auto span = [](int min, int max) {
     return spanOf({min, max, {}}, false, [](int number) { return std::to_string(number); });
   };

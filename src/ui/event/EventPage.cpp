@@ -51,13 +51,11 @@ EventPage::EventPage()
     : Page(PAGE_EVENTS, false, false),
       reloadCount_(NUM_SECONDS_BETWEEN_SERVER_CALLS - SECONDS_TO_FIRST_CALL) {
   Art::fill(*this, "EventPage");
-  Util::anchor(&child("arrows"), Util::POSITION_BOTTOM_RIGHT);
   Sprite& arrows = child<Sprite>("arrows");
+  Util::anchor(&arrows, Util::POSITION_BOTTOM_RIGHT);
   arrows.setVisible(false);
-  const Rect box = child("placeholderScroller").bounds();
-  strip_ =
-      &add(make<RowList>(box.width, box.height,
-                         RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}));
+  strip_ = &add(
+      make<RowList>(0, 0, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}));
   strip_->name = "strip";
   strip_->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
   Util::followScreen(this, [this] { layOut(); });

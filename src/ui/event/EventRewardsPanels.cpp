@@ -86,7 +86,7 @@ EventRewardsRankPanel::EventRewardsRankPanel(const ArenaEventRef& event, int ran
   list.setRows(std::ssize(tiers), [=](int i) {
     const bool percent = i >= places;
     return make<EventRankRewardsTile>(
-        tiers[i], eligible && percent == usePercent && tiers[i].holds(rank), percent);
+        tiers[i], eligible && rank > 0 && percent == usePercent && tiers[i].holds(rank), percent);
   });
 }
 

@@ -24,14 +24,12 @@ bool hasTiers(const std::optional<EventRewards>& table) {
 std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
   const auto written = [](int number) { return Util::numberFormat(number); };
   std::vector<Tier> tiers;
-  if (event.rankRewards())
-    for (const EventRewardRef& tier : event.rankRewards()->rewards())
-      tiers.push_back({"Rank " + spanOf(tier, false, written), tier.items,
-                       !standing.isPercent && tier.holds(standing.rank)});
-  if (event.percentRewards())
-    for (const EventRewardRef& tier : event.percentRewards()->rewards())
-      tiers.push_back({spanOf(tier, true, written), tier.items,
-                       standing.isPercent && tier.holds(standing.rank)});
+  for (bool percent : {false, true})
+    if (const auto& table = percent ? event.percentRewards() : event.rankRewards())
+      for (const EventRewardRef& tier : table->rewards())
+        tiers.push_back(
+            {(percent ? "" : "Rank ") + spanOf(tier, percent, written), tier.items,
+             standing.rank > 0 && percent == standing.isPercent && tier.holds(standing.rank)});
   return tiers;
 }
 
