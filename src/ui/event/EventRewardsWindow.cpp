@@ -24,10 +24,9 @@ bool hasTiers(const std::optional<EventRewards>& table) {
 std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
   const auto written = [](int number) { return Util::numberFormat(number); };
   std::vector<Tier> tiers;
-  if (event.rankRewards())
-    for (const EventRewardRef& tier : event.rankRewards()->rewards())
-      tiers.push_back({"Rank " + spanOf(tier, false, written), tier.items,
-                       !standing.isPercent && tier.holds(standing.rank)});
+  for (const EventRewardRef& tier : event.rankRewards()->rewards())
+    tiers.push_back({"Rank " + spanOf(tier, false, written), tier.items,
+                     !standing.isPercent && tier.holds(standing.rank)});
   if (event.percentRewards())
     for (const EventRewardRef& tier : event.percentRewards()->rewards())
       tiers.push_back({spanOf(tier, true, written), tier.items,
@@ -37,10 +36,9 @@ std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standi
 
 std::vector<Tier> pointTiers(const EventRef& event, int points) {
   std::vector<Tier> tiers;
-  if (event.pointRewards())
-    for (const EventRewardRef& tier : event.pointRewards()->rewards())
-      tiers.push_back(
-          {Util::numberFormat(std::max(tier.min, 0)) + " Points", tier.items, tier.holds(points)});
+  for (const EventRewardRef& tier : event.pointRewards()->rewards())
+    tiers.push_back(
+        {Util::numberFormat(std::max(tier.min, 0)) + " Points", tier.items, tier.holds(points)});
   return tiers;
 }
 
