@@ -2,6 +2,7 @@
 
 #include "model/assets/AssetURL.h"
 
-AssetPath IBattleAsset::loadBattleBG(const std::string& name, bool loadLocal) {
-  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, name, loadLocal);
+AssetPath IBattleAsset::getBattleBGAsset() const {
+  return AssetPath::in({AssetURL::BATTLE_IMAGE, AssetURL::BATTLE_SWF}, battleBGAssetName(),
+                       battleBGIsLocal());
 }

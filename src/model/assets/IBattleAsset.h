@@ -9,10 +9,9 @@ class IBattleAsset {
  public:
   virtual ~IBattleAsset() = default;
 
-  virtual AssetPath getBattleBGAsset() const = 0;
+  AssetPath getBattleBGAsset() const;
   virtual std::string battleBGAssetName() const = 0;
 
- protected:
-  // The background of this name.
-  static AssetPath loadBattleBG(const std::string& name, bool loadLocal);
+ private:
+  virtual bool battleBGIsLocal() const { return false; }  // it is among the installed files
 };

@@ -18,7 +18,6 @@ BattleDefinition nothing(const ServerObject&) { return {}; }
 BattleDefinition liveGround(const ServerObject&) {
   struct Ground : IBattleAsset {
     std::string battleBGAssetName() const override { return "arena.svg"; }
-    AssetPath getBattleBGAsset() const override { return loadBattleBG(battleBGAssetName(), false); }
   };
   return {.scenery = std::make_shared<Ground>()};
 }

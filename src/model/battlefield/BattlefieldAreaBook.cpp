@@ -16,8 +16,6 @@ BattlefieldAreaRef::BattlefieldAreaRef(const pugi::xml_node& area)
   difficulties_.build(elements(area, "difficulty"));
 }
 
-AssetPath BattlefieldAreaRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, false); }
-
 void BattlefieldAreaBook::init() {
   build(elements(XMLBook::getXML("BattlefieldAreaBook.xml"), "areas", "area"));
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "model/assets/AssetPath.h"
 #include "model/assets/IBattleAsset.h"
 #include "model/battle/BattleRef.h"
 #include "model/book/Catalogue.h"
@@ -30,7 +29,6 @@ class BattlefieldAreaRef : public IBattleAsset {
     return difficulties_.lookup(id);
   }
   std::string battleBGAssetName() const override { return battleBG_; }
-  AssetPath getBattleBGAsset() const override;
 
  private:
   int id_;

@@ -64,10 +64,6 @@ std::string EventRef::battleBGAssetName() const {
   return battleBG_.empty() ? "" : battleBG_[battleBGIndex_];
 }
 
-AssetPath EventRef::getBattleBGAsset() const {
-  return loadBattleBG(battleBGAssetName(), loadLocal());
-}
-
 int EventRef::getEventType(std::string_view name) {
   for (const EventType& type : types)
     if (name == type.link) return static_cast<int>(&type - types);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "model/assets/AssetPath.h"
 #include "model/assets/IBattleAsset.h"
 #include "model/event/EventRewards.h"
 
@@ -38,7 +37,6 @@ class EventRef : public BaseRef, public IBattleAsset {
   // Chooses one of the event's backgrounds for the next battles.
   void pickNewRandom() const;
   std::string battleBGAssetName() const override;
-  AssetPath getBattleBGAsset() const override;
 
   // The type that a data file means; 0 for none.
   static int getEventType(std::string_view name);
@@ -56,6 +54,8 @@ class EventRef : public BaseRef, public IBattleAsset {
   static BaseRef readTexts(const pugi::xml_node& event);
 
  private:
+  bool battleBGIsLocal() const override { return loadLocal(); }
+
   int type_;
   std::vector<std::string> battleBG_;
   mutable std::size_t battleBGIndex_ = 0;

@@ -43,10 +43,6 @@ RevampedGuildRaidBattleRef::RevampedGuildRaidBattleRef(int raidID, int id,
       exp_(integer(battle, "exp")),
       battleBG_(text(battle, "battleBG")) {}
 
-AssetPath RevampedGuildRaidBattleRef::getBattleBGAsset() const {
-  return loadBattleBG(battleBG_, false);
-}
-
 RevampedGuildRaidRef::RevampedGuildRaidRef(int zoneID, const pugi::xml_node& raid)
     : BaseRef(zoneID, text(raid, "name")),
       type_(typeFromString(text(raid, "type"))),

@@ -18,7 +18,6 @@ class RevampedGuildRaidBattleRef : public BattleRef, public IBattleAsset {
   int honorCost() const { return honorCost_; }
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
-  AssetPath getBattleBGAsset() const override;
 
  private:
   int id_, raidID_, raidHealthMod_, honorCost_, exp_;

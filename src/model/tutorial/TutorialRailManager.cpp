@@ -1,7 +1,6 @@
 #include "model/tutorial/TutorialRailManager.h"
 
 #include "dalcs/CharacterDALC.h"
-#include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 
 using namespace EsConstants;
@@ -50,14 +49,11 @@ TutorialRail* TutorialRailManager::getActiveRail() const {
 bool TutorialRailManager::loadNextStep(const Zones& progress) {
   TutorialRail* rail = getActiveRail();
   if (!rail) return false;
-  if (rail->railID() == BATTLE_THREE_TRIGGERED_RAIL) {
-    const Ref<ZoneData> zone =
-        progress.getZoneData(TutorialRail::ZONE_ONE, ZoneDifficultyRef::TYPE_STORY);
-    if (!zone || zone->getNodeCompleteCount(TutorialRail::BATTLE_THREE) < 1) {
-      if (!TutorialRail::services.doLoadZonePageInTutorial) return false;
-      TutorialRail::services.doLoadZonePageInTutorial();
-      return true;
-    }
+  if (rail->railID() == BATTLE_THREE_TRIGGERED_RAIL &&
+      progress.storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) < 1) {
+    if (!TutorialRail::services.doLoadZonePageInTutorial) return false;
+    TutorialRail::services.doLoadZonePageInTutorial();
+    return true;
   }
   return rail->loadNextStep();
 }

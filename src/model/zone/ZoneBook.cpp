@@ -106,8 +106,6 @@ AssetPath ZoneNodeRef::getAsset() const {
   return AssetPath::in({AssetURL::ZONE_NODE_IMAGE, AssetURL::ZONE_NODE_SWF}, asset_, loadLocal());
 }
 
-AssetPath ZoneNodeRef::getBattleBGAsset() const { return loadBattleBG(battleBG_, loadLocal()); }
-
 ZoneDifficultyRef::ZoneDifficultyRef(int zoneID, const pugi::xml_node& difficulty)
     : zoneID_(zoneID),
       type_(getType(text(difficulty, "type"))),

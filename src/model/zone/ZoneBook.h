@@ -57,7 +57,6 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   int energy() const { return energy_; }  // that a battle costs
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
-  AssetPath getBattleBGAsset() const override;
   int totalHealth() const { return totalHealth_; }     // the victories that complete it
   bool completeZone() const { return completeZone_; }  // completing it completes the difficulty
   const std::vector<int>& requiredNodes() const { return requiredNodes_; }  // all before this one
@@ -79,6 +78,8 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   AssetPath getAsset() const;
 
  private:
+  bool battleBGIsLocal() const override { return loadLocal(); }
+
   int zoneID_, difficulty_, energy_, exp_;
   std::string asset_, battleBG_;
   bool completeZone_;

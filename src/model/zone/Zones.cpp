@@ -109,8 +109,7 @@ bool Zones::zoneIsCompleted(const Record<ZoneDifficultyRef>& difficulty) const {
 }
 
 bool Zones::nodeIsCompleted(const Record<ZoneNodeRef>& node) const {
-  const Ref<ZoneData> zone = node ? getZoneData(node->zoneID(), node->difficulty()) : nullptr;
-  return zone && zone->getNodeCompleteCount(node->id()) >= node->totalHealth();
+  return node && wins(*node) >= node->totalHealth();
 }
 
 bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {

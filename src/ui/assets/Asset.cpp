@@ -9,13 +9,8 @@ void Asset::created() {
 }
 
 void Asset::complete() {
-  show(createObject());
+  object_ = createObject();
+  if (object_) add(object_);
   loaded_ = true;
   dispatch(event::complete);
-}
-
-void Asset::show(const Ref<DisplayObject>& object) {
-  if (object_) object_->detach();
-  object_ = object;
-  if (object_) add(object_);
 }

@@ -18,7 +18,6 @@ class Asset : public GameSprite {
   void created() override;
 
   virtual Ref<DisplayObject> createObject() = 0;  // none of an empty file
-  void show(const Ref<DisplayObject>& object);
   void complete();
 
   const Ref<ContentFile> file_;

@@ -35,11 +35,8 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
 
 void BasicTabbedWindow::remove() {
   const KeepAlive keep;
-  std::vector<Sprite*> hidden;
   for (const TabContent& each : tabs_)
-    if (!each.content->parent() && std::ranges::count(hidden, each.content.get()) == 0)
-      hidden.push_back(each.content);
-  for (Sprite* content : hidden) Util::destroyObjects(content);
+    if (!each.content->parent()) Util::destroyObjects(each.content);
   BasicWindow::remove();
 }
 

@@ -16,6 +16,7 @@
 #include "runtime/core/Text.h"
 #include "runtime/display/Markup.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/assets/WhenLoaded.h"
 #include "ui/battle/BattleDisplayText.h"
 #include "ui/battle/BattlePetBuff.h"
 #include "ui/battle/BattlePetSelectWindow.h"
@@ -357,16 +358,11 @@ void BattlePet::updateAsset() {
   if (!asset_) return;
   figure_->add(asset_);
   scaleAsset();
-  if (asset_->loaded())
-    onAssetLoaded();
-  else
-    asset_->once(event::complete, this, &BattlePet::onAssetLoaded);
-}
-
-void BattlePet::onAssetLoaded() {
-  child("loadingIcon").setVisible(false);
-  if (animation())
-    animation()->playAnimation(PetRef::ANIMATION_IDLE, {.loop = isAlive(), .randomFrame = true});
+  whenLoaded(asset_, this, [this] {
+    child("loadingIcon").setVisible(false);
+    if (animation())
+      animation()->playAnimation(PetRef::ANIMATION_IDLE, {.loop = isAlive(), .randomFrame = true});
+  });
 }
 
 void BattlePet::scaleAsset() {

@@ -119,7 +119,6 @@ class BattlePet : public GameSprite {
   void placeParts();
   void placeIndicators();
   void onClick();
-  void onAssetLoaded();
   void scaleAsset();
   IAnimationControl* animation() const;
   void updateStatusBar();

@@ -2,6 +2,7 @@
 
 #include "Droskans.h"
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "events/battle/BattleEvent.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/pet/PetData.h"
@@ -56,12 +57,10 @@ BattlePlayer::~BattlePlayer() { clear(); }
 
 Ref<BattlePlayer> BattlePlayer::fromEsObject(const ServerObject& object) {
   using namespace EsConstants;
-  BattlePets pets;
-  for (const ServerObject& entry : object.getObjects(BATTLE_PETS))
-    if (const auto pet = BattlePet::fromEsObject(entry)) pets.push_back(pet);
   const auto side = make<BattlePlayer>(
       object.getInteger(BATTLE_PLAYER_INDEX), object.getString(CHARACTER_PLAYER_ID),
-      object.getString(CHARACTER_USERNAME), object.getString(CHARACTER_NAME), std::move(pets));
+      object.getString(CHARACTER_USERNAME), object.getString(CHARACTER_NAME),
+      readList(object, BATTLE_PETS, BattlePet::fromEsObject));
   side->setCurrentPet(side->getBattlePet(object.getInteger(BATTLE_CURRENT_PET_INDEX)));
   return side;
 }

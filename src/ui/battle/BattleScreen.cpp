@@ -2,6 +2,7 @@
 
 #include "Droskans.h"
 #include "es/EsConstants.h"
+#include "es/Lists.h"
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
 #include "model/bosspvp/BossPvPEventBook.h"
@@ -68,10 +69,8 @@ Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
     for (const ServerObject& pet : side.getObjects(BATTLE_PETS))
       if (const auto fighter = PetData::fromEsObject(pet))
         AssetLoader::preload({fighter->getAsset()});
-  Sides sides;
-  for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
-    sides.push_back(BattlePlayer::fromEsObject(side));
-  return make<BattleScreen>(room, type, std::move(sides),
+  return make<BattleScreen>(room, type,
+                            readList(message, BATTLE_PLAYERS, BattlePlayer::fromEsObject),
                             message.getInteger(BATTLE_CURRENT_PLAYER_INDEX), std::move(data));
 }
 

@@ -27,7 +27,6 @@ ResultWindow::ResultWindow(const char* symbol, const char* sound) {
 }
 
 void ResultWindow::close() {
-  if (disabled()) return;
   canComplete_ = false;
   tweenOut();
   disable();

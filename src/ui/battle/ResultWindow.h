@@ -7,7 +7,7 @@
 class ResultWindow : public GameSprite {
  public:
   void hideHome() { child("homeBtn").setVisible(false); }
-  void close();  // acts once
+  void close();
 
  protected:
   ResultWindow(const char* symbol, const char* sound);

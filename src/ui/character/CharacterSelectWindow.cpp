@@ -70,9 +70,7 @@ void CharacterSelectWindow::confirm(const CharData& account) {
 
 void CharacterSelectWindow::select(const CharData& account) {
   disable();
-  const auto leave = [this] {
-    if (auto* frame = getParentClass<BasicWindow>()) frame->remove();
-  };
+  const auto leave = [this] { getParentClass<BasicWindow>()->remove(); };
   const auto refused = [this](DALCEvent& reply) {
     enable();
     DialogManager::showErrorCode(reply.error(), true);

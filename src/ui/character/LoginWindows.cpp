@@ -150,7 +150,6 @@ std::string CharacterCreateWindow::problem() const {
 }
 
 void CharacterCreateWindow::submit() {
-  if (disabled()) return;
   if (const std::string text = problem(); !text.empty()) return DialogManager::showError(text);
   const std::string email = value("emailTxt"), password = value("passwordTxt");
   disable();

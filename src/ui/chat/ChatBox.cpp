@@ -19,7 +19,6 @@
 #include "ui/game/GameContainer.h"
 #include "ui/options/SettingBox.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/ScrolledText.h"
 #include "utility/ForeignText.h"
 
@@ -73,19 +72,18 @@ void WorldChat::sendLine(const std::string& text) { ChatDALC::doGlobalMessage(te
 void WorldChat::addChannels() {
   std::vector<DropdownObject> channels;
   for (const std::string& name : VariableBook::chatChannels()) channels.push_back({name});
-  const auto dropdown =
-      make<RevampedDropdown>("Language", channels, true, GameContainer::LAYER_CHAT);
-  dropdown->setIndex(player().chatChannel());
-  const auto join = [this, dropdown = dropdown.get()] {
-    const int channel = dropdown->selectedIndex();
+  auto& dropdown = RevampedDropdown::in(child("placeholderDropdown"), "Language", channels, true,
+                                        GameContainer::LAYER_CHAT);
+  dropdown.setIndex(player().chatChannel());
+  const auto join = [this, &dropdown] {
+    const int channel = dropdown.selectedIndex();
     if (channel == player().chatChannel()) return;
     clearChat();
     player().setChatChannel(channel);
     CharacterDALC::doSaveConfig(player());
   };
   join();  // the first, where the player's own no longer exists
-  dropdown->on(event::change, this, join);
-  Util::usePlaceHolder(&child("placeholderDropdown"), dropdown, false);
+  dropdown.on(event::change, this, join);
 }
 
 // Whoever opens the chat wants to read it: both start ticked, whatever was saved.

@@ -16,21 +16,7 @@
 #include "ui/dropdown/RevampedDropdown.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Layout.h"
 #include "utility/Format.h"
-
-namespace {
-
-RevampedDropdown& addDropdown(DisplayObject& placeholder, const char* name,
-                              const std::vector<DropdownObject>& entries) {
-  const auto dropdown = make<RevampedDropdown>(name, entries, true, GameContainer::LAYER_CHAT);
-  dropdown->name = name;
-  dropdown->setWidth(placeholder.width());
-  Util::usePlaceHolder(&placeholder, dropdown, false);
-  return *dropdown;
-}
-
-}  // namespace
 
 void RevampedChatPlayerOptionsWindow::createChatPlayerOptions(int charID, DisplayObject& opener) {
   ask(CharacterDALC::doGetPublicProfileFromCharID(charID), &opener, [&opener](DALCEvent& reply) {
@@ -72,8 +58,10 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
     durations.push_back({Util::timeFormatShort(seconds), seconds});
   for (const std::string& reason : VariableBook::chatMuteReasons())
     reasons.push_back({Util::upperCase(reason)});
-  auto& duration = addDropdown(panel->child("placeholderDuration"), "Duration", durations);
-  auto& reason = addDropdown(panel->child("placeholderReason"), "Reason", reasons);
+  auto& duration = RevampedDropdown::in(panel->child("placeholderDuration"), "Duration", durations,
+                                        true, GameContainer::LAYER_CHAT);
+  auto& reason = RevampedDropdown::in(panel->child("placeholderReason"), "Reason", reasons, true,
+                                      GameContainer::LAYER_CHAT);
 
   Util::onClick(panel->child("messageBtn"), this, [this] {
     DialogManager::showConversation(

@@ -20,17 +20,10 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
+#include "utility/Format.h"
 #include "utility/Markup.h"
 
 namespace {
-
-std::string withPlayerName(std::string text) {
-  constexpr std::string_view mark = "%character_name%";
-  const std::string name = Util::stripHTML(player().name());
-  for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos; at += name.size())
-    text.replace(at, mark.size(), name);
-  return text;
-}
 
 // What one speaker says, in the layout of that speaker's side.
 class DialogFrame : public GameSprite {
@@ -62,7 +55,8 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame)
   const Sprite& shown = child<Sprite>(layout_.name);
 
   TextField& content = shown.child<TextField>("contentTxt");
-  const std::string text = Util::parseString(withPlayerName(frame.text));
+  const std::string text = Util::parseString(
+      Util::fillIn(frame.text, "%character_name%", Util::stripHTML(player().name())));
   Util::setFittedHtml(content, text);
   if (&layout_ == &center) {
     Util::verticalAlignTextfield(content, text);

@@ -41,8 +41,10 @@ RevampedDropdown::RevampedDropdown(std::string name, std::vector<DropdownObject>
 }
 
 RevampedDropdown& RevampedDropdown::in(DisplayObject& placeholder, std::string name,
-                                       std::vector<DropdownObject> objects) {
-  const auto dropdown = make<RevampedDropdown>(std::move(name), std::move(objects));
+                                       std::vector<DropdownObject> objects, bool isOldStyle,
+                                       int layer) {
+  const auto dropdown =
+      make<RevampedDropdown>(std::move(name), std::move(objects), isOldStyle, layer);
   dropdown->setWidth(Util::vacate(placeholder).width);
   Util::showIn(placeholder, dropdown, Fit::none);
   return *dropdown;

@@ -23,7 +23,8 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
                    int layer = -1);
   // One as wide as the placeholder that it fills.
   static RevampedDropdown& in(DisplayObject& placeholder, std::string name,
-                              std::vector<DropdownObject> objects);
+                              std::vector<DropdownObject> objects, bool isOldStyle = false,
+                              int layer = -1);
 
   int selectedIndex() const { return selected_; }
   // None when there are no entries.

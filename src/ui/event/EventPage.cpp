@@ -139,7 +139,7 @@ void EventPage::showTiles() {
 // The others close the gap, each from where it stands.
 void EventPage::onTileEnded(EventTile* tile) {
   const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
-  if (ended == tiles_.end() || isRemoved()) return;
+  if (ended == tiles_.end() || !parent()) return;  // the page itself is being left
   tiles_.erase(ended);
   const Sprite& row = strip_->panel().contents();
   std::vector<double> places;

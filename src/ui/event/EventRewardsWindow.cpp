@@ -35,10 +35,9 @@ std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standi
 
 std::vector<Tier> pointTiers(const EventRef& event, int points) {
   std::vector<Tier> tiers;
-  if (event.pointRewards())
-    for (const EventRewardRef& tier : event.pointRewards()->rewards())
-      tiers.push_back(
-          {Util::numberFormat(std::max(tier.min, 0)) + " Points", tier.items, tier.holds(points)});
+  for (const EventRewardRef& tier : event.pointRewards()->rewards())
+    tiers.push_back(
+        {Util::numberFormat(std::max(tier.min, 0)) + " Points", tier.items, tier.holds(points)});
   return tiers;
 }
 

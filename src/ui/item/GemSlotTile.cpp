@@ -15,7 +15,6 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
   name = "socket" + std::to_string(slot);
   loadAssets();
   const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
-  if (!subtype) return;
   Util::adjustColor(&child("border"), 1, subtype->colorUint());
   if (itemData()) return;
   // Faintly the stone that it takes, whose shape tells it from the others without any colour.

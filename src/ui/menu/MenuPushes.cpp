@@ -16,8 +16,7 @@ MenuPushes::MenuPushes(MenuScreen& menu) : menu_(menu) {
 int MenuPushes::errorOf(Message news) { return news.getInteger(ACTION_ERROR, 0); }
 
 void MenuPushes::broadcast(int charID, const std::string& name, int type, const std::string& data) {
-  if (GameNotification* ticker = Droskans::PROJECT()->notification())
-    ticker->addToQueue(charID, name, type, data);
+  Droskans::PROJECT()->notification()->addToQueue(charID, name, type, data);
 }
 
 namespace {

@@ -86,7 +86,7 @@ void MenuScreen::remove() {
   Util::removeObject(std::exchange(battleScreen_, nullptr));
   for (const auto& [id, page] : std::exchange(pages_, {})) page->destroy();
   shownPage_ = nullptr;
-  if (current() == this) currentScreen() = {};
+  currentScreen() = {};
   GameSprite::remove();
   Util::runGarbageCollection();
 }

@@ -47,18 +47,17 @@ void OptionsWindow::addVolumes() {
 }
 
 void OptionsWindow::addGraphics() {
-  graphics_ = make<RevampedDropdown>("Graphics",
-                                     std::vector<DropdownObject>{{"LOW", std::string("low")},
-                                                                 {"MEDIUM", std::string("medium")},
-                                                                 {"HIGH", std::string("best")}});
+  auto& graphics = RevampedDropdown::in(child("placeholderGraphics"), "Graphics",
+                                        {{"LOW", std::string("low")},
+                                         {"MEDIUM", std::string("medium")},
+                                         {"HIGH", std::string("best")}});
   const std::string saved = Droskans::SAVE_STATE().graphics();
-  graphics_->setIndex(saved == "best" ? 2 : saved == "medium" ? 1 : 0);
-  graphics_->on(event::change, this, [this] {
-    const auto quality = std::any_cast<std::string>(graphics_->selectedObject()->data);
+  graphics.setIndex(saved == "best" ? 2 : saved == "medium" ? 1 : 0);
+  graphics.on(event::change, this, [&graphics] {
+    const auto quality = std::any_cast<std::string>(graphics.selectedObject()->data);
     Droskans::setGraphics(quality);
     Droskans::SAVE_STATE().setGraphics(quality);
   });
-  Util::usePlaceHolder(&child("placeholderGraphics"), graphics_, false);
 }
 
 void OptionsWindow::addCheckBoxes(Type type) {

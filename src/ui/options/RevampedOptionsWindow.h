@@ -2,7 +2,6 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-class RevampedDropdown;
 class Slider;
 
 // The player's settings on this device. Each change counts and is kept at once.
@@ -23,7 +22,6 @@ class OptionsWindow : public GameSprite {
   void addButtons(Type type);
 
   Ref<Slider> music_, sound_;
-  Ref<RevampedDropdown> graphics_;
 };
 
 class RevampedOptionsWindow : public BasicWindow {

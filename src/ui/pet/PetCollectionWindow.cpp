@@ -70,7 +70,7 @@ Ref<Sprite> createList(const PetCollection& collection) {
   const Ref<Sprite> content = Art::create("PetCollectionContent");
   std::vector<PetCollectionData> rows;
   for (const Record<PetCollectionRef>& each : PetCollectionBook::records())
-    if (each) rows.push_back(collection.getCollectionData(each));
+    rows.push_back(collection.getCollectionData(each));
   RowList& list = RowList::in(content->child("placeholderPanel"), {.pitch = rowHeight});
   list.setEmptyText("There are no collections yet.");
   list.setRows(int(rows.size()), [rows](int i) { return make<PetCollectionTile>(rows[i]); });
@@ -81,7 +81,7 @@ Ref<Sprite> createStrip(const PetCollection& collection) {
   constexpr double gap = 12;
   const auto strip = make<Sprite>();
   for (const Record<PetTypeRef>& element : PetTypeBook::types()) {
-    if (!element || !element->visible() || element->id() == PetTypeRef::DARK) continue;
+    if (!element->visible() || element->id() == PetTypeRef::DARK) continue;
     Util::addToRow(*strip, make<PetCollectionStatTile>(collection, element), gap);
   }
   return strip;

@@ -28,10 +28,8 @@ PetPortraitBase::PetPortraitBase(const Ref<PetData>& pet, bool small) : pet_(pet
 TextField& PetPortraitBase::powerTxt() const { return child<TextField>("powerTxt"); }
 
 void PetPortraitBase::showPicture() {
-  const Record<PetDisplayRef> look = pet_->getDisplay();
-  Util::showPicture(child("placeholderPortrait"), !look    ? ""
-                                                  : small_ ? look->icon()
-                                                           : look->thumbnail());
+  Util::showPicture(child("placeholderPortrait"),
+                    (small_ ? pet_->getIconAsset() : pet_->getThumbnailAsset()).path);
 }
 
 void PetPortraitBase::showStars() {

@@ -36,10 +36,8 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
   tile.on(event::change, this, &RaidTrackerZemboPopup::update);
   update();
   if (tile.isWell() && !tile.holdpointData()) tile.loadWell();
-  if (RevampedGuildZonePage* page = tile.zonePage()) {
-    page->openDangerRoom();
-    page->reveal(tile);
-  }
+  tile.zonePage()->openDangerRoom();
+  tile.zonePage()->reveal(tile);
   once(event::toStage, this, [this] { Util::tweenIn(this, {.dy = Util::TWEEN_POSITION_OFFSET}); });
 }
 

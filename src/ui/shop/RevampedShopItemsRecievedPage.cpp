@@ -165,9 +165,8 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
   else
     createNonReduced();
 
-  MenuScreen* menu = MenuScreen::current();
-  if (menu && ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
-    menu->doGetCurrentElementalBoosts();
+  if (ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
+    MenuScreen::current()->doGetCurrentElementalBoosts();
   Droskans::PROJECT()->hideMenu();
   if (popup_) popup_->setVisible(false);
   addBG();  // behind the scene: the window that comes back finds the dark that it left
@@ -307,7 +306,6 @@ void RevampedShopItemsRecievedPage::prepareItem() {
 
 void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const Record<PetRef> pet = PetBook::lookup(shard.id());
-  if (!pet) return;
   const int have = PetUpgrades::shardsHeld(player(), *pet);
   const int needed = PetUpgrades::shardsNeeded(player(), *pet);
   const Ref<Sprite> progress = Art::create("ShardProgress");
@@ -378,7 +376,7 @@ void RevampedShopItemsRecievedPage::removeEventListeners(bool keepAutoOpen) {
 void RevampedShopItemsRecievedPage::remove() {
   if (isRemoved()) return;
   Tween::stop(chest_);
-  if (Project* project = Droskans::PROJECT()) project->showMenu();
+  Droskans::PROJECT()->showMenu();
   if (popup_) popup_->setVisible(true);
   GameSprite::remove();
 }

@@ -25,13 +25,6 @@ constexpr double ARROW_REACH = 66;  // from its target to the end of its bob
 constexpr double EDGE_MARGIN = 8;
 constexpr double DOUBLE_CLICK = 400;  // milliseconds in which a second click belongs to the first
 
-bool isShown(const DisplayObject* object) {
-  if (!object || !object->stage()) return false;
-  for (; object; object = object->parent())
-    if (!object->visible()) return false;
-  return true;
-}
-
 // What holds the object and stands directly on a layer; none for an object on no layer.
 const DisplayObject* windowOf(const DisplayObject* object) {
   GameContainer& root = *Droskans::CONTAINER();
@@ -56,7 +49,7 @@ class Lifted : public GameSprite {
   }
 
   void follow() {
-    setVisible(isShown(object_.get()));
+    setVisible(Util::isShown(object_.get()));
     if (!visible()) return;
     const Matrix place = object_->globalMatrix().then(parent()->globalMatrix().inverse());
     setPosition(place.tx, place.ty);
@@ -202,7 +195,7 @@ void OracleHolder::follow() {
 // A window that waits for an answer shades the screen, but for the top of it at times. Good news
 // and stories count from their first moment on, though they take no click before they can be seen.
 bool OracleHolder::isInTheWay() {
-  if (!isShown(subject_.get()) ||
+  if (!Util::isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||
       DialogManager::getDialogByClass<Celebration>() ||
       DialogManager::getDialogByClass<DialogPopup>())
@@ -236,7 +229,7 @@ void OracleHolder::onClick(Event& click) {
   const bool hit = dynamic_cast<Lifted*>(click.target) && lesson_.onTarget;
   const std::function<void()> next = hit ? lesson_.onTarget : lesson_.onAnywhere;
   const bool seen = Loop::now() - shownAt_ >= DOUBLE_CLICK;
-  if (!next || !(hit || seen) || !isShown(subject_.get())) return;
+  if (!next || !(hit || seen) || !Util::isShown(subject_.get())) return;
   finish();
   next();
 }

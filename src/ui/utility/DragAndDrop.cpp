@@ -44,7 +44,6 @@ class Gesture : public GameSprite {
       if (scrollsList(way) || !begin()) return remove();
     }
     Util::fitInto(*copy_, {at.x, at.y, 0, 0}, Fit::none);
-    if (drag_.moved) drag_.moved(event.stage);
   }
 
   bool scrollsList(Point way) const {

@@ -10,7 +10,6 @@ struct Drag {
   std::function<Ref<DisplayObject>()> copy;
   // The copy is gone by now. Not called when the object has left the stage meanwhile.
   std::function<void(Point at)> dropped;
-  std::function<void(Point at)> moved = {};
 };
 
 namespace Util {

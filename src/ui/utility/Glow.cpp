@@ -21,14 +21,8 @@ Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
     target->on(arrived, this, [this] { drawnScale_ = 0; });
 }
 
-bool Glow::inSight() const {
-  for (const DisplayObject* at = this; at; at = at->parent())
-    if (!at->visible()) return false;
-  return stage() != nullptr;
-}
-
 void Glow::follow() {
-  if (!target_ || !inSight()) return;
+  if (!target_ || !Util::isShown(this)) return;
   const Rect bounds = target_->bounds();
   const bool moving = std::exchange(seenBounds_, bounds) != bounds;  // not anew in every frame
   if ((bounds == drawnBounds_ || moving) && drawnScale_ == Droskans::STAGE_SCALE()) return;
@@ -47,5 +41,6 @@ void Glow::follow() {
 }
 
 void Glow::pulse() {
-  if (inSight()) setAlpha(Util::pingPong(0, 255, static_cast<int>(Loop::now() / 2)) / 255.0);
+  if (Util::isShown(this))
+    setAlpha(Util::pingPong(0, 255, static_cast<int>(Loop::now() / 2)) / 255.0);
 }

@@ -24,7 +24,6 @@ class Glow : public Ornament {
 
  private:
   bool covers(Point) const override { return false; }
-  bool inSight() const;
   void follow();
   void pulse();
 

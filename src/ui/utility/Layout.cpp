@@ -104,6 +104,13 @@ Point localizePoint(const DisplayObject* target, const DisplayObject* source, Po
   return target && source ? target->toLocal(source->toGlobal(point)) : Point{};
 }
 
+bool isShown(const DisplayObject* object) {
+  if (!object || !object->stage()) return false;
+  for (; object; object = object->parent())
+    if (!object->visible()) return false;
+  return true;
+}
+
 void setInput(DisplayObject* object, bool on) {
   object->mouseEnabled = on;
   if (auto* sprite = dynamic_cast<Sprite*>(object)) sprite->mouseChildren = on;

@@ -52,6 +52,9 @@ void addToColumn(Sprite& column, const Ref<DisplayObject>& object, double gap = 
 // A point of one object's coordinates in another's; the origin when either object is missing.
 Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point = {});
 
+// Whether an object is on the stage, with nothing hidden that holds it. False for none.
+bool isShown(const DisplayObject* object);
+
 // Whether the object and its children take the pointer.
 void setInput(DisplayObject* object, bool on);
 

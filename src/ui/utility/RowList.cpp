@@ -162,7 +162,6 @@ void RowList::scrollTo(int index, bool smoothly) {
 }
 
 DisplayObject* RowList::reveal(int index) {
-  if (index < 0 || index >= count()) return nullptr;
   const Cell& cell = cells_[index];
   jumpTo(std::min(cell.start, std::max(scrolled(), cell.start + cell.length - visibleLength())));
   return row(index);

@@ -151,7 +151,6 @@ void ScrollBar::onDragMove() {
 void ScrollBar::onDragEnd() {
   dragging_ = false;
   showThumb();
-  if (!Droskans::STAGE()) return;
   Droskans::STAGE()->off(event::move, this, &ScrollBar::onDragMove);
   Droskans::STAGE()->off(event::release, this, &ScrollBar::onDragEnd);
 }

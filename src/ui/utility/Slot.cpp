@@ -35,12 +35,7 @@ void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fi
   if (object) object->detach();  // it may be the one that is shown already
   Sprite& holder = emptied(placeholder);
   if (!object) return;
-  const auto place = [shown = object.get(), box = holder.bounds(), fit] {
-    fitInto(*shown, box, fit);
-  };
-  place();
-  if (auto* asset = dynamic_cast<Asset*>(object.get()); asset && !asset->loaded())
-    asset->once(event::complete, &holder, place);
+  fitInto(*object, holder.bounds(), fit);
   holder.add(object);
 }
 

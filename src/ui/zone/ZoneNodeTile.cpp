@@ -57,7 +57,7 @@ StateButton& ZoneNodeTile::battleBtn() const { return container_.child<StateButt
 // One that is won while the player looks on pops in.
 void ZoneNodeTile::updateStars() {
   const Ref<ZoneData> data = player().zones()->getZoneData(node_->zoneID(), node_->difficulty());
-  const int won = data ? data->getStarsForNode(node_->id()) : 0;
+  const int won = data->getStarsForNode(node_->id());
   for (int i = 0; i < won && i < std::ssize(stars); ++i) {
     DisplayObject& star = container_.child(stars[i]);
     if (stage() && !star.visible()) Util::zoomIn(&star);

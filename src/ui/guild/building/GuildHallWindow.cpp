@@ -47,12 +47,12 @@ class GuildMembersPanel : public GameSprite {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     list_->renew(members, [members](int index) { return make<GuildMemberTile>(members[index]); });
-    if (reading_) reading_->settle();
+    reading_->settle();
     update();
   }
 
   RowList* list_;
-  Reading* reading_ = nullptr;
+  Reading* reading_;
 };
 
 class GuildHallWindowContent : public GameSprite {

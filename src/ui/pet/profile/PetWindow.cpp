@@ -123,10 +123,8 @@ void PetWindow::populateWithPetData(const Ref<PetData>& pet) {
 }
 
 void PetWindow::step(int by) {
-  const Ref<PetData> next = valueAt(list_, listIndex_ + by);
-  if (!next) return;
   listIndex_ += by;
-  populateWithPetData(next);
+  populateWithPetData(list_[listIndex_]);
 }
 
 void PetWindow::gotoTab(int tab) {
