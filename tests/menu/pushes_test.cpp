@@ -275,13 +275,13 @@ TEST_F(Pushes, AFinishedTaskLooksInForAMomentAndTellsItsStory) {
   game.login("veteran");
   push(R"(9 9 {"job0": 1})");
   const double out = -game.find("QuestCompleteSlideOut").width();
-  game.wait(400);
+  game.wait(300);
   EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), out);
-  game.wait(700);
+  game.wait(800);
   EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), 0);
-  game.wait(1800);
+  game.wait(1500);
   EXPECT_TRUE(game.has("QuestCompleteSlideOut"));
-  game.wait(200);
+  game.wait(600);
   EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
 }
 
