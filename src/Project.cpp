@@ -246,7 +246,7 @@ void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
   const auto refused = [this](DALCEvent& reply) {
     const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
     const auto dialog = showLoginError(reply.error(), !mayRetry);
-    if (mayRetry && dialog) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+    if (mayRetry) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
   ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this,
       [this](DALCEvent& reply) {
