@@ -173,7 +173,7 @@ void Droskans::shutDown() {
   root()->endBonds();  // the end of the connection is no news now
   if (PROJECT()) PROJECT()->remove();
   DialogManager::clearDialogs();
-  if (CONTAINER()) CONTAINER()->remove();
+  CONTAINER()->remove();
   ServerPlugin::engine().close();
   Character::setCurrent(nullptr);
   Device::close();
@@ -335,10 +335,9 @@ void Droskans::onKeyUp(int code) {
   }
   if (!player->admin()) return;
   const DialogManager::Openers& open = DialogManager::openers();
-  if (code == KeyCodes::getKeyCode("F11") && open.adminTools)
+  if (code == KeyCodes::getKeyCode("F11"))
     DialogManager::showDialog(open.adminTools(player->adminLoggedIn()));
-  if (code == KeyCodes::getKeyCode("F12") && open.petViewer)
-    DialogManager::showDialog(open.petViewer());
+  if (code == KeyCodes::getKeyCode("F12")) DialogManager::showDialog(open.petViewer());
 }
 
 // Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
@@ -381,9 +380,7 @@ void Droskans::setGraphics(const std::string& quality) {
                                    !sameIgnoringCase(quality, "medium"));
 }
 
-Ref<Pixels> Droskans::getScreenshot() {
-  return Window::current() ? Window::current()->screenshot() : nullptr;
-}
+Ref<Pixels> Droskans::getScreenshot() { return Window::current()->screenshot(); }
 
 void Droskans::takeScreenshot() {
   const Ref<Pixels> picture = getScreenshot();

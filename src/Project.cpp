@@ -89,15 +89,14 @@ void Project::created() {
   Droskans::CONTAINER()->on(event::transitionEnd, this, [this] {
     if (menuScreen_) Util::removeObject(std::exchange(loginBackground_, nullptr));
   });
-  // At the start of the game the title comes in over the splash.
-  if (Droskans::PROJECT())
-    showLoginBackground();
-  else
+  if (startsWithTitle_) {
+    // The title comes in over the splash.
     Loop::later(0.5, this, [this] { showLoginBackground(); });
-  if (startsWithTitle_)
     showTitle();
-  else
+  } else {
+    showLoginBackground();
     doCheckVersion();
+  }
 }
 
 void Project::showTitle() {
@@ -247,7 +246,7 @@ void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
   const auto refused = [this](DALCEvent& reply) {
     const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
     const auto dialog = showLoginError(reply.error(), !mayRetry);
-    if (mayRetry && dialog) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+    if (mayRetry) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
   ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this,
       [this](DALCEvent& reply) {

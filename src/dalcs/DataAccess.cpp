@@ -79,8 +79,7 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
     if (options.apply) (*options.apply)(answer);
     if (asked.handler && asked.owner.alive()) (*asked.handler)(answer);
   } else if (asked.owner.alive()) {
-    if (options.showError && askHooks().showErrorCode)
-      askHooks().showErrorCode(answer.error(), options.loading);
+    if (options.showError) askHooks().showErrorCode(answer.error(), options.loading);
     if (options.failed) (*options.failed)(answer);
   }
 }
@@ -150,7 +149,6 @@ void DataAccess::parse(const ServerObject& message) {
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
   const auto open = std::ranges::find(openRequests(), request.number,
                                       [](const OpenRequest& open) { return open.request.number; });
-  if (open == openRequests().end()) return;  // the connection ended over it
   open->owner = Bond(owner);
   open->handler = std::move(handler);
   open->options = std::move(options);

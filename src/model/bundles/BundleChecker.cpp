@@ -58,7 +58,7 @@ const bool forgets = PlayerSession::onEnd([] { dayCounter().endBonds(); });
 bool BundleChecker::isFreeBagAvailable() {
   const Character* player = Character::current();
   const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
-  if (!player || !bag || bag->limitRef.limitType != BundleLimitType::FREEPERDAY) return false;
+  if (!bag || bag->limitRef.limitType != BundleLimitType::FREEPERDAY) return false;
   return (!player->bundles() || bag->calculateBuysRemaining() > 0) &&
          player->railManager()->tutorialComplete();
 }

@@ -357,7 +357,7 @@ Ref<GuildBuildingData> Character::getGuildBuildingData(int type) {
   if (const auto known = guildBuildings_.find(type); known != guildBuildings_.end())
     return known->second;
   const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
-  if (!building || !building->canUpgrade()) return nullptr;
+  if (!building->canUpgrade()) return nullptr;
   return guildBuildings_[type] = make<GuildBuildingData>(building);
 }
 

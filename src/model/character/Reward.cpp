@@ -30,9 +30,15 @@ void creditRefills(const ServerObject& message) {
   }
 }
 
-ItemList creditReward(const ServerObject& message) {
+ItemList creditReward(const ServerObject& message, bool withTotals) {
   const ItemList items = itemsOf(message);
   Character::current()->addItems(items);
-  creditTotals(message);
+  if (withTotals) creditTotals(message);
+  Character::current()->checkAutoAssignPet(message);
   return items;
+}
+
+std::optional<ItemList> creditPurchase(const ServerObject& reply, bool withTotals) {
+  if (!reply.has(EsConstants::ITEM_LIST)) return std::nullopt;
+  return creditReward(reply, withTotals);
 }

@@ -30,8 +30,7 @@ std::optional<std::string> usualValue(std::string_view mark) {
       return std::string(AppInfo::isMobile()    ? word.mobile
                          : AppInfo::isDesktop() ? word.desktop
                                                 : word.web);
-  const Character* player = Character::current();
-  if (mark == "character_name" && player) return player->name();
+  if (mark == "character_name") return Character::current()->name();
   return std::nullopt;
 }
 

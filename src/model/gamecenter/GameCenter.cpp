@@ -111,7 +111,6 @@ void GameCenter::signOut() {
 }
 
 void GameCenter::loadAchievements() {
-  if (!AppInfo::isMobile()) return;
   bridge().once(DroskansNativeEvent::ACHIEVEMENT_INFO, &service(), &GamesService::onAchievements);
   bridge().achievementInfo();
 }
@@ -121,10 +120,9 @@ void GameCenter::showAchievements() {
 }
 
 void GameCenter::submitAchievement(const AchievementData& record) {
-  const Record<AchievementRef> achievement = record.achievementRef();
-  if (!achievement || !AppInfo::isMobile() || !isLoggedIn()) return;
+  if (!AppInfo::isMobile() || !isLoggedIn()) return;
   if (onAndroid())
-    submitSteps(*achievement, 1);
+    submitSteps(*record.achievementRef(), 1);
   else
-    submitPercentage(*achievement, record.rank());
+    submitPercentage(*record.achievementRef(), record.rank());
 }

@@ -106,10 +106,8 @@ void GuildBuildingData::update(int level, double resources) {
 }
 
 void GuildBuildingData::updateFromEsObject(const ServerObject& building) {
-  Character* player = Character::current();
-  const Ref<GuildBuildingData> known =
-      player ? player->getGuildBuildingData(building.getInteger(EsConstants::GUILD_BUILDING_TYPE))
-             : nullptr;
+  const Ref<GuildBuildingData> known = Character::current()->getGuildBuildingData(
+      building.getInteger(EsConstants::GUILD_BUILDING_TYPE));
   if (known)
     known->update(building.getInteger(EsConstants::GUILD_BUILDING_LEVEL),
                   building.getNumber(EsConstants::GUILD_BUILDING_RESOURCES));

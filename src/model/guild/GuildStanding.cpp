@@ -15,8 +15,7 @@ int playerReputationLevel() {
 int calculateTreasuryGold(int treasuryLevel) {
   const auto treasury = std::dynamic_pointer_cast<const GuildBuildingTreasuryRef>(
       GuildBuildingBook::lookup(GuildBuildingRef::GUILD_BUILDING_TREASURY));
-  return treasury ? treasury->getPayoutForLevel(std::min(treasuryLevel, playerReputationLevel()))
-                  : 0;
+  return treasury->getPayoutForLevel(std::min(treasuryLevel, playerReputationLevel()));
 }
 
 void noteTreasuryCollect(const ServerObject& message) {

@@ -51,9 +51,7 @@ void JobBook::init() {
   daily_.clear();
   for (const pugi::xml_node& jobs : elements(book, "jobs", "dailyJobs"))
     std::ranges::copy(jobIDsFromXMLList(elements(jobs, "job")), std::back_inserter(daily_));
-  questlines_.clear();
-  for (const pugi::xml_node& questline : elements(book, "questlines", "questline"))
-    questlines_.push_back(std::make_shared<const QuestlineRef>(questline));
+  questlines_.build(elements(book, "questlines", "questline"));
 }
 
 bool JobBook::isDaily(int job) { return contains(daily_, job); }
@@ -61,12 +59,6 @@ bool JobBook::isDaily(int job) { return contains(daily_, job); }
 Record<QuestlineRef> JobBook::getQuestLineForJob(int job) {
   for (const Record<QuestlineRef>& questline : questlines_)
     if (contains(questline->jobs(), job)) return questline;
-  return nullptr;
-}
-
-Record<QuestlineRef> JobBook::getQuestLineByID(int id) {
-  for (const Record<QuestlineRef>& questline : questlines_)
-    if (questline->id() == id) return questline;
   return nullptr;
 }
 

@@ -31,11 +31,11 @@ class JobBook : public Catalogue<JobRef> {
   static void init();
   static bool isDaily(int job);  // whether it is one of the daily tasks
   static Record<QuestlineRef> getQuestLineForJob(int job);
-  static Record<QuestlineRef> getQuestLineByID(int id);
+  static Record<QuestlineRef> getQuestLineByID(int id) { return questlines_.lookup(id); }
   // The "id" of each element.
   static std::vector<int> jobIDsFromXMLList(const XMLReader::Elements& elements);
 
  private:
   static inline std::vector<int> daily_;
-  static inline std::vector<Record<QuestlineRef>> questlines_;
+  static inline RecordList<QuestlineRef> questlines_;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "model/book/BaseBook.h"
-#include "model/book/BaseRef.h"
+#include "model/book/Catalogue.h"
 
 // A game server that the player can choose.
 class ServerRef : public BaseRef {
@@ -17,14 +16,10 @@ class ServerRef : public BaseRef {
 };
 
 // The servers of the list on the content host, while the title screen shows them.
-class ServerBook {
+class ServerBook : public Catalogue<ServerRef> {
  public:
   static void init(const pugi::xml_document& list);
-  static Record<ServerRef> lookup(int id) { return servers().lookup(id); }
   // In the order of their ids.
   static std::vector<Record<ServerRef>> all();
-  static void clearData() { servers().clear(); }
-
- private:
-  static IdTable<ServerRef>& servers();
+  static void clearData() { records_.clear(); }
 };

@@ -65,17 +65,18 @@ std::string SalesBannerRef::imageURL() const {
 
 void ShopBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ShopBook.xml");
-  tabs_.clear();
+  records_.clear();
   for (const pugi::xml_node& tab : elements(book, "tabs", "tab"))
-    if (isForThisPlatform(tab)) tabs_.put(size(), std::make_shared<const ShopTabRef>(size(), tab));
+    if (isForThisPlatform(tab))
+      records_.put(size(), std::make_shared<const ShopTabRef>(size(), tab));
   banners_.clear();
   for (const pugi::xml_node& banner : elements(book, "marketing", "banner"))
     banners_.push_back(SalesBannerRef::parseXML(banner, static_cast<int>(banners_.size())));
 }
 
 int ShopBook::getBundleTab(int bundleID) {
-  const auto tab = std::ranges::find_if(tabs_, [=](const Record<ShopTabRef>& tab) {
+  const auto tab = std::ranges::find_if(records_, [=](const Record<ShopTabRef>& tab) {
     return std::ranges::count(tab->items(), bundleID, &ShopItemRef::bundleID) > 0;
   });
-  return tab == tabs_.end() ? 0 : (*tab)->id();
+  return tab == records_.end() ? 0 : (*tab)->id();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/book/BaseBook.h"
+#include "model/book/Catalogue.h"
 #include "model/utility/DateRef.h"
 
 // The sections of the shop.
@@ -44,16 +44,13 @@ struct SalesBannerRef : DateRef {
   int secondsLeft = 0;  // of a starter pack
 };
 
-class ShopBook {
+class ShopBook : public Catalogue<ShopTabRef> {
  public:
   static void init();
-  static Record<ShopTabRef> lookup(int tab) { return tabs_.lookup(tab); }
-  static int size() { return tabs_.size(); }
   static const std::vector<SalesBannerRef>& banners() { return banners_; }
   // The first tab that lists the bundle, or 0.
   static int getBundleTab(int bundleID);
 
  private:
-  static inline IdTable<ShopTabRef> tabs_;
   static inline std::vector<SalesBannerRef> banners_;
 };

@@ -5,20 +5,20 @@
 using namespace XMLReader;
 
 void SocialBook::init() {
-  posts_.clear();
+  records_.clear();
   for (const pugi::xml_node& post :
        elements(XMLBook::getXML("SocialBook.xml"), "feedposts", "feedpost")) {
     const int id = integer(post, "id");
     // A post never takes the place of an earlier one.
-    posts_.put(std::max(id, posts_.size()),
-               std::make_shared<const SocialReference>(SocialReference{
-                   id, text(post, "event"), text(post, "title"), text(post, "description"),
-                   text(post, "caption"), text(post, "link"), text(post, "image")}));
+    records_.put(std::max(id, size()),
+                 std::make_shared<const SocialReference>(SocialReference{
+                     id, text(post, "event"), text(post, "title"), text(post, "description"),
+                     text(post, "caption"), text(post, "link"), text(post, "image")}));
   }
 }
 
 Record<SocialReference> SocialBook::lookupByEvent(std::string_view event) {
-  for (const Record<SocialReference>& post : posts_)
+  for (const Record<SocialReference>& post : records_)
     if (post && post->event == event) return post;
   return nullptr;
 }

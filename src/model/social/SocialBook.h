@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/book/BaseBook.h"
+#include "model/book/Catalogue.h"
 
 // The template of a post that players share. Marks in its texts, such as {*PLAYERNAME*}, are filled
 // in when it is shared.
@@ -12,7 +12,7 @@ struct SocialReference {
   std::string iconURL;  // the whole address of a picture; empty where the event chooses one
 };
 
-class SocialBook {
+class SocialBook : public Catalogue<SocialReference> {
  public:
   static constexpr std::string_view SOCIAL_ACQUIRE_CURIO = "acquirecurio",
                                     SOCIAL_EVOLVE_CURIO = "evolvecurio",
@@ -21,10 +21,5 @@ class SocialBook {
                                     SOCIAL_REFERRAL_CODE = "referralcode";
 
   static void init();
-  static Record<SocialReference> lookup(int id) { return posts_.lookup(id); }
   static Record<SocialReference> lookupByEvent(std::string_view event);  // the first
-  static int size() { return posts_.size(); }
-
- private:
-  static inline IdTable<SocialReference> posts_;
 };

@@ -145,7 +145,7 @@ bool TutorialRail::loadNextStep() {
   const TutorialStep* step = getNextStep();
   const TutorialAction* next = step ? action(*step) : nullptr;
   if (!next) return false;
-  if (next->loadingFunction) next->loadingFunction();
+  next->loadingFunction();
   return true;
 }
 
@@ -174,7 +174,7 @@ void TutorialRail::doStep(int step, DisplayObject* screen) {
 bool TutorialRail::hasCompletedGivenTutorialForScreen(DisplayObject* screen) const {
   return std::ranges::none_of(steps_, [&](const TutorialStep& step) {
     const TutorialAction* open = step.isCompleted ? nullptr : action(step);
-    return open && open->classWhichTriggers && open->classWhichTriggers(screen);
+    return open && open->classWhichTriggers(screen);
   });
 }
 

@@ -80,7 +80,6 @@ void Figure::stop() {
 }
 
 bool Figure::Play::advance(double seconds) {
-  if (!animation) return false;
   const double before = time;
   time += seconds * speed;
   if (time < animation->duration) return false;

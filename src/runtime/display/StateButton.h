@@ -17,7 +17,6 @@ class StateButton : public Sprite {
   Sprite* state(State state) const;
   // The states that are there and can be seen: up, down, over.
   std::vector<Sprite*> states() const;
-  State shown() const { return shown_; }
 
   // Gives the looks another size without distorting the captions. A button without it is scaled.
   std::function<void(double width, double height)> stretch;

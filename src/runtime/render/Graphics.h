@@ -20,7 +20,6 @@ struct GradientStop {
 class Graphics {
  public:
   void clear();
-  bool empty() const { return shapes_.empty(); }
 
   void fill(Color color, double alpha = 1);
   // Runs along the line from one point to the other.

@@ -188,14 +188,16 @@ struct Device {
     glGenFramebuffers(1, &target);
     if (TextureCache::shared().format() != GL_BGRA_EXT) canvas.emplace(tintShader, true);
   }
+  static std::unique_ptr<TexturePage> newCanvas(int width, int height) {
+    auto canvas = std::make_unique<TexturePage>(width, height);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    return canvas;
+  }
   // For a whole to be put together on, until the frame is drawn.
   const TexturePage& nextCanvas(int width, int height) {
     if (canvasesUsed == canvases.size()) canvases.emplace_back();
     std::unique_ptr<TexturePage>& page = canvases[canvasesUsed++];
-    if (!page || page->width != width || page->height != height) {
-      page = std::make_unique<TexturePage>(width, height);
-      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-    }
+    if (!page || page->width != width || page->height != height) page = newCanvas(width, height);
     return *page;
   }
   void drawOn(const TexturePage& canvas) const {
@@ -340,22 +342,12 @@ Ref<Pixels> Painter::screen() const {
 
 Ref<Pixels> Painter::endPicture() {
   impl_->drawWholes();
-  const int width = impl_->frame->width, height = impl_->frame->height;
-  GLuint target, texture;
-  glGenFramebuffers(1, &target);
-  glBindFramebuffer(GL_FRAMEBUFFER, target);
-  glGenTextures(1, &texture);
-  glBindTexture(GL_TEXTURE_2D, texture);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+  auto canvas = Device::newCanvas(impl_->frame->width, impl_->frame->height);
+  impl_->device->drawOn(*canvas);
   impl_->end();
-  const auto pixels = readPixels(width, height);
+  const auto pixels = readPixels(canvas->width, canvas->height);
+  canvas.reset();  // while it is bound: else the framebuffer would keep its memory
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
-  glDeleteFramebuffers(1, &target);
-  glDeleteTextures(1, &texture);
   return pixels;
 }
 

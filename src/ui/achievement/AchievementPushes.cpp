@@ -23,7 +23,6 @@ AchievementPushes::AchievementPushes(MenuScreen& menu) : MenuPushes(menu) {
 
 void AchievementPushes::onAchieveReward(Message news) {
   const ItemList items = creditReward(news);
-  player().checkAutoAssignPet(news);
   const Ref<AchievementData> achievement = AchievementData::fromEsObject(news);
   if (!achievement->achievementRef()) return;
   GameCenter::submitAchievement(*achievement);

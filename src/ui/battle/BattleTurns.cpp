@@ -149,7 +149,7 @@ void BattleScreen::removeAbilityTiles(bool fade) {
   Tween::stop(abilities_);
   for (const auto& tile : std::exchange(tiles_, {})) {
     tile->disable();
-    if (!fade || tile->parent() != abilities_) tile->remove();
+    if (!fade) tile->remove();
   }
   if (fade) {
     animate(backdrop, 0.5 * speed_, {.alpha = 0});
@@ -162,9 +162,8 @@ void BattleScreen::removeAbilityTiles(bool fade) {
 
 void BattleScreen::onAbilityTileClick(Event& click) {
   const Ref<BattleAbilityTile> tile = dynamic_cast<BattleAbilityTile*>(click.current);
-  if (!tile || !canAttack() || !tile->tile().clickable()) return;
+  if (!canAttack() || !tile->tile().clickable()) return;
   if (tile->isPassive()) return tile->timerComplete();
-  if (!canPay(*me_->currentPet(), tile->skillRef())) return;
   AudioManager::playClick();
   if (tile->skillRef().selectTarget())
     chooseTarget(tile->petSkillRef());

@@ -21,7 +21,6 @@ std::map<int, std::vector<Ref<Bitmap>>> frames;
 BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place, double scale,
                            bool flipped, bool preRender)
     : fx_(std::move(fx)), target_(target), preRender_(preRender) {
-  if (!fx_ || !target || !target->parent()) return;
   asset_ = AssetLoader::getSWFAsset(fx_->getAsset().path, fx_->loadLocal());
   if (!asset_) return;
   Util::setInput(this, false);

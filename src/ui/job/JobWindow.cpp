@@ -222,10 +222,9 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
 void JobWindow::collect() {
   MenuPushes::of<JobPushes>()->leaveTo(*this, job_->id());
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
-      {.accepts = Jobs::payment(job_->id()),
-       .apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); },
-       .showError = false,
-       .failed = [this] { hideInfo(true); }});
+      {.accepts = Jobs::payment(job_->id()), .showError = false, .failed = [this] {
+         hideInfo(true);
+       }});
 }
 
 void JobWindow::onCollected(DALCEvent& reply) {
@@ -242,7 +241,6 @@ void JobWindow::onCollected(DALCEvent& reply) {
 void JobWindow::collectQuestline() {
   const auto collected = [questline = questline_](DALCEvent& reply) {
     creditReward(reply.esob);
-    player().checkAutoAssignPet(reply.esob);
     player().setQuestlinesFromEsObject(reply.esob);
     closeQuestWindow();
     DialogManager::showDialog(RevampedItemListWindow::collected(questline->name(), reply.esob));

@@ -64,7 +64,6 @@ void trackLoot(int gold, int credits) {
 void creditLoot(const ServerObject& reply) {
   const int gold = player().gold(), credits = player().credits();
   creditReward(reply);
-  player().checkAutoAssignPet(reply);
   trackLoot(player().gold() - gold, player().credits() - credits);
 }
 
