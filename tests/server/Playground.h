@@ -30,6 +30,12 @@ struct WithServer : testing::Test {
     server->data.put(file, text.replace(text.find(from), from.size(), to));
   }
   Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
+  // That player has just logged in.
+  Ref<Client> enter(const std::string& name) {
+    const auto client = make<Client>(*server);
+    EXPECT_EQ(errorOf(client->enter(name + "@local.test")), 0) << name;
+    return client;
+  }
 
   Ref<Server> server;
 };
