@@ -17,9 +17,9 @@ using namespace localserver;
 
 // A server of its own for each test, which begins at the scripts' date.
 struct WithServer : testing::Test {
-  WithServer() {
+  explicit WithServer(const std::string& database = ":memory:") {
     Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(Settings::apart());
+    server = make<Server>(Settings::apart(database));
   }
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
