@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dalcs/MailDALC.h"
+#include "es/BattleAction.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/net/Hash.h"
 
@@ -96,6 +98,26 @@ ServerObject Client::move(int action, ServerObject request) {
   connection->sendToRoom(room_, std::string(EsPlugins::BATTLE_PLUGIN),
                          request.setInteger(ACTION_TYPE, action));
   return firstAnswer();
+}
+
+bool Client::playOut() {
+  for (int turn = 0; turn < 2000; ++turn) {
+    if (const auto end = heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
+      return end->at(BATTLE_PLAYER_INDEX) == 0;
+    const bool fallen = heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::REVIVE).has_value();
+    move(fallen ? BattleAction::CONCEDE : BattleAction::AUTO_PLAY);
+  }
+  throw std::runtime_error("the battle does not end");
+}
+
+std::vector<ServerObject> Client::lettersFrom(const std::string& sender) {
+  catchUp();
+  auto letters =
+      ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code).getObjects(MESSAGES_LIST);
+  std::erase_if(letters, [&](const ServerObject& letter) {
+    return letter.getString(MESSAGE_SENDER_NAME) != sender;
+  });
+  return letters;
 }
 
 ServerObject Client::firstAnswer() {

@@ -39,6 +39,11 @@ class Client : public Object {
   // The same for a BattleAction, in the room of the battle that it was last called into.
   ServerObject move(int action, ServerObject request = {});
 
+  // Lets the computer play the battle that has begun; gives whether it was won.
+  bool playOut();
+  // What lies in the player's mailbox from that sender, the newest first.
+  std::vector<ServerObject> lettersFrom(const std::string& sender);
+
   // The oldest message of that class and action that holds all of these keys and values; of a list
   // it need only hold the elements that are named. Each is found once. The actions of a battle have
   // the class ServerPlugin::BATTLE_PLUGIN.

@@ -1,17 +1,13 @@
 #include <asio/ip/tcp.hpp>
-#include <gmock/gmock.h>
 
 #include "dalcs/PetDALC.h"
 #include "model/app/AppInfo.h"
-#include "model/character/Character.h"
+#include "model/job/JobBook.h"
 #include "model/pet/PetData.h"
 #include "model/zone/Zones.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Census.h"
-#include "runtime/core/Loop.h"
-#include "runtime/net/Network.h"
-#include "tools/Driver.h"
-#include "tools/Script.h"
+#include "tests/PlayTest.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
@@ -22,110 +18,63 @@ namespace {
 
 using Json = localserver::Json;
 
-// All that a battle may change, as the client has it.
-Json record() {
-  const Character& player = *Character::current();
-  Json all = {{"gold", player.gold()},
-              {"credits", player.credits()},
-              {"bps", player.bps()},
-              {"level", player.level()},
-              {"bank", player.exp()},
-              {"pieces", player.equipment().size()},
-              {"stars", player.zones()->getStarCount()}};
-  for (const auto& pet : player.pets())
-    all["pets"][std::to_string(pet->uid())] = {pet->level(), pet->exp(), pet->skillSlots()};
-  for (const auto& item : player.inventory().items())
-    if (item->qty())
-      all["items"][item->itemRef()->name() + std::to_string(item->itemType())] = item->qty();
-  for (const auto& zone : player.zones()->zones()) {
-    Json& entry = all["zones"][std::to_string(zone->zoneID() * 10 + zone->difficulty())];
-    entry = {zone->completes(), zone->resetStamp()};
-    for (int node = 1; node <= 10; ++node) entry.push_back(zone->getNodeCompleteCount(node));
-  }
-  return all;
-}
-
-struct BattleRoad : testing::Test {
+struct BattleRoad : PlayTest {
+  // A young team that is about to rise, and a node that lacks stars.
   void SetUp() override {
-    // A young team that is about to rise, and a node that lacks stars.
-    run("server set veteran cha31/0/tea2 [1,2,4,8]");
-    run("server set veteran cha12/7/pet1 9");
-    run("server set veteran cha12/7/pet2 1690");
-    game.login("veteran");
-    Character::current()->zones()->getZoneData(1, 0)->setStarsForNode(2, 1);
-    (*progress())["zon7"][2] = 1;
-    game.server().accounts.save();
+    play({"server set veteran cha31/0/tea2 [1,2,4,8]", "server set veteran cha12/7/pet1 9",
+          "server set veteran cha12/7/pet2 1690", "server set veteran cha13/0/zon7/2 1",
+          "login veteran"});
   }
 
-  // The server's, in the story of the first zone.
-  Json* progress() {
-    for (Json& zone : game.account("veteran").state()["cha13"])
-      if (zone["zon0"] == 1 && zone["zon4"] == 0) return &zone;
-    return nullptr;
+  Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
+  // In the story of the first zone, by the game and by the server.
+  static int wins(int node = 2) {
+    return player().zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
   }
-  void run(const std::string& line) { Script(game).run(line); }
-  int wins() { return Character::current()->zones()->getZoneData(1, 0)->getNodeCompleteCount(2); }
+  int countedWins(int node = 2) {
+    const Json& wins = game.account("veteran").saved().at("cha13")[0].at("zon3");
+    return node < std::ssize(wins) ? wins[node].get<int>() : 0;
+  }
 
-  void chooseTeam() {
-    game.click("storyBtn");
-    game.click("zone1/hitbox");
-    game.scroll("RevampedZoneWindow", "node2/battleBtn");
-    game.click("node2/battleBtn");
-    game.expect("fightIcon");
+  void chooseTeam(int node = 2) {
+    const std::string button = "node" + std::to_string(node) + "/battleBtn";
+    if (!game.has("RevampedZoneWindow")) play({"click storyBtn", "click zone1/hitbox"});
+    play({"scroll RevampedZoneWindow " + button, "click " + button, "expect fightIcon"});
   }
   void leaveVictory() {
-    game.until("RevampedVictoryWindow");
-    game.wait(3000);
-    while (game.has("RevampedPetSkillUnlockWindow")) {
-      game.click("RevampedPetSkillUnlockWindow/closeBtn");
-      game.wait(1000);
-    }
-    game.click("nextBtn");
-    game.untilGone("BattleScreen");
-    game.wait(2000);
+    play({"until RevampedVictoryWindow", "wait 3000"});
+    while (game.has("RevampedPetSkillUnlockWindow"))
+      play({"click RevampedPetSkillUnlockWindow/closeBtn", "wait 1000"});
+    play({"click nextBtn", "until gone BattleScreen", "wait 2000"});
   }
-  // What the server has, by a new log-in.
-  Json serversRecord() {
-    game.restart();
-    game.login("veteran");
-    return record();
-  }
-
-  Driver game;
 };
 
 TEST_F(BattleRoad, BetterStarsAndANewSkillAreKept) {
-  const Json before = record();
-  const int energy = Character::current()->energy();
+  const Json before = holdings();
+  const int energy = player().energy();
   chooseTeam();
-  game.click("fightIcon");
-  game.click("ability0");
-  EXPECT_EQ(Character::current()->energy(), energy - 3);
-  game.click("autoPlayBtn");
-  game.until("RevampedPetSkillUnlockWindow");
+  play({"click fightIcon", "click ability0"});
+  EXPECT_EQ(player().energy(), energy - 3);
+  play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow"});
   leaveVictory();
   EXPECT_TRUE(game.has("node2"));
   game.check();
 
-  const Json after = record();
+  const Json after = holdings();
   EXPECT_EQ(after["stars"], before["stars"].get<int>() + 2);
-  EXPECT_EQ(after["pets"]["8"][0], 10);
-  for (const char* grown : {"gold", "bps", "items", "zones"})
+  EXPECT_EQ(after["pets"]["8"]["level"], 10);
+  for (const char* grown : {"gold", "battlePoints", "items", "zones"})
     EXPECT_NE(after[grown], before[grown]);
-  EXPECT_EQ(Json::diff(serversRecord(), after), Json::array());
+  game.audit();
 }
 
 TEST_F(BattleRoad, EveryNewSkillIsToldToWhoIsInAHurry) {
-  run("server set veteran cha31/0/tea2 [5,6,7,8]");
-  for (const std::string pet : {"4", "5", "6", "7"}) {
-    run("server set veteran cha12/" + pet + "/pet1 9");
-    run("server set veteran cha12/" + pet + "/pet2 1695");
-  }
-  game.restart();
-  game.login("veteran");
-  for (const char* step : {"server fight veteran 1 0 1", "click autoPlayBtn",
-                           "until RevampedPetSkillUnlockWindow", "wait 3000"})
-    run(step);
+  play({"server set veteran cha31/0/tea2 [5,6,7,8]"});
+  for (const std::string pet : {"4", "5", "6", "7"})
+    play({"server set veteran cha12/" + pet + "/pet1 9",
+          "server set veteran cha12/" + pet + "/pet2 1695"});
+  play({"restart", "login veteran", "server fight veteran 1 0 1", "click autoPlayBtn",
+        "until RevampedPetSkillUnlockWindow", "wait 3000"});
   const Point next = game.find("nextBtn").toGlobal({});
   for (int told = 1; told < 4; ++told) {
     game.click("RevampedPetSkillUnlockWindow/closeBtn");
@@ -145,18 +94,71 @@ TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
       {"server fight veteran 2 0 7", "click autoPlayBtn"}};  // fewer stars than before
   for (const auto& steps : battles) {
     SCOPED_TRACE(steps[0]);
-    for (const std::string& step : steps) run(step);
-    game.until("nextBtn");
-    game.wait(1000);
-    const Json shown = record();
-    EXPECT_EQ(Json::diff(serversRecord(), shown), Json::array());
+    play(steps);
+    play({"until nextBtn", "wait 1000",
+          "server set veteran cha21 60",  // the switch for a fight takes some unseen
+          "audit", "login veteran"});
   }
+}
+
+TEST_F(BattleRoad, GoNowLeavesTheVictoryWindowStanding) {
+  play({"server fight veteran 1 0 2", "click autoPlayBtn", "until RevampedVictoryWindow"});
+  JobRef::navigator(*JobBook::lookup(1));
+  game.expect("RevampedDialogWindow", "Leave the battlefield");
+  EXPECT_TRUE(game.has("RevampedVictoryWindow"));
+}
+
+// From the fourth node on, the first zone is still to be won.
+struct MainRoad : BattleRoad {
+  void SetUp() override {
+    play({"server set veteran cha13/0/zon3 [0,1,1,1]",
+          "server set veteran cha13/0/zon7 [-1,3,3,3]"});
+    BattleRoad::SetUp();
+  }
+};
+
+TEST_F(MainRoad, WhatIsWonIsThereAfterANewLogIn) {
+  const int gold = player().gold(), exp = player().getPet(2)->exp();
+  for (int node : {4, 5}) {
+    chooseTeam(node);
+    play({"click fightIcon", "click autoPlayBtn"});
+    leaveVictory();
+    game.check();
+  }
+  play({"audit", "login veteran"});
+  EXPECT_EQ(player().gold(), gold + 2 * 80);
+  EXPECT_GT(player().getPet(2)->exp(), exp);
+  EXPECT_GE(player().zones()->getZoneData(1, 0)->getStarsForNode(5), 1);
+}
+
+TEST_F(MainRoad, ACutConnectionLosesNoVictoryAndCountsNoneTwice) {
+  const auto fight = [&] {
+    chooseTeam(4);
+    play({"click fightIcon", "click autoPlayBtn"});
+  };
+  const auto expectWinsAfterCut = [&](int count) {
+    play({"server drop", "click \"Reconnect\"", "until MenuScreen", "wait 3000"});
+    DialogManager::clearDialogs();
+    EXPECT_EQ(wins(4), count);
+    play({"check", "audit", "login veteran"});
+  };
+  fight();  // cut in the first turn
+  expectWinsAfterCut(0);
+
+  fight();  // cut while the last blow is shown
+  for (int i = 0; i < 5000 && countedWins(4) == 0; ++i) game.wait(100);
+  ASSERT_FALSE(game.has("RevampedVictoryWindow"));
+  expectWinsAfterCut(1);
+
+  fight();
+  game.until("RevampedVictoryWindow");
+  expectWinsAfterCut(2);
 }
 
 // The connection is cut, or the server falls silent, at some moment of the road.
 struct Mishap {
   const char* name;
-  std::vector<const char*> before, after;  // around the moment
+  std::vector<std::string> before, after;  // around the moment
   int wins;                                // that the server has counted by then
 };
 
@@ -169,24 +171,19 @@ TEST_P(BattleMishaps, LeaveAWayOnAndCountAWinOnce) {
   const auto& [mishap, cut] = GetParam();
   const int before = wins();
   chooseTeam();
-  for (const char* step : mishap.before) run(step);
+  play(mishap.before);
   // A win: the last move is made, and its replay has yet to come to the results.
-  for (int i = 0; i < 1000 && (*progress())["zon3"][2] < before + mishap.wins; ++i) game.wait(100);
-  run(cut ? "server drop" : "server silence on");
-  if (!cut)
-    for (const char* step : mishap.after) run(step);
+  for (int i = 0; i < 1000 && countedWins() < before + mishap.wins; ++i) game.wait(100);
+  play({cut ? "server drop" : "server silence on"});
+  if (!cut) play(mishap.after);
   game.until("RevampedDialogWindow", "disconnected");
   game.wait(5000);
   EXPECT_FALSE(game.has("BattleScreen") || game.has("nextBtn") || game.has("TransitionScreen"));
 
-  run("server silence off");
-  game.click("\"Reconnect\"");
-  game.until("storyBtn");
-  game.wait(3000);
+  play({"server silence off", "click \"Reconnect\"", "until storyBtn", "wait 3000"});
   DialogManager::clearDialogs();
   EXPECT_EQ(wins(), before + mishap.wins);
-  run("server fight veteran 1 0 2");
-  game.click("autoPlayBtn");
+  play({"server fight veteran 1 0 2", "click autoPlayBtn"});
   leaveVictory();
   EXPECT_EQ(wins(), before + mishap.wins + 1);
   game.check();
@@ -221,7 +218,7 @@ TEST_F(BattleRoad, ATurnLeftToTheServerIsPlayedOnceOverASlowLine) {
   const auto listener = make<Object>();
   ServerPlugin::engine().on(event::pluginMessage, listener.get(),
                             [&](PluginMessageEvent& event) { answers += event.roomLevel; });
-  run("server lag 1000");
+  play({"server lag 1000"});
   for (int i = 0; i < 4; ++i) game.click(autoPlay);  // on, off, on, off
   game.click(skill);
   game.wait(20'000);
@@ -235,11 +232,9 @@ TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
   chooseTeam();
   for (const char* request : {"2 22", "1 1"}) {
     if (!game.has("fightIcon")) game.click("node2/battleBtn");
-    run(std::string("server refuse 29 ") + request);
+    play({std::string("server refuse 29 ") + request});
     game.click("fightIcon");
-    game.expect("RevampedDialogWindow", "restrictions");
-    game.click("RevampedDialogWindow/closeBtn");
-    game.gone("RevampedDialogWindow");
+    dismiss("restrictions");
     EXPECT_FALSE(game.has("BattleScreen") || game.has("LoadingWindow"));
   }
   if (!game.has("fightIcon")) game.click("node2/battleBtn");
@@ -250,15 +245,10 @@ TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
 TEST_F(BattleRoad, AnUnansweredFightIsWaitedForAndThenEndsTheSessionAsACutOneDoes) {
   for (const char* then : {"wait 61000", "server drop"}) {
     chooseTeam();
-    run("server silence on");
-    game.click("fightIcon");
-    game.expect("LoadingWindow");
-    run(then);
-    game.expect("RevampedDialogWindow", "disconnected");
+    play({"server silence on", "click fightIcon", "expect LoadingWindow", then,
+          "expect RevampedDialogWindow disconnected"});
     EXPECT_FALSE(game.has("fightIcon"));
-    run("server silence off");
-    game.restart();
-    game.login("veteran");
+    play({"server silence off", "restart", "login veteran"});
   }
 }
 
@@ -267,16 +257,16 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   const Launch usual = AppInfo::launch();
   Launch hanging = usual;
   hanging.contentUrl = "http://127.0.0.1:" + std::to_string(silent.local_endpoint().port()) + "/";
-  run("as staff enter");
+  play({"as staff enter"});
   AppInfo::init(hanging);
   AssetLoader::clearCache();
   // The ground waits behind these, or it would be given up before the minute is over.
   for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   game.live = true;
-  run("server fight veteran 1 0 2");
+  play({"server fight veteran 1 0 2"});
   for (int i = 0; i < 10 && !game.has("RevampedDialogWindow"); ++i) {
     game.expect("TransitionScreen/percTxt", "0%");
-    run(R"(as staff ask 5 1 {"chat0": "Line )" + std::to_string(i) + R"("})");
+    play({R"(as staff ask 5 1 {"chat0": "Line )" + std::to_string(i) + R"("})"});
     Loop::step(7000);
   }
   game.expect("RevampedDialogWindow", "disconnected");
@@ -289,65 +279,51 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   game.live = false;
   game.wait(3000);
   game.unseenFlaws();
-  run("server fight veteran 1 0 2");
-  game.until("ability0");
-  game.check();
+  play({"server fight veteran 1 0 2", "until ability0", "check"});
 }
 
 TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {
-  const Json before = record();
-  run("server fight veteran 1 0 2");
-  run("server refuse 29 8 " + std::to_string(PetDALC::USE_EXP.code));
-  game.click("autoPlayBtn");
-  game.until("RevampedDialogWindow");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.expect("VictoryPetTile");
+  const Json before = holdings();
+  chooseTeam();
+  play({"click fightIcon", "server refuse 29 8 " + std::to_string(PetDALC::USE_EXP.code),
+        "click autoPlayBtn", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
+        "expect VictoryPetTile"});
   leaveVictory();
-  const Json after = record();
+  const Json after = holdings();
   EXPECT_EQ(after["pets"], before["pets"]);
-  EXPECT_GT(after["bank"], before["bank"]);
-  EXPECT_EQ(Json::diff(serversRecord(), after), Json::array());
+  EXPECT_GT(after["experience"], before["experience"]);
+  game.audit();
 }
 
 TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
-  run("server fight veteran 1 0 2");
-  game.click("autoPlayBtn");
-  game.until("RevampedVictoryWindow");
+  chooseTeam();
+  play({"click fightIcon", "click autoPlayBtn", "until RevampedVictoryWindow"});
   dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
   game.untilGone("BattleScreen");
-  const Json shown = record();
-  EXPECT_EQ(shown["pets"]["8"][0], 10);
-  EXPECT_EQ(Json::diff(serversRecord(), shown), Json::array());
+  EXPECT_EQ(player().getPet(8)->level(), 10);
+  game.audit();
 }
 
 TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
   game.account("veteran").state()["cha9"] = 3;
-  Character::current()->setCredits(3);
-  for (const char* step :
-       {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
+  player().setCredits(3);
+  play({"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
         "click yesBtn", "expect RevampedShopPopup", "click RevampedShopPopup/closeBtn",
-        "click cancelBtn", "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"})
-    run(step);
-  EXPECT_EQ(Character::current()->credits(), 3);
+        "click cancelBtn", "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
+  EXPECT_EQ(player().credits(), 3);
   game.check();
 }
 
 // It lies beside the one for a picture.
 TEST_F(BattleRoad, TheKeyForTheLogOutOnlyPausesAFight) {
-  run("server fight veteran 1 0 2");
-  game.until("ability0");
-  game.wait(1000);  // it slides in
-  game.key("F9");
-  game.expect("RevampedOptionsWindow");
-  game.key("F9");
-  game.untilGone("RevampedOptionsWindow");
-  game.expect("BattleScreen");
-  game.check();
+  play({"server fight veteran 1 0 2", "until ability0",
+        "wait 1000",  // it slides in
+        "key F9", "expect RevampedOptionsWindow", "key F9", "until gone RevampedOptionsWindow",
+        "expect BattleScreen", "check"});
 }
 
 TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {
-  run("server fight veteran 1 0 2");
-  game.click("ability0");
+  play({"server fight veteran 1 0 2", "click ability0"});
   MenuScreen::current()->doLogout();
   game.until("CharacterLoginWindow");
   game.login("veteran");
@@ -359,8 +335,7 @@ TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {
 TEST_F(BattleRoad, BattlesLeaveNothingBehind) {
   std::vector<int> objects;
   for (int i = 0; i < 5; ++i) {
-    run("server fight veteran 1 0 2");
-    game.click("autoPlayBtn");
+    play({"server fight veteran 1 0 2", "click autoPlayBtn"});
     leaveVictory();
     game.wait(5000);
     DialogManager::clearDialogs();

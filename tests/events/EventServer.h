@@ -1,7 +1,6 @@
 #pragma once
 
 #include "dalcs/EventDALC.h"
-#include "dalcs/MailDALC.h"
 #include "es/BattleAction.h"
 #include "localserver/game/EventBoard.h"
 #include "localserver/game/EventPrizes.h"
@@ -32,25 +31,7 @@ struct EventServer : WithServer {
     client->catchUp();
     return client->ask(ServerPlugin::EVENT_DALC, action.code, toServerObject(keys));
   }
-  // Lets the computer play the battle that has begun; gives whether it was won.
-  bool playOut() {
-    for (int turn = 0; turn < 2000; ++turn) {
-      if (const auto end = client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
-        return end->at(BATTLE_PLAYER_INDEX) == 0;
-      const bool fallen =
-          client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::REVIVE).has_value();
-      client->move(fallen ? BattleAction::CONCEDE : BattleAction::AUTO_PLAY);
-    }
-    throw std::runtime_error("the battle does not end");
-  }
-  std::vector<ServerObject> mail() {
-    std::vector<ServerObject> letters;
-    client->catchUp();
-    const ServerObject box = client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code);
-    for (const ServerObject& letter : box.getObjects(MESSAGES_LIST))
-      if (letter.getString(MESSAGE_SUBJECT).ends_with("has ended")) letters.push_back(letter);
-    return letters;
-  }
+  std::vector<ServerObject> mail() { return client->lettersFrom("Master of Games"); }
 
   std::string login = "veteran@local.test";
   Ref<Client> client;

@@ -43,20 +43,20 @@ TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
       {"conceding",
        [&] {
          client->move(BattleAction::CONCEDE);
-         EXPECT_FALSE(playOut());
+         EXPECT_FALSE(client->playOut());
        }},
       {"lost connection",
        [&] {
          client->leave();
          connect();
        }},
-      {"defeat", [&] { EXPECT_FALSE(playOut()); }}};
+      {"defeat", [&] { EXPECT_FALSE(client->playOut()); }}};
   int losses = 0;
   for (const auto& [name, lose] : ways) {
     SCOPED_TRACE(name);
     offer(ARENA);
     ASSERT_EQ(fight(ARENA), 0);
-    ASSERT_TRUE(playOut());
+    ASSERT_TRUE(client->playOut());
     const int points = own(ARENA, EVENT_POINTS);
     offer(ARENA, WEAK);
     const int enemy = each(ask(EventDALC::EVENT_REPICK, ARENA), CHARACTER_ID).at(2);
@@ -129,7 +129,7 @@ TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce)
     const int power = lineupOf(*server, me(), PetTeam::TYPE_ARENA_GUILD, 4).power;
     points += std::lround((power + each(state, PET_POWER_LEVEL)[0]) * multiplier);
     ASSERT_EQ(fight(GUILDS), 0);
-    ASSERT_TRUE(playOut());
+    ASSERT_TRUE(client->playOut());
     EXPECT_EQ(own(GUILDS, EVENT_POINTS), points);
     for (int uid : STRONG) custom(GUILDS, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid);
   }
@@ -210,7 +210,7 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
   for (int i = 0; i < 6; ++i) {
     offer(ARENA, uids);
     ASSERT_EQ(fight(ARENA), 0);
-    playOut();
+    client->playOut();
     control("clock +1201");
   }
   EXPECT_GE(own(ARENA, EVENT_WINS), 4);
@@ -239,7 +239,7 @@ TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
     EXPECT_EQ(errorOf(ask(way, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
   control("guild veteran MossyPaws");
   ASSERT_EQ(fight(GUILDS), 0);
-  ASSERT_TRUE(playOut());
+  ASSERT_TRUE(client->playOut());
   EXPECT_EQ(scoredFor(1), 9000000);
   EXPECT_EQ(scoredFor(2), own(GUILDS, EVENT_POINTS) - 9000000);
   EXPECT_GT(scoredFor(2), 0);

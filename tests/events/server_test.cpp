@@ -63,7 +63,7 @@ TEST_F(EventServer, EveryWayOutOfAGauntletFightCostsOneTicketAndOneDefeat) {
          ask(EventDALC::EVENT_SAVE_TEAM, GAUNTLET,
              {{TEAM_ID, PetTeam::TYPE_PVP}, {TEAM_PET_UIDS, {2, 4, 6, 8}}});
          begin();
-         EXPECT_FALSE(playOut());
+         EXPECT_FALSE(client->playOut());
        }}};
   int fights = 0;
   for (const auto& [name, leave] : ways) {
@@ -97,7 +97,7 @@ TEST_F(EventServer, VictoriesInARowPayWhatWasOfferedAndCostTheDefender) {
       const Player& rival = *server->accounts.withId(offer.getInteger(PVP_PLAYER_ID));
       const int before = run(type).standingOf(rival).at(EVENT_POINTS);
       ask(EventDALC::EVENT_BATTLE, type);
-      ASSERT_TRUE(playOut());
+      ASSERT_TRUE(client->playOut());
       points += offer.getInteger(PVP_PLAYER_WIN_POINTS);
       EXPECT_EQ(own(type, EVENT_POINTS), points);
       EXPECT_EQ(own(type, EVENT_STREAK), wins);
@@ -124,7 +124,7 @@ TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
   const int defeated = progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 4);
   ask(EventDALC::EVENT_ENTER, GAUNTLET);
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
-  ASSERT_TRUE(playOut());
+  ASSERT_TRUE(client->playOut());
   client->leave();
   connect();
   EXPECT_EQ(progress(CHARACTER_JOBS_ACTIVE, JOB_ID, 107), 1);
@@ -151,7 +151,7 @@ TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat
   for (int i = 0; i < 5; ++i) {
     ask(EventDALC::EVENT_ENTER, GAUNTLET);
     ask(EventDALC::EVENT_BATTLE, GAUNTLET);
-    playOut();
+    client->playOut();
   }
   EXPECT_GE(own(GAUNTLET, EVENT_WINS), 3);
 }
@@ -220,7 +220,7 @@ TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
   control("clock +60");
   ASSERT_NE(run(GAUNTLET).key(), old.key());
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
-  ASSERT_TRUE(playOut());
+  ASSERT_TRUE(client->playOut());
   EXPECT_EQ(old.standingOf(me()).at(EVENT_POINTS), worth);
   EXPECT_EQ(own(GAUNTLET, EVENT_POINTS), 0);
   EXPECT_THAT(mail(), IsEmpty());
@@ -237,7 +237,7 @@ TEST_F(EventServer, AFightThatOutlastsItsRunStillCounts) {
   control("clock +700");
   Loop::step(2000);
   EXPECT_THAT(mail(), IsEmpty());
-  ASSERT_TRUE(playOut());
+  ASSERT_TRUE(client->playOut());
   Loop::step(2000);
   ASSERT_THAT(mail(), SizeIs(1));
   EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr(std::to_string(100 + worth)));

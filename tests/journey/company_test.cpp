@@ -47,7 +47,7 @@ struct FirstFights : EventServer {
       else
         ask(EventDALC::EVENT_SAVE_TEAM, type, keys);
       EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, type, {{EVENT_OPPONENTS, 0}})), 0);
-      wins += playOut();
+      wins += client->playOut();
     }
     return wins;
   }
@@ -61,7 +61,7 @@ struct FirstFights : EventServer {
       EXPECT_EQ(errorOf(client->ask(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE.code,
                                     toServerObject(easy))),
                 0);
-      wins += playOut();
+      wins += client->playOut();
     }
     return wins;
   }

@@ -1,6 +1,5 @@
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildRaidDALC.h"
-#include "dalcs/MailDALC.h"
 #include "es/BattleAction.h"
 #include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
@@ -27,11 +26,6 @@ struct RaidServer : WithServer {
     recruit = enter("newcomer");
   }
 
-  Ref<Client> enter(const std::string& name) {
-    const auto client = make<Client>(*server);
-    client->enter(name + "@local.test");
-    return client;
-  }
   const Json& stateOf(const std::string& name) { return std::as_const(account(name)).state(); }
 
   static ServerObject ask(Client& client, const DALCAction& action, int zone = COURT) {
@@ -52,10 +46,6 @@ struct RaidServer : WithServer {
                                   .setInteger(GUILD_ZONE_RAID_ID, zone)
                                   .setInteger(GUILD_RAID_BATTLE_NODEID, difficulty)));
   }
-  static void fightOn(Client& client, int moves = 200) {
-    while (moves-- > 0 && !client.heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE))
-      client.move(BattleAction::AUTO_PLAY);
-  }
   ServerObject court(Client& client) {
     return ask(client, GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA).getObjects(GUILD_ZONE_RAIDS).at(0);
   }
@@ -65,12 +55,9 @@ struct RaidServer : WithServer {
   }
   // The texts of the letters from the court.
   static std::vector<std::string> letters(Client& client) {
-    client.catchUp();
-    const ServerObject box = client.ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code);
     std::vector<std::string> texts;
-    for (const ServerObject& letter : box.getObjects(MESSAGES_LIST))
-      if (letter.getString(MESSAGE_SENDER_NAME) == "The Sunken Court")
-        texts.push_back(letter.getString(MESSAGE_TEXT));
+    for (const ServerObject& letter : client.lettersFrom("The Sunken Court"))
+      texts.push_back(letter.getString(MESSAGE_TEXT));
     return texts;
   }
 
@@ -93,7 +80,7 @@ TEST_F(RaidServer, TestsRightsPlacesAndTokens) {
   EXPECT_EQ(attack(*leader, HARD), 0);
   EXPECT_NE(attack(*leader, EASY), 0);  // one battle at a time
   EXPECT_EQ(stateOf("veteran").at(CHARACTER_TOKENS), 2);
-  fightOn(*leader);
+  leader->playOut();
   EXPECT_EQ(attack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
   EXPECT_EQ(health(), 500);
 
@@ -115,12 +102,12 @@ TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
   control("strike Petra 1 560");
   ASSERT_EQ(attack(*leader, HARD), 0);
   ASSERT_EQ(attack(*recruit, HARD), 0);
-  fightOn(*leader);
+  leader->playOut();
   EXPECT_EQ(health(), 0);
   EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("100 points")));
   EXPECT_THAT(letters(*recruit), IsEmpty());
 
-  fightOn(*recruit);
+  recruit->playOut();
   EXPECT_EQ(health(), 0);
   EXPECT_EQ(errorOf(summon(*leader)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
   EXPECT_EQ(errorOf(summon(*leader, CHOIR)), 0);
@@ -155,7 +142,7 @@ TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
   EXPECT_FALSE(court(*leader).getBoolean(GUILD_ZONE_IS_ACTIVE));
   EXPECT_EQ(errorOf(summon(*leader)), 0);
   EXPECT_THAT(letters(*recruit), IsEmpty());
-  fightOn(*recruit);
+  recruit->playOut();
   EXPECT_EQ(health(), 600);
   control("clock +86400");
   EXPECT_EQ(health(), 600);
@@ -168,7 +155,7 @@ TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
   ASSERT_EQ(attack(*recruit, HARD), 0);
   control("guild newcomer none");
   EXPECT_THAT(letters(*recruit), IsEmpty());
-  fightOn(*recruit);
+  recruit->playOut();
   EXPECT_EQ(health(), 500);
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
   control("guild newcomer Skywardens 4");
@@ -176,8 +163,7 @@ TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
   EXPECT_THAT(letters(*recruit),
               UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
                                    HasSubstr("the rest of the reward for your 600 points")));
-  const ServerObject rest = recruit->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code)
-                                .getObjects(MESSAGES_LIST)[0];
+  const ServerObject rest = recruit->lettersFrom("The Sunken Court").at(0);
   EXPECT_EQ(rest.getObjects(ITEM_LIST)[0].getInteger(ITEM_QTY), 50 - 30);
 }
 
@@ -188,7 +174,7 @@ TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {
   EXPECT_EQ(health(), 600);
 
   ASSERT_EQ(attack(*recruit, HARD), 0);
-  fightOn(*recruit, 6);
+  for (int i = 0; i < 6; ++i) recruit->move(BattleAction::AUTO_PLAY);
   recruit->leave();
   const int dealt = 600 - health();
   EXPECT_THAT(dealt, testing::AllOf(testing::Ge(10), testing::Lt(100)));
@@ -216,7 +202,7 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
     return errorOf(ask(client, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL));
   };
   ASSERT_EQ(attack(*leader, EASY, WELL), 0);
-  fightOn(*leader);
+  leader->playOut();
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 405);
   control("strike Petra 2 5000");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
@@ -281,7 +267,7 @@ TEST_F(RaidServer, CountsVictoriesForQuests) {
       R"(set veteran cha37 [{"job0": 16, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}, {"job0": 17, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}])");
   const auto progressAfter = [&](int zone) {
     attack(*leader, EASY, zone);
-    fightOn(*leader);
+    leader->playOut();
     leader->leave();  // deeds count once the battle is left
     leader = enter("veteran");
     Json jobs = stateOf("veteran").at(CHARACTER_JOBS_ACTIVE);
@@ -309,7 +295,7 @@ TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
     control("residents summon");  // for the recruit, who may not
     for (int difficulty : {HARD, 1}) {
       ASSERT_EQ(attack(*leader, difficulty, zone), 0) << zone;
-      fightOn(*leader);
+      leader->playOut();
     }
     letThemHelp();
     EXPECT_EQ(errorOf(summon(*leader, zone)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN) << zone;

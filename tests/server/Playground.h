@@ -17,9 +17,9 @@ using namespace localserver;
 
 // A server of its own for each test, which begins at the scripts' date.
 struct WithServer : testing::Test {
-  WithServer() {
+  explicit WithServer(const std::string& database = ":memory:") {
     Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(Settings::apart());
+    server = make<Server>(Settings::apart(database));
   }
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
@@ -30,6 +30,12 @@ struct WithServer : testing::Test {
     server->data.put(file, text.replace(text.find(from), from.size(), to));
   }
   Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
+  // That player has just logged in.
+  Ref<Client> enter(const std::string& name) {
+    const auto client = make<Client>(*server);
+    EXPECT_EQ(errorOf(client->enter(name + "@local.test")), 0) << name;
+    return client;
+  }
 
   Ref<Server> server;
 };

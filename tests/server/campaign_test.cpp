@@ -8,6 +8,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
+#include "plugins/ServerPlugin.h"
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
@@ -49,19 +50,12 @@ struct Campaign : WithServer {
 
   // Gives the actions that answer it.
   std::vector<ServerObject> send(int action, ServerObject keys = {}) {
-    client->messages.clear();
-    client->connection->sendToRoom(
-        *client->connection->room(entry.getInteger(ROOM_ZONE_ID), entry.getInteger(ROOM_ID)),
-        "BattlePlugin", keys.setInteger(ACTION_TYPE, action));
-    EXPECT_TRUE(until([&] { return !client->connection->busy(); }));
-    std::vector<ServerObject> actions;
-    for (const ServerObject& message : client->messages) {
-      if (message.has(DALC_ID)) continue;
-      for (const ServerObject& each :
-           message.has(MESSAGE_LIST) ? message.getObjects(MESSAGE_LIST) : std::vector{message})
-        actions.push_back(each);
-    }
-    return actions;
+    client->unread.clear();
+    client->move(action, std::move(keys));
+    std::erase_if(client->unread, [](const ServerObject& message) {
+      return message.getInteger(DALC_ID) != ServerPlugin::BATTLE_PLUGIN;
+    });
+    return client->unread;
   }
 
   // Gives the last action: the results, the offer to revive, or the end.

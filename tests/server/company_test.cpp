@@ -68,7 +68,7 @@ TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
         {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
     Loop::step(0);
   }
-  EXPECT_EQ(errorOf(make<Client>(*server)->enter("newcomer@local.test")), 0);
+  enter("newcomer");
   EXPECT_THAT(server->sessions, SizeIs(Le(102u)));
   EXPECT_FALSE(polite->closed);
 }

@@ -1,7 +1,5 @@
 // Damage to a database that has seen some life.
 
-#include <sqlite3.h>
-
 #include "dalcs/ChatDALC.h"
 #include "dalcs/EventDALC.h"
 #include "dalcs/FriendDALC.h"
@@ -9,7 +7,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
 #include "runtime/core/Flaws.h"
-#include "tests/server/Playground.h"
+#include "tests/server/Database.h"
 
 using namespace EsConstants;
 using testing::HasSubstr, testing::IsEmpty;
@@ -18,23 +16,12 @@ namespace {
 
 constexpr double DAY = 86'400'000;
 
-struct Damage : testing::Test {
-  Damage() {
-    Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(Settings::apart(file));
-  }
-  ~Damage() override {
-    catchFlaws(nullptr);
-    server = nullptr;
-    std::filesystem::remove_all(folder);
-    Loop::setWallClock(SCRIPT_DATE);
-  }
+struct Damage : WithDatabase {
+  ~Damage() override { catchFlaws(nullptr); }
 
-  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
   void ask(const char* player, int dalc, Action action, const Json& request) {
-    const auto client = make<Client>(*server);
-    client->enter(std::string(player) + "@local.test");
-    ASSERT_EQ(errorOf(client->ask(dalc, action.code, toServerObject(request))), 0) << request;
+    ASSERT_EQ(errorOf(enter(player)->ask(dalc, action.code, toServerObject(request))), 0)
+        << request;
   }
   void enterGauntlet(const char* player) {
     ask(player, ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER,
@@ -64,18 +51,10 @@ struct Damage : testing::Test {
   // Changes the database behind the server's back. Gives what the next start says to that.
   std::string spoil(const std::string& statement) {
     server = nullptr;
-    sqlite3* database;
-    sqlite3_open(file.c_str(), &database);
-    EXPECT_EQ(sqlite3_exec(database, statement.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
-    EXPECT_GT(sqlite3_total_changes(database), 0) << statement;
-    sqlite3_close(database);
+    EXPECT_NE(query(statement + "; SELECT total_changes()"), "0") << statement;
     testing::internal::CaptureStderr();
-    server = make<Server>(Settings::apart(file));
+    restart();
     return testing::internal::GetCapturedStderr();
-  }
-
-  int logIn(const char* player) {
-    return errorOf(make<Client>(*server)->enter(std::string(player) + "@local.test"));
   }
 
   // The residents' habits, with which the others log in as ever.
@@ -87,17 +66,13 @@ struct Damage : testing::Test {
     for (double days : {0, 1, 8}) {
       Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
       Loop::step(1000);
-      for (const char* player : {"newcomer", "veteran"}) EXPECT_EQ(logIn(player), 0) << player;
+      for (const char* player : {"newcomer", "veteran"}) enter(player);
       for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
         control(std::string("residents ") + habit);
     }
     catchFlaws(nullptr);
     EXPECT_THAT(failures, IsEmpty());
   }
-
-  const std::string folder = testing::TempDir() + "damage" + std::to_string(getpid());
-  const std::string file = folder + "/accounts.db";
-  Ref<Server> server;
 };
 
 // Round by round a wrong byte stands in the first, the second, … record of each shelf, and in a
@@ -135,7 +110,8 @@ TEST_F(Damage, AWrongNumberOfAPlayerCostsOnlyThatOneAndIsNotGivenToANewcomer) {
 TEST_F(Damage, AWrongLogInOpensNobodyElsesAccount) {
   EXPECT_THAT(spoil("UPDATE logins SET player = 2 WHERE player = 3"),
               HasSubstr("log-in staff@local.test is damaged"));
-  EXPECT_EQ(logIn("staff"), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  EXPECT_EQ(errorOf(make<Client>(*server)->enter("staff@local.test")),
+            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
   goOn();
 }
 

@@ -30,8 +30,6 @@ const Hooks hooks{{.record = [](Server&, Player&, Json&) { pass("record"); },
 // The veteran and the staff's account fight. An ending pays the winner 10 gold and the loser 1.
 struct Failures : WithServer {
   Failures() {
-    first->enter(veteran);
-    second->enter(staff);
     server->change([&] { veteran.state()[CHARACTER_GOLD] = staff.state()[CHARACTER_GOLD] = 0; });
   }
   ~Failures() override { failing.clear(); }
@@ -61,7 +59,7 @@ struct Failures : WithServer {
   static int goldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
 
   Player &veteran = *server->accounts.withId(2), &staff = *server->accounts.withId(3);
-  Ref<Client> first = make<Client>(*server), second = make<Client>(*server);
+  Ref<Client> first = enter("veteran"), second = enter("staff");
 };
 
 TEST_F(Failures, ALogInOverABattleGetsWhatItsEndingBrings) {

@@ -27,14 +27,9 @@ struct Game : WithServer {
     client->enter("veteran@local.test");
   }
 
-  Player& playerNamed(const std::string& name) {
-    for (auto& [id, player] : server->accounts.players)
-      if (player.state().at(CHARACTER_NAME) == name) return player;
-    throw std::runtime_error("nobody is called " + name);
-  }
-  Json& state() { return playerNamed("Rowan").state(); }
+  Json& state() { return account("veteran").state(); }
   Json& pet(int uid) { return *findEntry(state().at(CHARACTER_PETS), PET_UID, uid); }
-  int shards(int pet) { return countOf(playerNamed("Rowan"), SHARD, pet); }
+  int shards(int pet) { return countOf(account("veteran"), SHARD, pet); }
 
   Ref<Client> client = make<Client>(*server);
 };
@@ -52,7 +47,7 @@ ServerObject of(std::string_view key, const std::string& text) {
 
 TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   client->enter("newcomer@local.test");
-  Player& player = playerNamed("");
+  Player& player = account("newcomer");
   player.state()[CHARACTER_CREDITS] = 60;
   server->accounts.save();
   server->data.put("ServiceBook.xml", R"(<x><services><service id="1" type="energy"/>
@@ -80,7 +75,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
   const ServerObject names = client->ask(ACCOUNT, 33, of(CHARACTER_ID, player.id));
   ASSERT_THAT(names.getObjects(PRIOR_NAMES), SizeIs(1));
   EXPECT_EQ(names.getObjects(PRIOR_NAMES)[0].getString(PREVIOUS_NAME), "Fern");
-  EXPECT_NE(errorOf(client->ask(ACCOUNT, 33, of(CHARACTER_ID, playerNamed("Rowan").id))), 0);
+  EXPECT_NE(errorOf(client->ask(ACCOUNT, 33, of(CHARACTER_ID, account("veteran").id))), 0);
 
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 12, of(CHARACTER_PLAYER_ID, "k100002"))),
             ErrorCode::PLAYER_ID_TAKEN);
@@ -91,7 +86,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
 
 TEST_F(Game, OthersSeeOnlyTheProfile) {
   client->enter("newcomer@local.test");
-  const int id = playerNamed("Rowan").id;
+  const int id = account("veteran").id;
   const ServerObject profile = client->ask(ACCOUNT, 17, of(CHARACTER_ID, id));
   const CharProfileData data = CharProfileData::fromEsObject(profile);
   EXPECT_EQ(data.name, "Rowan");
@@ -178,7 +173,7 @@ TEST_F(Game, TheTutorialsGiftIsNotForWhoHasThatPet) {
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
 
   client->enter("newcomer@local.test");
-  give(*server, playerNamed(""), Item(PET, 14, 1));
+  give(*server, account("newcomer"), Item(PET, 14, 1));
   const ServerObject reply = client->ask(ACCOUNT, 31);
   EXPECT_EQ(reply.getObject(CHARACTER_INVENTORY_ITEMS).getInteger(PET_ID), 3);
 }
@@ -219,7 +214,7 @@ TEST_F(Game, PetsGrowForTheirPrice) {
   EXPECT_EQ(fused.getInteger(CHARACTER_GOLD), gold - 1000);
   EXPECT_EQ(shards(2), before - 20);
 
-  const int scrolls = countOf(playerNamed("Rowan"), MATERIAL, 22);
+  const int scrolls = countOf(account("veteran"), MATERIAL, 22);
   const ServerObject trained = client->ask(PETS, 14, of(PET_UID, 2));
   EXPECT_EQ(trained.getInteger(PET_TRAINING), 3);
   EXPECT_EQ(trained.getObjects(CHARACTER_INVENTORY_ITEMS)[1].getInteger(ITEM_QTY), scrolls - 2);
@@ -234,7 +229,7 @@ TEST_F(Game, PetsGrowForTheirPrice) {
 TEST_F(Game, ShardsSummonAPetThatIsNotThereYet) {
   EXPECT_EQ(errorOf(client->ask(PETS, 12, of(PET_ID, 3))), ErrorCode::PET_OWNED);
   client->enter("newcomer@local.test");
-  Player& player = playerNamed("");
+  Player& player = account("newcomer");
   EXPECT_EQ(errorOf(client->ask(PETS, 12, of(PET_ID, 3))), ErrorCode::INSUFFICIENT_SHARDS);
   give(*server, player, Item(SHARD, 3, 12));
   server->data.put("RarityBook.xml", grades);
@@ -278,7 +273,7 @@ TEST_F(Game, EquipmentIsLostOrBoughtFree) {
   EXPECT_EQ(wear(1, 0, 127), 0);
   EXPECT_TRUE(owns(126));
 
-  const auto piece = [&] { return give(*server, playerNamed("Rowan"), Item(EQUIPMENT, 3, 1)); };
+  const auto piece = [&] { return give(*server, account("veteran"), Item(EQUIPMENT, 3, 1)); };
   const Json target = piece(), sacrifice = piece();
   EXPECT_EQ(target.at(EQUIPMENT_QUALITY), 80);
   EXPECT_EQ(errorOf(client->ask(EQUIPMENTS, 2,
@@ -309,7 +304,7 @@ TEST_F(Game, APotionEndsTheOneThatDidTheSame) {
     return ids;
   };
   EXPECT_THAT(running(use(1)), ElementsAre(1));
-  EXPECT_EQ(giveSpoils(*server, playerNamed("Rowan"), "", 0, 100)[BATTLE_EXP], 150);
+  EXPECT_EQ(giveSpoils(*server, account("veteran"), "", 0, 100)[BATTLE_EXP], 150);
   EXPECT_THAT(running(use(2)), ElementsAre(1, 2));
   EXPECT_THAT(running(use(3)), ElementsAre(3));
   EXPECT_EQ(ItemData::fromEsObject(use(1))->qty(), 1);

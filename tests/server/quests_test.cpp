@@ -48,13 +48,7 @@ struct Quests : WithServer {
   }
   void did(const Deed& deed) {
     server->change([&] { countProgress(player(), deed); });
-    awaitPushes();
-  }
-  // All that was sent before a request has arrived when that is done.
-  void awaitPushes() {
-    client->connection->sendToPlugin(
-        "ServerPlugin", ServerObject().setInteger(DALC_ID, 2).setInteger(ACTION_TYPE, 29));
-    EXPECT_TRUE(until([&] { return !client->connection->busy(); }));
+    client->catchUp();
   }
   int collect(int job) {
     return errorOf(client->ask(JOBS, COLLECT, ServerObject().setInteger(JOB_ID, job)));
@@ -64,7 +58,7 @@ struct Quests : WithServer {
   }
   // What has been pushed under this action since the last request.
   std::vector<ServerObject> pushes(int dalc, int action) {
-    awaitPushes();
+    client->catchUp();
     std::vector<ServerObject> found;
     for (const ServerObject& message : client->messages)
       if (message.getInteger(DALC_ID) == dalc && message.getInteger(ACTION_TYPE) == action)
@@ -259,8 +253,7 @@ TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
   const int gold = player().state().at(CHARACTER_GOLD);
   client = nullptr;
   control("clock +7200");
-  client = make<Client>(*server);
-  client->enter("newcomer@local.test");
+  client = enter("newcomer");
   EXPECT_THAT(jobs(), UnorderedElementsAre("1:0", "101:0", "102:0", "1000:0"));
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);
 }

@@ -109,8 +109,7 @@ TEST_F(ServerTest, RefusesStaffRequestsWithoutAStaffLogIn) {
 
 TEST_F(ServerTest, ANewerLogInEndsTheOlderOne) {
   client->enter("veteran@local.test");
-  const auto second = make<Client>(*server);
-  EXPECT_EQ(errorOf(second->enter("veteran@local.test")), 0);
+  const auto second = enter("veteran");
   EXPECT_TRUE(until([&] { return client->closed; }));
   EXPECT_EQ(errorOf(second->ask(2, 4)), 0);
 }
@@ -179,8 +178,7 @@ TEST_F(ServerTest, DoesWhatItsSwitchesSay) {
 
 TEST_F(ServerTest, CarriesMessagesWithinRooms) {
   client->enter("veteran@local.test");
-  const auto other = make<Client>(*server);
-  other->enter("newcomer@local.test");
+  const auto other = enter("newcomer");
   const auto room = make<EchoRoom>();
   for (const Ref<Session>& session : std::vector(server->sessions)) room->enter(*session);
   ASSERT_TRUE(until([&] {
@@ -257,8 +255,7 @@ TEST_F(ServerTest, APeerThatNeverReadsLosesItsConnection) {
 
 TEST_F(ServerTest, AFloodOfFramesDoesNotStopTheOthers) {
   client->enter("newcomer@local.test");
-  const auto flood = make<Client>(*server);
-  flood->enter("veteran@local.test");
+  const auto flood = enter("veteran");
   for (int i = 0; i < 20'000; ++i) {
     flood->connection->sendToPlugin(
         "ServerPlugin", ServerObject().setInteger(DALC_ID, 1).setInteger(ACTION_TYPE, 4));

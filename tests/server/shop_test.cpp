@@ -109,8 +109,7 @@ TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
 TEST_F(Market, SeasonsComeBackEachYear) {
   for (const char* date : {"2026-12-10 12:00:00", "2029-12-10 12:00:00", "2048-07-10 12:00:00"}) {
     at(date);
-    client = make<Client>(*server);  // which gets the data of that day
-    client->enter("veteran@local.test");
+    client = enter("veteran");  // which gets the data of that day
     const bool winter = std::string_view(date).substr(5, 2) == "12";
     EXPECT_EQ(errorOf(buy(WINTER)), winter ? 0 : ErrorCode::INVALID_BUNDLE) << date;
     EXPECT_EQ(errorOf(buy(SUMMER)), winter ? ErrorCode::INVALID_BUNDLE : 0) << date;

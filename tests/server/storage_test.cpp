@@ -1,11 +1,10 @@
-#include <sqlite3.h>
 #include <sys/syscall.h>
 
 #include "dalcs/MailDALC.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
-#include "tests/server/Playground.h"
+#include "tests/server/Database.h"
 
 using namespace EsConstants;
 using testing::IsEmpty, testing::SizeIs;
@@ -29,35 +28,9 @@ static ssize_t writeIfThereIsRoom(int file, const void* bytes, size_t size, off_
 
 namespace {
 
-// What a query of one text gives, without the server.
-std::string query(const std::string& file, const std::string& text) {
-  sqlite3* database;
-  sqlite3_open(file.c_str(), &database);
-  std::string found;
-  const auto keep = [](void* to, int, char** columns, char**) {
-    *static_cast<std::string*>(to) = columns[0];
-    return 0;
-  };
-  EXPECT_EQ(sqlite3_exec(database, text.c_str(), keep, &found, nullptr), SQLITE_OK) << text;
-  sqlite3_close(database);
-  return found;
-}
-
-struct Storage : testing::Test {
-  ~Storage() override {
-    server = nullptr;
-    std::filesystem::remove_all(folder);
-  }
-  void restart() {
-    server = nullptr;
-    server = make<Server>(Settings::apart(file));
-  }
+struct Storage : WithDatabase {
   Shelf& things() { return server->accounts.shelf("things"); }
   Json& gold(int player) { return server->accounts.withId(player)->state()[CHARACTER_GOLD]; }
-
-  const std::string folder = testing::TempDir() + "storage" + std::to_string(getpid());
-  const std::string file = folder + "/accounts.db";
-  Ref<Server> server = make<Server>(Settings::apart(file));
 };
 
 }  // namespace
@@ -89,7 +62,7 @@ TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
 
 TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
   server = nullptr;
-  query(file, R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
+  query(R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
       DELETE FROM states WHERE id > 2;
       DELETE FROM logins WHERE player > 2;
       INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
@@ -101,14 +74,13 @@ TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
     EXPECT_THAT(residents(*server), SizeIs(30));
     EXPECT_EQ(residents(*server)[0]->state().at(CHARACTER_LAST_LOGIN), dateText(Loop::wallClock()));
     EXPECT_THAT(server->accounts.players, SizeIs(33));
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+    enter("veteran");
   }
 }
 
 TEST_F(Storage, NoTwoPlayersHaveOnePlayerId) {
   const std::string next = "K" + std::to_string(100'001 + server->accounts.players.size());
-  const auto client = make<Client>(*server);
-  client->enter("veteran@local.test");
+  const auto client = enter("veteran");
   ASSERT_EQ(errorOf(client->ask(2, 12, ServerObject().setString(CHARACTER_PLAYER_ID, next))), 0);
   const ServerObject record = client->ask(2, 1,
                                           ServerObject()
@@ -130,7 +102,7 @@ TEST_F(Storage, TheLogInOfADeletedRowOpensNobodyElsesAccount) {
   };
   const int newest = enter("first").getInteger(CHARACTER_ID);
   server = nullptr;
-  query(file, "DELETE FROM states WHERE id = " + std::to_string(newest));
+  query("DELETE FROM states WHERE id = " + std::to_string(newest));
   restart();
   EXPECT_EQ(enter("second").getInteger(CHARACTER_ID), newest + 1);
   EXPECT_EQ(errorOf(enter("first")), ErrorCode::LOGIN_ERROR);
@@ -174,19 +146,18 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
         "replace(state, '\"job0\"', '\"jab0\"')"}) {
     SCOPED_TRACE(damage);
     server = nullptr;
-    query(file, "CREATE TABLE IF NOT EXISTS whole AS SELECT * FROM states WHERE id = 2");
-    query(file, "UPDATE states SET state = " + damage +
-                    " WHERE id = 2;"
-                    "UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
-    const std::string damaged = query(file, veteran);
+    query("CREATE TABLE IF NOT EXISTS whole AS SELECT * FROM states WHERE id = 2");
+    query("UPDATE states SET state = " + damage +
+          " WHERE id = 2;"
+          "UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
+    const std::string damaged = query(veteran);
     testing::internal::CaptureStderr();
     restart();
     EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::AllOf(testing::HasSubstr(file), testing::HasSubstr("veteran@local.test")));
 
-    const auto client = make<Client>(*server);
-    EXPECT_EQ(errorOf(client->enter("newcomer@local.test")), 0);  // a friend of the player
+    const auto client = enter("newcomer");  // a friend of the player
     EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
     EXPECT_EQ(errorOf(client->ask(18, MailDALC::GET_MESSAGES.code)), 0);
     server->change([&] {
@@ -194,29 +165,28 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
       Guild::find(*server, guild)->dismiss(*server->accounts.withId(2));
     });
     server = nullptr;
-    EXPECT_EQ(query(file, veteran), damaged);
-    query(file, "REPLACE INTO states SELECT * FROM whole");  // somebody has mended it
+    EXPECT_EQ(query(veteran), damaged);
+    query("REPLACE INTO states SELECT * FROM whole");  // somebody has mended it
     restart();
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+    enter("veteran");
   }
 }
 
 TEST_F(Storage, ADatabaseWithoutSumsStillOpensAndGetsThem) {
   server->change([&] { things().add({{"name", "kept"}}); });
   server = nullptr;
-  query(file, "ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
+  query("ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
   restart();
-  EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+  enter("veteran");
   EXPECT_TRUE(things().find(1));
   server = nullptr;
-  query(file, "UPDATE records SET state = replace(state, 'kept', 'lept')");
+  query("UPDATE records SET state = replace(state, 'kept', 'lept')");
   restart();
   EXPECT_FALSE(things().find(1));
 }
 
 TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
-  const auto client = make<Client>(*server);
-  client->enter("veteran@local.test");
+  const auto client = enter("veteran");
   sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
   for (const char* call : {"pwrite", "pwrite64"}) {
     if (!system->xGetSystemCall(system, call)) continue;
@@ -249,7 +219,7 @@ TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
   fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
   restart();
-  EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+  enter("veteran");
 }
 
 TEST_F(Storage, IsForItsOwnerOnly) {

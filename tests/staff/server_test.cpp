@@ -3,7 +3,6 @@
 #include "dalcs/ChatDALC.h"
 #include "dalcs/EventDALC.h"
 #include "dalcs/GameDALC.h"
-#include "dalcs/MailDALC.h"
 #include "dalcs/PvPDALC.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
@@ -33,10 +32,6 @@ const Json teamOfNine =
     file("VariableBook.xml", "<data><variables><petTeamSize>9</petTeamSize></variables></data>");
 
 struct StaffServer : WithServer {
-  void enter(const std::string& name) {
-    client = make<Client>(*server);
-    ASSERT_EQ(errorOf(client->enter(name + "@local.test")), 0);
-  }
   int refusalOf(int dalc, Action action, const Json& request = Json::object()) {
     return errorOf(client->ask(dalc, action.code, toServerObject(request)));
   }
@@ -46,7 +41,7 @@ struct StaffServer : WithServer {
         {{ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt)}});
   }
   void enterAsStaff() {
-    enter("staff");
+    client = enter("staff");
     ASSERT_EQ(givePassword(), 0);
   }
   int upload(const std::vector<Json>& files) {
@@ -100,12 +95,12 @@ TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
   client = make<Client>(*server);
   EXPECT_NE(givePassword(), 0);
   expectRefusals("nobody", false);
-  enter("veteran");
+  client = enter("veteran");
   expectRefusals("a player", false);
   EXPECT_EQ(givePassword(), ErrorCode::INCORRECT_PASSWORD);
   expectRefusals("a player with the password", false);
   // The chat has no log-in of its own: there the flags alone count.
-  enter("staff");
+  client = enter("staff");
   EXPECT_EQ(refusalOf(ADMIN, AdminDALC::LOGIN, {{ADMIN_PASSWORD, md5("guess")}}),
             ErrorCode::INCORRECT_PASSWORD);
   expectRefusals("staff before the log-in", true);
@@ -178,14 +173,8 @@ TEST_F(StaffServer, AttachmentsAreBounded) {
               error)
         << item.toJson();
   control("clock +" + std::to_string(31 * 86400));  // a gift waits longer than other letters
-  enter("veteran");
-  const auto mail =
-      client->ask(ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES.code).getObjects(MESSAGES_LIST);
-  EXPECT_EQ(std::ranges::count_if(mail,
-                                  [](const ServerObject& each) {
-                                    return each.getString(MESSAGE_SENDER_NAME) == "The Staff";
-                                  }),
-            2);
+  client = enter("veteran");
+  EXPECT_THAT(client->lettersFrom("The Staff"), SizeIs(2));
 }
 
 TEST_F(StaffServer, TheStaffCanKickItself) {

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <sqlite3.h>
+
+#include "tests/server/Playground.h"
+
+// The accounts lie in a file and outlast their server.
+struct WithDatabase : WithServer {
+  WithDatabase() : WithServer(file) {}
+  ~WithDatabase() override {
+    server = nullptr;
+    std::filesystem::remove_all(folder);
+  }
+  void restart() {
+    server = nullptr;
+    server = make<Server>(Settings::apart(file));
+  }
+  // What a query of one text gives, without the server.
+  static std::string query(const std::string& text) {
+    sqlite3* database;
+    sqlite3_open(file.c_str(), &database);
+    std::string found;
+    const auto keep = [](void* to, int, char** columns, char**) {
+      *static_cast<std::string*>(to) = columns[0];
+      return 0;
+    };
+    EXPECT_EQ(sqlite3_exec(database, text.c_str(), keep, &found, nullptr), SQLITE_OK) << text;
+    sqlite3_close(database);
+    return found;
+  }
+
+  static inline const std::string folder =
+      testing::TempDir() + "accounts" + std::to_string(getpid());
+  static inline const std::string file = folder + "/accounts.db";
+};
