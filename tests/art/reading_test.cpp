@@ -54,10 +54,11 @@ TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
 
 TEST(Reading, WhatStandsInAHiddenLayerIsHidden) {
   const auto symbol = read(R"svg(
-    <g id="layer1" style="display:none"><g><rect id="a" width="9" height="9"/></g></g>
+    <g id="layer1" style="display:none"><g><rect id="a" width="9" height="9"/></g>
+      <rect id="place" data-kind="placeholder" width="9" height="9"/></g>
     <g id="layer2"><rect id="b" width="9" height="9"/></g>)svg");
   EXPECT_FALSE(symbol->child("a").visible());
-  EXPECT_TRUE(symbol->child("b").visible());
+  for (const char* shown : {"b", "place"}) EXPECT_TRUE(symbol->child(shown).visible()) << shown;
 }
 
 TEST(Reading, TransformsPlaceChildren) {

@@ -33,17 +33,14 @@ void FilterBook::init() {
   }
 }
 
-bool FilterBook::allowWord(std::string_view text) {
-  return std::any_of(allow_.begin(), allow_.end(),
-                     [text](const std::string& word) { return sameIgnoringCase(word, text); });
-}
+bool FilterBook::allowWord(std::string_view text) { return std::ranges::count(allow_, text) > 0; }
 
 namespace {
 
 constexpr std::size_t LONGEST = 1000;  // letters that can be a word on one side of a place
 constexpr int MOST_PLACES = 1000;      // at which one word is looked at in a text
 
-bool isLetter(char c) { return lowerCase(c) >= 'a' && lowerCase(c) <= 'z'; }
+bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 
 // The run of letters around a place in the text; empty for one too long to be a word.
 std::string_view getWord(std::string_view text, std::size_t at) {

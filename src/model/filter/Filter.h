@@ -15,7 +15,7 @@ class FilterBook {
 
   static const std::vector<FilterRef>& words() { return words_; }
   static const std::vector<std::string>& allow() { return allow_; }
-  static bool allowWord(std::string_view text);  // in any letter case
+  static bool allowWord(std::string_view text);  // in small letters
 
  private:
   static inline std::vector<FilterRef> words_;

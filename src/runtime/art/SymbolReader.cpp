@@ -330,9 +330,11 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   Part part;
   part.name = svg::nameOf(element);
   part.alpha = svg::number(element, "opacity", 1) * around.alpha;
-  part.hidden = isHidden(element) || around.hidden;
   const Matrix matrix = svg::transform(element).then(around.matrix);
   const std::string_view kind = element.name();
+  const bool isPlaceholder = text(element, "data-kind") == "placeholder";
+  // Whoever draws hides the layer of the placeholders, but not what the game will put there.
+  part.hidden = isHidden(element) || (around.hidden && !isPlaceholder);
   const bool isState = group.kind == Group::Kind::button;
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))
     refuse("a button holds nothing but its states, not " + inQuotes(part.name));
@@ -341,7 +343,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
     readImage(part, element, matrix);
   } else if (kind == "text") {
     readText(group, part, element, matrix);
-  } else if (text(element, "data-kind") == "placeholder") {
+  } else if (isPlaceholder) {
     readPlaceholder(part, element, matrix);
   } else if (isState || (kind == "g" && holdsParts(element))) {
     const auto inner = std::make_shared<Group>();
