@@ -72,11 +72,8 @@ GuildStoryCountdown::GuildStoryCountdown() {
   Art::fill(*this, "GuildStoryCountdown");
   countdown_ = make<CountDownTimer>(&child<TextField>("expiresText"));
   countdown_->on(event::complete, this, [this] { dispatch(event::complete); });
-  Util::onClick(joinGuildBtn(), this, [this] {
-    const auto window = make<RevampedGuildJoinWindow>();
-    joinWindow_ = window;
-    DialogManager::showDialog(window);
-  });
+  Util::onClick(joinGuildBtn(), this,
+                [] { DialogManager::showDialog(make<RevampedGuildJoinWindow>()); });
 }
 
 GuildStoryCountdown::~GuildStoryCountdown() = default;
@@ -93,7 +90,7 @@ void GuildStoryCountdown::stop() {
 
 void GuildStoryCountdown::remove() {
   stop();
-  Util::removeObject(joinWindow_.get());
+  Util::removeObject(DialogManager::getDialogByClass<RevampedGuildJoinWindow>());
   GameSprite::remove();
 }
 
@@ -180,7 +177,7 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
 // A player who is looking for a guild already, or has begun to found one, goes on.
 void RevampedGuildPage::finishLoading() {
   if (!player().guildData() && !isStoryMode() && !blocking_) {
-    const Ref<DisplayObject> open = storyCountdown_->joinWindow();
+    const Ref open = DialogManager::getDialogByClass<RevampedGuildJoinWindow>();
     block(open ? open : make<RevampedGuildJoinWindow>());
   }
   if (loadGuildRail) loadGuildRail(*this);

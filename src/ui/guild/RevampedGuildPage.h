@@ -14,14 +14,12 @@ class GuildStoryCountdown : public GameSprite {
   ~GuildStoryCountdown() override;
 
   DisplayObject& joinGuildBtn() const { return child("joinGuildBtn"); }
-  DisplayObject* joinWindow() const { return joinWindow_.get(); }  // while it is open
   void setCountdown(double date);
   void stop();
   void remove() override;
 
  private:
   Ref<CountDownTimer> countdown_;
-  Weak<DisplayObject> joinWindow_;
 };
 
 // The guild's headquarters. A player without a guild is a guest of the story guild for a while, and

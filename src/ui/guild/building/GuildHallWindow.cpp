@@ -1,6 +1,5 @@
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
-#include "model/guild/GuildBuildingBook.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
