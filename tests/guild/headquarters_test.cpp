@@ -182,6 +182,7 @@ TEST_F(Headquarters, AStoreSellsPetsAndEquipmentButNothingThatNobodyCanUse) {
   };
   const std::size_t before = own();
   visit("trading");
+  EXPECT_TRUE(game.has("PetFigure"));
   for (const char* slot : {"slot0", "slot1"})
     play({std::string("click ") + slot, "click buyBtn", "click yesBtn",
           "click RevampedDialogWindow/closeBtn", std::string("expect ") + slot + " SOLD"});

@@ -36,8 +36,11 @@ std::vector<RefreshStoreItemData> RefreshStoreItemData::listFromEsObject(
 Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
   const std::string desc =
       Util::parseString(itemRef->desc() == BaseRef::BLANK ? itemRef->name() : itemRef->desc());
-  ItemLoot loot;
-  loot.itemData = make<ItemData>(itemRef, qty);
+  const ItemLoot loot{
+      .itemData = make<ItemData>(itemRef, qty),
+      .topPrize = itemRef->itemType() == ItemRef::ITEM_TYPE_PET,  // else it stays unseen
+      .offsetPoint = Point{0, 38},
+      .scale = 0.6};
   return std::make_shared<const BundleRef>(
       BundleRef{.id = FAKE_BUNDLE_ID,
                 .name = itemRef->name(),
