@@ -108,17 +108,6 @@ void GameRoom::enter(Session& session) {
   }
 }
 
-void GameRoom::leave(Session& session) {
-  if (std::erase(sessions, &session) == 0) return;
-  session.player->state();  // what was done in here counts now
-  session.socket_->send(ServerObject()
-                            .setInteger(Protocol::OPERATION, Protocol::LEAVE)
-                            .setInteger(Protocol::ZONE, zone)
-                            .setInteger(Protocol::ROOM, id));
-  const Ref<GameRoom> kept = std::exchange(session.room, nullptr);
-  onLeft(session);
-}
-
 void GameRoom::send(Session& session, const Json& message) const {
   session.send(std::string(EsPlugins::BATTLE_PLUGIN), toServerObject(message), this);
 }
@@ -174,7 +163,15 @@ void Session::leaveGame() {
 }
 
 void Session::leaveRoom() {
-  if (room) room->leave(*this);
+  const Ref<GameRoom> left = std::exchange(room, nullptr);
+  if (!left) return;
+  std::erase(left->sessions, this);
+  player->state();  // what was done in there counts now
+  socket_->send(ServerObject()
+                    .setInteger(Protocol::OPERATION, Protocol::LEAVE)
+                    .setInteger(Protocol::ZONE, left->zone)
+                    .setInteger(Protocol::ROOM, left->id));
+  left->onLeft(*this);
 }
 
 void Session::onMessage(const ServerObject& message) {

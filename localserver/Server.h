@@ -85,11 +85,11 @@ class GameRoom : public Object {
  public:
   GameRoom();
   void enter(Session& session);
-  void leave(Session& session);
   // The player's game has heard that it is in here.
   virtual void arrive(Session&) {}
   // Takes what a player sends to the room.
   virtual void play(Session& session, const ServerObject& message) = 0;
+  virtual void onLeft(Session& session) = 0;  // which still has its player
 
   const int zone = 1, id;
   std::vector<Session*> sessions;
@@ -99,7 +99,6 @@ class GameRoom : public Object {
   void send(Session& session, const Json& message) const;
 
  private:
-  virtual void onLeft(Session& session) = 0;  // which still has its player
   std::vector<std::string> userNames() const;
 };
 

@@ -5,7 +5,6 @@
 
 #include "dalcs/PvPDALC.h"
 #include "localserver/game/Battles.h"
-#include "localserver/game/Books.h"
 #include "localserver/game/PetValues.h"
 #include "localserver/game/Residents.h"
 #include "model/battle/BattleType.h"

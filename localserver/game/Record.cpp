@@ -7,7 +7,6 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Quests.h"
 #include "localserver/game/Shop.h"
-#include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {

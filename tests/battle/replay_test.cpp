@@ -702,7 +702,7 @@ TEST_F(Stadium, AClickOnPauseDoesNotSweepAwayTheVictoryThatHasJustCome) {
 
 TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
   enterNode();
-  room->leave(session());
+  session().leaveRoom();
   game.click("autoPlayBtn");
   game.click("ability0");
   game.click("quitBtn");

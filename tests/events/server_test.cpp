@@ -7,7 +7,6 @@
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
 #include "tests/events/EventServer.h"
-#include "utility/Format.h"
 
 using namespace EsConstants;
 using testing::HasSubstr, testing::IsEmpty, testing::SizeIs;

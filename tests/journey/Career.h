@@ -216,7 +216,7 @@ class Career : public WithServer {
     int moves = 0;
     for (; !won() && moves < 200; ++moves)
       room->play(session(), ServerObject().setInteger(ACTION_TYPE, BattleAction::AUTO_PLAY));
-    room->leave(session());
+    session().leaveRoom();
     if (won()) share(stop.node.attribute("exp").as_int());
     settleProgress(*server, player());
     Loop::step(0);

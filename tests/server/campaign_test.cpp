@@ -2,7 +2,6 @@
 #include "localserver/game/Battles.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
-#include "model/battle/BattleType.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorCode.h"

@@ -69,8 +69,8 @@ void RowList::setRows(int count, Create create, const OwnRow& ownRow) {
 }
 
 void RowList::setRows(std::vector<Ref<DisplayObject>> rows) {
-  scrollBar_->setScrollPosition(0);
-  refill(std::move(rows));
+  const int count = static_cast<int>(rows.size());
+  setRows(count, [rows = std::move(rows)](int index) { return rows[index]; });
 }
 
 void RowList::refill(int count, Create create, const OwnRow& ownRow) {
@@ -82,11 +82,6 @@ void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   if (empty_) empty_->setVisible(cells_.empty());
   scrollBar_->setVisible(!cells_.empty());
   jumpTo(scrolled());
-}
-
-void RowList::refill(std::vector<Ref<DisplayObject>> rows) {
-  const int count = static_cast<int>(rows.size());
-  refill(count, [rows = std::move(rows)](int index) { return rows[index]; });
 }
 
 void RowList::renew(int count, Create create) {
@@ -167,8 +162,6 @@ DisplayObject* RowList::reveal(int index) {
   return row(index);
 }
 
-void RowList::scrollBy(double rows) { scrollBar_->tweenTo(scrollBar_->targetPosition() + rows); }
-
 bool RowList::atStart() const { return scrollBar_->targetPosition() <= hair; }
 
 bool RowList::atEnd() const {
@@ -178,8 +171,9 @@ bool RowList::atEnd() const {
 void RowList::useArrows(DisplayObject& back, DisplayObject& forth, int rows) {
   const double page = std::max(1.0, std::floor(visibleLength() / layout_.pitch + hair));
   for (const auto& [button, direction] : {std::pair{&back, -1}, {&forth, 1}}) {
-    Util::onClick(*button, this,
-                  [this, by = direction * (rows > 0 ? rows : page)] { scrollBy(by); });
+    Util::onClick(*button, this, [this, by = direction * (rows > 0 ? rows : page)] {
+      scrollBar_->tweenTo(scrollBar_->targetPosition() + by);
+    });
     const auto update = [this, arrow = button, onwards = direction > 0] {
       arrow->setVisible(!atStart() || !atEnd());
       Util::enableButton(arrow, onwards ? !atEnd() : !atStart());

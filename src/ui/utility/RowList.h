@@ -38,7 +38,6 @@ class RowList : public Sprite {
   void setRows(std::vector<Ref<DisplayObject>> rows);
   // The same, but the list stays where it is scrolled to.
   void refill(int count, Create create, const OwnRow& ownRow = {});
-  void refill(std::vector<Ref<DisplayObject>> rows);
   // The same for a list that others change too, while the player aims at it: no click counts before
   // the change can have been seen.
   void renew(int count, Create create);
@@ -62,8 +61,6 @@ class RowList : public Sprite {
   void scrollTo(int index, bool smoothly = false);
   // Scrolls no further than it takes to show the whole tile, and gives it.
   DisplayObject* reveal(int index);
-  // Moves on by so many rows, or back.
-  void scrollBy(double rows);
   bool atStart() const;
   bool atEnd() const;
   // Lets two buttons move the list by so many rows, or by a page. Each is greyed out at its end,

@@ -7,7 +7,6 @@
 #include "runtime/art/Art.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Stage.h"
-#include "ui/game/GameContainer.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Panel.h"
 
