@@ -56,21 +56,12 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
   return answered;
 }
 
-void showLoading(bool shown) {
-  if (askHooks().loading) askHooks().loading(shown);
-}
-
-void hideLoadingIfIdle() {
-  if (std::ranges::none_of(openRequests(), [](auto& open) { return open.options.loading; }))
-    showLoading(false);
-}
-
 void endLoading(const OpenRequest& asked, bool refused) {
   if (!asked.options.loading) return;
   if (asked.options.keepLoading && !refused && asked.owner.alive())
-    showLoading(true);  // with a new time-out
-  else
-    hideLoadingIfIdle();
+    askHooks().loading(true);  // with a new time-out
+  else if (std::ranges::none_of(openRequests(), [](auto& open) { return open.options.loading; }))
+    askHooks().loading(false);
 }
 
 void deliver(const OpenRequest& asked, DALCEvent& answer) {
@@ -152,7 +143,7 @@ void ask(Request request, const Object* owner, Handler handler, AskOptions optio
   open->owner = Bond(owner);
   open->handler = std::move(handler);
   open->options = std::move(options);
-  if (open->options.loading) showLoading(true);
+  if (open->options.loading) askHooks().loading(true);
 }
 
 AskHooks& askHooks() {

@@ -189,9 +189,9 @@ void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options 
 
 // Set by the dialogs.
 struct AskHooks {
-  std::function<void(bool shown)> loading;
+  std::function<void(bool shown)> loading = [](bool) {};
   // `awaited`: the player saw that they had to wait.
-  std::function<void(int code, bool awaited)> showErrorCode;
+  std::function<void(int code, bool awaited)> showErrorCode = [](int, bool) {};
 };
 AskHooks& askHooks();
 

@@ -11,6 +11,7 @@
 #include "model/item/MaterialBook.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
+#include "model/pet/PetTeam.h"
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
 #include "runtime/net/WebRequest.h"
@@ -76,10 +77,10 @@ const Push pushes[] = {
      [] { return bool(player().jobs()->getActiveJob(2)); }},
     {"9 4", R"({"cha61": "2027-01-02 03:04:05", "cha38": [1], "cha37": [)" + job(3, 0) + "]}",
      [] { return bool(player().jobs()->getActiveJob(3)); }},
-    {"9 2", R"({"cha7": 77, "cha9": 88, "cha38": [1, 4], "cha37": []})",
+    {"9 2", R"({"cha7": 77, "cha9": 88, "cha38": [1, 4], "cha37": [], "tea0": 3, "tea2": [1]})",
      [] {
        return player().gold() == 77 && player().credits() == 88 &&
-              player().jobs()->isJobComplete(4);
+              player().jobs()->isJobComplete(4) && player().getTeam(3)->petUIDs().at(0) == 1;
      }},
     {"9 5", R"({"cha61": "2027-01-03 00:00:00", "cha38": [1, 4], "cha37": [)" + job(101, 0) + "]}",
      [] { return bool(player().jobs()->getActiveJob(101)); }},

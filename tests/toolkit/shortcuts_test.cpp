@@ -24,7 +24,7 @@ struct Shortcuts : Screen {
   Shortcuts() {
     Character::setCurrent(player);
     DataAccess::transport = [](const ServerObject& request) { sent = request; };
-    askHooks() = {.loading = {}, .showErrorCode = [this](int code, bool) { note("error", code); }};
+    askHooks() = {.showErrorCode = [this](int code, bool) { note("error", code); }};
     DialogManager::openers() = {
         .petData = [this](const auto& pet) { return note("own pet", pet->petID(), pet->uid()); },
         .pet = [this](const auto& pet, int skin) { return note("pet", pet->id(), skin); },

@@ -141,8 +141,7 @@ const TutorialStep* TutorialRail::getNextStep() const {
 }
 
 bool TutorialRail::loadNextStep() {
-  if (isCompleted_ || !planOf(id_).inOrder) return false;
-  const TutorialStep* step = getNextStep();
+  const TutorialStep* step = isCompleted_ ? nullptr : getNextStep();
   const TutorialAction* next = step ? action(*step) : nullptr;
   if (!next) return false;
   next->loadingFunction();
