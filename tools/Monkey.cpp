@@ -180,6 +180,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     if (std::exchange(ended, false)) take("restart" + wordsOf(launch_));
     if (has("CharacterLoginWindow") && withinReach("loginBtn")) {
       take("server refuse 0");
+      take("wait 600");  // or the first press may count as the second half of a double click
       take("login " + account_ + " keep");
     }
     Choices choices(*stage_);
