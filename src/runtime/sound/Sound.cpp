@@ -130,8 +130,11 @@ void Sound::open() {
   // A sound server that accepts and then says nothing is given up only after half a minute.
   static SDL_sem* const opened = SDL_CreateSemaphore(0);
   const auto open = [](void*) { return openDevice(), SDL_SemPost(opened); };
-  SDL_DetachThread(SDL_CreateThread(open, "sound", nullptr));
-  SDL_SemWaitTimeout(opened, 3000);
+  SDL_Thread* const opening = SDL_CreateThread(open, "sound", nullptr);
+  if (SDL_SemWaitTimeout(opened, 3000) == 0)
+    SDL_WaitThread(opening, nullptr);  // to detach one that ends just then can crash
+  else
+    SDL_DetachThread(opening);
 }
 
 Sound Sound::read(std::string_view file) {
