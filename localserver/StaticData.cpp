@@ -41,7 +41,8 @@ static void repeat(pugi::xml_node element) {
   element.parent().remove_child(element);
 }
 
-// Clients know kinds and links in any letter case, and take an empty attribute for an absent one.
+// Clients know kinds and links in any letter case, take an empty attribute for an absent one, and
+// read several lists of a kind one after the other.
 static void readAsClients(const pugi::xml_document& document) {
   static const pugi::xpath_query words(
       "//@*[. = '' or contains(' type itemType link rarity objective target value subtype subtypes "
@@ -53,6 +54,10 @@ static void readAsClients(const pugi::xml_document& document) {
     else
       word.parent().remove_attribute(attribute);
   }
+  for (pugi::xml_node list : document.document_element().children())
+    if (pugi::xml_node first = list.parent().child(list.name());
+        first != list && !list.first_attribute())
+      while (first.append_move(list.first_child())) continue;
 }
 
 StaticData::StaticData(const std::string& folder) : folder_(folder) { reload(); }

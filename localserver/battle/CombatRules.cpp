@@ -59,9 +59,9 @@ CombatRules::CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& 
     skills_[word(skill, "link")] = {.cooldown = skill.attribute("cooldown").as_int(),
                                     .manaCost = skill.attribute("manaCost").as_int(),
                                     .healthCost = skill.attribute("healthCost").as_int(),
-                                    .instant = skill.attribute("instant").as_bool(),
+                                    .instant = XMLReader::flag(skill, "instant"),
                                     .choice = Target(read(targetNames, skill, "selectTarget")),
-                                    .choosesFainted = skill.attribute("selectDead").as_bool(),
+                                    .choosesFainted = XMLReader::flag(skill, "selectDead"),
                                     .onlyElements = elements(skill, "selectTargetTypes"),
                                     .exceptElements = elements(skill, "selectExcludeTypes"),
                                     .actions = readActions(skill)};
@@ -85,7 +85,7 @@ const CombatRules::Skill& CombatRules::skill(const std::string& link) const {
 }
 
 int CombatRules::element(const std::string& link) const {
-  return placeOf(elements_, lowerCase(link));
+  return link.empty() ? -1 : placeOf(elements_, lowerCase(link));
 }
 
 double CombatRules::advantage(int attacker, int defender) const {
@@ -106,8 +106,8 @@ std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& 
   for (const pugi::xml_node& element : parent.children("action")) {
     Action action{.kind = Action::Kind(read(actionNames, element, "type")),
                   .target = Target(read(targetNames, element, "target")),
-                  .onLiving = element.attribute("triggerAlive").as_bool(true),
-                  .onFainted = element.attribute("triggerDead").as_bool(),
+                  .onLiving = XMLReader::unlessFalse(element, "triggerAlive"),
+                  .onFainted = XMLReader::flag(element, "triggerDead"),
                   .stat = Stat(read(statNames, element, "stat")),
                   .multiplier = element.attribute("multiplier").as_double(),
                   .least = element.attribute("minAmount").as_int(),
@@ -146,7 +146,7 @@ CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
   }
   for (const pugi::xml_node& trigger : element.children("trigger")) {
     const std::string type = word(trigger, "type");
-    if (trigger.attribute("removeBuff").as_bool()) unknown_.insert("removeBuff");
+    if (XMLReader::flag(trigger, "removeBuff")) unknown_.insert("removeBuff");
     const std::vector<Action> actions = readActions(trigger);  // in any case: its buffs count
     if (type == "turnstart")
       std::ranges::copy(actions, std::back_inserter(buff.atTurnStart));

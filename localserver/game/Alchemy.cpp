@@ -20,7 +20,7 @@ constexpr int REFRESH_FEE = 10;         // and as much more with each refresh of
 Json newStock(const Server& server, Player& player) {
   std::vector<pugi::xml_node> pets;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
-    if (pet.attribute("visible").as_bool(true)) pets.push_back(pet);
+    if (XMLReader::flag(pet, "visible")) pets.push_back(pet);
   Json stock = Json::array();
   while (stock.size() < SHELVES && !pets.empty()) {
     const auto pet = pets.begin() + static_cast<int>(chance(player) * std::ssize(pets));

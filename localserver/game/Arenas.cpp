@@ -130,9 +130,9 @@ Json teamSaved(Session& session, const EventRun& run, const ServerObject&) {
 Json repick(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
   if (offerTo(run, player).empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  const std::vector<std::string> prices = variableList(session.server, "arenaRepickCost");
+  const std::vector<int> prices = variableList(session.server, "arenaRepickCost");
   const std::size_t repicks = run.standingOf(player).value(EVENT_REPICK, 0);
-  Json reply = payDiamonds(player, std::stoi(prices.at(std::min(repicks, prices.size() - 1))));
+  Json reply = payDiamonds(player, prices.at(std::min(repicks, prices.size() - 1)));
   run.editStanding(player)[EVENT_REPICK] = int(repicks + 1);
   makeOffer(run, player);
   reply.update(stateOf(run, player));

@@ -39,6 +39,9 @@ bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::x
     return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
            amount <= rule.attribute("maxAmount").as_int(INT_MAX);
   };
+  const pugi::xml_node elements = server.data.root("PetTypeBook.xml").child("types");
+  if (type.starts_with("pettype") && !elements.find_child_by_attribute("link", value.c_str()))
+    return true;
   const auto ofElement = std::ranges::count(team, value, &Fighter::element);
   if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
   if (type == "pettypelimit") return within(ofElement);
@@ -85,7 +88,8 @@ std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
   std::vector<Fighter> fighters;
   for (int uid : uids)
     for (const Json& pet : owner.state().at(CHARACTER_PETS))
-      if (pet.at(PET_UID) == uid) fighters.push_back(fighterOf(server, pet, &owner));
+      if (pet.at(PET_UID) == uid && findPet(server, pet.at(PET_ID)))
+        fighters.push_back(fighterOf(server, pet, &owner));
   if (fighters.empty()) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   return fighters;
 }
@@ -114,19 +118,18 @@ bool mayFight(const Server& server, const std::vector<Fighter>& team,
                      [&](const pugi::xml_node& rule) { return obeys(server, team, rule); });
 }
 
-Fighter strayFighter(const Server& server, Json pet, const std::string& skills) {
-  pet[PET_SKILL_SLOTS].clear();
-  for (const std::string& skill : splitAtCommas(skills))
-    pet[PET_SKILL_SLOTS].push_back(std::stoi(skill));
+Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& element) {
+  pet[PET_SKILL_SLOTS] = XMLReader::integers(element, "skillSlots");
   return fighterOf(server, pet, nullptr);
 }
 
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
   std::map<int, std::vector<Fighter>> byNumber;
   for (const pugi::xml_node& enemy : battle.child("pets").children("pet")) {
+    if (!findPet(server, enemy.attribute("id").as_int())) continue;
     Json pet = petRecord(server, enemy.attribute("id").as_int());
     pet[PET_LEVEL] = battle.attribute("level").as_int(1);
-    Fighter fighter = strayFighter(server, pet, enemy.attribute("skillSlots").value());
+    Fighter fighter = strayFighter(server, pet, enemy);
     int& health = fighter.stats[HEALTH];
     health = std::max(1, health * battle.attribute("vigor").as_int(100) / 100);
     byNumber[enemy.attribute("wave").as_int(1)].push_back(std::move(fighter));
@@ -140,7 +143,7 @@ Json giveSpoils(const Server& server, Player& player, const std::string& tables,
                 int experience) {
   int gold = 0;
   std::vector<Item> loot, pool;
-  for (const std::string& link : splitAtCommas(tables)) {
+  for (const std::string& link : XMLReader::split(tables)) {
     const pugi::xml_node table =
         server.data.root("LootBook.xml").find_child_by_attribute("link", link.c_str());
     for (const pugi::xml_node& element : table.child("loot").children("item")) {

@@ -11,8 +11,8 @@ std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
                                 const std::vector<int>& uids);
 // Those of a saved team.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team);
-// A pet that nobody owns, with the skills of a list with commas between.
-Fighter strayFighter(const Server& server, Json pet, const std::string& skills);
+// A pet that nobody owns, with the "skillSlots" of an element.
+Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& element);
 // More pets than the field holds, as teams that follow one another.
 Waves inTeams(const Server& server, const std::vector<Fighter>& pets);
 // Whether the team meets the <restrictions> of a <battle>.

@@ -2,9 +2,7 @@
 
 #include <climits>
 #include <cmath>
-#include <sstream>
 
-#include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -14,7 +12,10 @@ double nextMidnight() { return (std::floor(Loop::wallClock() / DAY) + 1) * DAY; 
 bool isFarAhead(double time) { return time > Loop::wallClock() + 32 * DAY; }
 
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number) {
-  return list.find_child_by_attribute(attribute, std::to_string(number).c_str());
+  for (pugi::xml_node child = list.last_child(); child; child = child.previous_sibling())
+    if (const auto found = child.attribute(attribute); found && found.as_int() == number)
+      return child;
+  return {};
 }
 
 bool isWithin(const pugi::xml_node& element, int number) {
@@ -46,15 +47,8 @@ int variable(const Server& server, const char* name, int absent) {
   return XMLReader::integer(server.data.root("VariableBook.xml").child("variables"), name, absent);
 }
 
-std::vector<std::string> variableList(const Server& server, const char* name) {
-  return splitAtCommas(server.data.root("VariableBook.xml").child("variables").child_value(name));
-}
-
-std::vector<std::string> splitAtCommas(const std::string& list) {
-  std::vector<std::string> words;
-  std::istringstream stream(list);
-  for (std::string word; std::getline(stream, word, ',');) words.push_back(word);
-  return words;
+std::vector<int> variableList(const Server& server, const char* name) {
+  return XMLReader::integers(server.data.root("VariableBook.xml").child("variables"), name);
 }
 
 }  // namespace localserver

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "localserver/Server.h"
+#include "model/xml/XMLReader.h"
 
 // Reading the data files, and the days that their rules count by.
 namespace localserver {
@@ -15,7 +16,8 @@ double nextMidnight();
 // Further ahead than anything here is set to, a month: the machine's clock was wrong then.
 bool isFarAhead(double time);
 
-// The child of an element that has this number in an attribute, or none.
+// The child of an element that has this number in an attribute, or none. Of several the last
+// counts.
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number);
 inline pugi::xml_node withId(const pugi::xml_node& list, int id) {
   return withNumber(list, "id", id);
@@ -30,8 +32,6 @@ pugi::xml_node findEquipment(const Server& server, int id);
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
 // A value of VariableBook.xml.
 int variable(const Server& server, const char* name, int absent = 0);
-std::vector<std::string> variableList(const Server& server, const char* name);
-// The words of a list with commas between.
-std::vector<std::string> splitAtCommas(const std::string& list);
+std::vector<int> variableList(const Server& server, const char* name);
 
 }  // namespace localserver

@@ -12,7 +12,7 @@
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetTeam.h"
-#include "model/xml/XMLReader.h"
+#include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 
@@ -22,8 +22,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr std::string_view difficultyNames[] = {"story", "hard", "heroic"};
-constexpr int STORY = 0;
+constexpr int STORY = ZoneDifficultyRef::TYPE_STORY;
 constexpr int MOST_STARS = 3, NO_STARS = -1;
 
 // One difficulty of a zone, and how far a player has come there.
@@ -36,9 +35,7 @@ class Trail {
         entry_(findRecord(server, "ZoneBook.xml", "zones", zone)) {
     for (const pugi::xml_node& each :
          server.data.root(entry_.attribute("xml").value()).child("zone").children("difficulty"))
-      if (std::max(indexOfWord(difficultyNames, each.attribute("type").value()), STORY) ==
-          difficulty)
-        rules_ = each;
+      if (ZoneDifficultyRef::getType(each.attribute("type").value()) == difficulty) rules_ = each;
     if (!rules_) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
 
@@ -103,7 +100,7 @@ class Trail {
     placeAt(own.at(ZONE_NODE_COMPLETES), id) = count;
     Json& best = placeAt(own.at(ZONE_STARS), id, NO_STARS);
     best = std::max(best.get<int>(), stars);
-    if (node.attribute("completeZone").as_bool() && isCompleted(node))
+    if (XMLReader::flag(node, "completeZone") && isCompleted(node))
       own[ZONE_COMPLETES] = own.at(ZONE_COMPLETES).get<int>() + 1;
   }
 
@@ -122,13 +119,13 @@ class Trail {
   }
 
   bool isOpen() const {
-    return !entry_.attribute("locked").as_bool() &&
+    return !XMLReader::flag(entry_, "locked") &&
            std::ranges::all_of(XMLReader::ids(entry_, "requiredZones"),
                                [&](int id) { return wasCompleted(id, STORY); }) &&
-           std::ranges::all_of(splitAtCommas(rules_.attribute("requiredDifficulties").value()),
-                               [&](const std::string& name) {
-                                 return wasCompleted(zone, indexOfWord(difficultyNames, name));
-                               });
+           std::ranges::all_of(
+               XMLReader::texts(rules_, "requiredDifficulties"), [&](const std::string& name) {
+                 return name.empty() || wasCompleted(zone, ZoneDifficultyRef::getType(name));
+               });
   }
 
   Player& player_;

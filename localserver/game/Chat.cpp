@@ -166,9 +166,8 @@ Json mute(Session& session, const ServerObject& request) {
   const Player& other = subordinate(session, request);
   const int seconds = request.getInteger(CHARACTER_CHAT_MUTE_TIME),
             reason = request.getInteger(CHARACTER_CHAT_MUTE_REASON);
-  if (!std::ranges::count(variableList(server, "chatMuteSeconds"), seconds,
-                          [](const std::string& choice) { return toInt(choice); }) ||
-      reason < 0 || reason >= std::ssize(variableList(server, "chatMuteReasons")))
+  if (!std::ranges::count(variableList(server, "chatMuteSeconds"), seconds) || reason < 0 ||
+      reason >= std::ssize(variableList(server, "chatMuteReasons")))
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   // Its newest lines, whole.
   std::string evidence = request.getString(CHAT_LOG);

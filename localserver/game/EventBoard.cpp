@@ -60,8 +60,8 @@ int EventBoard::placeOf(int id) const {
 int EventBoard::rankOf(int id) const {
   const int place = placeOf(id);
   if (place == 0) return UNRANKED;
-  const auto tiers = run_.definition().child("rewards").child("ranks").children("reward");
-  if (std::any_of(tiers.begin(), tiers.end(), [&](auto& tier) { return isWithin(tier, place); }))
+  if (std::ranges::any_of(tiersOf(run_.definition(), "ranks"),
+                          [&](const pugi::xml_node& tier) { return isWithin(tier, place); }))
     return place;
   return -static_cast<int>(std::ceil(100.0 * place / ranked_.size()));
 }
@@ -69,6 +69,11 @@ int EventBoard::rankOf(int id) const {
 int EventBoard::pointsOf(int id) const {
   const auto found = points_.find(id);
   return found == points_.end() ? 0 : found->second;
+}
+
+XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table) {
+  const XMLReader::Elements tables = XMLReader::elements(event, "rewards", table);
+  return tables.empty() ? tables : XMLReader::elements(tables.back(), "reward");
 }
 
 std::map<int, int> sharesOf(const Json& standing) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "localserver/game/EventRun.h"
+#include "model/xml/XMLReader.h"
 
 namespace localserver {
 
@@ -29,6 +30,8 @@ class EventBoard {
   std::vector<Place> ranked_;
 };
 
+// What an event pays for "ranks", "percents", "points" or "guildPoints". The last table counts.
+XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table);
 // The points of a standing, by the guild that they were won for. They stay with it.
 std::map<int, int> sharesOf(const Json& standing);
 // The guild that pays the player too, or 0: who joins the winners at the last moment has earned

@@ -85,13 +85,14 @@ void settleEvents(Server& server) {
 }
 
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints) {
-  const pugi::xml_node tables = event.child("rewards");
   std::vector<Item> items;
-  addItems(items, tables.child(rank > 0 ? "ranks" : "percents").find_child([&](auto tier) {
+  const auto places = tiersOf(event, rank > 0 ? "ranks" : "percents");
+  const auto own = std::ranges::find_if(places, [&](const pugi::xml_node& tier) {
     return rank > EventBoard::UNRANKED && isWithin(tier, std::abs(rank));
-  }));
+  });
+  if (own != places.end()) addItems(items, *own);
   for (const auto& [table, reached] : {std::pair("points", points), {"guildPoints", guildPoints}})
-    for (const pugi::xml_node& tier : tables.child(table).children("reward"))
+    for (const pugi::xml_node& tier : tiersOf(event, table))
       if (tier.attribute("min").as_int() <= reached) addItems(items, tier);
   return items;
 }

@@ -128,13 +128,15 @@ Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
     const double factor = key == PET_LEVEL ? event.attribute("bossLevelMult").as_double() : 1;
     boss[key] = int(sum / team.size() * factor);
   }
-  return strayFighter(run.server(), std::move(boss), event.attribute("skillSlots").value());
+  return strayFighter(run.server(), std::move(boss), event);
 }
 
 std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
                             const std::vector<int>& uids) {
   std::vector<Fighter> team = fightersOf(run.server(), owner, uids);
-  if (rulesOf(run).hasBoss) team.insert(team.begin(), bossOf(run, team));
+  const int boss = run.definition().attribute("bossID").as_int();
+  if (rulesOf(run).hasBoss && findPet(run.server(), boss))
+    team.insert(team.begin(), bossOf(run, team));
   return team;
 }
 

@@ -128,11 +128,11 @@ void announce(Session& session, const ServerObject& request) {
 // The request names the place of the stars in the list of choices.
 void setRecruitment(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_SET_RECRUITMENT);
-  const std::vector<std::string> choices = variableList(session.server, "guildRecruitmentStars");
+  const std::vector<int> choices = variableList(session.server, "guildRecruitmentStars");
   const int index = request.getInteger(GUILD_RECRUITMENT_STARS);
   if (index < 0 || index >= std::ssize(choices)) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  guild.state().update({{GUILD_OPEN, request.getBoolean(GUILD_OPEN)},
-                        {GUILD_RECRUITMENT_STARS, std::stoi(choices[index])}});
+  guild.state().update(
+      {{GUILD_OPEN, request.getBoolean(GUILD_OPEN)}, {GUILD_RECRUITMENT_STARS, choices[index]}});
 }
 
 Json saveOption(Session& session, const ServerObject& request) {

@@ -8,6 +8,7 @@
 #include "localserver/game/Progress.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
+#include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
 #include "runtime/core/Loop.h"
 
@@ -147,9 +148,8 @@ Json collectGold(Session& session, const ServerObject&) {
     info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;  // with what is true instead
     return info;
   }
-  const pugi::xml_node payouts = buildingBook(session.server, TREASURY).child("payout");
-  const int gold =
-      atLevel(payouts, patron.rewardLevel(TREASURY)).child("payout").attribute("gold").as_int();
+  const int gold = GuildBuildingTreasuryRef(buildingBook(session.server, TREASURY))
+                       .getPayoutForLevel(patron.rewardLevel(TREASURY));
   give(session.server, player, {CURRENCY, GOLD, gold});
   player.state()[TREASURY_COLLECTED] = Loop::wallClock();
   countProgress(player, {.kind = Deed::USE_BUILDING, .building = TREASURY});

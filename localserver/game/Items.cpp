@@ -8,7 +8,6 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "model/error/ErrorCode.h"
-#include "model/xml/XMLReader.h"
 #include "runtime/core/Numbers.h"
 
 namespace localserver {
@@ -53,8 +52,7 @@ Json setGem(Session& session, const ServerObject& request) {
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));
   const int slot = request.getInteger(EQUIPMENT_GEM_SLOT),
             id = request.getInteger(EQUIPMENT_GEM_ID);
-  const auto sockets =
-      splitAtCommas(definitionOf(session.server, piece).attribute("slots").value());
+  const auto sockets = XMLReader::texts(definitionOf(session.server, piece), "slots");
   if (slot < 0 || slot >= std::ssize(sockets)) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
   Json& gems = piece.at(EQUIPMENT_GEMS);
   while (gems.size() < sockets.size()) gems.push_back(-1);
@@ -62,7 +60,7 @@ Json setGem(Session& session, const ServerObject& request) {
   Json reply = Json::object();
   if (id != -1 && gems[slot] != id) {
     const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
-    if (std::ranges::count(splitAtCommas(gem.attribute("subtypes").value()), sockets[slot]) == 0)
+    if (std::ranges::count(XMLReader::texts(gem, "subtypes"), sockets[slot]) == 0)
       throw Refusal{ErrorCode::INVALID_GEM_SLOT};
     if (player.state().value(FEES, 0) <
         gradeOf(session.server, gem).attribute("stoneGold").as_int())
@@ -128,7 +126,7 @@ Json grind(Session& session, const ServerObject&) {
     const int id = pet.at(PET_ID), shards = countOf(player, SHARD, id);
     const pugi::xml_node definition = findPet(session.server, id);
     const int next = pet.at(PET_FUSION).get<int>() + 1;
-    if (shards == 0 || withId(definition.child("fusions"), next)) continue;
+    if (shards == 0 || !definition || withId(definition.child("fusions"), next)) continue;
     pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);
     const double dust =
         shards * gradeOf(session.server, definition).attribute("fusionDust").as_double();

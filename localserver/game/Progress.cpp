@@ -113,7 +113,7 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
        {{JOBS_UPDATED, changed},
         {CHARACTER_LAST_DAILY_JOB_UPDATE, player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE)}});
   for (int id : finished) {
-    if (findJob(server, id).attribute("paidAtOnce").as_bool())
+    if (XMLReader::flag(findJob(server, id), "paidAtOnce"))
       payJob(server, player, id);
     else
       push(player, ServerPlugin::JOB_DALC, JobDALC::JOB_SLIDEOUT, {{JOB_ID, id}});

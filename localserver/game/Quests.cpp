@@ -13,7 +13,6 @@
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
-#include "runtime/core/Numbers.h"
 
 namespace localserver {
 
@@ -61,9 +60,9 @@ bool isDue(const Player& player, const pugi::xml_node& job) {
   if (!possible || isCollected(player, id) ||
       findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
     return false;
-  return std::ranges::all_of(
-      splitAtCommas(job.attribute("jobsReq").value()),
-      [&](const std::string& before) { return isCollected(player, toInt(before)); });
+  return std::ranges::all_of(XMLReader::ids(job, "jobsReq"), [&](int before) {
+    return before == 0 || isCollected(player, before);
+  });
 }
 
 bool dayIsOver(const Player& player) {
@@ -92,7 +91,7 @@ void renewTasks(const Server& server, Player& player) {
   std::vector<int> tasks;
   for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job")) {
     const pugi::xml_node job = findJob(server, idOf(task));
-    if (job.attribute("membersOnly").as_bool() && !guildIdOf(player)) continue;
+    if (XMLReader::flag(job, "membersOnly") && !guildIdOf(player)) continue;
     if (idOf(task) != counter && isDue(player, job)) tasks.push_back(idOf(task));
   }
   const std::size_t wanted = findJob(server, counter).attribute("count").as_uint();
@@ -197,7 +196,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
 
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
-  return !isDaily(server, id) && !job.attribute("anew").as_bool() && !isCollected(player, id) &&
+  return !isDaily(server, id) && !XMLReader::flag(job, "anew") && !isCollected(player, id) &&
          !findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
 }
 

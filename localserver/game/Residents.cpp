@@ -45,8 +45,7 @@ pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::st
 
 // Fills each slot for which there is equipment, and its sockets.
 void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
-  const auto kinds =
-      splitAtCommas(findPet(server, pet.at(PET_ID)).attribute("equipmentSubtypes").value());
+  const auto kinds = XMLReader::texts(findPet(server, pet.at(PET_ID)), "equipmentSubtypes");
   Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
   for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
     const auto piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), [&](auto& item) {
@@ -56,7 +55,7 @@ void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
     worn.push_back(piece ? equipment.size() + 1 : 0);
     if (!piece) continue;
     Json gems = Json::array();
-    for (const std::string& socket : splitAtCommas(piece.attribute("slots").value())) {
+    for (const std::string& socket : XMLReader::texts(piece, "slots")) {
       const auto gem = itemOfGrade(server, "GemBook.xml", gear.at(1), [&](auto& item) {
         return item.attribute("subtypes").value() == socket;
       });

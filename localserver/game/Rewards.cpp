@@ -28,13 +28,12 @@ Json claimDaily(Session& session, const ServerObject&) {
   if (!state.at(CHARACTER_DAILY_TIME).get<std::string>().starts_with(today())) {
     const pugi::xml_node book = session.server.data.root("DailyBook.xml");
     int day = state.at(CHARACTER_DAILY).get<int>() + 1;
-    const std::string week = "week[reward/@day=" + std::to_string(day) + "][last()]";
-    pugi::xml_node list = book.select_node(week.c_str()).node();
+    pugi::xml_node list = book.child("week");
     if (state.at(CHARACTER_DAILY_ONE_WEEK) != 0 || day > WEEK) {
       state[CHARACTER_DAILY_ONE_WEEK] = 1;
-      list = book.find_child([&](const pugi::xml_node& each) {
-        return Util::getMonthValue(each.attribute("month").value()) == std::stoi(now.substr(5)) - 1;
-      });
+      for (const pugi::xml_node& each : book.children("month"))
+        if (Util::getMonthValue(each.attribute("month").value()) == std::stoi(now.substr(5)) - 1)
+          list = each;
       day = std::stoi(now.substr(8, 2));
     }
     state[CHARACTER_DAILY] = day;

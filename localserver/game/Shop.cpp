@@ -76,7 +76,7 @@ bool soldOut(Player& player, const Offer& offer, int count) {
 
 // Whether a tab or a banner shows it today.
 bool onSale(const Server& server, const Player& player, const Offer& offer) {
-  if (offer.record.attribute("guild").as_bool() && !guildIdOf(player)) return false;
+  if (XMLReader::flag(offer.record, "guild") && !guildIdOf(player)) return false;
   const double now = Loop::wallClock();
   const auto shows = [&](const pugi::xml_node& item) {
     const ShopItemRef dates(item.attribute("endDate") ? item : item.parent());

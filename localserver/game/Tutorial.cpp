@@ -71,8 +71,7 @@ int giftFor(const Server& server, Player& player) {
   if (isNew(GIFT)) return GIFT;
   if (!railOf(player, GIFT_RAIL).at(TUTORIAL_IS_COMPLETED))
     for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
-      if (const int id = pet.attribute("id").as_int();
-          pet.attribute("visible").as_bool(true) && isNew(id))
+      if (const int id = pet.attribute("id").as_int(); XMLReader::flag(pet, "visible") && isNew(id))
         return id;
   throw Refusal{ErrorCode::PET_OWNED};
 }

@@ -145,8 +145,7 @@ class Career : public WithServer {
 
   // Only empty slots are filled.
   void equip(int uid) {
-    const auto fitting =
-        splitAtCommas(definitionOf(pet(uid)).attribute("equipmentSubtypes").value());
+    const auto fitting = XMLReader::texts(definitionOf(pet(uid)), "equipmentSubtypes");
     for (const Json& piece : Json(state().at(CHARACTER_EQUIPMENT))) {
       const pugi::xml_node kind =
           findRecord(*server, "EquipmentBook.xml", "items", piece.at(EQUIPMENT_ID));

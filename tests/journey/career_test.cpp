@@ -35,7 +35,7 @@ TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
 TEST_F(Career, BattlesDropEveryMaterialAndAllFineEquipmentAndGems) {
   std::set<std::pair<int, int>> drops;
   for (const Stop& stop : road())
-    for (const std::string& link : splitAtCommas(stop.battle().attribute("loot").value()))
+    for (const std::string& link : XMLReader::texts(stop.battle(), "loot"))
       for (const pugi::xml_node& element : server->data.root("LootBook.xml")
                                                .find_child_by_attribute("link", link.c_str())
                                                .child("loot"))
