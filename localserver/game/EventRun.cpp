@@ -9,6 +9,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
+#include "model/utility/DateRef.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 #include "utility/Dates.h"
@@ -22,18 +23,22 @@ namespace {
 constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
 constexpr const char* FIGHTING = "_fighting";
 
-pugi::xml_node scheduleOf(const Server& server, const char* link) {
-  return server.data.root("EventInfoBook.xml").child("events").find_child_by_attribute("id", link);
+XMLReader::Elements scheduleOf(const Server& server, const char* link) {
+  XMLReader::Elements rows =
+      XMLReader::elements(server.data.root("EventInfoBook.xml").child("events"), "type", "event");
+  std::erase_if(rows, [=](const pugi::xml_node& row) {
+    return row.parent().attribute("id").value() != std::string_view(link);
+  });
+  return rows;
 }
 
 // The start and the written end of a row. One that goes by a weekday has those of the last such
 // day, in UTC.
 std::pair<double, double> datesOf(const pugi::xml_node& row) {
-  static constexpr std::string_view fromThursday[] = {"thursday", "friday",  "saturday", "sunday",
-                                                      "monday",   "tuesday", "wednesday"};
   if (const pugi::xml_attribute weekday = row.attribute("dayOfWeek")) {
     const int today = Loop::wallClock() / DAY;  // 1970 began on a Thursday
-    const double start = (today - (today - indexOfWord(fromThursday, weekday.value())) % 7) * DAY;
+    const int day = DateRef::getDay(lowerCase(weekday.value()));
+    const double start = (today - (today + DateRef::THURSDAY - day) % 7) * DAY;
     return {start, start + DAY + EventRun::GRACE};
   }
   return {Util::parseDate(row.attribute("startDate").value()),
@@ -60,29 +65,34 @@ std::optional<EventRun> EventRun::find(Server& server, const EventKind& kind, in
   return inSchedule(server, kind, id);
 }
 
-// The record holds all that the schedule said, which moves on.
+// The record holds all that the schedule said, which moves on. While it runs, it is the event that
+// players see now, whatever was uploaded since. Only its end and fee stay.
 std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& kind,
                                              std::optional<int> id) {
   server.data.renew();
   const double now = Loop::wallClock();
-  for (const pugi::xml_node& row : scheduleOf(server, kind.link).children("event")) {
+  for (const pugi::xml_node& row : scheduleOf(server, kind.link)) {
     const auto [start, end] = datesOf(row);
-    const int rowId = row.attribute("id").as_int();
-    if (id ? rowId != *id : !(start <= now && now < end - EventRun::GRACE)) continue;
+    const int rowId = row.attribute("id").as_int(), event = row.attribute("eventID").as_int();
+    if (!(start <= now && (id ? rowId == *id : now < end - GRACE))) continue;
     const EventRun run(server, kind, keyOf(kind, start));
+    int teamSize = variable(server, "petTeamSize");
+    if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
+      teamSize = row.attribute("teamSize").as_int(teamSize);
+    const Json seen = {{"id", rowId}, {"event", event}, {"teamSize", teamSize}};
     if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(run.key_)) {
-      int teamSize = variable(server, "petTeamSize");
-      if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
-        teamSize = row.attribute("teamSize").as_int(teamSize);
-      Json& record = runs.edit(run.key_) = {
-          {"type", kind.type},    {"id", rowId},    {"event", row.attribute("eventID").as_int()},
-          {"teamSize", teamSize}, {"start", start}, {"end", end}};
+      Json& record = runs.edit(run.key_) = seen;
+      record.update({{"type", kind.type}, {"start", start}, {"end", end}});
       if (const pugi::xml_node entry = row.child("entry")) record["fee"] = Item(entry).toJson();
       // Nobody has taken part, or it was damaged and may have been paid before.
       if (now >= end) record["settled"] = true;
     }
-    // It was settled already, before somebody set back the clock.
-    if (!id && run.isOver()) continue;
+    if (!id) {
+      // Settled before somebody set back the clock, or of another row that began at the same time.
+      if (run.isSettled() || now >= run.end() - GRACE) continue;
+      // An event that is missing would cost all prizes.
+      if (findRecord(server, kind.book, "events", event)) run.editRecord().update(seen);
+    }
     letResidentsPlay(run);
     return run;
   }
@@ -167,7 +177,7 @@ int teamSizeOf(const Server& server, int team) {
   if (team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE)
     return size - 1;  // the boss takes a place
   if (team == PetTeam::TYPE_DAILY_DUNGEON)
-    for (const pugi::xml_node& row : scheduleOf(server, "dailydungeon").children("event"))
+    for (const pugi::xml_node& row : scheduleOf(server, "dailydungeon"))
       size = std::max(size, row.attribute("teamSize").as_int());
   return size;
 }

@@ -205,11 +205,49 @@ TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
 }
 
 TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {
-  server->data.put("EventInfoBook.xml",
-                   R"(<x><events><type id="pvp"><event id="7" eventID="1" teamSize="6"
+  server->data.put("EventInfoBook.xml", R"(<x><events><type id="pvp"/>
+      <type id="dailydungeon"><event id="3" dayOfWeek="SATURDAY"/></type>
+      <type id="dailydungeon"><event id="4" dayOfWeek="funday"/></type>
+      <type id="pvp"><event id="7" eventID="1" teamSize="6"
       startDate="12/25/2026 00:00:00 GMT" endDate="12/30/2026 00:10:00 GMT"/></type></events></x>)");
   EXPECT_EQ(run(GAUNTLET).id(), 7);
   EXPECT_EQ(run(GAUNTLET).teamSize(), 4) << "only a dungeon has its own";
+  EXPECT_EQ(run(DUNGEON).id(), 3);
+  control("clock 2026-12-27 12:00:00");
+  EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day is Sunday";
+}
+
+TEST_F(EventServer, ARunningEventIsWhatItsRowNamesNowButKeepsItsEndAndFee) {
+  // Two titans begin at once, and players see the first.
+  const auto schedule = [&](const std::string& first) {
+    server->data.put("EventInfoBook.xml", "<x><events><type id='bosspvp'>" + first + R"(
+        <event id="9" eventID="1" startDate="2026-12-26T00:00:00Z" endDate="2026-12-31T00:00:00Z"/>
+        </type></events></x>)");
+  };
+  const auto seen = [&] {
+    const ServerObject stats = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ).at(0);
+    EXPECT_EQ(stats.getInteger(EVENT_POINTS), 100000);
+    return std::pair(stats.getInteger(EVENT_ID), run(TITANS).definition().attribute("id").as_int());
+  };
+  schedule(R"(<event id="7" eventID="1" startDate="2026-12-26T00:00:00Z"
+      endDate="2026-12-28T00:00:00Z"/>)");
+  control("score veteran 11 100000");
+  schedule(R"(<event id="8" eventID="2" startDate="2026-12-26T00:00:00Z"
+      endDate="2026-12-30T00:00:00Z"><entry type="currency" id="2" qty="50"/></event>)");
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_STATS, TITANS, {{EVENT_ID, 9}})), 0);
+  EXPECT_EQ(EventRun::all(*server).at(0).id(), 7) << "nobody has looked at the current one";
+  EXPECT_EQ(seen(), std::pair(8, 2));
+  EXPECT_FALSE(ask(EventDALC::EVENT_ENTER, TITANS).has(ITEM_ID));
+  schedule(R"(<event id="6" eventID="99" startDate="2026-12-26T00:00:00Z"
+      endDate="2026-12-30T00:00:00Z"/>)");
+  EXPECT_EQ(seen(), std::pair(8, 2)) << "there is no such event";
+
+  control("clock 2026-12-27 23:55:00");
+  EXPECT_FALSE(EventRun::current(*server, kindOf(TITANS)));
+  control("clock 2026-12-28 00:00:01");
+  Loop::step(2000);
+  ASSERT_THAT(mail(), SizeIs(1));
+  EXPECT_THAT(mail()[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
 }
 
 TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
