@@ -120,7 +120,8 @@ std::vector<Lineup> opponentsFor(const EventRun& run, const Player& player, int 
     Lineup lineup = lineupOf(server, *other, team, size);
     if (std::ssize(lineup.uids) < size)
       lineup = lineupOf(server, *other, PetTeam::TYPE_ATTACK, size);
-    if (std::ssize(lineup.uids) == size) all.push_back(std::move(lineup));
+    if (std::ssize(lineup.uids) == size || (isResident(*other) && !lineup.uids.empty()))
+      all.push_back(std::move(lineup));
   }
   std::ranges::stable_sort(all, {}, [=](const Lineup& one) { return std::abs(one.power - power); });
   return all;

@@ -17,8 +17,8 @@ struct Lineup {
 Lineup lineupOf(const Server& server, const Player& owner, int team, int size);
 // What the player could field at best.
 int fullPowerOf(const Server& server, const Player& player, int size);
-// The full teams of the residents and of the others who have entered, the nearest to this power
-// first. Who has not saved a team of the kind stands there with that of the campaign.
+// The teams of the residents and the full ones of the others who have entered, the nearest to this
+// power first. Who has not saved a team of the kind stands there with that of the campaign.
 std::vector<Lineup> opponentsFor(const EventRun& run, const Player& player, int team, int size,
                                  double power);
 // As CHARACTER_PUBLIC_PETS lists them.

@@ -216,6 +216,12 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
   EXPECT_GE(own(ARENA, EVENT_WINS), 4);
 }
 
+TEST_F(ArenaServer, ResidentsWithFewerPetsThanATeamHasPlacesAreOpponentsToo) {
+  alter("VariableBook.xml", "<petTeamSize>4", "<petTeamSize>5");
+  EXPECT_THAT(offer(ARENA, {36, 37, 38, 39, 2}).getObjects(EVENT_OPPONENTS), SizeIs(3));
+  EXPECT_EQ(fight(ARENA), 0);
+}
+
 TEST_F(ArenaServer, APlayerWhoHasEnteredIsOfferedToAnEqual) {
   const int veteran = me().id;
   offer(ARENA);
