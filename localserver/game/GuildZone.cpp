@@ -10,6 +10,7 @@
 #include "localserver/game/Mail.h"
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
+#include "model/raid/GuildZoneBook.h"
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 
@@ -61,7 +62,8 @@ std::vector<Site> Site::all(Server& server, const Guild& guild) {
 }
 
 bool Site::isWell() const {
-  return rules().attribute("type").value() == std::string_view("holdpoint");
+  return RevampedGuildRaidRef::typeFromString(rules().attribute("type").value()) ==
+         RevampedGuildRaidRef::TYPE_HOLD;
 }
 
 bool Site::isOpen() const {
@@ -71,16 +73,21 @@ bool Site::isOpen() const {
   });
 }
 
-int Site::tier() const { return view().value("tier", 0); }
+int Site::tier() const {
+  return rules(view().value("tier", 0)).parent().attribute("tier").as_int();
+}
 
 pugi::xml_node Site::rules(int tier) const {
   const pugi::xml_node file = server.data.root(entry_.attribute("xml").value());
-  const pugi::xml_node upgrade = withNumber(file, "tier", tier);
+  pugi::xml_node upgrade = withNumber(file, "tier", tier);
+  if (!upgrade && tier == 0) upgrade = file.child("upgrade");  // where guilds begin
   return (upgrade ? upgrade : file).child("raid");
 }
 
 pugi::xml_node Site::rewardFor(const pugi::xml_node& rules, int value) {
-  return rules.child("points").find_child([=](auto& reward) { return isWithin(reward, value); });
+  for (const pugi::xml_node& reward : XMLReader::elements(rules, "points", "reward"))
+    if (isWithin(reward, value)) return reward;
+  return {};
 }
 
 const Json& Site::view() const { return partOf(partOf(guild.view(), SITES), std::to_string(id)); }
@@ -189,7 +196,9 @@ void Raid::pay(const Json& raid, Json& fighter) const {
   const int points = fighter.at("points"), before = fighter.value("paidFor", 0);
   fighter["paid"] = true;
   fighter["paidFor"] = points;
+  if (points <= 0) return;  // or it would pay to summon a raid and leave
   const pugi::xml_node terms = rules(raid.at("tier"));
+  const pugi::xml_node paid = before > 0 ? rewardFor(terms, before) : pugi::xml_node();
   const std::string name = terms.attribute("name").value();
   const bool fallen = raid.at("health") == 0;
   Letter letter{.sender = "The Sunken Court",
@@ -199,7 +208,7 @@ void Raid::pay(const Json& raid, Json& fighter) const {
                         std::to_string(points) + " points."};
   for (const pugi::xml_node& element : rewardFor(terms, points).children("item")) {
     Item item(element);
-    for (const pugi::xml_node& earlier : rewardFor(terms, before).children("item"))
+    for (const pugi::xml_node& earlier : paid.children("item"))
       if (const Item had(earlier); had.type == item.type && had.id == item.id)
         item.count -= had.count;
     if (item.count > 0) letter.items.push_back(item);
@@ -215,7 +224,7 @@ Json Raid::describeFor(const Player& player) const {
     if (fighter.at("id") == player.id) points = fighter.at("points");
   return {{GUILD_ZONE_RAID_ID, id},
           {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")},
-          {GUILD_ZONE_RAID_TIER, raid.at("tier")},
+          {GUILD_ZONE_RAID_TIER, rules(raid.at("tier")).parent().attribute("tier").as_int()},
           {GUILD_ZONE_RAID_HEALTH, raid.at("health")},
           {GUILD_ZONE_RAID_DURATION, timeUntil(raid.at("end"))},
           {GUILD_ZONE_RAID_COOLDOWN, timeUntil(raid.at("rested"))},
@@ -258,7 +267,8 @@ void Well::settle() const {
   if (view().at("lastHour") >= thisHour) return;
   Json& hours = state().at("hours");
   int health = view().at("health");
-  for (std::int64_t time = view().at("lastHour"); health > 0 && (time += hour) <= thisHour;) {
+  for (std::int64_t time = view().at("lastHour");
+       (health > 0 || rewardFor(rules(), 0)) && (time += hour) <= thisHour;) {
     if (rewardFor(rules(), health)) hours.push_back({{"time", time}, {"health", health}});
     if (hours.size() > HOURS_KEPT) hours.erase(0);
     health = std::max(health - rules().attribute("healthPerHour").as_int(), 0);

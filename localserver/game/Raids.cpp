@@ -14,6 +14,7 @@
 #include "model/battle/BattleType.h"
 #include "model/error/ErrorCode.h"
 #include "model/pet/PetTeam.h"
+#include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -106,9 +107,8 @@ Json lootAllWells(Session& session, const ServerObject&) {
   return loot(*session.player, sitesOf(session));
 }
 
-std::vector<pugi::xml_node> battlesOf(const Site& site) {
-  const auto battles = site.rules().child("battles").children("battle");
-  return {battles.begin(), battles.end()};
+XMLReader::Elements battlesOf(const Site& site) {
+  return XMLReader::elements(site.rules(), "battles", "battle");
 }
 
 void countBlow(const Site& site, const Player& player, int summoning, int damage) {

@@ -123,6 +123,29 @@ TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
   EXPECT_THAT(ranked, ElementsAre(560, 100, 100, 0));
 }
 
+TEST_F(RaidServer, PaysTheLowestTierToWhoHasFought) {
+  alter("GuildZone1.xml", R"(min="10")", R"(min="0")");
+  summon(*leader);
+  control("strike newcomer 1 5");
+  control("clock +86400");
+  Loop::step(2000);
+  EXPECT_THAT(letters(*leader), IsEmpty());
+  ASSERT_THAT(letters(*recruit), ElementsAre(HasSubstr("5 points")));
+  EXPECT_EQ(recruit->lettersFrom("The Sunken Court")[0].getObjects(ITEM_LIST).size(), 2u);
+}
+
+TEST_F(RaidServer, IsFoughtAtItsFirstTierAlsoWhenThatCameLater) {
+  summon(*leader);
+  std::string text = Files::read(Files::project("localserver/data/GuildZone1.xml"));
+  text.replace(text.find("<raid "), 0, R"(<upgrade tier="1">)");
+  server->data.put("GuildZone1.xml", text.replace(text.find("</raid>"), 7, "</raid></upgrade>"));
+  EXPECT_EQ(court(*leader).getInteger(GUILD_ZONE_RAID_TIER), 1);
+  ASSERT_EQ(attack(*leader, HARD), 0);
+  leader->playOut();
+  control("strike newcomer 1 500");
+  EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("100 points")));
+}
+
 TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
   summon(*leader);
   control("strike veteran 1 120");
@@ -223,6 +246,16 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   control("guild newcomer none");
   control("guild newcomer Skywardens 4");
   EXPECT_NE(loot(*recruit), 0);
+}
+
+TEST_F(RaidServer, AnEmptyWellPaysWhatItPromises) {
+  server->data.put("GuildZone2.xml", R"(<x><raid type="Spirit Holdpoint" health="9"><points>
+      <reward max="5"><item type="currency" id="1" qty="7"/></reward></points></raid></x>)");
+  summon(*leader, WELL);
+  const int gold = stateOf("veteran").at(CHARACTER_GOLD);
+  control("clock +7200");
+  EXPECT_EQ(errorOf(ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL)), 0);
+  EXPECT_EQ(stateOf("veteran").at(CHARACTER_GOLD), gold + 2 * 7);
 }
 
 TEST_F(RaidServer, AWellGivesItsPetsAndChestsOnceTheDataHaveThem) {
