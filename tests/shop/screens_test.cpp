@@ -91,6 +91,7 @@ TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
                {"freeperday", 3, "FREE", "70", "x7 SUMMON + 3 FREE", "3X FREE"},
                {"freeperday", 12, "FREE", "FREE", "x10 SUMMON", "12X FREE"},
                {"days", 4, "10", "40", "x4 SUMMON", nullptr},
+               {"days", 9999, "10", "100", "x10 SUMMON", nullptr},
                {"days", 1, "10", nullptr, nullptr, nullptr}};
   for (const auto& each : cases) {
     SCOPED_TRACE(each.limit + std::to_string(each.left));

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr int TEN = 10;
+constexpr int TEN = 10, MOST_AT_ONCE = 999;
 
-bool severalFree(int free) { return free >= 2 && free <= 999; }
+bool severalFree(int free) { return free >= 2 && free <= MOST_AT_ONCE; }
 
 // One prize with its chance.
 class RevampedGrabbagPopupTile : public GameSprite {
@@ -58,7 +58,8 @@ void RevampedGrabbagPopup::removeEventListeners() {
 }
 
 int RevampedGrabbagPopup::many() const {
-  return bundleRef()->limitRef.removableLimit() ? buysRemaining() : TEN;
+  const int left = buysRemaining();
+  return bundleRef()->limitRef.removableLimit() && left <= MOST_AT_ONCE ? left : TEN;
 }
 
 void RevampedGrabbagPopup::updateContent() {
