@@ -138,6 +138,17 @@ TEST_F(ShopScreens, APopupFollowsTheVipLevel) {
         "click continueBtn", "click VIPIncreasePopup", "expect BundleItemTile#2 x2"});
 }
 
+TEST_F(ShopScreens, VipPointsForDiamondsCountAtOnce) {
+  game.login("veteran");
+  const int level = player().vipLevel();
+  pugi::xml_node bundle =
+      game.server().data.root("BundleBook.xml").find_child_by_attribute("id", "11");
+  bundle.append_attribute("vipExp") = 9000;
+  make<RevampedShopTile>(BundleBook::lookup(11))->openPopup();
+  play({"click buyBtn", "click yesBtn", "until continueBtn"});
+  EXPECT_GT(player().vipLevel(), level);
+}
+
 TEST_F(ShopScreens, HugeAmountsFit) {
   game.login("veteran");
   for (int offer : {13, 34})  // the second has a countdown beside its amount

@@ -26,6 +26,7 @@ namespace {
 std::optional<ItemList> credit(const BundleRef& bundle, const ServerObject& reply) {
   if (const auto counters = player().bundles()) counters->updateFromEsob(reply);
   BundleChecker::internalDispatcher().dispatch(event::change);
+  player().checkVIP(reply);
   std::optional<ItemList> bought = creditPurchase(reply);
   if (bought)
     GameAnalytics::track(GameAnalyticsEventIDs::BUNDLE_PURCHASE,
