@@ -2,6 +2,7 @@
 
 #include "../Load.h"
 #include "es/EsConstants.h"
+#include "model/app/AppInfo.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/item/Amounts.h"
 #include "model/item/ConsumableBook.h"
@@ -73,6 +74,9 @@ TEST_F(Items, AreCountedAsOneSaysIt) {
   for (int id = 1; id <= 8; ++id)
     EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, id, 3), several[id - 1]);
   EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, 2, 1), "Ruby");
+  AppInfo::readSettings("<x><petWordPlural>Haustiere</petWordPlural></x>");
+  EXPECT_EQ(sayAmount("Truhe", 5), "5 Truhe");
+  AppInfo::readSettings("<x/>");
 }
 
 TEST_F(Items, AreFoundByTypeAndNumber) {

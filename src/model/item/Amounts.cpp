@@ -7,9 +7,10 @@
 
 namespace {
 
-// The names of the catalogues are English. A "Scroll of Dawn" is one of several "Scrolls of Dawn",
-// but a "Lord of Dawn Badge" one of several badges.
+// A "Scroll of Dawn" is one of several "Scrolls of Dawn", but a "Lord of Dawn Badge" one of several
+// badges. In a language whose pets get no "s", names stay as they are.
 std::string plural(std::string name) {
+  if (!ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET).ends_with("s")) return name;
   const std::size_t end =
       name.ends_with(" Badge") ? name.size() : std::min(name.find(" of "), name.size());
   const unsigned char last = end > 0 ? name[end - 1] : 0;
