@@ -96,12 +96,26 @@ TEST_F(Fields, LinesBreakAtTheWidthButNotInsideTheirOwn) {
   }
 }
 
+std::string times(int count, std::string_view piece) {
+  std::string all;
+  while (count--) all += piece;
+  return all;
+}
+
+TEST_F(Fields, LongTextsWithoutBlanksFillTheirLines) {
+  for (const char* text : {"長い文章は、行の終わりまで続きます。", "ข้อความยาวไม่มีช่องว่างระหว่างคำ"}) {
+    const std::string all = times(50, text);
+    const TextLayout layout(parseMarkup(all, {}), {}, 300);
+    for (const TextLayout::Line& line :
+         std::span(layout.lines()).first(layout.lines().size() - 1)) {
+      EXPECT_GT(line.width, 240) << line.start;
+      EXPECT_FALSE(all.substr(line.start).starts_with("、") ||
+                   all.substr(line.start).starts_with("。"));
+    }
+  }
+}
+
 TEST_F(Fields, WhatCannotBeBrokenStaysNearItsField) {
-  const auto times = [](int count, std::string_view piece) {
-    std::string all;
-    while (count--) all += piece;
-    return all;
-  };
   const std::string tones =
       "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da";  // ended the program
   for (const std::string& text :

@@ -84,6 +84,22 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
   return list;
 }
 
+// How much of a paragraph is shaped at once. Only Pango knows where a line may end without a blank,
+// as in Japanese, Chinese and Thai.
+int portionOf(std::string_view paragraph) {
+  if (paragraph.size() <= maxWord) return static_cast<int>(paragraph.size());
+  const char* start = paragraph.data();
+  const long letters = g_utf8_strlen(start, std::min<long>(paragraph.size(), maxParagraph));
+  const char* end = g_utf8_offset_to_pointer(start, letters);
+  std::vector<PangoLogAttr> places(letters + 1);
+  pango_get_log_attrs(start, end - start, -1, pango_context_get_language(context()), places.data(),
+                      letters + 1);
+  const char *at = start, *word = start;
+  for (int i = 0; at < end && at - word < maxWord; ++i, at = g_utf8_next_char(at))
+    if (places[i].is_line_break) word = at;
+  return static_cast<int>(at - start);
+}
+
 StyledText partOf(const StyledText& text, int start, int end) {
   StyledText part;
   for (const StyledText::Run* run = text.runAt(start); start < end; start = run++->end)
@@ -181,18 +197,12 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
   shapes_->unit = largest / shapedSize;
   shapes_->wrapWidth = wrapWidth;
 
-  const std::string& all = text.text;
-  const int size = static_cast<int>(all.size());
-  for (int start = 0, next = 0; next <= size; start = next) {
-    int end = start;
-    for (int word = 0; end < size && all[end] != '\n' && word < maxWord; ++end) {
-      if (end - start == maxParagraph) break;
-      word = all[end] == ' ' ? 0 : word + 1;
-    }
-    const bool whole = end == size || all[end] == '\n';
-    while (!whole && (all[end] & 0xC0) == 0x80) --end;
-    addParagraph(text, format, start, end);
-    next = whole ? end + 1 : end;
+  const std::string_view all = text.text;
+  for (std::size_t start = 0; start <= all.size();) {
+    const std::size_t paragraph = std::min(all.find('\n', start), all.size()) - start;
+    const std::size_t portion = portionOf(all.substr(start, paragraph));
+    addParagraph(text, format, start, start + portion);
+    start += portion + (portion == paragraph);
   }
 }
 
