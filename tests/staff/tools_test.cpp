@@ -1,3 +1,5 @@
+#include "es/EsConstants.h"
+#include "model/utility/Conversions.h"
 #include "runtime/device/Device.h"
 #include "runtime/storage/Files.h"
 #include "tests/PlayTest.h"
@@ -38,6 +40,25 @@ TEST_F(StaffTools, TheLiveGameAsksBeforeAnUpload) {
   play({"expect RevampedDialogWindow upload to live?", "click noBtn", "wait 1000",
         "expect AdminUploadTile"});
   EXPECT_TRUE(game.server().data.batch() == before);
+}
+
+TEST_F(StaffTools, AnUploadLosesNothingOfItsFile) {
+  openConsole();
+  const std::string path = testing::TempDir() + "ConsumableBook.xml";
+  game.click("uploadBtn");
+  for (const char* behind : {"<consumable id='4'/>", "id='4'/>"}) {
+    Files::write(path, "<data/>\n" + std::string(behind));
+    play({"device pick " + path, "click addBtn"});
+    dismiss("not properly formatted");
+  }
+  const std::string text = "<data><b>two</b> <i>words</i></data>";
+  Files::write(path, "\uFEFF<?xml version='1.0'?>\n" + text + "\n");
+  play({"device pick " + path, "click addBtn", "expect AdminUploadTile",
+        "click AdminUploadWindow/uploadBtn", "gone AdminUploadWindow"});
+  const auto files = game.server().data.batch();
+  const auto sent = std::ranges::find(
+      files, "ConsumableBook.xml", [](const auto& file) { return file.at(EsConstants::XML_NAME); });
+  EXPECT_EQ(Util::uncompressString(sent->at(EsConstants::XML_DATA).get_binary()), text);
 }
 
 TEST_F(StaffTools, TheLinkDecidesTheKindOfAMail) {

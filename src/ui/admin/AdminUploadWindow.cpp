@@ -43,7 +43,9 @@ void AdminUploadWindow::read(const std::string& path) {
   const auto parse = [path] {
     const std::string text = Files::read(path);
     auto document = std::make_shared<pugi::xml_document>();
-    if (!document->load_buffer(text.data(), text.size(), pugi::parse_default, pugi::encoding_utf8))
+    const unsigned options = pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_fragment;
+    if (!document->load_buffer(text.data(), text.size(), options, pugi::encoding_utf8) ||
+        document->select_node("/*[2] | /text()[normalize-space()]"))  // not all is within the root
       document->reset();
     return document;
   };
