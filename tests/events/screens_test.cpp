@@ -1,6 +1,7 @@
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaEventBook.h"
 #include "model/event/EventInfoBook.h"
+#include "model/pvp/PvPEventBook.h"
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
@@ -12,6 +13,7 @@
 #include "ui/event/EventPage.h"
 #include "ui/event/EventReward.h"
 #include "ui/event/EventRewardsPanels.h"
+#include "ui/event/EventRewardsWindow.h"
 #include "ui/event/EventTile.h"
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/menu/MenuScreen.h"
@@ -226,6 +228,12 @@ TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
         "click " + GAUNTLET + "/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
         "server silence off", "expect EventRewardsPanel 14,000", "expect \"1-5%\"",
         "expect \"6-25%\"", "expect \"26-100%\"", "gone borderActive"});
+  for (int percent : {100, 101}) {  // who has not fought stands at 101
+    DialogManager::clearDialogs();
+    DialogManager::showDialog(make<EventRewardsWindow>(
+        PvPEventBook::lookup(1), EventPlayerInfo{.rank = percent, .isPercent = true}));
+    EXPECT_EQ(game.has("EventRewardsTile\"26-100%\"/borderActive"), percent == 100);
+  }
   const auto span = [](int min, int max) {
     return spanOf({min, max, {}}, false, [](int number) { return std::to_string(number); });
   };

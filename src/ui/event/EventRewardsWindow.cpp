@@ -23,13 +23,14 @@ bool hasTiers(const std::optional<EventRewards>& table) {
 
 std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
   const auto written = [](int number) { return Util::numberFormat(number); };
+  // Who has not fought stands beyond 100 %.
+  const bool ranked = standing.rank > 0 && (standing.rank <= 100 || !standing.isPercent);
   std::vector<Tier> tiers;
   for (bool percent : {false, true})
     if (const auto& table = percent ? event.percentRewards() : event.rankRewards())
       for (const EventRewardRef& tier : table->rewards())
-        tiers.push_back(
-            {(percent ? "" : "Rank ") + spanOf(tier, percent, written), tier.items,
-             standing.rank > 0 && percent == standing.isPercent && tier.holds(standing.rank)});
+        tiers.push_back({(percent ? "" : "Rank ") + spanOf(tier, percent, written), tier.items,
+                         ranked && percent == standing.isPercent && tier.holds(standing.rank)});
   return tiers;
 }
 
