@@ -252,6 +252,12 @@ TEST_F(Growth, NoticesThatWaitedFollowAChangeToAPet) {
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
+TEST_F(Growth, NoticesThatWaitedFollowATrainingThatWasTurnedAwayFrom) {
+  player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
+  open(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
+  play({"click trainBtn", "click PetWindow/rightArrow", "expect StarLevelUpPopup"});
+}
+
 TEST_F(Growth, NoticesThatWaitedFollowTheFirstLookAtExperience) {
   player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
   open(pet(GLIMMOTH), PetWindow::TAB_INFO);

@@ -100,6 +100,7 @@ void PetProfileTrainingContent::train() {
 
 void PetProfileTrainingContent::onTrained() {
   celebrating_ = true;
+  showNoticesSoon();  // even if the player turns to another pet meanwhile
   Util::disableButton(&nextTier_.child("trainBtn"));
   AudioManager::playSound(SoundRef::HERO_TRAINING);
   reworkWindow_.heroPanel().playTrainingAnimation(this, [this] { updateReworkWindow(); });
