@@ -13,8 +13,10 @@ using namespace EsConstants;
 namespace {
 
 constexpr int FUSION_SHOP = 1;
-constexpr int SHELVES = 6, BADGES = 5;  // offers, and badges in each
-constexpr int REFRESH_FEE = 10;         // and as much more with each refresh of the day
+constexpr int BADGES = 5;  // in each offer
+
+// And as much more with each refresh of the day.
+int firstFee(const Server& server) { return variableList(server, "fusionDustRefreshCost")[0]; }
 
 // Of pets that differ, since a purchase names nothing but the item.
 Json newStock(const Server& server, Player& player) {
@@ -22,7 +24,7 @@ Json newStock(const Server& server, Player& player) {
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
     if (XMLReader::flag(pet, "visible")) pets.push_back(pet);
   Json stock = Json::array();
-  while (stock.size() < SHELVES && !pets.empty()) {
+  while (std::ssize(stock) < variable(server, "fusionDustShopSlots") && !pets.empty()) {
     const auto pet = pets.begin() + static_cast<int>(chance(player) * std::ssize(pets));
     const int price = BADGES * gradeOf(server, *pet).attribute("fusionDustToBuy").as_int();
     stock.push_back({{REFRESH_STORE_ITEM,
@@ -51,7 +53,7 @@ Json& storeOf(Session& session, const ServerObject& request) {
   if (renew)
     store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
              {REFRESH_STORE_EXPIRATION, nextMidnight()},
-             {REFRESH_STORE_REFRESH_COST, REFRESH_FEE},
+             {REFRESH_STORE_REFRESH_COST, firstFee(session.server)},
              {REFRESH_STORE_REFRESH_COST_TYPE, FUSION_DUST},
              {REFRESH_STORE_ITEMS, newStock(session.server, *session.player)}};
   return store;
@@ -72,7 +74,7 @@ Json refresh(Session& session, const ServerObject& request) {
   Json& store = storeOf(session, request);
   const int fee = store.at(REFRESH_STORE_REFRESH_COST);
   pay(*session.player, {CURRENCY, FUSION_DUST, fee}, ErrorCode::INSUFFICIENT_REFRESH_SHOP);
-  store[REFRESH_STORE_REFRESH_COST] = fee + REFRESH_FEE;
+  store[REFRESH_STORE_REFRESH_COST] = fee + firstFee(session.server);
   store[REFRESH_STORE_ITEMS] = newStock(session.server, *session.player);
   return withBalance(session, store);
 }

@@ -191,4 +191,10 @@ TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
   EXPECT_EQ(alchemy(2).getInteger(REFRESH_STORE_REFRESH_COST), 20);
   at("2026-11-01 12:00:00");  // the clock was ahead
   EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 10);
+
+  server->data.put("VariableBook.xml", R"(<x><variables><fusionDustShopSlots>2</fusionDustShopSlots>
+      <fusionDustRefreshCost>4,9</fusionDustRefreshCost></variables></x>)");
+  at("2026-12-12 00:00:00");
+  EXPECT_THAT(alchemy(1).getObjects(REFRESH_STORE_ITEMS), SizeIs(2));
+  EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 4);
 }
