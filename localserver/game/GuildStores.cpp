@@ -51,12 +51,13 @@ Json newStock(const Patron& patron, int store) {
           goodsBySlots[slotsAt(book, from)].push_back(goods);
 
   Json stock = Json::array();
-  for (auto& [slots, goods] : goodsBySlots)
-    while (std::ssize(stock) < slots && !goods.empty()) {
-      const auto drawn = goods.begin() + static_cast<int>(chance(patron.player) * goods.size());
-      stock.push_back(offerOf(patron.server, *drawn, std::ssize(stock)));
-      goods.erase(drawn);
-    }
+  for (int least : {0, slotsAt(book, level)})  // slots that opened without goods get what is left
+    for (auto& [slots, goods] : goodsBySlots)
+      while (std::ssize(stock) < std::max(slots, least) && !goods.empty()) {
+        const auto drawn = goods.begin() + static_cast<int>(chance(patron.player) * goods.size());
+        stock.push_back(offerOf(patron.server, *drawn, std::ssize(stock)));
+        goods.erase(drawn);
+      }
   return stock;
 }
 

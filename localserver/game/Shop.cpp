@@ -10,9 +10,10 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/News.h"
 #include "localserver/game/Progress.h"
-#include "model/book/LevelValues.h"
+#include "model/bundles/BundleBook.h"
 #include "model/error/ErrorCode.h"
 #include "model/shop/ShopBook.h"
+#include "model/vip/VIPBook.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Text.h"
 
@@ -283,11 +284,11 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
 }
 
 double vipBonus(const Server& server, const Player& player, const char* type) {
-  return withNumber(server.data.root("VIPBook.xml").child("levels"), "level", vipLevelOf(player))
-      .child("bonuses")
-      .find_child_by_attribute("type", type)
-      .attribute("multiplier")
-      .as_double();
+  const pugi::xml_node levels = server.data.root("VIPBook.xml").child("levels");
+  const VIPLevelData level(withNumber(levels, "level", vipLevelOf(player)));
+  for (const VIPBonusData& bonus : level.bonuses())
+    if (bonus.getIntType() == VIPBonusTypes::getType(type)) return bonus.multiplier;
+  return 0;
 }
 
 void renewShop(const Server& server, Player& player) {

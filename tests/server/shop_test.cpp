@@ -174,6 +174,28 @@ TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
   EXPECT_FALSE(canBuy());
 }
 
+TEST_F(Market, AGuildStoreFillsSlotsThatOpenedWithoutGoods) {
+  constexpr int GUILDS = 11, TRADING = 2;
+  server->data.put("GuildTradingPostBook.xml",
+                   R"(<x><trading><upgrades><upgrade level="2"/></upgrades>
+      <slotSizes><upgrade level="1"><slotSize size="1"/></upgrade>
+        <upgrade level="2"><slotSize size="3"/></upgrade></slotSizes>
+      <slotItems><upgrade level="1"><slotItem itemType="gem" itemID="1" gold="5"/>
+        <slotItem itemType="gem" itemID="2" gold="5"/><slotItem itemType="gem" itemID="3" gold="5"/>
+        <slotItem itemType="gem" itemID="4" gold="5"/></upgrade></slotItems></trading></x>)");
+  const ServerObject store =
+      client->ask(GUILDS, 21, ServerObject().setInteger(GUILD_BUILDING_TYPE, TRADING));
+  EXPECT_THAT(store.getObjects(GUILD_STORE_ITEMS), SizeIs(3));
+}
+
+TEST_F(Market, AVipBonusIsKnownByWhatItsNameHolds) {
+  set("cha63 1");
+  server->data.put("VIPBook.xml", R"(<x><levels><level level="1"><bonuses>
+      <bonus type="VIP_Battle_Gold" multiplier="0.5"/></bonuses></level></levels></x>)");
+  EXPECT_EQ(vipBonus(*server, player(), "gold"), 0.5);
+  EXPECT_EQ(vipBonus(*server, player(), "exp"), 0);
+}
+
 TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
   const ServerObject store = alchemy(1);
   const ServerObject offer = store.getObjects(REFRESH_STORE_ITEMS)[0].getObject(REFRESH_STORE_ITEM);
