@@ -50,6 +50,13 @@ Json& amountOf(Player& player, int type, int id) {
   return stacks.back().at(ITEM_QTY);
 }
 
+// Adds the points of this currency that have grown by now.
+void addRefilled(const Server& server, Player& player, const Item& item) {
+  for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
+    if (item.type == CURRENCY && valueAt(std::span(counters), item.id) == kind->amount)
+      refill(server, player, *kind);
+}
+
 // Battle points make the player's level.
 void climb(Json& player) {
   const auto needed = [](double level) {
@@ -83,7 +90,8 @@ Json pieceRecord(const Server& server, int id) {
 
 Item::Item(const pugi::xml_node& element)
     : Item(ItemRef::getItemType(element.attribute("type").value()),
-           element.attribute("id").as_int(), element.attribute("qty").as_int(1)) {
+           element.attribute("id").as_int(), element.attribute("qty").as_int(1),
+           element.attribute("skin").as_int()) {
   if (type == EQUIPMENT) count = 1;  // each piece has an entry of its own
 }
 
@@ -91,17 +99,18 @@ Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY,
 
 int countOf(Player& player, int type, int id) { return amountOf(player, type, id); }
 
-Json petRecord(const Server& server, int id) {
+Json petRecord(const Server& server, int id, int skin) {
   const pugi::xml_node definition = findPet(server, id);
   if (!definition) throw std::runtime_error("there is no pet " + std::to_string(id));
   Json pet = {{PET_UID, 0},
               {PET_ID, id},
               {PET_NAME, ""},
               {PET_LEVEL, 1},
+              {PET_SKIN, skin},
               {PET_SKILL_SLOTS, Json::array()},
               {PET_EQUIPMENT_UIDS, Json::array()}};
   for (std::string_view key :
-       {PET_EXP, PET_RANK, PET_FUSION, PET_TRAINING, PET_SKIN, PET_ATTACK_BONUS, PET_MAGIC_BONUS,
+       {PET_EXP, PET_RANK, PET_FUSION, PET_TRAINING, PET_ATTACK_BONUS, PET_MAGIC_BONUS,
         PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS, PET_LUCK_BONUS})
     pet[key] = 0;
   for (const pugi::xml_node& skill : definition.child("skills").children("skill"))
@@ -121,6 +130,7 @@ void keepBest(Player& player, const Json& pet) {
 }
 
 void pay(Player& player, const Item& price, int error) {
+  if (player.session) addRefilled(player.session->server, player, price);
   Json& amount = amountOf(player, price.type, price.id);
   if (amount < price.count) throw Refusal{error};
   amount = amount.get<int>() - price.count;
@@ -155,17 +165,15 @@ Json give(const Server& server, Player& player, const Item& item) {
   if (!isKnown(server, item)) throw std::runtime_error("nobody can have " + item.toJson().dump());
   Json given = item.toJson();
   if (item.type == PET) {
-    given.update(
-        addNumbered(player.state().at(CHARACTER_PETS), PET_UID, petRecord(server, item.id)));
+    given.update(addNumbered(player.state().at(CHARACTER_PETS), PET_UID,
+                             petRecord(server, item.id, item.skin)));
     keepBest(player, given);
   } else if (item.type == EQUIPMENT) {
     given.update(addNumbered(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID,
                              pieceRecord(server, item.id)));
   } else {
-    // The points that have grown by now must not be lost to a gift that fills the store.
-    for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
-      if (item.type == CURRENCY && valueAt(std::span(counters), item.id) == kind->amount)
-        refill(server, player, *kind);
+    // What has grown by now must not be lost to a gift that fills the store.
+    addRefilled(server, player, item);
     Json& amount = amountOf(player, item.type, item.id);
     constexpr int most = std::numeric_limits<int>::max();
     amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
@@ -179,7 +187,7 @@ Json give(const Server& server, Player& player, const Item& item) {
 
 Json preview(const Server& server, const Item& item) {
   Json shown = item.toJson();
-  if (item.type == PET) shown.update(petRecord(server, item.id));
+  if (item.type == PET) shown.update(petRecord(server, item.id, item.skin));
   if (item.type == EQUIPMENT) shown.update(pieceRecord(server, item.id));
   return shown;
 }

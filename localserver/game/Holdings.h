@@ -29,9 +29,10 @@ enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, SPIRIT_STONES = 9, FUSION_D
 
 struct Item {
   int type = 0, id, count;
+  int skin = 0;  // of a pet
 
   explicit Item(const pugi::xml_node& element);  // an <item> of the data files
-  Item(int type, int id, int count) : type(type), id(id), count(count) {}
+  Item(int type, int id, int count, int skin = 0) : type(type), id(id), count(count), skin(skin) {}
   // Each pet and each piece of equipment has a record of its own.
   bool stacks() const { return type != PET && type != EQUIPMENT; }
   Json toJson() const;
@@ -76,7 +77,7 @@ void addItems(std::vector<Item>& items, const pugi::xml_node& element);
 Json withTotals(const Player& player, const Json& given);
 
 // A pet of the catalogue at level 1 that nobody owns.
-Json petRecord(const Server& server, int id);
+Json petRecord(const Server& server, int id, int skin = 0);
 
 // Keeps the best level, fusion and training that a pet of this kind ever had.
 void keepBest(Player& player, const Json& pet);

@@ -116,7 +116,8 @@ Json deleteMessage(Session& session, const ServerObject& request) {
 Json claimItems(Session& session, const ServerObject& request) {
   std::vector<Item> items;
   for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
-    items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY));
+    items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY),
+                       item.value(PET_SKIN, 0));
   for (Item& item : items)  // earlier versions sent more than anybody can open
     if (item.type == GRABBAG) item.count = std::min(item.count, MOST_BAGS);
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));

@@ -131,7 +131,8 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
 // Nobody has a pet twice: all but the first one come as the badges that would summon them.
 Item withoutTwins(const Server& server, Player& player, const Item& item) {
   if (item.type != PET) return item;
-  if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id)) return {PET, item.id, 1};
+  if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id))
+    return {PET, item.id, 1, item.skin};
   const pugi::xml_node pet = findPet(server, item.id);
   countProgress(player, {.kind = Deed::GET_PET, .count = item.count});  // collected all the same
   return {SHARD, item.id, item.count * gradeOf(server, pet).attribute("shards").as_int()};

@@ -4,6 +4,7 @@
 #include "dalcs/MailDALC.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/MaterialBook.h"
+#include "model/pet/PetData.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/WebRequest.h"
 #include "tests/PlayTest.h"
@@ -134,6 +135,7 @@ TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
                      .subject = "Prize",
                      .text = "",
                      .items = {{PET, 35, 1},
+                               {PET, 21, 1, 1},
                                {EQUIPMENT, 3, 1},
                                {GRABBAG, 1, 1},
                                {CONSUMABLE, 1, 2},
@@ -146,6 +148,7 @@ TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
   play({"click Mail", "click viewNewBtn", "click greenButton", "expect RevampedItemListWindow",
         "wait 600", "check"});
   EXPECT_GT(player().equipment().size(), pieces);
+  EXPECT_EQ(player().pets().back()->skinID(), 1);  // as it was shown
   play({"audit"});
 }
 
