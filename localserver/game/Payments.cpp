@@ -37,9 +37,9 @@ std::optional<Offer> findProduct(const Server& server, const Player& player,
   const auto look = [&](const char* file, const char* query, auto offerOf) {
     for (const pugi::xpath_node& each : server.data.root(file).select_nodes(query)) {
       const Offer offer = offerOf(each.node());
-      const bool theirs = each.node().attribute(offer.isPack() ? "id" : "abtype").value() ==
-                          std::string_view(player.id % 2 == 0 ? "even" : "odd");
-      if (!id.empty() && offer.productID() == id && (!found || theirs)) found = offer;
+      if (id.empty() || offer.productID() != id) continue;
+      const bool isBetter = found && (offer.id == found->id || !found->isFor(player));
+      if (!found || (isBetter && offer.isFor(player))) found = offer;
     }
   };
   look("BundleBook.xml", "bundle", [](pugi::xml_node bundle) {
@@ -100,7 +100,7 @@ Json startPurchase(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   if (player.state().at("_platform") != AppInfo::PLATFORM_LOCAL) return Json::object();
   const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
-  if (offer.price().empty() || !mayBuy(session.server, player, offer))
+  if (!offer.costsMoney() || !mayBuy(session.server, player, offer))
     throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
   Json goods = deliver(session.server, player, offer);
   goods.update(verdict(CREDITED));

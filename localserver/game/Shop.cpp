@@ -30,16 +30,16 @@ int vipLevelOf(const Player& player) { return player.state().value(CHARACTER_VIP
 
 pugi::xml_node findBundle(const Server& server, const Player& player, int id) {
   pugi::xml_node found;
-  for (const pugi::xml_node& bundle : server.data.root("BundleBook.xml").children("bundle")) {
-    const std::string_view variant = bundle.attribute("abtype").as_string("both");
-    const bool theirs = variant == "both" || (variant == "even") == (player.id % 2 == 0);
-    if (theirs && bundle.attribute("id").as_int() == id) found = bundle;
-  }
+  for (const pugi::xml_node& bundle : server.data.root("BundleBook.xml").children("bundle"))
+    if (bundle.attribute("id").as_int() == id && Offer{id, bundle}.isFor(player)) found = bundle;
   return found;
 }
 
 pugi::xml_node poolOf(const pugi::xml_node& pack, const Player& player) {
-  return pack.child("pools").find_child_by_attribute("id", player.id % 2 == 0 ? "even" : "odd");
+  pugi::xml_node found;
+  for (const pugi::xml_node& pool : pack.child("pools").children("pool"))
+    if (Offer{0, pool}.isFor(player)) found = pool;
+  return found;
 }
 
 Json* packOf(Player& player, int id) {
@@ -48,31 +48,31 @@ Json* packOf(Player& player, int id) {
 
 // Limits
 
-std::string_view limitKind(const pugi::xml_node& bundle) {
-  return bundle.child("limit").attribute("type").as_string("none");
+BundleLimitRef limitOf(const pugi::xml_node& bundle) {
+  return BundleLimitRef::fromXML(bundle.child("limit"));
 }
 
 // Whether today is outside the period of a purchase at this time. Days begin at midnight UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   const double now = Loop::wallClock();
-  const std::string_view kind = limitKind(bundle);
-  if (kind == "none" || kind == "ever") return false;
-  if (kind == "months") return dateText(begun).substr(0, 7) != dateText(now).substr(0, 7);
-  const int days = std::max(bundle.child("limit").attribute("repeat").as_int(), 1);
+  const BundleLimitRef limit = limitOf(bundle);
+  const int kind = limit.limitType;
+  if (kind == BundleLimitType::NONE || kind == BundleLimitType::EVER) return false;
+  if (kind == BundleLimitType::MONTHS)
+    return dateText(begun).substr(0, 7) != dateText(now).substr(0, 7);
+  const int days = kind == BundleLimitType::DAYS ? 1 : std::max(limit.repeat, 1);
   return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
 // Of the limit; for a free bag, of the free ones.
 int buysLeft(Player& player, const Offer& offer) {
-  const auto levels = XMLReader::elements(offer.record.child("limit"), "vip");
-  const int limit = LevelValues(levels, "limit", "num").nonZeroAt(vipLevelOf(player));
+  const int limit = limitOf(offer.record).getNum(vipLevelOf(player));
   const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
   return std::max(limit - (counter ? counter->at(BUNDLE_NUM_USED).get<int>() : 0), 0);
 }
 
 bool soldOut(Player& player, const Offer& offer, int count) {
-  const std::string_view kind = limitKind(offer.record);
-  return kind != "none" && kind != "freeperday" && buysLeft(player, offer) < count;
+  return limitOf(offer.record).removableLimit() && buysLeft(player, offer) < count;
 }
 
 // Whether a tab or a banner shows it today.
@@ -102,17 +102,38 @@ Json countPurchase(Player& player, const Offer& offer, int count) {
 
 // Contents
 
+// Without what is only a picture in the window of a pack.
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
   const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
   const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
   std::vector<pugi::xml_node> entries;
   for (const pugi::xml_node& list : {items, extras})
-    for (const pugi::xml_node& item : list.children("item")) entries.push_back(item);
+    for (const pugi::xml_node& element : list.children("item"))
+      if (const Item item(element); !offer.isPack() || item.type || item.id)
+        entries.push_back(element);
   return entries;
 }
 
-bool isGrabBag(const Offer& offer) {
-  return offer.record.attribute("type").value() == std::string_view("grabbag");
+// How many of its contents come, by chance; 0 where all do.
+int drawsOf(const Offer& offer) {
+  constexpr std::string_view bag = "grabbag";
+  if (offer.record.name() == bag) return std::max(offer.record.attribute("roll").as_int(), 1);
+  return offer.record.attribute("type").value() == bag;
+}
+
+// What a bag holds: contents of its own, or else those of the summon with its number.
+Offer insideOf(const Server& server, const Player& player, int bag, std::vector<int> bags) {
+  bags.push_back(bag);
+  Offer offer{bag, withId(server.data.root("GrabBagBook.xml"), bag), std::move(bags)};
+  if (entriesOf(player, offer).empty()) offer.record = findBundle(server, player, bag);
+  return offer;
+}
+
+// No bag opens inside itself, and no more than three inside each other.
+bool canGive(const Server& server, const Player& player, const Offer& offer, const Item& item) {
+  if (item.type != GRABBAG) return isKnown(server, item);
+  return offer.bags.size() < 3 && !std::ranges::count(offer.bags, item.id) &&
+         canDeliver(server, player, insideOf(server, player, item.id, offer.bags));
 }
 
 pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) {
@@ -145,7 +166,8 @@ void boastOf(const Server& server, const Player& player, const Item& pet) {
              {Notice::ITEM_OBTAINED, player, std::to_string(pet.id) + "," + std::to_string(PET)});
 }
 
-void giveOpened(const Server& server, Player& player, const Item& item, Json& given) {
+void giveOpened(const Server& server, Player& player, const Item& item, Json& given,
+                const std::vector<int>& bags = {}) {
   if (item.type != GRABBAG) {
     const Item gift = withoutTwins(server, player, item);
     if (gift.type == PET) boastOf(server, player, gift);
@@ -154,10 +176,8 @@ void giveOpened(const Server& server, Player& player, const Item& item, Json& gi
       giveOpened(server, player, {PET, item.id, item.count - 1}, given);
     return;
   }
-  // A bag that was won holds what the one in the shop does.
   for (int i = 0; i < item.count; ++i)
-    for (Json& content :
-         giveContents(server, player, {item.id, findBundle(server, player, item.id)}))
+    for (Json& content : giveContents(server, player, insideOf(server, player, item.id, bags)))
       given.push_back(std::move(content));
 }
 
@@ -184,25 +204,27 @@ Json canBuy(Session& session, const ServerObject& request) {
   return {{BUNDLE_RESULT, mayBuy(session.server, *session.player, offer)}};
 }
 
-// For a currency.
+// For a currency, which no pack costs.
 Json buy(Session& session, const ServerObject& request) {
   const Server& server = session.server;
   Player& player = *session.player;
-  const Offer offer = findOffer(server, player, request.getInteger(BUNDLE_ID));
-  const int count = request.getInteger(ITEM_QTY);
+  const int id = request.getInteger(BUNDLE_ID), count = request.getInteger(ITEM_QTY);
+  const Offer offer{id, findBundle(server, player, id)};
   const char* name = offer.cost().attribute("name").value();
   const pugi::xml_node currency =
       server.data.root("CurrencyBook.xml").child("currencies").find_child([=](auto& each) {
         return sameIgnoringCase(each.attribute("name").value(), name);
       });
   if (count < 1 || count > MOST_AT_ONCE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  if (!currency || !onSale(server, player, offer)) throw Refusal{ErrorCode::INVALID_BUNDLE};
+  if (!currency || offer.costsMoney() || !onSale(server, player, offer))
+    throw Refusal{ErrorCode::INVALID_BUNDLE};
   if (!mayBuy(server, player, offer, count)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
 
-  const int free = limitKind(offer.record) == "freeperday" ? buysLeft(player, offer) : 0;
+  const bool someFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
   const Item price(CURRENCY, currency.attribute("id").as_int(),
-                   std::max(count - free, 0) * offer.cost().attribute("qty").as_int());
-  pay(player, price);
+                   offer.cost().attribute("qty").as_int());
+  // One by one, as the sum may be more than a number holds.
+  for (int i = someFree ? buysLeft(player, offer) : 0; i < count; ++i) pay(player, price);
   return deliver(server, player, offer, count);
 }
 
@@ -214,16 +236,21 @@ const Answers answers{
 
 }  // namespace
 
+bool Offer::isFor(const Player& player) const {
+  const std::string_view variant = record.attribute(isPack() ? "id" : "abtype").value();
+  const bool forAll = !isPack() && (variant.empty() || variant == "both");
+  return forAll || (variant == "even") == (player.id % 2 == 0);
+}
+
 Offer findOffer(const Server& server, const Player& player, int id) {
-  Offer offer{id, {}};
-  if (offer.isPack()) {
-    offer.record =
-        poolOf(withId(server.data.root("StarterPackBook.xml"), id - Offer::FIRST_PACK), player);
-  } else {
-    offer.record = findBundle(server, player, id);
-  }
+  Offer offer{id, findBundle(server, player, id)};
+  const bool mayBePack = id >= Offer::FIRST_PACK;
+  if (mayBePack)
+    if (const pugi::xml_node pool =
+            poolOf(withId(server.data.root("StarterPackBook.xml"), id - Offer::FIRST_PACK), player))
+      offer.record = pool;
   if (!offer.record)
-    throw Refusal{offer.isPack() ? ErrorCode::INVALID_STARTER_PACK : ErrorCode::INVALID_BUNDLE};
+    throw Refusal{mayBePack ? ErrorCode::INVALID_STARTER_PACK : ErrorCode::INVALID_BUNDLE};
   return offer;
 }
 
@@ -237,17 +264,20 @@ bool mayBuy(const Server& server, Player& player, const Offer& offer, int count)
 
 bool canDeliver(const Server& server, const Player& player, const Offer& offer) {
   const std::vector<pugi::xml_node> entries = entriesOf(player, offer);
-  const auto known = [&](const pugi::xml_node& entry) { return isKnown(server, Item(entry)); };
-  return isGrabBag(offer) ? std::ranges::any_of(entries, known)
-                          : std::ranges::all_of(entries, known);
+  const auto there = [&](const auto& entry) { return canGive(server, player, offer, Item(entry)); };
+  return drawsOf(offer) ? std::ranges::any_of(entries, there)
+                        : !entries.empty() && std::ranges::all_of(entries, there);
 }
 
 Json giveContents(const Server& server, Player& player, const Offer& offer) {
-  std::vector<pugi::xml_node> entries = entriesOf(player, offer);
-  std::erase_if(entries, [&](const auto& entry) { return !isKnown(server, Item(entry)); });
-  if (isGrabBag(offer) && !entries.empty()) entries = {draw(player, entries)};
+  std::vector<pugi::xml_node> entries = entriesOf(player, offer), drawn;
+  std::erase_if(entries,
+                [&](const auto& entry) { return !canGive(server, player, offer, Item(entry)); });
+  const int draws = entries.empty() ? 0 : drawsOf(offer);
+  for (int i = 0; i < draws; ++i) drawn.push_back(draw(player, entries));
   Json given = Json::array();
-  for (const pugi::xml_node& entry : entries) giveOpened(server, player, Item(entry), given);
+  for (const pugi::xml_node& entry : draws ? drawn : entries)
+    giveOpened(server, player, Item(entry), given, offer.bags);
   return given;
 }
 
@@ -310,7 +340,7 @@ void offerStarterPacks(const Server& server, Player& player) {
     if (packOf(player, id) || !poolOf(pack, player) ||
         player.state().at(CHARACTER_LEVEL) < pack.attribute("level").as_int())
       continue;
-    const double end = Loop::wallClock() + pack.attribute("hours").as_double() * HOUR;
+    const double end = Loop::wallClock() + pack.attribute("hours").as_double(48) * HOUR;
     const Json offer = {{STARTER_PACK_ID, id},
                         {STARTER_PACK_STATUS, PACK_OPEN},
                         {STARTER_PACK_ENDTIME, std::floor(end / 1000)}};

@@ -7,16 +7,20 @@ namespace localserver {
 
 // What a player can buy: a <bundle> of BundleBook.xml, or the player's <pool> of a starter pack.
 struct Offer {
-  static constexpr int FIRST_PACK = 9000;  // a pack is sold under its number with this added
+  // A pack is sold under its number with this added, before a bundle that has that number.
+  static constexpr int FIRST_PACK = 9000;
 
-  bool isPack() const { return id >= FIRST_PACK; }
+  bool isPack() const { return record.name() == std::string_view("pool"); }
+  // Players with an even number have one variant of the shop, all others the other.
+  bool isFor(const Player& player) const;
   pugi::xml_node cost() const { return isPack() ? record : record.child("cost"); }
-  // Both are empty unless it costs money.
+  bool costsMoney() const { return isPack() || !productID().empty(); }
   std::string productID() const { return cost().attribute("productID").value(); }
   std::string price() const { return cost().attribute("price").value(); }
 
   int id;
   pugi::xml_node record;
+  std::vector<int> bags{};  // that were opened to get at it
 };
 
 // From the player's variant of the shop. Refused when that has none.

@@ -1,6 +1,7 @@
 #include "localserver/game/Shop.h"
 
 #include "localserver/game/Holdings.h"
+#include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Playground.h"
 
@@ -26,6 +27,13 @@ struct Market : WithServer {
   ServerObject buy(int bundle, int count = 1) {
     return client->ask(BUNDLES, 5,
                        ServerObject().setInteger(BUNDLE_ID, bundle).setInteger(ITEM_QTY, count));
+  }
+  // The shop sells these contents as its silver chest, for this price. There is no such limit.
+  void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")",
+            const std::string& more = "") {
+    server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="weekly"/><cost )" + cost +
+                                           "/><items>" + items + "</items></bundle>" + more +
+                                           "</x>");
   }
   ServerObject alchemy(int action, ServerObject request = {}) {
     return client->ask(ALCHEMY, action, request.setInteger(REFRESH_STORE_TYPE, 1));
@@ -67,6 +75,9 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
 }
 
 TEST_F(Market, ALimitLastsForItsPeriod) {
+  alter("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
+        R"(repeat="7"><vip level="0"><limit num="3")");  // of TOKEN_REFILL: so many a day all the
+                                                         // same
   const struct {
     int bundle, limit;
     const char *lastMoment, *renewed;
@@ -153,6 +164,99 @@ TEST_F(Market, PrizesWithoutWeightsHaveAllTheSameChance) {
   for (const ServerObject& item : reply.getObjects(ITEM_LIST))
     first += item.getInteger(ITEM_ID) == 1;
   EXPECT_NEAR(first, 400, 60);
+}
+
+TEST_F(Market, ABagHasContentsOfItsOwnOrThoseOfItsSummon) {
+  server->data.put("GrabBagBook.xml", R"(<x>
+      <grabbag id="3" roll="2"><items><item type="material" id="1"/></items></grabbag>
+      <grabbag id="5"><items><item type="grabbag" id="4"/></items></grabbag>
+      <grabbag id="6"><items><item type="grabbag" id="5"/></items></grabbag>
+      <grabbag id="7"><items><item type="grabbag" id="6"/></items></grabbag>
+      <grabbag id="8"><items><item type="grabbag" id="8"/></items></grabbag></x>)");
+  const struct {
+    int bag;
+    std::vector<int> materials;  // sold out without any
+  } cases[] = {{3, {1, 1}}, {4, {2}}, {5, {2}}, {6, {2}}, {7, {}}, {8, {}}, {9, {}}, {10, {}}};
+  for (const auto& each : cases) {
+    sell(R"(<item type="grabbag" id=")" + std::to_string(each.bag) + R"("/>)",
+         "name='gold' qty='1'",
+         R"(<bundle id="4" type="grabbag"><items><item type="material" id="2"/></items></bundle>
+            <bundle id="9"><items><item type="grabbag" id="9"/></items></bundle>)");
+    const int before = gold();
+    const ServerObject reply = buy(SILVER_CHEST);
+    std::vector<int> came;
+    if (reply.has(ITEM_LIST))
+      for (const ServerObject& item : reply.getObjects(ITEM_LIST))
+        came.push_back(item.getInteger(ITEM_ID));
+    EXPECT_EQ(came, each.materials) << each.bag;
+    EXPECT_EQ(errorOf(reply), came.empty() ? ErrorCode::BUNDLE_SOLDOUT : 0) << each.bag;
+    EXPECT_EQ(gold(), before - !came.empty());
+  }
+}
+
+TEST_F(Market, APriceIsPaidInFullAndFromWhatHasRefilled) {
+  const std::string goods = R"(<item type="pet" id="21" skin="1"/>)";
+  set("cha7 2147483647");
+  sell(goods, R"(name="Gold" qty="3000000")");
+  EXPECT_EQ(errorOf(buy(SILVER_CHEST, 999)), ErrorCode::NOT_ENOUGH_GOLD);
+  EXPECT_EQ(gold(), 2147483647);
+
+  set("cha21 0");
+  sell(goods, R"(name="Energy" qty="20")");
+  EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INSUFFICIENT_FUNDS);
+  at("2026-12-10 13:00:00");  // brings 30
+  const ServerObject reply = buy(SILVER_CHEST);
+  ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(1));
+  EXPECT_EQ(reply.getObjects(ITEM_LIST)[0].getInteger(PET_SKIN), 1);
+  EXPECT_EQ(player().state().at(CHARACTER_PETS).back().at(PET_SKIN), 1);
+  EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INSUFFICIENT_FUNDS);
+
+  sell(goods, R"(productID="gems" name="Gold")");  // money
+  EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INVALID_BUNDLE);
+}
+
+TEST_F(Market, APurchaseForMoneyBringsItsGoodsOrIsRefused) {
+  const auto pay = [&](int offer) {
+    server->change([&] { player().state()["_platform"] = AppInfo::PLATFORM_LOCAL; });
+    const int error = errorOf(client->ask(BUNDLES, 7, ServerObject().setInteger(BUNDLE_ID, offer)));
+    client->catchUp();
+    const auto goods = client->heard(BUNDLES, 6);
+    EXPECT_EQ(goods.has_value(), error == 0);
+    return goods ? goods->at(ITEM_LIST).size() : 0;
+  };
+  sell(R"(<item type="material" id="1"/>)", R"(productID="gems")");
+  EXPECT_EQ(pay(SILVER_CHEST), 1);
+  sell("", R"(productID="gems")");
+  EXPECT_EQ(pay(SILVER_CHEST), 0);
+  sell(R"(<item type="material" id="1"/><item icon="picture.png"/>)", R"(productID="gems")");
+  EXPECT_EQ(pay(SILVER_CHEST), 0);
+  sell(R"(<item type="material" id="1"/>)");  // for gold
+  EXPECT_EQ(pay(SILVER_CHEST), 0);
+
+  server->data.put("StarterPackBook.xml", R"(<x><starterPack id="7"><pools>
+      <pool id="even" productID="pack"><view><item type="material" id="2"/></view></pool>
+      <pool id="standard" productID="pack"><view><item type="material" id="1"/><item type="gem" id="1"/>
+      <item icon="picture.png" text="And more"/></view></pool></pools></starterPack>
+    <starterPack id="8"><pools><pool id="even"><view><item id="1"/></view></pool>
+      <pool><view><item id="1"/></view></pool></pools></starterPack></x>)");
+  int order = 0;
+  for (const char* name : {"veteran", "newcomer"}) {
+    client = enter(name);
+    at("2026-12-12 11:59:59");  // open for two days
+    const std::size_t goods = player().id % 2 == 0 ? 1 : 2;
+    EXPECT_EQ(pay(Offer::FIRST_PACK + 7), goods);
+    EXPECT_EQ(pay(Offer::FIRST_PACK + 7), 0);
+    EXPECT_EQ(pay(Offer::FIRST_PACK + 8), 0);
+    const std::string receipt =
+        Json{{"orderId", std::to_string(++order)}, {"productId", "pack"}}.dump();
+    const ServerObject credit =
+        client->ask(BUNDLES, 3,
+                    ServerObject()
+                        .setString(PURCHASE_DATA, receipt)
+                        .setString(PURCHASE_SIGNATURE, sign(server->settings.storeKey, receipt)));
+    EXPECT_THAT(credit.getObjects(ITEM_LIST), SizeIs(goods));
+    at("2026-12-10 12:00:00");
+  }
 }
 
 TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
