@@ -119,6 +119,7 @@ Json train(Session& session, const ServerObject& request) {
   Json left = Json::array();
   for (const pugi::xml_node& element : tier.children("item")) {
     Item item(element);
+    item.count = element.attribute("qty").as_int();  // as it is shown: none without a number
     pay(player, item, ErrorCode::DONT_OWN_ITEM);
     item.count = countOf(player, item.type, item.id);
     left.push_back(item.toJson());

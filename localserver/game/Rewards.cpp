@@ -55,14 +55,16 @@ Json claimStars(Session& session, const ServerObject&) {
   const int reached = starLevelOf(session.server, player).attribute("id").as_int();
   int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
   Json items = Json::array();
+  bool onlyRaised = claimed < reached;  // the highest level of pets: there is nothing to give
   while (claimed < reached) {
     const pugi::xml_node rewards =
         withId(session.server.data.root("StarLevelBook.xml"), ++claimed).child("rewards");
     requireKnown(session.server, rewards);
+    if (rewards.child("item")) onlyRaised = false;
     for (Json& item : giveRewards(session.server, player, rewards))
       items.push_back(std::move(item));
   }
-  if (items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  if (items.empty() && !onlyRaised) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
   player.state()[STAR_LAST_LEVEL_CLAIMED] = claimed;
   countProgress(player, {.kind = Deed::CLAIM_STAR_REWARDS});
   return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};

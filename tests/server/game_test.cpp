@@ -142,6 +142,13 @@ TEST_F(Game, StarsAreRewardedOnce) {
   EXPECT_THAT(*ItemData::listFromEsObject(reply), SizeIs(3));
   EXPECT_EQ(state()[CHARACTER_CREDITS], diamonds + 15);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+
+  // A level may only let the pets grow on, but what none can have yet is not lost.
+  server->data.put("StarLevelBook.xml", R"(<x><starLevel id="4"/><starLevel id="5"/></x>)");
+  EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 5);
+  server->data.put("StarLevelBook.xml", R"(<x><starLevel id="6"><rewards>
+      <item type="boost" id="1"/></rewards></starLevel></x>)");
+  EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 }
 
 TEST_F(Game, TheTutorialIsKept) {
@@ -224,6 +231,11 @@ TEST_F(Game, PetsGrowForTheirPrice) {
   state()[CHARACTER_GOLD] = 10;
   EXPECT_EQ(errorOf(client->ask(PETS, 13, of(PET_UID, 2))), ErrorCode::NOT_ENOUGH_GOLD);
   EXPECT_EQ(shards(2), before - 20);  // paid back
+
+  server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training><rank id="4">
+      <item type="material" id="22"/></rank></training></pet></pets></x>)");
+  EXPECT_EQ(errorOf(client->ask(PETS, 14, of(PET_UID, 2))), 0);
+  EXPECT_EQ(countOf(account("veteran"), MATERIAL, 22), scrolls - 2) << "was shown as 0";
 }
 
 TEST_F(Game, ShardsSummonAPetThatIsNotThereYet) {

@@ -56,13 +56,15 @@ bool hasUnclaimedLevel(const Character& player) {
   return player.lastStarLevelClaimed() < player.starLevelData()->level();
 }
 
+// A level may only raise the highest level of pets, and brings nothing else.
+bool isClaimed(DALCEvent& answer) { return answer.esob.has(EsConstants::STAR_LAST_LEVEL_CLAIMED); }
+
 void creditRewards(DALCEvent& answer) {
-  const ItemList rewards = itemsOf(answer.esob);
-  if (rewards.empty()) return;
+  if (!isClaimed(answer)) return;
   player().setLastStarLevelClaimed(
       StarLevelBook::bounded(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED)));
   // As they come: each of two like pets or pieces has a number of its own.
-  player().addItems(rewards);
+  player().addItems(itemsOf(answer.esob));
   // The top bar hears of the window only when it was the one that opened it.
   if (MenuScreen* menu = MenuScreen::current()) {
     menu->menuStarLevelTile().onCharacterStarsChange();
@@ -153,12 +155,13 @@ void StarLevelWindow::claim() {
 }
 
 void StarLevelWindow::onClaimed(DALCEvent& answer) {
-  if (itemsOf(answer.esob).empty()) {
+  if (!isClaimed(answer)) {
     DialogManager::showErrorCode(ErrorCode::ERROR_IN_CLAIMING_ITEM);
     return;
   }
   Util::setGlow(&child("claimBtn"), false);
-  DialogManager::showDialog(RevampedItemListWindow::collected("Star Rewards", answer.esob));
+  if (!itemsOf(answer.esob).empty())
+    DialogManager::showDialog(RevampedItemListWindow::collected("Star Rewards", answer.esob));
   refreshBottomBar();
   Util::disableButton(&child("claimBtn"));
 }
