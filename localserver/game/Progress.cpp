@@ -34,7 +34,7 @@ struct Goal {
 constexpr Goal jobGoals[] = {{Deed::WIN_NODE, "defeat", "node"},
                              {Deed::WIN_NODE, "defeat", "zonenode"},
                              {Deed::DEFEAT_PETS, "defeat", "pet"},
-                             {Deed::FIGHT_IN_EVENT, "fight", "pvp"},
+                             {Deed::FIGHT_IN_EVENT, "fight", ""},
                              {Deed::BEAT_PLAYER, "defeat", "pvp"},
                              {Deed::WIN_RAID, "defeat", "raid"},
                              {Deed::WIN_RAID, "defeat", "raidorholdpoint"},
@@ -58,10 +58,13 @@ constexpr Goal achievementGoals[] = {
     {Deed::GET_ITEM, "2", "item"},          {Deed::DEFEAT_PETS, "3", "pet"},
     {Deed::TRAIN_PET, "4", "pet"},          {Deed::FUSE_PET, "4", "pet"},
     {Deed::UPGRADE_EQUIPMENT, "4", "item"}, {Deed::BEAT_PLAYER, "3", "pvp"},
-    {Deed::DONATE, "4", "building"},        {Deed::WIN_RAID, "3", "raid"}};
+    {Deed::DONATE, "4", "building"},        {Deed::WIN_RAID, "3", "raid"},
+    {Deed::GET_PET, "2", "none"},           {Deed::GET_ITEM, "2", "none"},
+    {Deed::DEFEAT_PETS, "3", "none"},       {Deed::TRAIN_PET, "4", "none"},
+    {Deed::FUSE_PET, "4", "none"},          {Deed::UPGRADE_EQUIPMENT, "4", "none"}};
 
 std::string_view targetOf(const pugi::xml_node& record) {
-  return record.attribute("target").value();
+  return record.attribute("target").as_string("none");
 }
 
 bool isAbout(const pugi::xml_node& record, const Goal& goal) {
@@ -211,6 +214,13 @@ void settleProgress(const Server& server, Player& player) {
     countAhead(server, player, deeds);
     advanceJobs(server, player, deeds);
   }
+}
+
+bool isDoneWith(const Server& server, const Player& player, int id, const Deed& deed) {
+  const pugi::xml_node job = findJob(server, id);
+  const Json* active = findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
+  return active && advanced(active->at(JOB_PROGRESS), job, jobGoals, {deed}) >=
+                       job.attribute("count").as_int();
 }
 
 bool canBeDone(const pugi::xml_node& job) {

@@ -48,6 +48,9 @@ void countProgress(Player& player, const Deed& deed);
 // For the server itself: counts what was reported.
 void settleProgress(const Server& server, Player& player);
 
+// Whether the player has this active job done as soon as the deed counts.
+bool isDoneWith(const Server& server, const Player& player, int job, const Deed& deed);
+
 // Whether any deed brings this job of JobBook.xml on. Other jobs are given to nobody.
 bool canBeDone(const pugi::xml_node& job);
 

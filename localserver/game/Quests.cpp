@@ -47,22 +47,32 @@ void begin(const Server& server, Player& player, int id) {
                   {JOB_BEEN_SEEN, false},
                   {JOB_IS_ACTIVE, true},
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
-  Json& questlines = player.state().at(QUESTLINE_QUESTLINES);
-  for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
-    if (withId(line, id) && !findEntry(questlines, QUESTLINE_ID, idOf(line)))
-      questlines.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
 }
 
-bool isDue(const Player& player, const pugi::xml_node& job) {
+// The step before this one in its questline, or 0. Nobody waits for one that only phones show.
+int stepBefore(const Server& server, int job) {
+  for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
+    for (pugi::xml_node step : line.children("job"))
+      if (idOf(step) == job) {
+        do step = step.previous_sibling("job");
+        while (findJob(server, idOf(step)).attribute("objective").value() ==
+               std::string_view("facebook"));
+        return idOf(step);
+      }
+  return 0;
+}
+
+bool isDue(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
   const bool possible = canBeDone(job);
   if (!possible) logLine("quest " + std::to_string(id) + " asks for what is not counted here");
   if (!possible || isCollected(player, id) ||
       findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
     return false;
-  return std::ranges::all_of(XMLReader::ids(job, "jobsReq"), [&](int before) {
-    return before == 0 || isCollected(player, before);
-  });
+  std::vector<int> required = XMLReader::ids(job, "jobsReq");
+  if (required.empty()) required = {stepBefore(server, id)};
+  return std::ranges::all_of(
+      required, [&](int before) { return before == 0 || isCollected(player, before); });
 }
 
 bool dayIsOver(const Player& player) {
@@ -70,17 +80,12 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// As many as the task that counts them asks for, each day from another place of the list. What is
-// finished and was not collected is paid first.
+// As many as the task that counts them asks for, or seven, each day from another place of the list.
+// What is finished and was not collected is paid first, as far as the data have it.
 void renewTasks(const Server& server, Player& player) {
-  for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE))) {
-    if (!isDaily(server, job.at(JOB_ID)) || !isFinished(server, job)) continue;
-    try {
+  for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
+    if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
       payJob(server, player, job.at(JOB_ID));
-    } catch (const std::exception& damage) {  // a reward that can't be read keeps nobody out
-      logLine("task " + job.at(JOB_ID).dump() + " can't be paid: " + damage.what());
-    }
-  }
   std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
                 [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
   std::erase_if(player.state().at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),
@@ -92,18 +97,26 @@ void renewTasks(const Server& server, Player& player) {
   for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job")) {
     const pugi::xml_node job = findJob(server, idOf(task));
     if (XMLReader::flag(job, "membersOnly") && !guildIdOf(player)) continue;
-    if (idOf(task) != counter && isDue(player, job)) tasks.push_back(idOf(task));
+    const bool counts = job.attribute("target").value() == std::string_view("job");
+    if (!counts && idOf(task) != counter && isDue(server, player, job)) tasks.push_back(idOf(task));
   }
-  const std::size_t wanted = findJob(server, counter).attribute("count").as_uint();
+  const std::size_t wanted = findJob(server, counter).attribute("count").as_uint(7);
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
   for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)
     begin(server, player, tasks[(day + i) % tasks.size()]);
-  begin(server, player, counter);
+  if (isDaily(server, counter)) begin(server, player, counter);
 }
 
 void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
-    if (!isDaily(server, idOf(job)) && isDue(player, job)) begin(server, player, idOf(job));
+    if (!isDaily(server, idOf(job)) && isDue(server, player, job)) begin(server, player, idOf(job));
+  // Clients show a step only with its questline. One that has no step left to do is not begun: its
+  // chest would be paid again under each new number.
+  Json& begun = player.state().at(QUESTLINE_QUESTLINES);
+  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
+    for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
+      if (withId(line, active.at(JOB_ID)) && !findEntry(begun, QUESTLINE_ID, idOf(line)))
+        begun.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
 }
 
 Json withJobs(const Player& player, Json message = Json::object()) {
@@ -187,11 +200,14 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   if (target == "totalstars") return countStars(player);
   if (target == "guild") return guildIdOf(player) != 0;
   if (target != "job") return {};
-  int done = 0;
+  int done = 0, left = 0;
   for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE)) done += isDaily(server, id);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
-    done += isDaily(server, active.at(JOB_ID)) && isFinished(server, active);
-  return done;
+    if (isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job))
+      ++(isFinished(server, active) ? done : left);
+  // A day may have fewer tasks than its own counter asks for.
+  const bool isOfTheDay = idOf(job) == variable(server, "completeAllTasksJobID");
+  return isOfTheDay && done > 0 && left == 0 ? job.attribute("count").as_int() : done;
 }
 
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job) {

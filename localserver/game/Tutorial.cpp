@@ -50,7 +50,8 @@ Json finishStep(Player& player, int rail, int step) {
 Json reportStep(Session& session, const ServerObject& request) {
   const int rail = request.getInteger(RAIL_ID), step = request.getInteger(TUTORIAL_STEP);
   if (rail != MAIN_RAIL || step != LEVEL_STEP) return finishStep(*session.player, rail, step);
-  payJob(session.server, *session.player, LEVEL_JOB);
+  if (isDoneWith(session.server, *session.player, LEVEL_JOB, {.kind = Deed::LEVEL_PET}))
+    payJob(session.server, *session.player, LEVEL_JOB);
   confirmStep(session, rail, step);  // afterwards: the next step shows the quest that follows
   return nullptr;
 }
@@ -83,8 +84,10 @@ Json summonGift(Session& session, const ServerObject&) {
   const int gift = giftFor(session.server, player);
   player.state()["_gift"] = true;
   finishStep(player, GIFT_RAIL, GIFT_STEP);  // or a lost answer would lead the player here again
-  payJob(session.server, player, GIFT_JOB, JobNotice::none);
-  countProgress(player, {.kind = Deed::BUY_BUNDLE});
+  const Deed summoned{.kind = Deed::BUY_BUNDLE};
+  if (isDoneWith(session.server, player, GIFT_JOB, summoned))
+    payJob(session.server, player, GIFT_JOB, JobNotice::none);
+  countProgress(player, summoned);
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
 

@@ -12,7 +12,7 @@ using testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
 
 namespace {
 
-constexpr int PETS = 8, JOBS = 9, ACHIEVEMENTS = 13, COLLECT = 2, COLLECT_LINE = 8;
+constexpr int PETS = 8, JOBS = 9, ACCOUNT = 2, ACHIEVEMENTS = 13, COLLECT = 2, COLLECT_LINE = 8;
 
 struct Quests : WithServer {
   Quests() {
@@ -20,7 +20,7 @@ struct Quests : WithServer {
       <job id="1" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="2">
         <rewards><item type="currency" id="1" qty="500"/></rewards></job>
       <job id="2" objective="level" target="pet" petID="2" count="1" jobsReq="1"/>
-      <job id="3" objective="fight" target="moon" count="1"/>
+      <job id="3" objective="feed" count="1"/>
       <job id="4" objective="level" target="pet" count="1" jobsReq=",1"/>
       <job id="101" objective="defeat" target="node" difficulty="-1" count="1"/>
       <job id="102" objective="spend" target="bundle" bundleID="4" count="1">
@@ -201,7 +201,6 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
   server->data.put("DailyBook.xml",
                    "<x><week><reward day='7'/></week><week><reward day='1'><items>" + items +
                        "</items></reward></week></x>");
-  constexpr int ACCOUNT = 2;
   const struct {
     int dalc, action;
     ServerObject request;
@@ -221,6 +220,75 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
     EXPECT_EQ(errorOf(client->ask(dalc, action, request)), 0) << dalc << "/" << action;
   EXPECT_EQ(pets(), before + 1);  // the others have come as its badges
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5 * std::ssize(ways));
+}
+
+TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
+  server->data.put("JobBook.xml", R"(<x><jobs>
+    <job id="1" objective="equip" count="1"/><job id="2" objective="facebook" target="fblike" count="1"/>
+    <job id="3" objective="equip" count="1"/><job id="4" objective="equip" count="1"/>
+    <job id="5" objective="equip" count="1" jobsReq="1"/></jobs><questlines>
+    <questline id="7"><job id="1"/></questline>
+    <questline id="8"><job id="1"/><job id="1"/><job id="2"/><job id="3"/><job id="4"/><job id="5"/>
+    </questline></questlines></x>)");
+  const auto begun = [&] {
+    server->change([&] { handOutJobs(*server, player()); });
+    std::vector<int> lines;
+    for (const Json& line : player().state().at(QUESTLINE_QUESTLINES))
+      lines.push_back(line.at(QUESTLINE_ID));
+    return lines;
+  };
+  // As with data that have had no questlines yet.
+  server->change([&] { player().state()[QUESTLINE_QUESTLINES] = Json::array(); });
+  did({.kind = Deed::EQUIP_PET});
+  ASSERT_EQ(collect(1), 0);
+  EXPECT_THAT(begun(), ElementsAre(8));  // nothing is left to do in the other
+  EXPECT_THAT(jobs(), UnorderedElementsAre("101:0", "102:0", "1000:0", "2:0", "3:1", "5:1"));
+  ASSERT_EQ(collect(3), 0);
+  EXPECT_THAT(jobs(), testing::Contains("4:1"));
+}
+
+TEST_F(Quests, ALessonPaysNoQuestThatAsksForMore) {
+  const std::string level = "objective='level' count='1'", wins = "objective='defeat' count='100'",
+                    summon = "objective='spend' target='bundle' count=";
+  const struct {
+    std::string second, fourth;
+    std::vector<std::string> left;
+  } cases[] = {{wins, summon + "'3'", {"2:0", "4:1"}}, {level, summon + "'1'", {}}};
+  for (const auto& [second, fourth, left] : cases) {
+    server->data.put("JobBook.xml", "<x><jobs><job id='2' target='node' " + second +
+                                        "/><job id='4' " + fourth + "/></jobs></x>");
+    server->change([&] {
+      player().state().erase("_gift");
+      player().state()[CHARACTER_JOBS_ACTIVE] = Json::array();
+      handOutJobs(*server, player());
+    });
+    const auto closedProfile = ServerObject().setInteger(RAIL_ID, 1).setInteger(TUTORIAL_STEP, 11);
+    client->ask(ACCOUNT, 27, closedProfile);
+    EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), 0);
+    EXPECT_EQ(jobs(), left);
+  }
+}
+
+TEST_F(Quests, ADayMayHaveFewerTasksThanItsCounterAsksForOrNoCounter) {
+  const auto begin = [&](const std::string& day) {
+    server->data.put("JobBook.xml", R"(<x><jobs>
+      <job id="1" objective="defeat" target="job" count="9"/>
+      <job id="101" objective="equip" count="1"/><job id="102" objective="train" count="1"/>
+      <job id="1000" objective="defeat" target="job" count="7"/>
+      <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs></x>)");
+    control("clock " + day);
+    server->change([&] { handOutJobs(*server, player()); });
+  };
+  begin("2027-02-01 12:00:00");
+  did({.kind = Deed::EQUIP_PET});
+  EXPECT_THAT(jobs(), testing::IsSupersetOf({"101:1", "102:0", "1000:1"}));
+  did({.kind = Deed::TRAIN_PET});
+  EXPECT_THAT(jobs(), testing::Contains("1000:7"));
+  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // no task of the day
+
+  alter("VariableBook.xml", "<completeAllTasksJobID>1000</completeAllTasksJobID>", "");
+  begin("2027-02-02 12:00:00");
+  EXPECT_THAT(jobs(), UnorderedElementsAre(testing::StartsWith("1:"), "101:0", "102:0"));
 }
 
 TEST_F(Quests, TasksBeginAnewAtMidnight) {
