@@ -73,7 +73,7 @@ void payLate(const EventRun& run) {
 
 void settleEvents(Server& server) {
   for (const EventRun& run : EventRun::all(server)) {
-    if (!run.definition()) continue;  // what it pays is not known until the data have it again
+    if (!isReadable(run.definition())) continue;  // nobody knows yet what it pays
     if (!run.isSettled()) {
       if (run.isOver()) settle(run);
     } else if (Loop::wallClock() < run.end() + KEPT) {

@@ -165,7 +165,7 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 // A mark of fighting that has outlived its battle, as when the server was killed, counts for
 // nothing.
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
-  if (fighter.at("paid") || !rules(raid.at("tier"))) return false;  // or nobody knows the reward
+  if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;  // reward unknown
   const Player& player = playerWithId(server, fighter.at("id"));
   if (fighter.at("fighting") && player.session && isFighting(*player.session)) return false;
   return raid.at("over") || guildIdOf(player) != guild.id();

@@ -200,8 +200,14 @@ bool isKnown(const Server& server, const Item& item) {
 
 void requireKnown(const Server& server, const pugi::xml_node& items) {
   for (const pugi::xml_node& element : items.children("item"))
-    if (const Item item(element); !item.stacks() && !isKnown(server, item))
+    if (const Item item(element); item.type <= SHARD && !isKnown(server, item))
       throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+}
+
+bool isReadable(const pugi::xml_node& record) {
+  return record && !record.find_node([](const pugi::xml_node& each) {
+    return each.name() == std::string_view("item") && Item(each).type == 0;
+  });
 }
 
 void addItems(std::vector<Item>& items, const pugi::xml_node& element) {

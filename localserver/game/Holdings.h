@@ -67,8 +67,11 @@ Json preview(const Server& server, const Item& item);
 // Of a kind that players here can have, and no pet or piece that the data lack: the staff may have
 // uploaded others since.
 bool isKnown(const Server& server, const Item& item);
-// What a player collects is refused until the data have all of these pets and pieces.
+// What a player collects is refused until the data have all of these pets and pieces, and no
+// misspelt type. Kinds that nobody can have here are left out.
 void requireKnown(const Server& server, const pugi::xml_node& items);
+// What is paid unasked waits only until the data have its record, with no misspelt type in it.
+bool isReadable(const pugi::xml_node& record);
 
 // Adds the items of an element to others. What stacks becomes one item.
 void addItems(std::vector<Item>& items, const pugi::xml_node& element);

@@ -143,7 +143,8 @@ int countKindsOfPets(const Player& player) {
 void payRanks(const Server& server, Player& player, Json& earned, const pugi::xml_node& ranks) {
   for (const pugi::xml_node& rank : ranks.children("rank")) {
     if (rank.attribute("id").as_int() <= earned.at(ACHIEVEMENT_RANK)) continue;
-    if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS)) return;
+    if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS) || !isReadable(rank))
+      return;
     earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
     Json news = withTotals(player, giveRewards(server, player, rank.child("rewards")));
     news.update(earned);

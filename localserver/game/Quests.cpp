@@ -221,7 +221,9 @@ int doneAhead(const Player& player, const pugi::xml_node& job) {
 }
 
 void payJob(const Server& server, Player& player, int id, JobNotice notice) {
-  if (!findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id)) return;
+  if (!findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id) ||
+      !(isDaily(server, id) || isReadable(findJob(server, id))))
+    return;
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
   // The client announces the jobs of a payment that it does not know as finished yet.

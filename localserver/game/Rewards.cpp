@@ -39,7 +39,8 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY] = day;
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node items = withNumber(list, "day", day).child("items");
-    requireKnown(session.server, items);
+    // A day of the month does not come again, so what else it holds is paid.
+    if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0) requireKnown(session.server, items);
     reply = {{DAILY_REWARD_CLAIMED, true},
              {ITEM_LIST, giveRewards(session.server, *session.player, items)},
              {CHARACTER_DAILY_TIME, now}};

@@ -295,8 +295,10 @@ TEST_F(EventServer, APlaceInTheLowerHalfIsNotToldAsGoodNews) {
 
 TEST_F(EventServer, ARunThatTheDataLackIsPaidOnceTheyHaveItAgain) {
   control("score veteran 1 100000");
-  server->data.put("PvPEventBook.xml", "<x/>");
+  alter("PvPEventBook.xml", "type=\"currency\"", "type=\"curency\"");
   control("clock +700000");
+  Loop::step(2000);
+  server->data.put("PvPEventBook.xml", "<x/>");
   Loop::step(2000);
   EXPECT_THAT(mail(), IsEmpty());
   server->data.reload();

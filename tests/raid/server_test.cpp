@@ -149,8 +149,10 @@ TEST_F(RaidServer, IsFoughtAtItsFirstTierAlsoWhenThatCameLater) {
 TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
   summon(*leader);
   control("strike veteran 1 120");
-  server->data.put("GuildZone1.xml", "<x/>");
+  alter("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
   control("clock +200000");
+  Loop::step(2000);
+  server->data.put("GuildZone1.xml", "<x/>");
   Loop::step(2000);
   EXPECT_THAT(letters(*leader), IsEmpty());
   server->data.reload();

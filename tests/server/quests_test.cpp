@@ -189,18 +189,20 @@ TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
   EXPECT_EQ(achieved(3), pets + 4);
 }
 
-// As while the staff has uploaded data without that pet.
+// As while the staff has uploaded data with a slip.
 TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
-  const std::string items = "<item type='currency' id='1' qty='5'/><item type='pet' id='999'/>",
-                    rewards = "<rewards>" + items + "</rewards>";
-  server->data.put("JobBook.xml", "<x><jobs><job id='1' count='0'>" + rewards +
-                                      "</job><dailyJobs/></jobs><questlines><questline id='1'>" +
-                                      rewards + "</questline></questlines></x>");
-  server->data.put("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='2' minStars='0'>" +
-                                            rewards + "</starLevel></x>");
-  server->data.put("DailyBook.xml",
-                   "<x><week><reward day='7'/></week><week><reward day='1'><items>" + items +
-                       "</items></reward></week></x>");
+  const auto pay = [&](const std::string& pet) {
+    const std::string items = "<item type='currency' id='1' qty='5'/>" + pet,
+                      rewards = "<rewards>" + items + "</rewards>";
+    server->data.put("JobBook.xml", "<x><jobs><job id='1' count='0'>" + rewards +
+                                        "</job><dailyJobs/></jobs><questlines><questline id='1'>" +
+                                        rewards + "</questline></questlines></x>");
+    server->data.put("StarLevelBook.xml", "<x><starLevel id='1'/><starLevel id='2' minStars='0'>" +
+                                              rewards + "</starLevel></x>");
+    server->data.put("DailyBook.xml",
+                     "<x><week><reward day='7'/></week><week><reward day='1'><items>" + items +
+                         "</items></reward></week></x>");
+  };
   const struct {
     int dalc, action;
     ServerObject request;
@@ -211,8 +213,11 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
   const auto pets = [&] { return player().state().at(CHARACTER_PETS).size(); };
   const std::size_t before = pets();
   const int gold = player().state().at(CHARACTER_GOLD);
-  for (const auto& [dalc, action, request] : ways)
-    EXPECT_EQ(errorOf(client->ask(dalc, action, request)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  for (const char* slip : {"<item type='pett' id='1'/>", "<item type='pet' id='999'/>"}) {
+    pay(slip);
+    for (const auto& [dalc, action, request] : ways)
+      EXPECT_EQ(errorOf(client->ask(dalc, action, request)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  }
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold);
 
   server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
@@ -220,6 +225,31 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
     EXPECT_EQ(errorOf(client->ask(dalc, action, request)), 0) << dalc << "/" << action;
   EXPECT_EQ(pets(), before + 1);  // the others have come as its badges
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5 * std::ssize(ways));
+}
+
+TEST_F(Quests, AMisspeltTypeHoldsBackWhatIsPaidUnaskedButNoDayOfTheMonth) {
+  const std::string items = "<item type='pett' id='1'/><item type='currency' id='1' qty='5'/>",
+                    rewards = "<rewards>" + items + "</rewards>";
+  server->data.put("JobBook.xml",
+                   "<x><jobs><job id='1' objective='equip' count='1' paidAtOnce='true'>" + rewards +
+                       "</job></jobs></x>");
+  server->data.put("AchievementBook.xml",
+                   "<x><achievements><achievement id='4' objective='3'><ranks>"
+                   "<rank id='1' amtNeeded='1'>" +
+                       rewards + "</rank></ranks></achievement></achievements></x>");
+  server->data.put("DailyBook.xml", "<x><month month='Jan'><reward day='31'><items>" + items +
+                                        "</items></reward></month></x>");
+  const int gold = player().state().at(CHARACTER_GOLD);
+  did({.kind = Deed::EQUIP_PET});
+  did({.kind = Deed::DEFEAT_PETS, .count = 2});
+  EXPECT_THAT(jobs(), testing::Contains("1:1"));
+  EXPECT_EQ(achieved(4), 2);
+  EXPECT_THAT(pushes(ACHIEVEMENTS, 1), IsEmpty());
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold);
+
+  server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });
+  EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), 0);
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5);
 }
 
 TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
