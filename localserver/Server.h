@@ -28,7 +28,7 @@ struct Refusal {
 // The code of an action, given by its name in the client's class: PetDALC::TRAIN.
 struct Action {
   Action(int code) : code(code) {}
-  Action(const auto& named) requires requires { named.code; } : code(named.code) {
+  Action(const auto& named) requires requires { named.event; } : code(named.code) {
   }
 
   int code;

@@ -5,9 +5,10 @@
 
 class BundleDALC : public DALC<BundleDALC> {
  public:
-  static constexpr DALCAction UPDATE_BUNDLES{1}, CAN_BUY{2}, VALIDATE_PURCHASE{3},
-      PURCHASE_ERROR{4}, BUY_ITEM{5}, CHECK_WEB{6}, START_IAP{7}, RESTORE_IAP{8}, CLOSE_IAP{9},
-      BUY_STEAM{10};
+  static constexpr DALCAction UPDATE_BUNDLES{1, "UPDATE_BUNDLES"}, CAN_BUY{2, "CAN_BUY"},
+      VALIDATE_PURCHASE{3, "VALIDATE_PURCHASE"}, PURCHASE_ERROR{4}, BUY_ITEM{5, "BUY_ITEM"},
+      CHECK_WEB{6, "CHECK_WEB"}, START_IAP{7}, RESTORE_IAP{8, "RESTORE_IAP"}, CLOSE_IAP{9},
+      BUY_STEAM{10, "STEAM_BUY"};
   static inline DataAccess access{ServerPlugin::BUNDLE_DALC};
 
   static constexpr Sender<> doUpdateBundles{UPDATE_BUNDLES};

@@ -114,6 +114,8 @@ DataAccess* DataAccess::find(int id) {
 }
 
 Request DataAccess::send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
+  learn(action);
+  learn(answer);
   request.setInteger(EsConstants::ACTION_TYPE, action.code).setInteger(EsConstants::DALC_ID, id_);
   static unsigned count = 0;
   const Request sent{this, answer.code, ++count};
@@ -131,11 +133,16 @@ void DataAccess::parse(const ServerObject& message) {
     asked = closeAnswered(this, code, message);
     if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
   });
-  DALCEvent event(DALCAction(code), message);
+  DALCEvent event(Name{"ANSWER"}, message);
   if (first_) guarded([&] { first_(code, message); });
-  dispatch(event);
+  if (const auto raised = events_.find(code); raised != events_.end()) {
+    event.type = raised->second;
+    dispatch(event);
+  }
   if (asked) deliverOrFail(*asked, event);
 }
+
+void DataAccess::raise(Name event, const ServerObject& esob) { dispatch(DALCEvent(event, esob)); }
 
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
   const auto open = std::ranges::find(openRequests(), request.number,

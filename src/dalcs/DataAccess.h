@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 #include <initializer_list>
+#include <map>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -32,19 +33,37 @@ struct Request {
   unsigned number;  // tells it from the others; it is not sent
 };
 
-// One action of a data-access class. It is also the event that each message with its code raises.
+// One action of a data-access class: its code, and what a message with that code raises, if
+// anything. Listeners name the action itself.
 struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
-  constexpr operator Name() const { return {"ANSWER", code}; }
+  constexpr DALCAction(int code, Name event) : code(code), event(event) {}
+
+  // By the name alone, nobody would know which messages raise it.
+  constexpr explicit operator Name() const { return event.value(); }
 
   int code;
+  std::optional<Name> event;
 };
 
-// One feature's way to the server.
+// One feature's way to the server. It knows the events of the actions that were sent or listened
+// to.
 class DataAccess : public Dispatcher {
  public:
   // `first` sees each message before all listeners, also when there are none.
   explicit DataAccess(int id, void (*first)(int action, const ServerObject& message) = nullptr);
+
+  template <class... A>
+  void on(const DALCAction& action, A&&... listener) {
+    learn(action);
+    Dispatcher::on(Name(action), std::forward<A>(listener)...);
+  }
+  template <class... A>
+  void once(const DALCAction& action, A&&... listener) {
+    learn(action);
+    Dispatcher::once(Name(action), std::forward<A>(listener)...);
+  }
+  using Dispatcher::on, Dispatcher::once;
 
   // The class with this id, or none.
   static DataAccess* find(int id);
@@ -55,17 +74,23 @@ class DataAccess : public Dispatcher {
   // Adds the action code and the class's id.
   Request send(const DALCAction& action, ServerObject request, const DALCAction& answer);
   void parse(const ServerObject& message);
+  void raise(Name event, const ServerObject& esob);
 
  private:
+  void learn(const DALCAction& action) {
+    if (action.event) events_.insert_or_assign(action.code, *action.event);
+  }
+
   const int id_;
   void (*const first_)(int action, const ServerObject& message);
+  std::map<int, Name> events_;  // by the codes of their actions
 };
 
 // The static face of a data-access class. One is declared like this:
 //
 //   class PetDALC : public DALC<PetDALC> {
 //    public:
-//     static constexpr DALCAction SAVE_SKIN{6}, TRAIN{14};
+//     static constexpr DALCAction SAVE_SKIN{6, "SAVE_SKIN"}, TRAIN{14, "TRAIN"};
 //     static inline DataAccess access{ServerPlugin::PET_DALC};
 //
 //     static constexpr Sender<PetData> doTraining{TRAIN, EsConstants::PET_UID};
@@ -83,21 +108,21 @@ class DALC {
  public:
   // As the functions of Dispatcher, for an action or for an event that no server sends.
   template <class... A>
-  static void on(Name event, A&&... listener) {
+  static void on(const auto& event, A&&... listener) {
     T::access.on(event, std::forward<A>(listener)...);
   }
   template <class... A>
-  static void once(Name event, A&&... listener) {
+  static void once(const auto& event, A&&... listener) {
     T::access.once(event, std::forward<A>(listener)...);
   }
   template <class... A>
-  static void off(Name event, A&&... listener) {
-    T::access.off(event, std::forward<A>(listener)...);
+  static void off(const auto& event, A&&... listener) {
+    T::access.off(Name(event), std::forward<A>(listener)...);
   }
 
   // Raises a local event that no server sent.
-  static void raise(Name event, const ServerObject& esob = {}) {
-    T::access.dispatch(DALCEvent(event, esob));
+  static void raise(const auto& event, const ServerObject& esob = {}) {
+    T::access.raise(Name(event), esob);
   }
   // Takes a message as if the server had sent it.
   static void parse(const ServerObject& message) { T::access.parse(message); }

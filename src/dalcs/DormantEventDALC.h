@@ -7,9 +7,11 @@
 
 class GvGDALC : public DALC<GvGDALC> {
  public:
-  static constexpr DALCAction EVENT_ENTER{0}, EVENT_FLEE{1}, EVENT_REPICK{2}, EVENT_BATTLE{3},
-      EVENT_BRACKET{4}, EVENT_LOOT{5}, EVENT_GUILD_RANK{6}, EVENT_GUILD_POINTS{7},
-      EVENT_PLAYER_RANK{8}, EVENT_LOOT_CHECK{9};
+  static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_FLEE{1, "EVENT_FLEE"},
+      EVENT_REPICK{2, "EVENT_REPICK"}, EVENT_BATTLE{3, "EVENT_BATTLE"},
+      EVENT_BRACKET{4, "EVENT_BRACKET"}, EVENT_LOOT{5, "EVENT_LOOT"},
+      EVENT_GUILD_RANK{6, "EVENT_GUILD_RANK"}, EVENT_GUILD_POINTS{7, "EVENT_GUILD_POINTS"},
+      EVENT_PLAYER_RANK{8, "EVENT_PLAYER_RANK"}, EVENT_LOOT_CHECK{9, "EVENT_LOOT_CHECK"};
   static inline DataAccess access{ServerPlugin::GVG_DALC};
 
   static constexpr Sender<> doEventEnter{EVENT_ENTER};
@@ -28,8 +30,9 @@ using GvGDALCEvent = GvGDALC;
 
 class PvEDALC : public DALC<PvEDALC> {
  public:
-  static constexpr DALCAction EVENT_ENTER{0}, EVENT_STATS{1}, EVENT_LOOT_CHECK{2},
-      EVENT_LOOT_ITEMS{3}, EVENT_HIGHEST{4};
+  static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_STATS{1, "EVENT_STATS"},
+      EVENT_LOOT_CHECK{2, "EVENT_LOOT_CHECK"}, EVENT_LOOT_ITEMS{3, "EVENT_LOOT_ITEMS"},
+      EVENT_HIGHEST{4, "EVENT_HIGHEST"};
   static inline DataAccess access{ServerPlugin::PVE_DALC};
 
   static constexpr Sender<std::vector<int>> doEventEnter{EVENT_ENTER, EsConstants::CHARACTER_PETS};
@@ -43,8 +46,9 @@ using PvEDALCEvent = PvEDALC;
 
 class FvFDALC : public DALC<FvFDALC> {
  public:
-  static constexpr DALCAction EVENT_DATA{0}, EVENT_ASSIGN{1}, EVENT_LOOT_CHECK{2},
-      EVENT_LOOT_ITEMS{3}, EVENT_ENTER{4};
+  static constexpr DALCAction EVENT_DATA{0, "EVENT_DATA"}, EVENT_ASSIGN{1, "EVENT_ASSIGN"},
+      EVENT_LOOT_CHECK{2, "EVENT_LOOT_CHECK"}, EVENT_LOOT_ITEMS{3, "EVENT_LOOT_ITEMS"},
+      EVENT_ENTER{4, "EVENT_ENTER"};
   static inline DataAccess access{ServerPlugin::FVF_DALC};
 
   static constexpr Sender<> doEventData{EVENT_DATA};
@@ -59,8 +63,10 @@ using FvFDALCEvent = FvFDALC;
 
 class GvEDALC : public DALC<GvEDALC> {
  public:
-  static constexpr DALCAction EVENT_ENTER{0}, EVENT_BRACKET{1}, EVENT_LOOT{2}, EVENT_GUILD_RANK{3},
-      EVENT_GUILD_POINTS{4}, EVENT_PLAYER_RANK{5}, EVENT_LOOT_CHECK{6};
+  static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_BRACKET{1, "EVENT_BRACKET"},
+      EVENT_LOOT{2, "EVENT_LOOT"}, EVENT_GUILD_RANK{3, "EVENT_GUILD_RANK"},
+      EVENT_GUILD_POINTS{4, "EVENT_GUILD_POINTS"}, EVENT_PLAYER_RANK{5, "EVENT_PLAYER_RANK"},
+      EVENT_LOOT_CHECK{6, "EVENT_LOOT_CHECK"};
   static inline DataAccess access{ServerPlugin::GVE_DALC};
 
   static constexpr Sender<std::vector<int>, int> doEventEnter{

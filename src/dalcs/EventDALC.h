@@ -13,8 +13,10 @@ class EventDALC : public DALC<EventDALC> {
  public:
   using Occurrence = EventProcessor::Occurrence;
 
-  static constexpr DALCAction EVENT_ALL_STATS{0}, EVENT_ENTER{1}, EVENT_FLEE{2}, EVENT_REPICK{3},
-      EVENT_BATTLE{4}, EVENT_STATS{5}, EVENT_HISTORY{6}, EVENT_SAVE_TEAM{7}, EVENT_CUSTOM_ACTION{8};
+  static constexpr DALCAction EVENT_ALL_STATS{0, "EVENT_ALL_STATS"}, EVENT_ENTER{1, "EVENT_ENTER"},
+      EVENT_FLEE{2, "EVENT_FLEE"}, EVENT_REPICK{3, "EVENT_REPICK"}, EVENT_BATTLE{4, "EVENT_BATTLE"},
+      EVENT_STATS{5, "EVENT_STATS"}, EVENT_HISTORY{6, "EVENT_HISTORY"},
+      EVENT_SAVE_TEAM{7, "EVENT_SAVE_TEAM"}, EVENT_CUSTOM_ACTION{8, "EVENT_CUSTOM_ACTION"};
   static inline DataAccess access{ServerPlugin::EVENT_DALC};
 
   static constexpr Sender<> doAllStats{EVENT_ALL_STATS};

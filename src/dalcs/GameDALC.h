@@ -8,8 +8,10 @@ class ZoneNodeRef;
 
 class GameDALC : public DALC<GameDALC> {
  public:
-  static constexpr DALCAction ENTER_BATTLE{0}, NODE_BATTLE{1}, NOTIFICATION{2}, XML_UPDATE{3},
-      IDLE{4}, DISCONNECT{5}, RAID_BATTLE{6}, ORPHAN_REQUEST{7}, SILENT_NOTIFICATION{8};
+  static constexpr DALCAction ENTER_BATTLE{0, "ENTER_BATTLE"}, NODE_BATTLE{1, "NODE_BATTLE"},
+      NOTIFICATION{2, "NOTIFICATION"}, XML_UPDATE{3, "XML_UPDATE"}, IDLE{4}, DISCONNECT{5},
+      RAID_BATTLE{6, "RAID_BATTLE"}, ORPHAN_REQUEST{7},
+      SILENT_NOTIFICATION{8, "SILENT_NOTIFICATION"};
   static inline DataAccess access{ServerPlugin::GAME_DALC};
 
   static Request doNodeBattle(const ZoneNodeRef& node);

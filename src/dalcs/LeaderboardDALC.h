@@ -5,7 +5,7 @@
 
 class LeaderboardDALC : public DALC<LeaderboardDALC> {
  public:
-  static constexpr DALCAction GET_LIST{1}, GET_LEADERBOARD{2};
+  static constexpr DALCAction GET_LIST{1, "GET_LIST"}, GET_LEADERBOARD{2, "GET_LEADERBOARD"};
   static inline DataAccess access{ServerPlugin::LEADERBOARD_DALC};
 
   static constexpr Sender<int> doGetList{GET_LIST, EsConstants::LEADERBOARD_TYPE};

@@ -5,8 +5,9 @@
 
 class MailDALC : public DALC<MailDALC> {
  public:
-  static constexpr DALCAction NEW_MESSAGE{1}, GET_MESSAGES{2}, OPEN_MESSAGE{3}, DELETE_MESSAGE{4},
-      CLAIM_ITEMS{5}, GUILD_INVITE{6};
+  static constexpr DALCAction NEW_MESSAGE{1, "NEW_MESSAGE"}, GET_MESSAGES{2, "GET_MESSAGES"},
+      OPEN_MESSAGE{3, "OPEN_MESSAGE"}, DELETE_MESSAGE{4, "DELETE_MESSAGE"},
+      CLAIM_ITEMS{5, "CLAIM_ITEMS"}, GUILD_INVITE{6, "CLAIM_ITEMS"};
   static inline DataAccess access{ServerPlugin::MAIL_DALC};
 
   static constexpr Sender<> doGetMessages{GET_MESSAGES};

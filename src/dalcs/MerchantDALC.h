@@ -7,7 +7,8 @@ class ItemRef;
 
 class MerchantDALC : public DALC<MerchantDALC> {
  public:
-  static constexpr DALCAction CRAFT{1}, BUY_SERVICE{2}, PURCHASE_ITEM{4};
+  static constexpr DALCAction CRAFT{1, "CRAFT"}, BUY_SERVICE{2, "BUY_SERVICE"},
+      PURCHASE_ITEM{4, "PURCHASE_ITEM"};
   static inline DataAccess access{ServerPlugin::MERCHANT_DALC};
 
   static constexpr Sender<int> doCraft{CRAFT, EsConstants::CRAFT_ID};

@@ -16,9 +16,10 @@ struct PetExp {
 
 class PetDALC : public DALC<PetDALC> {
  public:
-  static constexpr DALCAction PET_NAME{1}, SAVE_TEAM{2}, SAVE_TEAM_NAME{3}, USE_CONSUMABLE{4},
-      SAVE_SKILL_SLOTS{5}, SAVE_SKIN{6}, USE_EXP{7}, EXCHANGE_PETS{8}, UPGRADE_RANK{9},
-      SET_EQUIPMENT_SLOT{11}, SUMMON{12}, SHARD_FUSE{13}, TRAIN{14};
+  static constexpr DALCAction PET_NAME{1, "PET_NAME"}, SAVE_TEAM{2, "SAVE_TEAM"}, SAVE_TEAM_NAME{3},
+      USE_CONSUMABLE{4, "USE_CONSUMABLE"}, SAVE_SKILL_SLOTS{5}, SAVE_SKIN{6, "SAVE_SKIN"},
+      USE_EXP{7, "USE_EXP"}, EXCHANGE_PETS{8, "EXCHANGE_PETS"}, UPGRADE_RANK{9, "UPGRADE_RANK"},
+      SET_EQUIPMENT_SLOT{11}, SUMMON{12, "SUMMON"}, SHARD_FUSE{13, "FUSION"}, TRAIN{14, "TRAIN"};
   static inline DataAccess access{ServerPlugin::PET_DALC};
 
   static constexpr Sender<PetData, std::string_view> doPetName{PET_NAME, EsConstants::PET_UID,

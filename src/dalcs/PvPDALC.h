@@ -5,7 +5,7 @@
 
 class PvPDALC : public DALC<PvPDALC> {
  public:
-  static constexpr DALCAction QUEUE_ENTER{0}, QUEUE_LEAVE{1};
+  static constexpr DALCAction QUEUE_ENTER{0, "QUEUE_ENTER"}, QUEUE_LEAVE{1, "QUEUE_LEAVE"};
   static inline DataAccess access{ServerPlugin::PVP_DALC};
 
   static constexpr Sender<> doQueueEnter{QUEUE_ENTER};

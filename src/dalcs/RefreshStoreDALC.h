@@ -5,8 +5,9 @@
 
 class RefreshStoreDALC : public DALC<RefreshStoreDALC> {
  public:
-  static constexpr DALCAction GET_REFRESH_STORE{1}, DO_REFRESH_STORE_PURCHASE{2},
-      DO_REFRESH_STORE_ITEM_PURCHASE{3};
+  static constexpr DALCAction GET_REFRESH_STORE{1, "GET_REFRESH_STORE"},
+      DO_REFRESH_STORE_PURCHASE{2, "DO_REFRESH_STORE_PURCHASE"},
+      DO_REFRESH_STORE_ITEM_PURCHASE{3, "DO_REFRESH_STORE_ITEM_PURCHASE"};
   static inline DataAccess access{ServerPlugin::REFRESH_STORE_DALC};
 
   static constexpr Sender<int> doGetRefreshStore{GET_REFRESH_STORE,

@@ -7,7 +7,8 @@ class VideoOfferRef;
 
 class VideoOfferDALC : public DALC<VideoOfferDALC> {
  public:
-  static constexpr DALCAction GET_VIDEO_OFFER_DATA{1}, DO_VIDEO_OFFER{2};
+  static constexpr DALCAction GET_VIDEO_OFFER_DATA{1, "GET_VIDEO_OFFER_DATA"},
+      DO_VIDEO_OFFER{2, "DO_VIDEO_OFFER"};
   static inline DataAccess access{ServerPlugin::VIDEO_OFFER_DALC};
 
   static constexpr Sender<int> doGetVideoOfferData{GET_VIDEO_OFFER_DATA,

@@ -5,7 +5,7 @@
 
 class XmlDALC : public DALC<XmlDALC> {
  public:
-  static constexpr DALCAction GET_XMLS{1};
+  static constexpr DALCAction GET_XMLS{1, "GET_XMLS"};
   static inline DataAccess access{ServerPlugin::XML_DALC};
 
   static constexpr Sender<> doGetXMLs{GET_XMLS};

@@ -276,21 +276,29 @@ TEST(Replies, RaiseTheirEvents) {
     DataAccess& access;
     const DALCAction& action;
     int id, code;
+    const char* event;
   } cases[] = {
-      {GameDALC::access, GameDALC::ENTER_BATTLE, 1, 0},
-      {CharacterDALC::access, CharacterDALC::SEND_ERROR_REPORT, 2, 34},
-      {FriendDALC::access, FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, 6, 13},
-      {PetDALC::access, PetDALC::SHARD_FUSE, 8, 13},
-      {JobDALC::access, JobDALC::NEXT_JOB, 9, 4},
-      {GuildDALC::access, GuildDALC::LOAD_GUILDLIST, 11, 3},
-      {EventDALC::access, EventDALC::EVENT_CUSTOM_ACTION, 21, 8},
+      {GameDALC::access, GameDALC::ENTER_BATTLE, 1, 0, "ENTER_BATTLE"},
+      {CharacterDALC::access, CharacterDALC::SEND_ERROR_REPORT, 2, 34, "SEND_CLIENT_ERROR"},
+      {FriendDALC::access, FriendDALC::SEND_GIFT, 6, 10, "SENT_GIFTS"},
+      {FriendDALC::access, FriendDALC::CHECK_FRIENDS_ACHIEVEMENT, 6, 13,
+       "CHECK_FRIEND_ACHIEVEMENTS"},
+      {PetDALC::access, PetDALC::SHARD_FUSE, 8, 13, "FUSION"},
+      {JobDALC::access, JobDALC::NEXT_JOB, 9, 4, "NEXT_JOB"},
+      {GuildDALC::access, GuildDALC::SEARCH_GUILD, 11, 4, "LOAD_GUILDLIST"},
+      {GuildRaidDALC::access, GuildRaidDALC::GET_CAN_LOOT_HOLDPOINT, 20, 11,
+       "GUILD_CAN_LOOT_HOLDPOINT"},
+      {EventDALC::access, EventDALC::EVENT_CUSTOM_ACTION, 21, 8, "EVENT_CUSTOM_ACTION"},
   };
-  for (const auto& [access, action, id, code] : cases) {
+  for (const auto& [access, action, id, code, event] : cases) {
     const ServerObject reply = message(code).setInteger(EsConstants::ACTION_ERROR, 8);
     ASSERT_EQ(DataAccess::find(id), &access) << id;
     int heard = 0;
     const Ref<Dispatcher> owner = make<Dispatcher>();
-    access.on(action, owner, [&](DALCEvent& raised) { heard += &raised.esob == &reply; });
+    access.on(action, owner, [&](DALCEvent& raised) {
+      heard += &raised.esob == &reply;
+      EXPECT_STREQ(raised.type.text(), event);
+    });
     access.parse(reply);
     EXPECT_EQ(heard, 1) << id << ' ' << code;
   }

@@ -12,7 +12,7 @@ namespace {
 // Its answers are made up here. The server answers XmlDALC without a log-in.
 class SampleDALC : public DALC<SampleDALC> {
  public:
-  static constexpr DALCAction GET{1}, UNHEARD{2};
+  static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};
   static inline DataAccess access{26};
   static constexpr Sender<> get{GET}, unheard{UNHEARD};
   static Request answeredAsGet() { return send(UNHEARD, {}, GET); }

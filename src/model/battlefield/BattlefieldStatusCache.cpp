@@ -44,7 +44,7 @@ const std::vector<BattlefieldNodeStatusData>& BattlefieldStatusCache::getNodeSta
     int battlefieldID) {
   if (nodes_.isOld())
     refresh(nodes_, BattlefieldDALC::getBattlefieldNodeStatus(battlefieldID),
-            BattlefieldDALCEvent::GET_BATTLEFIELD_NODE_STATUS);
+            Name(BattlefieldDALCEvent::GET_BATTLEFIELD_NODE_STATUS));
   return nodes_.list;
 }
 
@@ -52,12 +52,12 @@ const std::vector<BattlefieldAreaStatusData>& BattlefieldStatusCache::getAreaSta
     int battlefieldID) {
   if (areas_.isOld())
     refresh(areas_, BattlefieldDALC::getBattlefieldAreaStatus(battlefieldID),
-            BattlefieldDALCEvent::GET_BATTLEFIELD_AREA_STATUS);
+            Name(BattlefieldDALCEvent::GET_BATTLEFIELD_AREA_STATUS));
   return areas_.list;
 }
 
 void BattlefieldStatusCache::updateStatusesFromEsObject(const ServerObject& message) {
   nodes_.fill(message);
   areas_.fill(message);
-  dispatch(BattlefieldDALCEvent::GET_BATTLEFIELD_NODE_STATUS);
+  dispatch(Name(BattlefieldDALCEvent::GET_BATTLEFIELD_NODE_STATUS));
 }

@@ -207,8 +207,7 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
       founding->remove();
     close();
   });
-  for (const DALCAction& list : {GuildDALCEvent::LOAD_GUILDLIST, GuildDALCEvent::SEARCH_GUILD})
-    GuildDALC::on(list, this, &RevampedGuildJoinWindow::onList);
+  GuildDALC::on(GuildDALCEvent::LOAD_GUILDLIST, this, &RevampedGuildJoinWindow::onList);
   reading_ = &Reading::forListener(basic_->child("placeholderList"), [] {
     return GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND);
   });
