@@ -31,6 +31,7 @@ constexpr double BURST = 12, LINE_INTERVAL = 1000;
 
 bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); }
 bool isModerator(const Player& player) { return player.state().at(CHARACTER_MODERATOR); }
+int standingOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(player) ? 1 : 0; }
 
 void countLine(Server& server, const Player& sender) {
   const double now = Loop::wallClock(), latest = now + BURST * LINE_INTERVAL;
@@ -114,7 +115,8 @@ Json sayToFriend(Session& session, const ServerObject& request) {
     line[MESSAGE_RECIPIENT] = hearer.id;
     for (const Player* each : {&sender, &hearer})
       push(*each, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    if (!IGNORED.has(server, hearer, sender.id)) MISSED.add(server, hearer, sender.id);
+    if (standingOf(sender) > 0 || !IGNORED.has(server, hearer, sender.id))
+      MISSED.add(server, hearer, sender.id);
 
     line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
     Json& lines =
@@ -151,8 +153,6 @@ Json unignore(Session& session, const ServerObject& request) {
   IGNORED.remove(session.server, *session.player, id);
   return {{CHARACTER_ID, id}};
 }
-
-int standingOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(player) ? 1 : 0; }
 
 // An admin stands above a moderator, and both above a player.
 const Player& subordinate(Session& session, const ServerObject& request) {

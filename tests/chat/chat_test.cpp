@@ -428,6 +428,9 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   push("5 1", lineOf(9, "Fennel", "too soon"));
   EXPECT_THAT(text("lineTxt"), EndsWith("Fennel: first"));
   game.wait(2300);  // it is fading
+  push("5 1", lineOf(9, "Fennel of the Farthest Isle", "hi"));
+  EXPECT_EQ(text("lineTxt"), "Fennel of the Farthest Isle: hi");
+  game.wait(1000);
   push("5 1", lineOf(9, "Fennel", times(100, "F&lt;")));
   game.wait(1000);
   EXPECT_THAT(text("lineTxt"), testing::MatchesRegex("Fennel: (F<){10,60}F? \\.\\.\\."));
@@ -463,6 +466,16 @@ TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
   play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Again!"})", "expect Chat/badge"});
   ChatDALC::doPrivateMessage("What?", idOf("Fennel"));  // which opens what Fennel has written
   play({"expect RevampedConversationWindow Again!", "gone Chat/badge"});
+}
+
+TEST_F(Talk, AnIgnoredFriendLightsTheBadgeOnlyAsOneOfTheStaff) {
+  const std::string line = R"( ask 5 11 {"cha0": $veteran, "chat0": "hello"})";
+  play({"server friends veteran Fennel Pip", "server set Fennel cha52 true",
+        R"(as veteran ask 5 5 {"cha0": $Fennel})", R"(as veteran ask 5 5 {"cha0": $Pip})",
+        "as veteran leave", "as Pip" + line});
+  login();
+  play({"gone Chat/badge", "as Pip" + line, "wait 500", "gone Chat/badge", "as Fennel" + line,
+        "expect Chat/badge", "restart", "login veteran", "expect Chat/badge"});
 }
 
 TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {

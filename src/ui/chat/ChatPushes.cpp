@@ -142,9 +142,9 @@ void ChatPushes::onOneToOneMessage(Message news) {
   }
   if (!news.has(CHARACTER_ID) || !news.has(MESSAGE_RECIPIENT)) return;
   const int sender = news.getInteger(CHARACTER_ID), recipient = news.getInteger(MESSAGE_RECIPIENT);
-  if (recipient == player().id() && !player().getChatData(sender))
-    ChatNotificationManager::messageReceived(sender);
   const std::optional<ChatLine> line = wanted(news);
+  if (recipient == player().id() && (line || !player().getChatData(sender)))
+    ChatNotificationManager::messageReceived(sender);
   if (!line || !window_) return;
   window_->onOneToOneMessage(*line, recipient);
   if (player().globalChatEnabled()) offerToTicker(*line);

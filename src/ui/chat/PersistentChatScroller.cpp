@@ -44,13 +44,16 @@ bool PersistentChatScroller::isAbleToBeSeen() const {
   return button_ && button_->visible() && Droskans::SAVE_STATE().persistentChat() && mayChat();
 }
 
-// What is too wide loses the end of its message.
+// What is too wide loses the end of a long name, and then that of its message.
 void PersistentChatScroller::write(ChatLine line, double widest) {
   auto& field = child<TextField>("lineTxt");
   const auto width = [&] { return field.textWidth() + 2 * field.x(); };
   const std::string whole = line.message;
-  line.name = Util::shortName(line.name);
   field.setHtmlText(line.markup(false));
+  if (width() > widest) {
+    line.name = Util::shortName(line.name);
+    field.setHtmlText(line.markup(false));
+  }
   for (int kept = Util::countCharacters(whole); width() > widest && kept > 0;) {
     kept = std::min(kept - 1, toInt(kept * widest / width()));
     line.message = Util::firstCharacters(whole, kept) + " ...";
