@@ -60,6 +60,8 @@ class Host : public testing::Test {
   }
   ~Host() override {
     AssetLoader::clearCache();
+    closing_ = true;
+    letFall();  // to a thread that waits for it
     while (!server_.is_running()) std::this_thread::yield();
     server_.stop();
     thread_.join();
@@ -82,7 +84,10 @@ class Host : public testing::Test {
   std::unique_lock<std::mutex> holdAnswers() { return std::unique_lock(mutex_); }
 
   // From now on this large file comes in drops, one for each letFall().
-  void drip(const std::string& path) { dripping_ = path; }
+  void drip(const std::string& path, bool tellsLength) {
+    dripping_ = path;
+    tellsLength_ = tellsLength;
+  }
   void letFall() { drops_.release(); }
 
   std::map<std::string, std::string> files;  // by their path
@@ -94,14 +99,20 @@ class Host : public testing::Test {
  private:
   void serveByTheDrop(httplib::Response& response) {
     constexpr std::size_t all = 16 << 20, drop = 16 << 10;
-    response.set_content_provider(all, "image/png",
-                                  [this](std::size_t, std::size_t, httplib::DataSink& sink) {
-                                    return drops_.try_acquire_for(std::chrono::seconds(5)) &&
-                                           sink.write(std::string(drop, ' ').data(), drop);
-                                  });
+    const auto next = [this](httplib::DataSink& sink) {
+      return drops_.try_acquire_for(std::chrono::seconds(5)) && !closing_ &&
+             sink.write(std::string(drop, ' ').data(), drop);
+    };
+    if (tellsLength_)
+      response.set_content_provider(
+          all, "image/png", [next](auto, auto, httplib::DataSink& sink) { return next(sink); });
+    else
+      response.set_chunked_content_provider(
+          "image/png", [next](auto, httplib::DataSink& sink) { return next(sink); });
   }
 
   std::string dripping_;
+  std::atomic<bool> tellsLength_ = true, closing_ = false;
   std::counting_semaphore<> drops_{0};
   httplib::Server server_;
   std::thread thread_;

@@ -109,19 +109,26 @@ TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
   EXPECT_EQ(endsWithin(10), 1);
 }
 
-TEST_F(Host, AWipeWaitsForArtThatComesSteadily) {
+// Some web servers don't tell how much there will be.
+class Drops : public Host, public testing::WithParamInterface<bool> {};
+
+TEST_P(Drops, KeepAWipeWaiting) {
   const BareStage game;
-  drip(picture);
+  drip(picture, GetParam());
   const auto art = AssetLoader::getDisplayAsset(picture);
   game.stage->add(make<TransitionScreen>(nullptr, nullptr, art));
+  int fallen = 0;
+  art->on(event::change, nullptr, [&] { ++fallen; });
   const auto nextDrop = [&] {
-    const double before = art->loadedPerc();
+    const int before = fallen;
     letFall();
-    if (!until([&] { return art->loadedPerc() != before; }))
-      throw std::runtime_error("no drop has come");
+    if (!until([&] { return fallen > before; })) throw std::runtime_error("no drop has come");
   };
   EXPECT_EQ(endsWithin(400, nextDrop), 0);
+  EXPECT_EQ(art->loadedPerc() > 0, GetParam());
 }
+
+INSTANTIATE_TEST_SUITE_P(, Drops, testing::Bool());
 
 TEST_F(Host, AButtonSparklesAsLongAsItIsInItsPlace) {
   const auto stage = make<Stage>(800, 480);

@@ -33,7 +33,10 @@ TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> s
 }
 
 void TransitionScreen::step() {
-  if (waiting_ && waits()) return;
+  if (waiting_) {
+    if (!asset_->loaded() && !asset_->isRemoved()) return;
+    showWaiting(false);
+  }
   next();
   if (label() == "toggle" && !toggled_) swap();
   if (frame() < frames()) return;
@@ -53,22 +56,8 @@ void TransitionScreen::swap() {
   if (asset_ && !asset_->loaded()) showWaiting(true);
 }
 
-// Whether the art is still on its way.
-bool TransitionScreen::waits() {
-  if (asset_->loaded() || asset_->isRemoved()) {
-    showWaiting(false);
-    return false;
-  }
-  if (asset_->loadedPerc() != shownPerc_) {
-    showPerc();
-    silence_->restart();
-  }
-  return true;
-}
-
 void TransitionScreen::showPerc() {
-  shownPerc_ = asset_->loadedPerc();
-  percTxt_->setText(decimal(roundHalfUp(shownPerc_ * 100)) + "%");
+  percTxt_->setText(decimal(roundHalfUp(asset_->loadedPerc() * 100)) + "%");
 }
 
 void TransitionScreen::showWaiting(bool waiting) {
@@ -76,6 +65,10 @@ void TransitionScreen::showWaiting(bool waiting) {
   if (waiting) {
     showPerc();
     silence_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
+    asset_->on(event::change, this, [this] {
+      showPerc();
+      silence_->restart();
+    });
   } else {
     silence_->stop();
   }

@@ -29,12 +29,10 @@ class TransitionScreen : public GameMovieClip {
   void swap();
   void showWaiting(bool waiting);
   void showPerc();
-  bool waits();
 
   Ref<DisplayObject> hide_, show_;
   Ref<Asset> asset_;
   const Ref<TextField> loadingTxt_, percTxt_;
   Ref<Timer> timer_, silence_;
   bool toggled_ = false, waiting_ = false;
-  double shownPerc_ = 0;
 };
