@@ -194,6 +194,14 @@ TEST_F(DeviceCache, IsEmptiedByANewVersion) {
   }
 }
 
+TEST_F(DeviceCache, TheProgramsOwnFilesAreNotKeptTwice) {
+  const std::string own = "docs/home.jpg";
+  const auto asset = AssetLoader::getDisplayAsset(own, false, true);
+  settle();
+  EXPECT_TRUE(asset->object());
+  EXPECT_FALSE(std::filesystem::exists(AssetURL::getFullPath(own)));
+}
+
 TEST_F(DeviceCache, ComputersKeepNothing) {
   playOn(AppInfo::PLATFORM_LOCAL);
   files[hero] = png(8, 8);

@@ -81,7 +81,7 @@ void ContentFile::end(bool readable) {
   if (readable) {
     size_ = bytes_->size();
     allBytesLoaded += static_cast<std::int64_t>(size_);
-    if (AppInfo::isMobile() && keepOnDevice_ && !kept) keep();
+    if (AppInfo::isMobile() && keepOnDevice_ && AssetURL::isRemotePath(address_)) keep();
   }
   finish();
 }
