@@ -242,6 +242,12 @@ TEST_F(Countdowns, ThatAreOverCompleteAtOnce) {
   EXPECT_EQ(heard, "cc");
 }
 
+TEST_F(Countdowns, ToADateAreNotOverBeforeIt) {
+  timer->setCountDownTo(ServerPlugin::getDate() + 500);
+  EXPECT_EQ(heard, "");
+  EXPECT_EQ(run(2), "0:00 0:00c 0:00c");
+}
+
 TEST_F(Countdowns, CanRunThroughNumbers) {
   const auto gold = make<CountDownTimer>(field, Util::numberFormat, 25, 300);
   gold->setCountDown(1000);

@@ -39,7 +39,8 @@ void CountDownTimer::setCountDownTo(double date) {
 void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
   write(count);
-  if (remaining_ == 0)
+  const bool ahead = date_ >= ServerPlugin::getDate();  // never without a date
+  if (remaining_ == 0 && !ahead)
     finish();
   else if (!timer_)
     timer_ = Timer::every(period_, this, [this] { tick(); });
