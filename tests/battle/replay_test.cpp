@@ -532,6 +532,14 @@ TEST_F(Stadium, DamagedActionsCostOnlyThemselves) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
 }
 
+TEST_F(Stadium, ABattleThatNobodyHasWonCanBeLeft) {
+  enterNode();
+  game.allow("victory screen never displayed");
+  play({{{"act0", A::COMPLETE}}});
+  game.click("quitBtn");
+  game.untilGone("BattleScreen");
+}
+
 TEST_F(Stadium, AfterATurnThatCannotBeReadAtAllThePlayerCanReconnect) {
   enterNode();
   play({turn(0)});

@@ -13,6 +13,7 @@
 #include "model/pet/PetShardLocatorRef.h"
 #include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
+#include "model/pet/PetUpgrades.h"
 #include "model/rarity/RarityBook.h"
 #include "model/skill/SkillBook.h"
 #include "model/variable/VariableBook.h"
@@ -42,6 +43,7 @@ class Pets : public testing::Test {
     load<MaterialBook>("MaterialBook.xml",
                        "<x><materials><material id='4' name='Seed'/></materials></x>");
     load<PetBook>("PetBook.xml", R"(<x><pets>
+      <pet id="2" name="Tag"><fusions><fusion id="1"/></fusions></pet>
       <pet id="3" name="Old"/>
       <pet id="3" name="Rex" rarity="RARE" type="Tech" equipmentSubtypes="sword,gone" exchangable="FALSE">
         <stats attackBase="1"/>
@@ -157,6 +159,10 @@ TEST_F(Pets, WithoutAnythingStandTheirGround) {
   EXPECT_FALSE(dot->getDisplay());
   EXPECT_EQ(dot->getHitbox().width, 48);
   EXPECT_EQ(dot->petRef()->thumbnail(), "");
+}
+
+TEST_F(Pets, WithoutAGradeAreNeverFused) {
+  EXPECT_FALSE(PetUpgrades::nextFusion(*make<PetData>(PetBook::lookup(2))));
 }
 
 TEST(PetExperience, FollowsItsCurve) {

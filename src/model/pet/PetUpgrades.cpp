@@ -15,7 +15,7 @@ namespace {
 
 std::optional<Fusion> fusionAfter(const PetRef& pet, int step) {
   const Record<RarityRef> grade = RarityBook::lookupByID(pet.rarityID() + step + 1);
-  if (!grade || !pet.getFusionRef(step + 1)) return std::nullopt;
+  if (!pet.rarityRef() || !grade || !pet.getFusionRef(step + 1)) return std::nullopt;
   return Fusion{grade->shards(), grade->fusionGold(), grade->id() + 1};
 }
 

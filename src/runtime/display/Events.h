@@ -6,8 +6,8 @@
 #include "runtime/core/Geometry.h"
 
 namespace event {
-// Display: the object itself has a new parent or none; then it and every object below it has come
-// on the stage or left it.
+// Display: the object itself has left its parent; it and every object below it has come on the
+// stage or left it.
 inline constexpr Name removed{"removed"}, toStage{"toStage"}, fromStage{"fromStage"};
 // Pointer. These rise to the parents, all but over and out: each object that the pointer enters or
 // leaves hears its own.

@@ -190,7 +190,7 @@ double BattlePlugin::getSkillTime(Message action) const {
 }
 
 BattlePlayer* BattlePlugin::sideOf(Message action) const {
-  return screen_->getBattlePlayer(action.getInteger(BATTLE_PLAYER_INDEX));
+  return screen_->getBattlePlayer(action.getInteger(BATTLE_PLAYER_INDEX, -1));
 }
 
 BattlePet* BattlePlugin::petOf(Message action) const {

@@ -125,7 +125,10 @@ std::string ZoneTile::whyLocked() const {
                                   ZoneDifficultyRef::getTypeName(difficulty_ - 1), zone_->name(),
                                   ZoneDifficultyRef::getTypeName(difficulty_));
   }
-  const Record<ZoneRef> before = ZoneBook::lookup(zone_->id() - 1);
+  Record<ZoneRef> before = ZoneBook::lookup(zone_->id() - 1);
+  for (int id : required)
+    if (!before && !progress().wasCompleted(id, ZoneDifficultyRef::TYPE_STORY))
+      before = ZoneBook::lookup(id);
   return before ? LangBook::lookupString("zone", "locked_story_msg", before->name(), zone_->name())
                 : "Coming Soon!";
 }
