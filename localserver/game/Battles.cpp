@@ -21,6 +21,8 @@ namespace {
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
+  // Those that it had when it came are an old catalogue's.
+  if (owner) pet[PET_SKILL_SLOTS] = petRecord(server, pet.at(PET_ID)).at(PET_SKILL_SLOTS);
   for (int id : std::exchange(pet.at(PET_SKILL_SLOTS), Json::array())) {
     const pugi::xml_node skill = withId(definition.child("skills"), id);
     const bool learnt = !owner || (skill.attribute("levelReq").as_int() <= pet.at(PET_LEVEL) &&

@@ -19,6 +19,12 @@ constexpr int GAME = 1, ACCOUNT = 2;  // the classes of the requests
 enum { STORY, HARD, HEROIC };
 constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 
+using LocalBattles = WithServer;
+
+TEST_F(LocalBattles, HaveNoWordsThatDoNothing) {
+  EXPECT_THAT(combatRules(*server).unknownWords(), IsEmpty());
+}
+
 struct Campaign : WithServer {
   void logIn(const std::string& name) {
     record = client->enter(name + "@local.test");
@@ -92,9 +98,16 @@ TEST_F(Campaign, PetsFightWithTheStatsThatTheClientShows) {
           << pet << " " << statNames[stat];
   }
   const CombatRules rules = combatRules(*server);
-  EXPECT_THAT(rules.unknownWords(), IsEmpty());
   EXPECT_EQ(SkillBook::lookupBuff(rules.skill("stun").actions[0].buffs[0].id)->link(), "stunned");
   EXPECT_EQ(SkillBook::lookupFX(rules.skill("meteor").actions[0].effect)->link(), "meteor");
+}
+
+TEST_F(Campaign, PetsLearnWhatTheCatalogueHasNow) {
+  logIn("newcomer");
+  alter("PetBook.xml", "</skills>", "<skill id=\"4\" link=\"hush\"/></skills>");
+  const Fighter pet = fightersOf(*server, *player, std::vector{1}).at(0);
+  EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), ElementsAre(1, 2, 4));
+  EXPECT_EQ(pet.skills.at(4), "hush");
 }
 
 TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
