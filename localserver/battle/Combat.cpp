@@ -68,7 +68,8 @@ Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
   });
   for (const auto& [id, link] : pet.skills) {
     pet.cooldowns.resize(id + 1);
-    if (rules_.skill(link).manaCost > 0) pet.mana = pet.fullMana = FULL_MANA;
+    if (const int cost = rules_.skill(link).manaCost; cost > 0)
+      pet.mana = pet.fullMana = std::max({cost, pet.fullMana, +FULL_MANA});
   }
   return pet;
 }
@@ -91,9 +92,8 @@ bool Combat::isReady(int id) const {
   if (winner_ || pet.helpless() || !pet.skills.contains(id)) return false;
   const Skill& skill = rules_.skill(pet.skills.at(id));
   const bool costs = skill.manaCost > 0 || skill.healthCost > 0;
-  return !skill.isPassive() && pet.cooldowns[id] == 0 && !std::ranges::count(usedThisTurn_, id) &&
-         pet.mana >= skill.manaCost && pet.health >= skill.healthCost &&
-         !(costs && pet.has(&CombatRules::Buff::silences));
+  return !skill.isPassive() && pet.cooldowns[id] == 0 && pet.mana >= skill.manaCost &&
+         pet.health >= skill.healthCost && !(costs && pet.has(&CombatRules::Buff::silences));
 }
 
 bool Combat::hasChoice() {
@@ -111,16 +111,18 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
       allowed, [&](const Pet* each) { return !each || each->place == target; });
   if (chosen == allowed.end()) return false;
 
-  pet.cooldowns[id] = skill.cooldown;
-  usedThisTurn_.push_back(id);
+  // An instant one without a cooldown rests until the next turn.
+  pet.cooldowns[id] = std::max<int>(skill.cooldown, skill.instant);
+  if (skill.cooldown > 0) usedThisTurn_.push_back(id);
   tell(BattleAction::SKILL, pet, {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
   payFor(skill, pet);
-  perform(skill.actions, pet, *chosen);
+  perform(skill.actions, pet, *chosen, pet);
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
-    // This turn has the good of what is no protection.
-    for (Buff& buff : pet.buffs) buff.fresh &= buff.rule->protects();
+    // This turn has the good of what is no protection, and does nothing as a turn starts.
+    for (Buff& buff : pet.buffs)
+      buff.fresh &= buff.rule->protects() || !buff.rule->atTurnStart.empty();
   }
   return true;
 }
@@ -170,21 +172,29 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
   double sum = skill.instant ? blow : 0;
   for (const Action& action : skill.actions) {
     for (const Pet* target : targets(action, pet, chosen)) {
-      const double amount = pet.stats[action.stat] * action.multiplier;
+      double change = pet.stats[action.stat] * action.multiplier;
+      if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
+      if (action.kind == Action::PERCENT) change *= target->stats[HEALTH] / 100.0;
+      const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
+      if (!changesHealth || (chosen && !chosen->alive())) change = 0;  // a fainted pet is the point
       const double missing = target->stats[HEALTH] - target->health;
       const double need = missing / target->stats[HEALTH];
       const bool friendly = target->place.side == turn_;
+      const int good = friendly ? 1 : -1;  // to give health
       if (!target->alive())
         sum += 2 * blow;
       else if (action.kind == Action::MANA_DRAIN)
         sum += target->mana > 0 ? blow / 2 : 0;
-      else if (amount < 0)
-        sum -= amount * (1 + rules_.advantage(pet.elementId, target->elementId)) * (1 + need / 2);
+      else if (change < 0)
+        sum += good * change * (1 + rules_.advantage(pet.elementId, target->elementId)) *
+               (1 + need / 2);
       else
-        sum += std::min(amount, missing) * 1.5 * need;
-      for (const CombatRules::Buff& buff : action.buffs)
-        if (!std::ranges::count(target->buffs, &buff, &Buff::rule))
-          sum += blow * (friendly ? 0.3 + need : 1.2 - need);
+        sum += good * std::min(change, missing) * 1.5 * need;
+      for (const CombatRules::Buff& buff : action.buffs) {
+        if (!buff.isPlayed() || std::ranges::count(target->buffs, &buff, &Buff::rule)) continue;
+        const bool wanted = friendly ? !buff.negative : !buff.positive;
+        sum += wanted ? blow * (friendly ? 0.3 + need : 1.2 - need) : -blow;
+      }
     }
   }
   return sum;
@@ -234,7 +244,7 @@ void Combat::beginTurn(int side) {
   setDefending(acting(), false);
   changeMana(acting(), MANA_PER_TURN);
   trigger(acting(), &CombatRules::Buff::atTurnStart);
-  if (!acting().alive()) endTurn();
+  if (!acting().alive() || isBeaten(1 - side)) endTurn();
 }
 
 void Combat::endTurn() {
@@ -285,11 +295,14 @@ std::optional<int> Combat::nextSide() {
 void Combat::sendNextWave(int side) {
   if (side == 0)  // clients take the enemy's fainted pets off with the team
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
+  sides_[side].past.push_back(std::move(field(side)));
   sides_[side].waves.pop_front();
   sides_[side].current = sides_[side].next = 0;
   for (const Pet& pet : field(side)) tell(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
   for (Pet& pet : field(side)) startPassives(pet);
+  for (Pet& pet : field(1 - side))
+    if (pet.alive()) startPassives(pet, 1 - side);
 }
 
 // What skills do
@@ -337,9 +350,10 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   return pets;
 }
 
-void Combat::perform(const std::vector<Action>& actions, Pet& actor, Pet* chosen) {
+// The targets are those of one pet, the strength that of another where a buff acts.
+void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
-    for (Pet* target : targets(action, actor, chosen)) {
+    for (Pet* target : targets(action, self, chosen)) {
       if (action.effect >= 0) tell(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
       apply(action, actor, *target);
       for (const CombatRules::Buff& buff : action.buffs)
@@ -361,7 +375,8 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
         changeHealth(target, rounded(amount), actor.elementId);
       break;
     case Action::DRAIN:
-      changeHealth(actor, hit(actor, target, -amount, action.stat));
+      if (const int taken = hit(actor, target, -amount, action.stat); actor.alive())
+        changeHealth(actor, taken);
       break;
     case Action::PERCENT:
       changeHealth(target, rounded(target.stats[HEALTH] * amount / 100));
@@ -428,8 +443,7 @@ void Combat::faint(Pet& pet) {
   setShield(pet, 0);
   endBuffs(pet, [](const Buff& buff) { return !buff.rule->passive; });
   for (Pet* each : among(CombatRules::ALL, pet, nullptr))
-    endBuffs(*each,
-             [&](const Buff& buff) { return buff.rule->passive && buff.source == pet.place; });
+    endBuffs(*each, [&](const Buff& buff) { return buff.rule->passive && buff.source == &pet; });
 }
 
 // No pet faints of its own skill, and what it pays is nobody's damage.
@@ -459,12 +473,14 @@ void Combat::remove(Pet& pet) {
   tell(BattleAction::PET_REMOVE, pet, Json::object());
 }
 
-void Combat::startPassives(Pet& pet) {
+// One side may have them already.
+void Combat::startPassives(Pet& pet, int served) {
   for (const auto& [id, link] : pet.skills)
     for (const Action& action : rules_.skill(link).actions)
       for (const CombatRules::Buff& buff : action.buffs)
         if (buff.passive)
-          for (Pet* target : among(action.target, pet, nullptr)) addBuff(*target, buff, pet);
+          for (Pet* target : among(action.target, pet, nullptr))
+            if (target->place.side != served) addBuff(*target, buff, pet);
 }
 
 void Combat::setShield(Pet& pet, int shield) {
@@ -478,12 +494,12 @@ void Combat::setDefending(Pet& pet, bool defending) {
 }
 
 // One that the pet has already begins anew. The passives of several pets add up.
-void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, const Pet& source) {
+void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
   // A protection holds for so many rounds, also for a pet that has yet to move in this one.
   const int side = pet.place.side;
   const bool due = &pet - field(side).data() >= sides_[side].next;
   const bool fresh = &pet == &acting() || (due && rule.protects());
-  Buff buff{&rule, buffCount_, rule.passive ? 0 : rule.duration, fresh, source.place};
+  Buff buff{&rule, buffCount_, rule.passive ? 0 : rule.duration, fresh, &source};
   const auto had = std::ranges::find(pet.buffs, &rule, &Buff::rule);
   if (had != pet.buffs.end() && !rule.passive) {
     buff.index = had->index;
@@ -503,7 +519,7 @@ void Combat::endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends) {
 
 void Combat::trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions) {
   for (const Buff& buff : std::vector(pet.buffs))
-    if (pet.alive()) perform(buff.rule->*actions, pet, nullptr);
+    if (pet.alive()) perform(buff.rule->*actions, pet, nullptr, *buff.source);
 }
 
 int Combat::roll(int least, int most) {
@@ -559,7 +575,8 @@ Json Combat::describe(const Buff& buff, const Pet& holder) {
   Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
                {BATTLE_PET_BUFF_ID, buff.rule->id},
                {BATTLE_PET_BUFF_DURATION, buff.turnsLeft}};
-  if (buff.source.side == holder.place.side) keys[BATTLE_SOURCE_PET_INDEX] = buff.source.index;
+  if (buff.source->place.side == holder.place.side)
+    keys[BATTLE_SOURCE_PET_INDEX] = buff.source->place.index;
   return keys;
 }
 

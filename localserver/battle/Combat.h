@@ -35,7 +35,8 @@ class Combat {
     std::vector<int> fainted{};  // its own pets, by their numbers in the catalogue
     double share = 0;  // that the other side lacks of the health of all its waves: 1 when beaten
   };
-  // A pet with a skill that costs mana begins with so much, and gains some at each of its turns.
+  // A pet with a skill that costs mana begins with so much, or with what its dearest skill costs,
+  // and gains some at each of its turns.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
   // Teams that cannot beat each other: the second has held out.
   static constexpr int MOST_TURNS = 2000;
@@ -77,11 +78,12 @@ class Combat {
   using Action = CombatRules::Action;
   using Skill = CombatRules::Skill;
 
+  struct Pet;
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
     bool fresh;  // its pet's next turn to end does not count
-    Place source;
+    Pet* source;
   };
   struct Pet : Fighter {
     Place place;
@@ -98,6 +100,7 @@ class Combat {
   struct Side {
     Waves roster;
     std::deque<std::vector<Pet>> waves;  // the first is on the field
+    std::deque<std::vector<Pet>> past;   // their buffs go on
     int current = 0, next = 0;           // places in that wave
     int petCount = 0;                    // each that enters has a number of its own
     Tally tally;
@@ -123,7 +126,7 @@ class Combat {
   std::optional<int> nextSide();
   void sendNextWave(int side);
 
-  void perform(const std::vector<Action>& actions, Pet& actor, Pet* chosen);
+  void perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor);
   void apply(const Action& action, Pet& actor, Pet& target);
   int hit(Pet& actor, Pet& target, double amount, Stat stat);
   int changeHealth(Pet& pet, int change, int element = 0, int bonus = 0, bool critical = false);
@@ -131,10 +134,10 @@ class Combat {
   void payFor(const Skill& skill, Pet& pet);
   int changeMana(Pet& pet, int change);
   void remove(Pet& pet);
-  void startPassives(Pet& pet);
+  void startPassives(Pet& pet, int served = -1);
   void setShield(Pet& pet, int shield);
   void setDefending(Pet& pet, bool defending);
-  void addBuff(Pet& pet, const CombatRules::Buff& rule, const Pet& source);
+  void addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source);
   void endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends);
   void trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions);
 

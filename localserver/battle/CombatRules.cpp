@@ -124,6 +124,7 @@ std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& 
 CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
   Buff buff{.id = buffs_++,
             .duration = element.attribute("duration").as_int(1),
+            .positive = word(element, "type") == "positive",
             .negative = word(element, "type") == "negative",
             .passive = word(element, "type") == "passive"};
   for (const pugi::xml_node& effect : element.children("effect")) {

@@ -58,12 +58,16 @@ class CombatRules {
 
   struct Buff {
     int id, duration;
-    bool negative, passive;
+    bool positive, negative, passive;
     bool stuns = false, sleeps = false, silences = false, hides = false;
     int damageGiven = 0, damageTaken = 0;  // per cent more
     std::vector<Action> atTurnStart{}, atTurnEnd{};
 
     bool protects() const { return hides || damageTaken < 0; }  // while the others move
+    bool isPlayed() const {
+      return stuns || sleeps || silences || hides || damageGiven || damageTaken ||
+             !atTurnStart.empty() || !atTurnEnd.empty();
+    }
   };
 
   struct Skill {

@@ -61,6 +61,26 @@ constexpr const char* book = R"(<data>
       selectExcludeTypes="leaf"/>
     <skill link="ward" instant="true"><action target="selfteam">
       <buff duration="2"><effect type="damagetakenmult" amount="-50"/></buff></action></skill>
+    <skill link="thorns"><action target="self"><buff type="passive"><trigger type="turnstart">
+      <action type="healthchange" minAmount="-50" maxAmount="-50" target="enemyteam"/>
+    </trigger></buff></action></skill>
+    <skill link="dread"><action target="enemyteam">
+      <buff type="passive"><effect type="damagegivenmult" amount="-50"/></buff></action></skill>
+    <skill link="burn" selectTarget="enemyteam"><action target="select">
+      <buff type="negative" duration="9"><trigger type="turnstart">
+        <action type="healthdrain" stat="attack" multiplier="-0.3" target="self"/>
+      </trigger></buff></action></skill>
+    <skill link="soothe" instant="true"><action target="self">
+      <buff duration="2"><trigger type="turnstart">
+        <action type="healthchange" minAmount="10" target="self"/></trigger></buff></action></skill>
+    <skill link="nova" manaCost="120"/>
+    <skill link="salve" selectTarget="selfteam">
+      <action type="healthchange" minAmount="50" maxAmount="60" target="select"/></skill>
+    <skill link="trance" selectTarget="enemyteam">
+      <action type="transform" stat="attack" multiplier="-9" target="select">
+        <buff type="negative"><effect type="critchance"/></buff></action></skill>
+    <skill link="jab" selectTarget="all">
+      <action type="healthchange" minAmount="-60" maxAmount="-50" target="select"/></skill>
   </skills></data>)";
 
 enum { HIT = 1, SPELL, DRAIN, HEAL, POISON, STUN, GUARD, RALLY, REST, FIRST, SECOND };
@@ -101,6 +121,9 @@ struct Match : Combat {
   }
   int mana(int side) const {
     return describe(side).at(BATTLE_PETS).at(0).at(BATTLE_PET_CURRENT_MANA);
+  }
+  int cooldown(int skill) const {
+    return describe(0).at(BATTLE_PETS).at(0).at(BATTLE_PET_COOLDOWNS).at(skill);
   }
   int acting() const { return turnAction().at(BATTLE_CURRENT_PET_INDEX); }
   std::vector<int> told() {
@@ -197,11 +220,33 @@ TEST(CombatTurns, ACooldownLastsSoManyOwnTurns) {
 TEST(CombatBuffs, AnInstantSkillHelpsInItsOwnTurnAndOnce) {
   Match match;
   match.use(RALLY);
+  EXPECT_EQ(match.cooldown(RALLY), 1) << "clients show that it can't be used again";
   EXPECT_FALSE(match.useSkill(RALLY, {}));
   match.use(HIT, ENEMY);
   match.use(REST);
+  EXPECT_EQ(match.cooldown(RALLY), 0);
   match.use(HIT, ENEMY);
   EXPECT_EQ(match.health(1), 1000 - 125 - 100);
+}
+
+TEST(CombatBuffs, WhatActsAsATurnStartsDoesSoInAllItsTurns) {
+  Match match({{knowing("soothe")}});
+  for (int i = 0; i < 4; ++i) {
+    if (i == 0) match.use(FIRST);
+    match.use(REST);
+    match.use(HIT, FRIEND);
+  }
+  EXPECT_EQ(match.health(0), 1000 - 4 * 100 + 2 * 10);
+}
+
+TEST(CombatBuffs, ABurnHurtsByTheStrengthOfWhoGaveIt) {
+  Match match({{pet({0, 500, 0, 0, 0, 1000, 0})}},
+              {{knowing("burn", "rest", weakling())}, {pet()}});
+  match.use(REST);
+  match.use(FIRST, FRIEND);
+  EXPECT_EQ(match.health(0), 1000 - 30);
+  match.use(HIT, ENEMY);
+  EXPECT_EQ(match.health(0), 1000 - 30 - 30) << "also when that pet has gone";
 }
 
 TEST(CombatBuffs, AGuardAndItsShieldWearOff) {
@@ -276,6 +321,16 @@ TEST(CombatTargets, ASkillMayBeForSomeElementsOnly) {
   }
 }
 
+TEST(CombatWaves, TheLastMayFallAsATurnBegins) {
+  Match match({{knowing("thorns")}}, {{weakling()}, {weakling()}});
+  for (int wave = 0; wave < 2; ++wave) {
+    EXPECT_EQ(match.winner(), std::nullopt);
+    match.use(REST);
+    match.use(REST);
+  }
+  EXPECT_EQ(match.winner(), 0);
+}
+
 TEST(CombatWaves, AllComeAgainAfterARevive) {
   Match match({{weakling()}, {weakling()}}, {{pet()}});
   match.use(HIT, ENEMY);
@@ -321,6 +376,7 @@ TEST(CombatCosts, ManaAndHealthAreNeededAndSpent) {
               ElementsAre(10, 100, 400));
   EXPECT_FALSE(match.useSkill(SECOND, {}));
   EXPECT_EQ(match.tally(1).damage, 0);
+  Match({{knowing("nova", "bolt")}}).use(FIRST);  // costs more than others have
 }
 
 TEST(CombatBuffs, SilenceForbidsOnlyWhatCosts) {
@@ -364,6 +420,14 @@ TEST(CombatBuffs, APassiveHoldsWhileItsPetStands) {
   EXPECT_EQ(match.health(1), 750 - 150);
 }
 
+TEST(CombatBuffs, APassiveIsOnEachWave) {
+  Match match({{knowing("dread")}}, {{weakling()}, {pet()}});
+  match.use(HIT, ENEMY);
+  match.use(REST);
+  match.use(HIT, FRIEND);
+  EXPECT_EQ(match.health(0), 950);
+}
+
 TEST(CombatHealing, BringsNoPetBackThatWasRemoved) {
   Match match({{weakling(), knowing("raise")}}, {{pet(), knowing("devour")}});
   match.use(REST);
@@ -378,6 +442,20 @@ TEST(CombatTurns, TeamsThatCannotHurtEachOtherComeToAnEnd) {
   Match match({{idle}}, {{idle}});
   for (int i = 0; i < Combat::MOST_TURNS; ++i) match.autoMove();
   EXPECT_EQ(match.winner(), 1);
+}
+
+TEST(CombatAutoPlay, HurtsEnemiesAndWastesNoTurnHoweverTheAmountsAreWritten) {
+  Fighter odd = pet();
+  odd.skills = {{1, "salve"}, {2, "trance"}, {3, "jab"}};
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    Match match({{odd, odd}}, {{pet()}}, seed);
+    for (int blows = 1; blows <= 3; ++blows) {
+      match.autoMove();
+      EXPECT_LE(match.health(1), 1000 - 50 * blows);
+      EXPECT_EQ(match.health(0) + match.health(0, 1), 2000);
+      if (match.turn() == 1) match.use(REST);
+    }
+  }
 }
 
 TEST(CombatAutoPlay, IsTheSameForTheSameSeed) {
