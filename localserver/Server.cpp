@@ -75,8 +75,9 @@ Settings Settings::read() {
           .analyticsSecretKey = json.at("analyticsSecretKey")};
 }
 
-Settings Settings::apart(const std::string& database) {
+Settings Settings::apart(const std::string& database, const std::string& data) {
   Settings settings = read();
+  settings.data = Files::project(data);
   settings.database = database;
   settings.gamePort = settings.contentPort = 0;
   return settings;
@@ -281,7 +282,7 @@ void Session::send(const std::string& plugin, ServerObject data, const GameRoom*
 
 Server::Server(Settings given)
     : settings(std::move(given)),
-      data(settings.folder + "/data"),
+      data(settings.data),
       accounts(settings.database),
       acceptor_(Network::context(),
                 {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(settings.gamePort)}),
@@ -427,7 +428,7 @@ void Server::sendPushes() {
 }
 
 Json Server::readAccountFile(const std::string& name) const {
-  const std::string text = Files::read(settings.folder + "/data/accounts/" + name);
+  const std::string text = Files::read(settings.data + "/accounts/" + name);
   return Json::parse(text, nullptr, true, true);  // with comments
 }
 

@@ -5,9 +5,10 @@
 namespace localserver {
 
 struct Settings {
-  std::string folder;    // with content/, data/ and the settings file
-  std::string database;  // ":memory:" forgets everything at the end
-  int gamePort = 0;      // 0 picks a free one
+  std::string folder;                   // with content/ and the settings file
+  std::string data = folder + "/data";  // the catalogues, and accounts/
+  std::string database;                 // ":memory:" forgets everything at the end
+  int gamePort = 0;                     // 0 picks a free one
   int contentPort = 0;
   std::string hashSalt;  // shared with the clients
   std::string adminPassword;
@@ -18,7 +19,8 @@ struct Settings {
   // From "localserver/settings.json"; the database's path counts from the user's data folder.
   static Settings read();
   // For a server beside others, on free ports.
-  static Settings apart(const std::string& database = ":memory:");
+  static Settings apart(const std::string& database = ":memory:",
+                        const std::string& data = "localserver/data");
 };
 
 }  // namespace localserver

@@ -84,6 +84,10 @@ Driver::~Driver() {
 }
 
 void Driver::start(Parameters launch) {
+  if (const auto data = launch.extract("data")) {
+    settle();  // or downloads from the server before would fail
+    server_ = make<localserver::Server>(localserver::Settings::apart(":memory:", data.mapped()));
+  }
   launch_ = launch;
   launch.emplace("contentUrl", contentAddress(*server_));
   launch.emplace("device", "simulated");

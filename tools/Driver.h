@@ -28,7 +28,8 @@ class Driver {
                   const Parameters& launch = {});
   ~Driver();
 
-  // Ends the game and starts it anew. The server, its accounts and the settings stay.
+  // Ends the game and starts it anew. The server, its accounts and the settings stay. With
+  // "data", the folder of another game's data, it is that game, on a new server.
   void restart(const Parameters& launch = {});
   // From the start to the main screen, as "veteran", "newcomer" or under an e-mail address. Unless
   // told to keep them, it closes the windows that greet the player.

@@ -102,14 +102,11 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
 }
 
 TEST_F(Quests, AQuestLeadsToItsBundleWhereverItsTabStandsInTheFile) {
-  game.server().data.put(
-      "ShopBook.xml",
-      "<x><tabs><tab name='summons'><items><item id='1'/></items></tab></tabs></x>");
-  play({"restart", "login veteran"});
+  play({"restart data=tests/othergame", "login veteran"});
   pugi::xml_document text;
-  text.load_string("<job objective='spend' target='bundle' bundleID='1'/>");
+  text.load_string("<job objective='spend' target='bundle' bundleID='40'/>");
   JobRef(text.document_element()).gotoObjective();
-  game.expect("RevampedShopPopup/bundle1");
+  game.expect("RevampedShopPopup/bundle40");
 }
 
 TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {

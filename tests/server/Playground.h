@@ -17,16 +17,17 @@ using namespace localserver;
 
 // A server of its own for each test, which begins at the scripts' date.
 struct WithServer : testing::Test {
-  explicit WithServer(const std::string& database = ":memory:") {
+  explicit WithServer(const std::string& database = ":memory:",
+                      const std::string& data = "localserver/data") {
     Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(Settings::apart(database));
+    server = make<Server>(Settings::apart(database, data));
   }
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
   void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
   // Puts one thing in place of another, once, in a copy of a data file.
   void alter(const std::string& file, const std::string& from, const std::string& to) {
-    std::string text = Files::read(Files::project("localserver/data/" + file));
+    std::string text = Files::read(server->settings.data + "/" + file);
     server->data.put(file, text.replace(text.find(from), from.size(), to));
   }
   Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }

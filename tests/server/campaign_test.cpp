@@ -302,7 +302,6 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
       <job id="3" objective="defeat" target="pet" zoneID="1" nodeID="1" difficulty="0" count="9"/>
       <job id="4" objective="defeat" target="pet" zoneID="2" count="9"/>
       <job id="5" objective="defeat" target="pet" difficulty="1" count="9"/></jobs></x>)");
-  alter("Zone1.xml", "<difficulty type=\"story\">", "<difficulty>");  // which means the same
   logIn("newcomer");
   ASSERT_EQ(enter(1, STORY, 1), 0);
   ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);

@@ -106,7 +106,6 @@ TEST_F(Game, OthersSeeOnlyTheProfile) {
 }
 
 TEST_F(Game, EachDayHasItsReward) {
-  alter("DailyBook.xml", "May", "may");
   client->enter("newcomer@local.test");
   const struct {
     double days;

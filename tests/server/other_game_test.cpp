@@ -1,0 +1,99 @@
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/EventDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "dalcs/RefreshStoreDALC.h"
+#include "localserver/game/Holdings.h"
+#include "model/event/EventRef.h"
+#include "tests/server/Playground.h"
+
+using namespace EsConstants;
+
+namespace {
+
+// Another studio's game. The server has to read its files as clients do.
+struct OtherGame : WithServer {
+  OtherGame() : WithServer(":memory:", "tests/othergame") {}
+
+  ServerObject ask(int dalc, Action action, const Json& request = Json::object()) {
+    return client->ask(dalc, action.code, toServerObject(request));
+  }
+  ServerObject enterLastIsle() {
+    return ask(ServerPlugin::GAME_DALC, GameDALC::NODE_BATTLE,
+               {{ZONE_ID, 8}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, 1}});
+  }
+  int have(std::string_view key) { return account("veteran").state().at(key); }
+
+  Ref<Client> client = enter("veteran");
+};
+
+TEST_F(OtherGame, NeitherOddWordsNorWhatTheDataLackClosesABattle) {
+  const struct {
+    const char *file, *from, *to;
+  } cases[] = {
+      {"ZoneBook.xml", R"(<zone id="8")", R"(<zone id="8" locked="1")"},
+      {"ZoneBook.xml", "<zones>", R"(<zones><zone id="8" xml="Rock.xml" locked="true"/>)"},
+      {"Rock.xml", R"(type="Story")", R"(type="Story" requiredDifficulties=",")"},
+      {"Rock.xml", R"(wave="2" skillSlots="1,2")", R"(wave="2" skillSlots="1,,2")"},
+      {"Rock.xml", R"(<pet id="12")", R"(<pet id="77" skillSlots="1"/><pet id="12")"},
+      {"Rock.xml", R"(level="3" vigor="40" loot="Deep">)",
+       R"(level="3"><restrictions><restriction type="pettypeforce" value="Fog"/></restrictions>)"},
+      {"PetTypeBook.xml", "<types>", R"(<types><type name="Fog"/>)"}};
+  for (const auto& [file, from, to] : cases) {
+    alter(file, from, to);
+    EXPECT_TRUE(!errorOf(enterLastIsle()) && client->playOut()) << to;
+    server->data.reload();
+  }
+}
+
+TEST_F(OtherGame, APetThatTheDataLackDoesNotFightUnseen) {
+  alter("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
+  enterLastIsle();
+  const ServerObject side = client->messages.at(1).getObjects(BATTLE_PLAYERS).at(0);
+  EXPECT_EQ(side.getObjects(BATTLE_PETS).size(), 2u);
+}
+
+TEST_F(OtherGame, ATitanThatTheDataLackLeavesItsGauntletOpen) {
+  alter("BossPvPEventBook.xml", R"(bossID="500")", R"(bossID="50")");
+  const Json event = {{EVENT_TYPE, EventRef::EVENT_TYPE_BOSS_PVP}};
+  EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, event)), 0);
+  EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, event)), 0);
+}
+
+TEST_F(OtherGame, BadgesOfAMissingPetAreNotGround) {
+  give(*server, account("veteran"), Item(SHARD, 3, 9));
+  alter("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
+  ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::GRIND_MAX_FUSION_SHARDS);
+  EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
+}
+
+TEST_F(OtherGame, NoStoreHasBadgesOfAPetThatOnlyFights) {
+  for (int day = 0; day < 5; ++day) {
+    const ServerObject store = ask(ServerPlugin::REFRESH_STORE_DALC,
+                                   RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, 1}});
+    for (const ServerObject& shelf : store.getObjects(REFRESH_STORE_ITEMS))
+      EXPECT_NE(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID), 500);
+    control("clock +86400");
+  }
+}
+
+TEST_F(OtherGame, OfAMonthThatStandsTwiceTheLastPays) {
+  alter("DailyBook.xml", "<month",
+        R"(<month month="December"><reward day="27"><items/></reward></month><month)");
+  control("clock +86400");
+  const int before = have(CHARACTER_CREDITS);
+  ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::DAILY_REWARD);
+  EXPECT_EQ(have(CHARACTER_CREDITS), before + 3);
+}
+
+TEST_F(OtherGame, AGuildOpensAndPaysWithoutNumbersOfItsOwn) {
+  control("guild veteran Rowers 2");
+  alter("GuildTreasuryBook.xml", R"(gold="90")", R"(gold="0")");
+  const int before = have(CHARACTER_GOLD);
+  ask(ServerPlugin::GUILD_DALC, GuildDALC::COLLECT_TREASURY_GOLD);
+  EXPECT_EQ(have(CHARACTER_GOLD), before + 40);
+  const Json open = {{GUILD_OPTION, 2}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 0}};
+  EXPECT_EQ(errorOf(ask(ServerPlugin::GUILD_DALC, GuildDALC::GUILD_OPTIONS, open)), 0);
+}
+
+}  // namespace
