@@ -86,6 +86,7 @@ Driver::~Driver() {
 void Driver::start(Parameters launch) {
   if (const auto data = launch.extract("data")) {
     settle();  // or downloads from the server before would fail
+    others_.clear();
     server_ = make<localserver::Server>(localserver::Settings::apart(":memory:", data.mapped()));
   }
   launch_ = launch;

@@ -219,19 +219,16 @@ TEST_F(EventScreens, AnEntryWithoutOpponentOrARefusedOneLeavesTheWindow) {
 }
 
 TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
-  game.server().data.put("PvPEventBook.xml", R"(<x><events>
-    <event id="1" name="Trade Wind Gauntlet"><rewards><percents><reward max="5"/>
-      <reward min="6" max="25"/><reward min="26"/></percents></rewards></event></events></x>)");
-  game.restart();
+  play({"restart data=tests/othergame"});
   openPage();
-  play({"scroll strip " + GAUNTLET + "/rewardsBtn", "server silence on",
-        "click " + GAUNTLET + "/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
+  play({"scroll strip EventTile\"Regatta\"/rewardsBtn", "server silence on",
+        "click EventTile\"Regatta\"/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
         "server silence off", "expect EventRewardsPanel 14,000", "expect \"1-5%\"",
         "expect \"6-25%\"", "expect \"26-100%\"", "gone borderActive"});
   for (int percent : {100, 101}) {  // who has not fought stands at 101
     DialogManager::clearDialogs();
     DialogManager::showDialog(make<EventRewardsWindow>(
-        PvPEventBook::lookup(1), EventPlayerInfo{.rank = percent, .isPercent = true}));
+        PvPEventBook::lookup(5), EventPlayerInfo{.rank = percent, .isPercent = true}));
     EXPECT_EQ(game.has("EventRewardsTile\"26-100%\"/borderActive"), percent == 100);
   }
   const auto span = [](int min, int max) {
