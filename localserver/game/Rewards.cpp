@@ -31,6 +31,7 @@ Json claimDaily(Session& session, const ServerObject&) {
     pugi::xml_node list = book.child("week");
     if (state.at(CHARACTER_DAILY_ONE_WEEK) != 0 || day > WEEK) {
       state[CHARACTER_DAILY_ONE_WEEK] = 1;
+      list = {};
       for (const pugi::xml_node& each : book.children("month"))
         if (Util::getMonthValue(each.attribute("month").value()) == std::stoi(now.substr(5)) - 1)
           list = each;
@@ -39,11 +40,11 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY] = day;
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node items = withNumber(list, "day", day).child("items");
+    const Json given = giveRewards(session.server, *session.player, items);
     // A day of the month does not come again, so what else it holds is paid.
-    if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0) requireKnown(session.server, items);
-    reply = {{DAILY_REWARD_CLAIMED, true},
-             {ITEM_LIST, giveRewards(session.server, *session.player, items)},
-             {CHARACTER_DAILY_TIME, now}};
+    if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0 || given.empty())
+      requireKnown(session.server, items);
+    reply = {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
   }
   reply[CHARACTER_DAILY] = state[CHARACTER_DAILY];
   reply[CHARACTER_DAILY_ONE_WEEK] = state[CHARACTER_DAILY_ONE_WEEK];
@@ -58,11 +59,10 @@ Json claimStars(Session& session, const ServerObject&) {
   Json items = Json::array();
   bool onlyRaised = claimed < reached;  // the highest level of pets: there is nothing to give
   while (claimed < reached) {
-    const pugi::xml_node rewards =
-        withId(session.server.data.root("StarLevelBook.xml"), ++claimed).child("rewards");
-    requireKnown(session.server, rewards);
-    if (rewards.child("item")) onlyRaised = false;
-    for (Json& item : giveRewards(session.server, player, rewards))
+    const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
+    requireKnown(session.server, level.child("rewards"));
+    if (level.select_node("*/*")) onlyRaised = false;  // also by what is misspelt
+    for (Json& item : giveRewards(session.server, player, level.child("rewards")))
       items.push_back(std::move(item));
   }
   if (items.empty() && !onlyRaised) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};

@@ -126,6 +126,11 @@ TEST_F(Game, EachDayHasItsReward) {
     const auto items = ItemData::listFromEsObject(reply);
     EXPECT_EQ(items && !items->empty(), granted) << days;
   }
+
+  server->data.put("DailyBook.xml", R"(<x><week><reward day="2"><items>
+      <item type="gem" id="1"/></items></reward></week></x>)");
+  Loop::setWallClock(begin + 13 * DAY);  // the second of a month without rewards
+  EXPECT_THAT(client->ask(ACCOUNT, 14).getObjects(ITEM_LIST), SizeIs(0));
 }
 
 TEST_F(Game, StarsAreRewardedOnce) {
@@ -145,9 +150,12 @@ TEST_F(Game, StarsAreRewardedOnce) {
   // A level may only let the pets grow on, but what none can have yet is not lost.
   server->data.put("StarLevelBook.xml", R"(<x><starLevel id="4"/><starLevel id="5"/></x>)");
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 5);
-  server->data.put("StarLevelBook.xml", R"(<x><starLevel id="6"><rewards>
-      <item type="boost" id="1"/></rewards></starLevel></x>)");
-  EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  for (const char* rewards : {"<rewards><item type='boost' id='1'/></rewards>",
+                              "<reward><item type='currency' id='2'/></reward>"}) {  // a slip
+    server->data.put("StarLevelBook.xml",
+                     "<x><starLevel id='6'>" + std::string(rewards) + "</starLevel></x>");
+    EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  }
 }
 
 TEST_F(Game, TheTutorialIsKept) {

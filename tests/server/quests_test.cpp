@@ -237,8 +237,10 @@ TEST_F(Quests, AMisspeltTypeHoldsBackWhatIsPaidUnaskedButNoDayOfTheMonth) {
                    "<x><achievements><achievement id='4' objective='3'><ranks>"
                    "<rank id='1' amtNeeded='1'>" +
                        rewards + "</rank></ranks></achievement></achievements></x>");
-  server->data.put("DailyBook.xml", "<x><month month='Jan'><reward day='31'><items>" + items +
-                                        "</items></reward></month></x>");
+  const auto offer = [&](const std::string& items) {
+    server->data.put("DailyBook.xml", "<x><month month='Jan'><reward day='31'><items>" + items +
+                                          "</items></reward></month></x>");
+  };
   const int gold = player().state().at(CHARACTER_GOLD);
   did({.kind = Deed::EQUIP_PET});
   did({.kind = Deed::DEFEAT_PETS, .count = 2});
@@ -248,6 +250,9 @@ TEST_F(Quests, AMisspeltTypeHoldsBackWhatIsPaidUnaskedButNoDayOfTheMonth) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold);
 
   server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });
+  offer("<item type='pett' id='1'/>");  // all of it, so it may still come today
+  EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
+  offer(items);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), 0);
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5);
 }
