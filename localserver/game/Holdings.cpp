@@ -50,13 +50,6 @@ Json& amountOf(Player& player, int type, int id) {
   return stacks.back().at(ITEM_QTY);
 }
 
-// Adds the points of this currency that have grown by now.
-void addRefilled(const Server& server, Player& player, const Item& item) {
-  for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
-    if (item.type == CURRENCY && valueAt(std::span(counters), item.id) == kind->amount)
-      refill(server, player, *kind);
-}
-
 // Battle points make the player's level.
 void climb(Json& player) {
   const auto needed = [](double level) {
@@ -130,7 +123,9 @@ void keepBest(Player& player, const Json& pet) {
 }
 
 void pay(Player& player, const Item& price, int error) {
-  if (player.session) addRefilled(player.session->server, player, price);
+  // To give none of a currency adds the points that have grown by now.
+  if (player.session && price.type == CURRENCY)
+    give(player.session->server, player, {CURRENCY, price.id, 0});
   Json& amount = amountOf(player, price.type, price.id);
   if (amount < price.count) throw Refusal{error};
   amount = amount.get<int>() - price.count;
@@ -172,8 +167,10 @@ Json give(const Server& server, Player& player, const Item& item) {
     given.update(addNumbered(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID,
                              pieceRecord(server, item.id)));
   } else {
-    // What has grown by now must not be lost to a gift that fills the store.
-    addRefilled(server, player, item);
+    // The points that have grown by now must not be lost to a gift that fills the store.
+    for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
+      if (item.type == CURRENCY && valueAt(std::span(counters), item.id) == kind->amount)
+        refill(server, player, *kind);
     Json& amount = amountOf(player, item.type, item.id);
     constexpr int most = std::numeric_limits<int>::max();
     amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);

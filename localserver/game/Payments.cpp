@@ -37,9 +37,8 @@ std::optional<Offer> findProduct(const Server& server, const Player& player,
   const auto look = [&](const char* file, const char* query, auto offerOf) {
     for (const pugi::xpath_node& each : server.data.root(file).select_nodes(query)) {
       const Offer offer = offerOf(each.node());
-      if (id.empty() || offer.productID() != id) continue;
-      const bool isBetter = found && (offer.id == found->id || !found->isFor(player));
-      if (!found || (isBetter && offer.isFor(player))) found = offer;
+      const bool has = !id.empty() && offer.productID() == id;
+      if (has && (!found || offer.isFor(player))) found = offer;
     }
   };
   look("BundleBook.xml", "bundle", [](pugi::xml_node bundle) {

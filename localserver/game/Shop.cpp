@@ -243,14 +243,11 @@ bool Offer::isFor(const Player& player) const {
 }
 
 Offer findOffer(const Server& server, const Player& player, int id) {
-  Offer offer{id, findBundle(server, player, id)};
-  const bool mayBePack = id >= Offer::FIRST_PACK;
-  if (mayBePack)
-    if (const pugi::xml_node pool =
-            poolOf(withId(server.data.root("StarterPackBook.xml"), id - Offer::FIRST_PACK), player))
-      offer.record = pool;
+  const int pack = std::max(id, 0) - Offer::FIRST_PACK;
+  const pugi::xml_node pool = poolOf(withId(server.data.root("StarterPackBook.xml"), pack), player);
+  const Offer offer{id, pool ? pool : findBundle(server, player, id)};
   if (!offer.record)
-    throw Refusal{mayBePack ? ErrorCode::INVALID_STARTER_PACK : ErrorCode::INVALID_BUNDLE};
+    throw Refusal{pack < 0 ? ErrorCode::INVALID_BUNDLE : ErrorCode::INVALID_STARTER_PACK};
   return offer;
 }
 
