@@ -55,12 +55,11 @@ BundleLimitRef limitOf(const pugi::xml_node& bundle) {
 // Whether today is outside the period of a purchase at this time. Days begin at midnight UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   const double now = Loop::wallClock();
-  const BundleLimitRef limit = limitOf(bundle);
-  const int kind = limit.limitType;
+  const auto [kind, repeat, numbers] = limitOf(bundle);
   if (kind == BundleLimitType::NONE || kind == BundleLimitType::EVER) return false;
   if (kind == BundleLimitType::MONTHS)
     return dateText(begun).substr(0, 7) != dateText(now).substr(0, 7);
-  const int days = kind == BundleLimitType::DAYS ? 1 : std::max(limit.repeat, 1);
+  const int days = kind == BundleLimitType::DAYS ? 1 : std::max(repeat, 1);
   return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
