@@ -90,7 +90,7 @@ pugi::xml_node starLevelOf(const Server& server, const Player& player) {
   pugi::xml_node reached;
   for (const pugi::xml_node& level : server.data.root("StarLevelBook.xml").children("starLevel"))
     if (level.attribute("minStars").as_int() <= countStars(player) &&
-        level.attribute("id").as_int() >= reached.attribute("id").as_int())
+        level.attribute("minStars").as_int() >= reached.attribute("minStars").as_int())
       reached = level;
   return reached;
 }

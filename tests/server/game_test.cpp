@@ -156,6 +156,10 @@ TEST_F(Game, StarsAreRewardedOnce) {
                      "<x><starLevel id='6'>" + std::string(rewards) + "</starLevel></x>");
     EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
   }
+  // A mistyped number pays nobody the levels up to it.
+  server->data.put("StarLevelBook.xml",
+                   "<x><starLevel id='60' minStars='1'/><starLevel id='6' minStars='2'/></x>");
+  EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
 }
 
 TEST_F(Game, TheTutorialIsKept) {
