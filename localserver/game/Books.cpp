@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "runtime/core/Loop.h"
+#include "runtime/core/Numbers.h"
 
 namespace localserver {
 
@@ -13,7 +14,7 @@ bool isFarAhead(double time) { return time > Loop::wallClock() + 32 * DAY; }
 
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number) {
   for (pugi::xml_node child = list.last_child(); child; child = child.previous_sibling())
-    if (const auto found = child.attribute(attribute); found && found.as_int() == number)
+    if (const auto found = child.attribute(attribute); found && toInt(found.value()) == number)
       return child;
   return {};
 }

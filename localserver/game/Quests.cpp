@@ -49,14 +49,18 @@ void begin(const Server& server, Player& player, int id) {
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
 }
 
-// The step before this one in its questline, or 0. Nobody waits for one that only phones show.
+// The step before this one in its questline, or 0. Nobody waits for one that only phones show or
+// that the data lack.
 int stepBefore(const Server& server, int job) {
+  const auto canWaitFor = [&](const pugi::xml_node& step) {
+    const pugi::xml_node before = findJob(server, idOf(step));
+    return before && before.attribute("objective").value() != std::string_view("facebook");
+  };
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
     for (pugi::xml_node step : line.children("job"))
       if (idOf(step) == job) {
         do step = step.previous_sibling("job");
-        while (findJob(server, idOf(step)).attribute("objective").value() ==
-               std::string_view("facebook"));
+        while (step && !canWaitFor(step));
         return idOf(step);
       }
   return 0;

@@ -3,6 +3,7 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "model/book/Catalogues.h"
 #include "model/character/CharProfileData.h"
@@ -19,7 +20,6 @@ using testing::ElementsAre, testing::SizeIs, testing::Test;
 namespace {
 
 constexpr int ACCOUNT = 2, PETS = 8, EQUIPMENTS = 17;  // the classes of the requests
-constexpr double DAY = 86'400'000;
 
 struct Game : WithServer {
   Game() {
@@ -160,6 +160,12 @@ TEST_F(Game, StarsAreRewardedOnce) {
   server->data.put("StarLevelBook.xml",
                    "<x><starLevel id='60' minStars='1'/><starLevel id='6' minStars='2'/></x>");
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
+}
+
+TEST_F(Game, TheLastRecordOfANumberCountsInWhateverListItStands) {
+  server->data.put("PetBook.xml", R"(<x><pets><pet id="2" type="fire"/></pets>
+      <pets><pet id="02" type="water"/><pet id="2O" type="earth"/></pets></x>)");
+  EXPECT_STREQ(findPet(*server, 2).attribute("type").value(), "water");
 }
 
 TEST_F(Game, TheTutorialIsKept) {

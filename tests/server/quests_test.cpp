@@ -261,10 +261,11 @@ TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
   server->data.put("JobBook.xml", R"(<x><jobs>
     <job id="1" objective="equip" count="1"/><job id="2" objective="facebook" target="fblike" count="1"/>
     <job id="3" objective="equip" count="1"/><job id="4" objective="equip" count="1"/>
-    <job id="5" objective="equip" count="1" jobsReq="1"/></jobs><questlines>
+    <job id="5" objective="equip" count="1" jobsReq="1"/>
+    <job id="O" objective="facebook" target="fblike" count="1"/></jobs><questlines>
     <questline id="7"><job id="1"/></questline>
-    <questline id="8"><job id="1"/><job id="1"/><job id="2"/><job id="3"/><job id="4"/><job id="5"/>
-    </questline></questlines></x>)");
+    <questline id="8"><job id="1"/><job id="1"/><job id="2"/><job id="99"/><job id="3"/><job id="4"/>
+    <job id="5"/></questline></questlines></x>)");
   const auto begun = [&] {
     server->change([&] { handOutJobs(*server, player()); });
     std::vector<int> lines;
@@ -277,7 +278,7 @@ TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
   did({.kind = Deed::EQUIP_PET});
   ASSERT_EQ(collect(1), 0);
   EXPECT_THAT(begun(), ElementsAre(8));  // nothing is left to do in the other
-  EXPECT_THAT(jobs(), UnorderedElementsAre("101:0", "102:0", "1000:0", "2:0", "3:1", "5:1"));
+  EXPECT_THAT(jobs(), UnorderedElementsAre("101:0", "102:0", "1000:0", "0:0", "2:0", "3:1", "5:1"));
   ASSERT_EQ(collect(3), 0);
   EXPECT_THAT(jobs(), testing::Contains("4:1"));
 }
