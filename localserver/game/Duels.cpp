@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/EventBoard.h"
 #include "localserver/game/News.h"
 #include "localserver/game/PetValues.h"
@@ -92,7 +93,7 @@ Lineup lineupOf(const Server& server, const Player& owner, int team, int size) {
   const Json* saved = findEntry(owner.state().at(CHARACTER_TEAMS), TEAM_ID, team);
   for (int uid : saved ? saved->at(TEAM_PET_UIDS) : Json::array()) {
     const Json* pet = petOf(owner, uid);
-    if (!pet || std::ssize(lineup.uids) == size) continue;
+    if (!pet || !findPet(server, pet->at(PET_ID)) || std::ssize(lineup.uids) == size) continue;
     lineup.uids.push_back(uid);
     lineup.power += powerOf(statsOf(server, *pet, &owner));
   }

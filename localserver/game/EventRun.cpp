@@ -74,7 +74,10 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
   for (const pugi::xml_node& row : scheduleOf(server, kind.link)) {
     const auto [start, end] = datesOf(row);
     const int rowId = row.attribute("id").as_int(), event = row.attribute("eventID").as_int();
-    if (!(start <= now && (id ? rowId == *id : now < end - GRACE))) continue;
+    const pugi::xml_node entry = row.child("entry");
+    // Clients leave out a row without its dates or the item of its fee, too.
+    if (!(start <= now && start < end) || (entry && !Item(entry).type)) continue;
+    if (id ? rowId != *id : now >= end - GRACE) continue;
     const EventRun run(server, kind, keyOf(kind, start));
     int teamSize = variable(server, "petTeamSize");
     if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
@@ -83,7 +86,7 @@ std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& ki
     if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(run.key_)) {
       Json& record = runs.edit(run.key_) = seen;
       record.update({{"type", kind.type}, {"start", start}, {"end", end}});
-      if (const pugi::xml_node entry = row.child("entry")) record["fee"] = Item(entry).toJson();
+      if (entry) record["fee"] = Item(entry).toJson();
       // Nobody has taken part, or it was damaged and may have been paid before.
       if (now >= end) record["settled"] = true;
     }

@@ -3,6 +3,7 @@
 #include "dalcs/LeaderboardDALC.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
+#include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "model/event/EventRef.h"
 #include "model/pet/PetTeam.h"
@@ -215,6 +216,32 @@ TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {
   EXPECT_EQ(run(DUNGEON).id(), 3);
   control("clock 2026-12-27 12:00:00");
   EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day is Sunday";
+}
+
+// A run keeps its end and fee, also those of a slip that is put right again.
+TEST_F(EventServer, WhatHasNoEndOrAnUnknownFeeIsNotBegun) {
+  const auto schedule = [&](const std::string& end, const std::string& fee) {
+    const std::string row = "<event id='7' eventID='1' startDate='2026-12-26' endDate='" + end +
+                            "'><entry id='2' type='" + fee + "'/></event>";
+    server->data.put("EventInfoBook.xml",
+                     "<x><events><type id='pvp'>" + row + "</type></events></x>");
+    return errorOf(ask(EventDALC::EVENT_STATS, GAUNTLET, {{EVENT_ID, 7}}));
+  };
+  EXPECT_EQ(schedule("soon", "currency"), ErrorCode::INVALID_EVENT);
+  EXPECT_EQ(schedule("2026-12-30", "curency"), ErrorCode::INVALID_EVENT);
+  EXPECT_EQ(schedule("2026-12-30", "currency"), 0);
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), 0);
+}
+
+TEST_F(EventServer, NobodyMeetsAnOpponentWhosePetsTheDataLack) {
+  const std::vector<Player*> all = residents(*server);
+  server->change([&] {
+    for (Player* one : all)
+      if (one != all.back())
+        for (Json& pet : one->state().at(CHARACTER_PETS)) pet[PET_ID] = 999;
+  });
+  EXPECT_EQ(ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_ID), all.back()->id);
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0);
 }
 
 TEST_F(EventServer, ARunningEventIsWhatItsRowNamesNowButKeepsItsEndAndFee) {
