@@ -19,9 +19,12 @@ pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int
   return {};
 }
 
-bool isWithin(const pugi::xml_node& element, int number) {
-  return element.attribute("min").as_int(INT_MIN) <= number &&
-         number <= element.attribute("max").as_int(INT_MAX);
+pugi::xml_node tierFor(const XMLReader::Elements& tiers, int number) {
+  for (const pugi::xml_node& tier : tiers)
+    if (tier.attribute("min").as_int(INT_MIN) <= number &&
+        number <= tier.attribute("max").as_int(INT_MAX))
+      return tier;
+  return {};
 }
 
 pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id) {

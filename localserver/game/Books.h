@@ -22,8 +22,8 @@ pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int
 inline pugi::xml_node withId(const pugi::xml_node& list, int id) {
   return withNumber(list, "id", id);
 }
-// Whether a number lies between the "min" and the "max" of an element, as far as it has them.
-bool isWithin(const pugi::xml_node& element, int number);
+// The first whose "min" and "max", as far as it has them, hold this number, or none.
+pugi::xml_node tierFor(const XMLReader::Elements& tiers, int number);
 // The record of a data file with this number, such as ("GemBook.xml", "items", 3).
 pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id);
 pugi::xml_node findPet(const Server& server, int id);

@@ -14,7 +14,6 @@
 #include "model/pet/PetTeam.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Loop.h"
-#include "runtime/core/Text.h"
 
 namespace localserver {
 

@@ -9,7 +9,6 @@
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
-#include "runtime/core/Numbers.h"
 
 namespace localserver {
 

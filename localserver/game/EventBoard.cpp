@@ -60,9 +60,7 @@ int EventBoard::placeOf(int id) const {
 int EventBoard::rankOf(int id) const {
   const int place = placeOf(id);
   if (place == 0) return UNRANKED;
-  if (std::ranges::any_of(tiersOf(run_.definition(), "ranks"),
-                          [&](const pugi::xml_node& tier) { return isWithin(tier, place); }))
-    return place;
+  if (tierFor(tiersOf(run_.definition(), "ranks"), place)) return place;
   return -static_cast<int>(std::ceil(100.0 * place / ranked_.size()));
 }
 

@@ -86,11 +86,8 @@ void settleEvents(Server& server) {
 
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints) {
   std::vector<Item> items;
-  const auto places = tiersOf(event, rank > 0 ? "ranks" : "percents");
-  const auto own = std::ranges::find_if(places, [&](const pugi::xml_node& tier) {
-    return rank > EventBoard::UNRANKED && isWithin(tier, std::abs(rank));
-  });
-  if (own != places.end()) addItems(items, *own);
+  if (rank > EventBoard::UNRANKED)
+    addItems(items, tierFor(tiersOf(event, rank > 0 ? "ranks" : "percents"), std::abs(rank)));
   for (const auto& [table, reached] : {std::pair("points", points), {"guildPoints", guildPoints}})
     for (const pugi::xml_node& tier : tiersOf(event, table))
       if (tier.attribute("min").as_int() <= reached) addItems(items, tier);

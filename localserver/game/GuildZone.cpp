@@ -11,7 +11,6 @@
 #include "localserver/game/Shop.h"
 #include "model/error/ErrorCode.h"
 #include "model/raid/GuildZoneBook.h"
-#include "model/xml/XMLReader.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -85,9 +84,7 @@ pugi::xml_node Site::rules(int tier) const {
 }
 
 pugi::xml_node Site::rewardFor(const pugi::xml_node& rules, int value) {
-  for (const pugi::xml_node& reward : XMLReader::elements(rules, "points", "reward"))
-    if (isWithin(reward, value)) return reward;
-  return {};
+  return tierFor(XMLReader::elements(rules, "points", "reward"), value);
 }
 
 const Json& Site::view() const { return partOf(partOf(guild.view(), SITES), std::to_string(id)); }
@@ -198,7 +195,6 @@ void Raid::pay(const Json& raid, Json& fighter) const {
   fighter["paidFor"] = points;
   if (points <= 0) return;  // or it would pay to summon a raid and leave
   const pugi::xml_node terms = rules(raid.at("tier"));
-  const pugi::xml_node paid = before > 0 ? rewardFor(terms, before) : pugi::xml_node();
   const std::string name = terms.attribute("name").value();
   const bool fallen = raid.at("health") == 0;
   Letter letter{.sender = "The Sunken Court",
@@ -208,8 +204,8 @@ void Raid::pay(const Json& raid, Json& fighter) const {
                         std::to_string(points) + " points."};
   for (const pugi::xml_node& element : rewardFor(terms, points).children("item")) {
     Item item(element);
-    for (const pugi::xml_node& earlier : paid.children("item"))
-      if (const Item had(earlier); had.type == item.type && had.id == item.id)
+    for (const pugi::xml_node& earlier : rewardFor(terms, before).children("item"))
+      if (const Item had(earlier); before > 0 && had.type == item.type && had.id == item.id)
         item.count -= had.count;
     if (item.count > 0) letter.items.push_back(item);
   }

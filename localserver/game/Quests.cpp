@@ -52,16 +52,14 @@ void begin(const Server& server, Player& player, int id) {
 // The step before this one in its questline, or 0. Nobody waits for one that only phones show or
 // that the data lack.
 int stepBefore(const Server& server, int job) {
-  const auto canWaitFor = [&](const pugi::xml_node& step) {
-    const pugi::xml_node before = findJob(server, idOf(step));
-    return before && before.attribute("objective").value() != std::string_view("facebook");
-  };
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
     for (pugi::xml_node step : line.children("job"))
       if (idOf(step) == job) {
-        do step = step.previous_sibling("job");
-        while (step && !canWaitFor(step));
-        return idOf(step);
+        while ((step = step.previous_sibling("job")))
+          if (const pugi::xml_node before = findJob(server, idOf(step));
+              before && before.attribute("objective").value() != std::string_view("facebook"))
+            return idOf(step);
+        return 0;
       }
   return 0;
 }
