@@ -57,18 +57,10 @@ const EventKind& kindOf(int type) {
   return *kind;
 }
 
-std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
-  return inSchedule(server, kind, {});
-}
-
-std::optional<EventRun> EventRun::find(Server& server, const EventKind& kind, int id) {
-  return inSchedule(server, kind, id);
-}
-
 // The record holds all that the schedule said, which moves on. While it runs, it is the event that
 // players see now, whatever was uploaded since. Only its end and fee stay.
-std::optional<EventRun> EventRun::inSchedule(Server& server, const EventKind& kind,
-                                             std::optional<int> id) {
+std::optional<EventRun> EventRun::find(Server& server, const EventKind& kind,
+                                       std::optional<int> id) {
   server.data.renew();
   const double now = Loop::wallClock();
   for (const pugi::xml_node& row : scheduleOf(server, kind.link)) {

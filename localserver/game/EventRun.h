@@ -45,8 +45,11 @@ class EventRun {
  public:
   static constexpr double GRACE = 600'000;
 
-  static std::optional<EventRun> current(Server& server, const EventKind& kind);
-  static std::optional<EventRun> find(Server& server, const EventKind& kind, int id);
+  // The one with this id in the schedule, or the current one.
+  static std::optional<EventRun> find(Server& server, const EventKind& kind, std::optional<int> id);
+  static std::optional<EventRun> current(Server& server, const EventKind& kind) {
+    return find(server, kind, {});
+  }
   // One that somebody has looked at before; none when it is long past.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
   static std::vector<EventRun> all(Server& server);  // of these
@@ -79,8 +82,6 @@ class EventRun {
  private:
   EventRun(Server& server, const EventKind& kind, std::string key)
       : server_(&server), kind_(&kind), key_(std::move(key)) {}
-  static std::optional<EventRun> inSchedule(Server& server, const EventKind& kind,
-                                            std::optional<int> id);
 
   Server* server_;
   const EventKind* kind_;

@@ -319,7 +319,7 @@ Json Well::describeFor(const Player& player) const {
           {GUILD_ZONE_HOLDPOINT_HEALTH_PER_HOUR, rules().attribute("healthPerHour").as_int()},
           {GUILD_ZONE_HOLDPOINT_LAST_HIT, view().at("lastHit")},
           {GUILD_ZONE_HOLDPOINT_LAST_HOURLY, view().at("lastHour")},
-          {GUILD_ZONE_HOLDPOINT_CAN_LOOT, hasLoot(player)},
+          {GUILD_ZONE_HOLDPOINT_CAN_LOOT, !lootOf(player).empty()},
           {GUILD_ZONE_CHAR_HOLDPOINT_ID, id},
           {GUILD_ZONE_CHAR_HOLDPOINT_HOLDPOINTID, id},
           {GUILD_ZONE_CHAR_HOLDPOINT_CHAR_ID, player.id},

@@ -76,7 +76,6 @@ class Well : public Site {
   bool isWhole() const;
   void heal(int amount) const;
 
-  bool hasLoot(const Player& player) const { return !lootOf(player).empty(); }
   // Lists what was given.
   Json giveLoot(Player& player) const;
   // What the well has set aside so far is not for this player.

@@ -128,18 +128,13 @@ Json withJobs(const Player& player, Json message = Json::object()) {
   return message;
 }
 
-// Gives the items of an element, and returns them with the gold and diamonds that the player has
-// then.
-Json reward(const Server& server, Player& player, const pugi::xml_node& items) {
-  return withTotals(player, giveRewards(server, player, items));
-}
-
 Json closeJob(const Server& server, Player& player, int id) {
   std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
                 [&](const Json& job) { return job.at(JOB_ID) == id; });
   player.state().at(CHARACTER_JOBS_COMPLETE).push_back(id);
   handOutQuests(server, player);
-  return withJobs(player, reward(server, player, findJob(server, id).child("rewards")));
+  const Json given = giveRewards(server, player, findJob(server, id).child("rewards"));
+  return withJobs(player, withTotals(player, given));
 }
 
 Json collectJob(Session& session, const ServerObject& request) {
@@ -164,7 +159,8 @@ Json collectQuestline(Session& session, const ServerObject& request) {
     if (!isCollected(player, idOf(step))) throw Refusal{ErrorCode::JOB_INCOMPLETE};
   requireKnown(session.server, line.child("rewards"));
   (*begun)[QUESTLINE_ISLOOTED] = true;
-  return withJobs(player, reward(session.server, player, line.child("rewards")));
+  const Json given = giveRewards(session.server, player, line.child("rewards"));
+  return withJobs(player, withTotals(player, given));
 }
 
 Json seeJob(Session& session, const ServerObject& request) {
