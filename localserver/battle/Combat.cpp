@@ -46,6 +46,9 @@ Combat::Combat(CombatRules rules, const Waves& first, const Waves& second, unsig
                       {BATTLE_SEED, static_cast<int>(seed % 1'000'000'000)},
                       {BATTLE_PLAYER_INDEX, 0},
                       {BATTLE_CURRENT_PET_INDEX, 0}});
+}
+
+void Combat::begin() {
   for (int side : {0, 1})
     for (Pet& pet : field(side)) startPassives(pet);
   beginTurn(0);
@@ -205,21 +208,16 @@ void Combat::concede(int side) {
   winner_ = 1 - side;
 }
 
-void Combat::revive() {
+void Combat::revive(bool allWaves) {
   const int side = 1 - winner_.value();
   winner_.reset();
+  if (allWaves) {
+    lineUp(side);
+    sendNextWave(side);
+  }
   for (Pet& pet : field(side))
     if (!pet.gone) changeHealth(pet, pet.stats[HEALTH]);
   sides_[0].next = sides_[1].next = turnCount_ = 0;
-  beginTurn(side);
-}
-
-void Combat::reviveWaves() {
-  const int side = 1 - winner_.value();
-  winner_.reset();
-  lineUp(side);
-  sendNextWave(side);
-  sides_[1 - side].next = turnCount_ = 0;
   beginTurn(side);
 }
 

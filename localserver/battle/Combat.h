@@ -44,6 +44,8 @@ class Combat {
   // Neither team nor any wave may be empty.
   Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed);
   Combat(const Combat&) = delete;
+  // Clients have to know the pets before: somebody may fall at once.
+  void begin();
 
   int turn() const { return turn_; }                     // the side that is to move
   std::optional<int> winner() const { return winner_; }  // once there is no move any more
@@ -62,10 +64,9 @@ class Combat {
   void autoMove();
 
   void concede(int side);
-  // The losers' pets stand again at full health, and it is their turn.
-  void revive();
-  // The same, but their waves come again from the first.
-  void reviveWaves();
+  // The losers' pets stand again at full health, or their waves come again from the first, and it
+  // is their turn.
+  void revive(bool allWaves);
 
   // The keys of a side that tell of its pets on the field.
   Json describe(int side) const;

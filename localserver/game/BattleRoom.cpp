@@ -49,6 +49,7 @@ class Battle : public GameRoom {
       if (side.session) enter(*side.session);
     for (Session* session : sessions)
       session->push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, entry);
+    combat_.begin();
     goOn();
   }
 
@@ -162,10 +163,7 @@ class Battle : public GameRoom {
     send(session, status);
     terms_.mayRevive = false;
     // A dungeon's client counts the teams anew, also where there is only one.
-    if (terms_.type == BattleType::TYPE_DAILY_DUNGEON)
-      combat_.reviveWaves();
-    else
-      combat_.revive();
+    combat_.revive(terms_.type == BattleType::TYPE_DAILY_DUNGEON);
     goOn();
   }
 

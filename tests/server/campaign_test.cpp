@@ -110,6 +110,20 @@ TEST_F(Campaign, PetsLearnWhatTheCatalogueHasNow) {
   EXPECT_EQ(pet.skills.at(4), "hush");
 }
 
+TEST_F(Campaign, EnemiesWhoFallBeforeTheFirstMoveAreSeenStanding) {
+  logIn("newcomer");
+  setTeam({1});
+  alter("PetBook.xml", "</skills>", R"(<skill id="4" link="aura"/></skills>)");
+  alter("SkillBook.xml", "</skills>", R"(
+      <skill link="aura"><action target="self"><buff type="passive"><trigger type="turnstart">
+        <action type="healthchange" minAmount="-9999" maxAmount="-9999" target="enemyteam"/>
+      </trigger></buff></action></skill></skills>)");
+  ASSERT_EQ(enter(1, STORY, 1), 0);
+  for (const ServerObject& foe : entry.getObjects(BATTLE_PLAYERS)[1].getObjects(BATTLE_PETS))
+    EXPECT_GT(foe.getInteger(BATTLE_PET_CURRENT_HEALTH), 0);
+  EXPECT_TRUE(client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::RESULTS));
+}
+
 TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
   logIn("newcomer");
   EXPECT_EQ(enter(1, STORY, 2), NOT_OPEN);

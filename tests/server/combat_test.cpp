@@ -112,6 +112,7 @@ CombatRules rules() {
 struct Match : Combat {
   Match(const Waves& first = {{pet()}}, const Waves& second = {{pet()}}, unsigned seed = 1)
       : Combat(rules(), first, second, seed) {
+    begin();
     takeActions();
   }
 
@@ -337,7 +338,7 @@ TEST(CombatWaves, AllComeAgainAfterARevive) {
   match.use(HIT, FRIEND);
   match.use(HIT, Combat::Place{0, 1});
   ASSERT_EQ(match.winner(), 1);
-  match.reviveWaves();
+  match.revive(true);
   EXPECT_EQ(match.acting(), 2);
   match.use(HIT, ENEMY);
   match.use(HIT, Combat::Place{0, 2});
