@@ -41,9 +41,7 @@ bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::x
     return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
            amount <= rule.attribute("maxAmount").as_int(INT_MAX);
   };
-  const pugi::xml_node elements = server.data.root("PetTypeBook.xml").child("types");
-  if (type.starts_with("pettype") && !elements.find_child_by_attribute("link", value.c_str()))
-    return true;
+  if (type.starts_with("pettype") && combatRules(server).element(value) < 0) return true;
   const auto ofElement = std::ranges::count(team, value, &Fighter::element);
   if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
   if (type == "pettypelimit") return within(ofElement);

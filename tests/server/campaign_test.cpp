@@ -183,6 +183,7 @@ TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
       {"type='pettypelimit' maxAmount='1' value='martial'", true},
       {"type='pettypelimit' maxAmount='0' value='martial'", false},
       {"type='pettypeforce' value='martial'", false},
+      {"type='pettypeforce' value='marshal'", true},
       {"type='petlevel' minAmount='2'", false},
       {"type='petlevel' minAmount='2' value='dark'", true},
       {"type='petrarity' maxAmount='2' value='1star'", false},
