@@ -179,9 +179,7 @@ void BattlePlugin::parseEsObject(Message action) {
 double BattlePlugin::getSkillTime(Message action) const {
   constexpr double brief = 0.5;
   if (screen_->currentBattleSpeed() < VariableBook::battleSpeed()) return brief;
-  const BattlePlayer* side = screen_->getBattlePlayer(action.getInteger(BATTLE_PLAYER_INDEX, -1));
-  const BattlePet* pet =
-      side ? side->getBattlePet(action.getInteger(BATTLE_PET_INDEX, -1)) : nullptr;
+  const BattlePet* pet = petOf(action);
   const auto skill =
       pet ? pet->petData().petRef()->getSkillRef(action.getInteger(BATTLE_SKILL_ID, -1)) : nullptr;
   if (!skill) return brief;
@@ -195,7 +193,7 @@ BattlePlayer* BattlePlugin::sideOf(Message action) const {
 
 BattlePet* BattlePlugin::petOf(Message action) const {
   const BattlePlayer* side = sideOf(action);
-  return side ? side->getBattlePet(action.getInteger(BATTLE_PET_INDEX)) : nullptr;
+  return side ? side->getBattlePet(action.getInteger(BATTLE_PET_INDEX, -1)) : nullptr;
 }
 
 void BattlePlugin::onPetConfirmed(Message) { screen_->updateButtons(); }
