@@ -72,7 +72,7 @@ Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
   for (const auto& [id, link] : pet.skills) {
     pet.cooldowns.resize(id + 1);
     if (const int cost = rules_.skill(link).manaCost; cost > 0)
-      pet.mana = pet.fullMana = std::max({cost, pet.fullMana, +FULL_MANA});
+      pet.mana = pet.fullMana = std::max({cost, pet.fullMana, FULL_MANA});
   }
   return pet;
 }
@@ -123,7 +123,7 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
-    // This turn has the good of what is no protection, and does nothing as a turn starts.
+    // For what neither protects nor acts as a turn starts, this turn counts.
     for (Buff& buff : pet.buffs)
       buff.fresh &= buff.rule->protects() || !buff.rule->atTurnStart.empty();
   }
@@ -348,7 +348,7 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   return pets;
 }
 
-// The targets are those of one pet, the strength that of another where a buff acts.
+// What a buff does has the targets of its holder, and the strength of the pet that gave it.
 void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
     for (Pet* target : targets(action, self, chosen)) {
