@@ -140,11 +140,12 @@ void ChatPushes::onOneToOneMessage(Message news) {
     if (window_) window_->oneToOneChat().refuse(ChatLine::refusal(news));
     return;
   }
+  if (!news.has(CHARACTER_ID) || !news.has(MESSAGE_RECIPIENT)) return;
+  const int sender = news.getInteger(CHARACTER_ID), recipient = news.getInteger(MESSAGE_RECIPIENT);
   const std::optional<ChatLine> line = wanted(news);
-  if (!line || !news.has(MESSAGE_RECIPIENT)) return;
-  const int recipient = news.getInteger(MESSAGE_RECIPIENT);
-  if (recipient == player().id()) ChatNotificationManager::messageReceived(line->charID);
-  if (!window_) return;
+  if (recipient == player().id() && (line || !player().getChatData(sender)))
+    ChatNotificationManager::messageReceived(sender);
+  if (!line || !window_) return;
   window_->onOneToOneMessage(*line, recipient);
   if (player().globalChatEnabled()) offerToTicker(*line);
 }
