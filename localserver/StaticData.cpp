@@ -58,6 +58,11 @@ static void readAsClients(const pugi::xml_document& document) {
     if (pugi::xml_node first = list.parent().child(list.name());
         first != list && !list.first_attribute())
       while (first.append_move(list.first_child())) continue;
+  // Of these with one number clients take the first, and of all others the last.
+  for (const auto& later : document.select_nodes(
+           "//*[self::event[../self::events] or self::questline or self::challenge]"
+           "[@id = preceding-sibling::*/@id]"))
+    later.parent().remove_child(later.node());
 }
 
 StaticData::StaticData(const std::string& folder) : folder_(folder) { reload(); }

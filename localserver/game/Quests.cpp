@@ -52,15 +52,15 @@ void begin(const Server& server, Player& player, int id) {
 // The step before this one in its questline, or 0. Nobody waits for one that only phones show or
 // that the data lack.
 int stepBefore(const Server& server, int job) {
-  for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
-    for (pugi::xml_node step : line.children("job"))
-      if (idOf(step) == job) {
-        while ((step = step.previous_sibling("job")))
-          if (const pugi::xml_node before = findJob(server, idOf(step));
-              before && before.attribute("objective").value() != std::string_view("facebook"))
-            return idOf(step);
-        return 0;
-      }
+  for (const pugi::xml_node& line : book(server).child("questlines").children("questline")) {
+    int before = 0;
+    for (const pugi::xml_node& step : line.children("job")) {
+      if (idOf(step) == job) return before;
+      const pugi::xml_node quest = findJob(server, idOf(step));
+      if (quest && quest.attribute("objective").value() != std::string_view("facebook"))
+        before = idOf(step);
+    }
+  }
   return 0;
 }
 

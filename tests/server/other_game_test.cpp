@@ -3,6 +3,7 @@
 #include "dalcs/GameDALC.h"
 #include "dalcs/GuildDALC.h"
 #include "dalcs/RefreshStoreDALC.h"
+#include "localserver/game/EventRun.h"
 #include "localserver/game/Holdings.h"
 #include "model/event/EventRef.h"
 #include "tests/server/Playground.h"
@@ -58,6 +59,12 @@ TEST_F(OtherGame, ATitanThatTheDataLackLeavesItsGauntletOpen) {
   const Json event = {{EVENT_TYPE, EventRef::EVENT_TYPE_BOSS_PVP}};
   EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, event)), 0);
   EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, event)), 0);
+}
+
+TEST_F(OtherGame, OfTwoEventsWithOneNumberTheFirstIsPlayedAsItIsShown) {
+  alter("BossPvPEventBook.xml", "</events>", R"(<event id="5" name="Copy"/></events>)");
+  const auto run = EventRun::current(*server, kindOf(EventRef::EVENT_TYPE_BOSS_PVP));
+  EXPECT_STREQ(run.value().definition().attribute("name").value(), "Pike Race");
 }
 
 TEST_F(OtherGame, BadgesOfAMissingPetAreNotGround) {
