@@ -15,9 +15,6 @@ namespace {
 constexpr int FUSION_SHOP = 1;
 constexpr int BADGES = 5;  // in each offer
 
-// And as much more with each refresh of the day.
-int firstFee(const Server& server) { return variableList(server, "fusionDustRefreshCost")[0]; }
-
 // Of pets that differ, since a purchase names nothing but the item.
 Json newStock(const Server& server, Player& player) {
   std::vector<pugi::xml_node> pets;
@@ -53,7 +50,7 @@ Json& storeOf(Session& session, const ServerObject& request) {
   if (renew)
     store = {{REFRESH_STORE_TYPE, FUSION_SHOP},
              {REFRESH_STORE_EXPIRATION, nextMidnight()},
-             {REFRESH_STORE_REFRESH_COST, firstFee(session.server)},
+             {REFRESH_STORE_REFRESH_COST, variableList(session.server, "fusionDustRefreshCost")[0]},
              {REFRESH_STORE_REFRESH_COST_TYPE, FUSION_DUST},
              {REFRESH_STORE_ITEMS, newStock(session.server, *session.player)}};
   return store;
@@ -72,9 +69,8 @@ Json refresh(Session& session, const ServerObject& request) {
   // Midnight has brought new goods, and the player has not seen them yet.
   if (!isOfToday(*session.player)) return getStore(session, request);
   Json& store = storeOf(session, request);
-  const int fee = store.at(REFRESH_STORE_REFRESH_COST);
-  pay(*session.player, {CURRENCY, FUSION_DUST, fee}, ErrorCode::INSUFFICIENT_REFRESH_SHOP);
-  store[REFRESH_STORE_REFRESH_COST] = fee + firstFee(session.server);
+  pay(*session.player, {CURRENCY, FUSION_DUST, store.at(REFRESH_STORE_REFRESH_COST)},
+      ErrorCode::INSUFFICIENT_REFRESH_SHOP);
   store[REFRESH_STORE_ITEMS] = newStock(session.server, *session.player);
   return withBalance(session, store);
 }

@@ -1,5 +1,6 @@
 #include "localserver/game/Shop.h"
 
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "model/app/AppInfo.h"
 #include "model/error/ErrorCode.h"
@@ -308,15 +309,14 @@ TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
   EXPECT_EQ(alchemy(3, offer).getInteger(REFRESH_STORE_REFRESH_COST_ITEM), left);
   EXPECT_EQ(errorOf(alchemy(3, offer)), ErrorCode::BUNDLE_SOLDOUT);
 
-  EXPECT_EQ(alchemy(2).getInteger(REFRESH_STORE_REFRESH_COST), 20);
+  EXPECT_EQ(alchemy(2).getInteger(REFRESH_STORE_REFRESH_COST), 10);
   EXPECT_EQ(countOf(player(), CURRENCY, DUST), left - 10);
-  server->change([&] { pay(player(), {CURRENCY, DUST, left - 10 - 19}, 0); });
+  server->change([&] { pay(player(), {CURRENCY, DUST, left - 10 - 9}, 0); });
   EXPECT_EQ(errorOf(alchemy(2)), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
-  at("2026-12-11 00:00:00");
-  EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 10);
-  EXPECT_EQ(alchemy(2).getInteger(REFRESH_STORE_REFRESH_COST), 20);
-  at("2026-11-01 12:00:00");  // the clock was ahead
-  EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 10);
+  for (const char* day : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {  // the clock was ahead
+    at(day);
+    EXPECT_EQ(alchemy(1).getNumber(REFRESH_STORE_EXPIRATION), nextMidnight()) << day;
+  }
 
   server->data.put("VariableBook.xml", R"(<x><variables><fusionDustShopSlots>2</fusionDustShopSlots>
       <fusionDustRefreshCost>4,9</fusionDustRefreshCost></variables></x>)");
