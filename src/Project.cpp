@@ -287,6 +287,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
+  ErrorTracker::reportCrash();
 
   // As dark as the log-in's window makes it, which may just be coming in.
   const double shade = menuScreen_ || container_->empty() ? 0 : container_->at(0)->alpha();

@@ -7,6 +7,7 @@
 #include "Droskans.h"
 #include "Preloader.h"
 #include "model/app/AppInfo.h"
+#include "model/error/ErrorTracker.h"
 #include "runtime/art/Art.h"
 #include "runtime/core/Flaws.h"
 #include "runtime/device/Credentials.h"
@@ -17,6 +18,7 @@
 int main(int count, char** arguments) {
   Util::tuneMemory();
   Credentials::service = &Credentials::SYSTEM;
+  ErrorTracker::keepCrashes();
   catchFlaws([](const std::string& flaw) { std::fprintf(stderr, "%s\n", flaw.c_str()); });
   try {
     AppInfo::loadSettings();

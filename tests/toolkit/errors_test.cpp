@@ -72,6 +72,31 @@ TEST_F(Errors, TellWhereTheyWereThrown) {
       AllOf(HasSubstr("out_of_range: map::at\nversion 1."), HasSubstr("__throw_out_of_range")));
 }
 
+TEST_F(Errors, OfACrashAreReportedOnceByTheNextRun) {
+  const std::string folder = testing::TempDir() + "crashed";
+  std::filesystem::create_directories(folder + "/droskans");
+  setenv("XDG_DATA_HOME", folder.c_str(), 1);
+  volatile int* nowhere = nullptr;
+  static int (*const recur)(int) = [](int depth) { return depth < 0 ? 0 : recur(depth + 1) + 1; };
+  const std::pair<const char*, std::function<void()>> crashes[] = {
+      {"SEGV", [&] { *nowhere = 1; }},
+      {"SEGV", [] { recur(0); }},
+      {"ABRT", [] { std::abort(); }},
+      {"FPE", [] { raise(SIGFPE); }},
+  };
+  for (const auto& [signal, crash] : crashes) {
+    EXPECT_DEATH((ErrorTracker::keepCrashes(), crash()), "");
+    reports.clear();
+    for (int run = 0; run < 2; ++run) ErrorTracker::reportCrash();
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_THAT(reports[0][0].getString(ERR_LOG_STACK_TRACE),
+                AllOf(testing::StartsWith(std::string("signal ") + signal + "\nversion 1."),
+                      HasSubstr("test_toolkit")));
+  }
+  std::filesystem::remove_all(folder);
+  unsetenv("XDG_DATA_HOME");
+}
+
 TEST_F(Errors, HoldWhatTheReporterTells) {
   tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
   tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", true);

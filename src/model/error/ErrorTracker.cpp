@@ -2,18 +2,27 @@
 
 #include <algorithm>
 #include <array>
+#include <csignal>
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <cxxabi.h>
 #include <dlfcn.h>
 #include <execinfo.h>
+#include <fcntl.h>
+#include <fstream>
 #include <iterator>
+#include <optional>
 #include <typeinfo>
+#include <unistd.h>
+#include <unwind.h>
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
 #include "model/app/AppInfo.h"
 #include "runtime/core/Errors.h"
 #include "runtime/core/Flaws.h"
+#include "runtime/storage/Files.h"
 
 namespace {
 
@@ -36,7 +45,19 @@ std::string cut(const std::string& text) {
 struct Stack {
   const void* error = nullptr;  // that was thrown there
   std::array<void*, 32> places{};
-  int count = backtrace(places.data(), places.size());
+  int count = 0;
+
+  explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(add, this); }
+
+  // A call returns to what follows it, which is often another line. A signal struck just there.
+  static _Unwind_Reason_Code add(_Unwind_Context* at, void* stack) {
+    auto& [error, places, count] = *static_cast<Stack*>(stack);
+    int struck = 0;
+    const auto place = _Unwind_GetIPInfo(at, &struck);
+    if (!place || count == std::ssize(places)) return _URC_END_OF_STACK;
+    places[count++] = reinterpret_cast<void*>(struck ? place : place - 1);
+    return _URC_NO_REASON;
+  }
 
   // The version and a line for each place in it, as addr2line reads them.
   std::string text() const {
@@ -47,13 +68,26 @@ struct Stack {
     return text;
   }
 };
-thread_local Stack lastThrow{.count = 0};
+thread_local std::optional<Stack> lastThrow;
+
+std::string crashFile, version;  // made ahead: whoever crashes can't ask for memory
+struct sigaction usualWays[NSIG];
+
+void keepCrash(int signal, siginfo_t* info, void*) {
+  const int file = open(crashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+  for (const char* text : {"signal ", sigabbrev_np(signal), "\nversion ", version.c_str(), "\n"})
+    if (write(file, text, std::strlen(text)) < 0) break;
+  const Stack stack;
+  backtrace_symbols_fd(stack.places.data(), stack.count, file);
+  sigaction(signal, &usualWays[signal], nullptr);
+  if (info->si_code <= 0) raise(signal);  // it came from a program, not from what follows again
+}
 
 }  // namespace
 
 // Comes before the one of the C++ library: where an error is caught, its stack is gone.
 void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(void*)) {
-  lastThrow = {error};
+  lastThrow.emplace(error);
   static const auto next =
       reinterpret_cast<decltype(&__cxa_throw)>(dlsym(RTLD_NEXT, "__cxa_throw"));
   next(error, type, destroy);
@@ -80,10 +114,32 @@ void ErrorTracker::start() {
   catchErrors([this](const std::exception& error) { trackError(error); });
 }
 
+void ErrorTracker::keepCrashes() {
+  static char stack[1 << 16];  // an endless recursion has used up the usual one
+  const stack_t ownStack{.ss_sp = stack, .ss_size = sizeof stack};
+  sigaltstack(&ownStack, nullptr);
+  crashFile = Files::storage("crash");
+  version = AppInfo::getVersion();
+  struct sigaction action {};
+  action.sa_sigaction = keepCrash;
+  action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+  for (const int signal : {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT})
+    sigaction(signal, &action, &usualWays[signal]);
+}
+
+void ErrorTracker::reportCrash() {
+  const std::string file = Files::storage("crash");
+  std::string stack;
+  std::ifstream input(file);
+  std::getline(input, stack, '\0');
+  if (std::remove(file.c_str()) == 0 && !stack.empty())
+    CharacterDALC::doSendErrorReport({ErrorLog(ErrorLog::STACK_TRACE, stack, "").toEsObject()});
+}
+
 void ErrorTracker::trackError(const std::exception& error) {
   noteFlaw(std::string("error report: ") + error.what());
-  const bool thrown = lastThrow.error == dynamic_cast<const void*>(&error);
-  const std::string stack = (thrown ? lastThrow : Stack()).text();
+  const bool thrown = lastThrow && lastThrow->error == dynamic_cast<const void*>(&error);
+  const std::string stack = (thrown ? *lastThrow : Stack()).text();
   track({ErrorLog::STACK_TRACE,
          std::string(typeid(error).name()) + ": " + error.what() + "\n" + stack, ""});
 }

@@ -31,6 +31,12 @@ class ErrorTracker {
   // From now on hears of every uncaught error.
   void start();
 
+  // From now on a crash of the program leaves its version and its stack in the player's storage,
+  // and then takes its usual way.
+  static void keepCrashes();
+  // Sends what an earlier run has left there. It counts towards no report of this one.
+  static void reportCrash();
+
   void trackError(const std::exception& error);
   // May tell from where it was called.
   void trackErrorEvent(ErrorLog::Type type, const std::string& context, bool withStack = false);
