@@ -142,8 +142,6 @@ void DataAccess::parse(const ServerObject& message) {
   if (asked) deliverOrFail(*asked, event);
 }
 
-void DataAccess::raise(Name event, const ServerObject& esob) { dispatch(DALCEvent(event, esob)); }
-
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
   const auto open = std::ranges::find(openRequests(), request.number,
                                       [](const OpenRequest& open) { return open.request.number; });

@@ -74,7 +74,6 @@ class DataAccess : public Dispatcher {
   // Adds the action code and the class's id.
   Request send(const DALCAction& action, ServerObject request, const DALCAction& answer);
   void parse(const ServerObject& message);
-  void raise(Name event, const ServerObject& esob);
 
  private:
   void learn(const DALCAction& action) {
@@ -122,7 +121,7 @@ class DALC {
 
   // Raises a local event that no server sent.
   static void raise(const auto& event, const ServerObject& esob = {}) {
-    T::access.raise(Name(event), esob);
+    T::access.dispatch(DALCEvent(Name(event), esob));
   }
   // Takes a message as if the server had sent it.
   static void parse(const ServerObject& message) { T::access.parse(message); }

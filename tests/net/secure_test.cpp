@@ -1,6 +1,7 @@
 #include <asio/ssl.hpp>
 #include <asio/write.hpp>
 #include <chrono>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
@@ -8,6 +9,7 @@
 
 #include "runtime/core/Loop.h"
 #include "runtime/net/MessageSocket.h"
+#include "runtime/storage/Files.h"
 
 using asio::ip::tcp;
 
@@ -21,6 +23,10 @@ void writeCertificate(const std::string& file, const std::string& host) {
   X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
   X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
   X509_set_pubkey(certificate, key);
+  X509_NAME* name = X509_get_subject_name(certificate);
+  X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC,
+                             reinterpret_cast<const unsigned char*>(host.c_str()), -1, -1, 0);
+  X509_set_issuer_name(certificate, name);
   X509_EXTENSION* names =
       X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, ("DNS:" + host).c_str());
   X509_add_ext(certificate, names, -1);
@@ -69,11 +75,13 @@ std::string connectTo(const std::string& certificate) {
 }  // namespace
 
 TEST(SecureConnection, NeedsTheCertificateOfTheHost) {
-  const std::string trusted = testing::TempDir() + "trusted.pem";
-  const std::string unknown = testing::TempDir() + "unknown.pem";
-  writeCertificate(trusted, "localhost");
-  writeCertificate(unknown, "localhost");
-  setenv("SSL_CERT_FILE", trusted.c_str(), 1);
-  EXPECT_EQ(connectTo(trusted), "hello");
-  EXPECT_EQ(connectTo(unknown), "closed");
+  const auto file = [](const char* name) { return testing::TempDir() + name + ".pem"; };
+  writeCertificate(file("own"), "localhost");
+  writeCertificate(file("others"), "game.example");
+  writeCertificate(file("unknown"), "localhost");
+  std::ofstream(file("trusted")) << Files::read(file("own")) << Files::read(file("others"));
+  setenv("SSL_CERT_FILE", file("trusted").c_str(), 1);
+  EXPECT_EQ(connectTo(file("own")), "hello");
+  EXPECT_EQ(connectTo(file("others")), "closed");
+  EXPECT_EQ(connectTo(file("unknown")), "closed");
 }

@@ -4,6 +4,7 @@
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
+#include "localserver/Log.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Playground.h"
 
@@ -100,9 +101,19 @@ TEST_F(Company, NobodyElseOnThisMachineIsLetIn) {
 
 TEST_F(Company, ErrorReportsDoNotFillTheDisk) {
   testing::internal::CaptureStderr();
-  flood(CharacterDALC::SEND_ERROR_REPORT, 60,
-        ServerObject().setString(ERR_LOG_LIST, std::string(100'000, 'x')));
+  for (int i = 0; i < 60; ++i)
+    flood(CharacterDALC::SEND_ERROR_REPORT, 1,
+          ServerObject().setString(ERR_LOG_LIST, std::to_string(i) + std::string(100'000, 'x')));
   flood(CharacterDALC::CUSTOMIZE, 1, ServerObject());
   EXPECT_TRUE(until([&] { return !rude->unread.empty(); }));
   EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(200'000u)));
+}
+
+// A suite of this name runs first, while the process has hardly any threads yet.
+TEST(LogDeathTest, IsFullOneDay) {
+  const auto logForDays = [] {
+    for (int i = 0; i < 100'000; ++i) logLine(std::to_string(i));
+    std::exit(0);
+  };
+  EXPECT_EXIT(logForDays(), testing::ExitedWithCode(0), SizeIs(Le(50'000u)));
 }

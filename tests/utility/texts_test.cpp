@@ -81,8 +81,15 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
   XMLBook::addXML("CurrencyBook.xml",
                   "<a><currencies><currency id='1' name='Gold'/></currencies></a>");
   CurrencyBook::init();
-  const std::set<int> silent = {-1, 0, 27, 95, 152, 162, 163, 169};
-  for (int code = -1; code <= 169; ++code) {
+  const std::set<int> silent = {-1,
+                                ErrorCode::NONE,
+                                27,  // no error has it
+                                ErrorCode::ERROR_CLAIMING_DAILY_REWARD,
+                                ErrorCode::NO_CURRENT_BOSS_PVP_EVENT,
+                                ErrorCode::NO_GUILD_BOOST};
+#define NUMBER(name, number) number,
+  for (const int code : {-1, 0, 27, ERROR_CODES(NUMBER)}) {
+#undef NUMBER
     const std::string message = ErrorCode::getErrorMessage(code);
     EXPECT_EQ(message.empty(), silent.contains(code)) << code;
     EXPECT_EQ(message.find('{'), message.npos) << message;

@@ -221,14 +221,13 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
     const double width =
         std::min(shapes_->length(logical.width), shapes_->wrapWidth.value_or(INFINITY));
     Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};
-    int at = lineStart;
-    for (const auto* run = text.runAt(at); at <= lineStart || at < lineEnd; ++run) {
-      const TextFormat& part = run ? run->format : format;
+    const auto makeRoomFor = [&line](const TextFormat& part) {
       line.height = std::max(line.height, part.lineHeight());
       line.baseline = std::max(line.baseline, part.baseline());
-      if (!run) break;
-      at = std::max(run->end, lineStart + 1);
-    }
+    };
+    const StyledText::Run* run = text.runAt(lineStart);
+    makeRoomFor(run ? run->format : format);
+    while (run && run->end < lineEnd) makeRoomFor((++run)->format);
     if (!lines_.empty()) line.y = lines_.back().y + lines_.back().pitch;
     line.pitch = line.height + paragraph.leading;
     lines_.push_back(line);
