@@ -131,4 +131,7 @@ void Driver::failOn(const std::vector<std::string>& flaws) const {
   throw std::runtime_error(text);
 }
 
-void Driver::check() { failOn(flaws()); }
+void Driver::check() {
+  comeToRest();
+  failOn(flaws());
+}

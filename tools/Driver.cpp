@@ -160,6 +160,8 @@ void Driver::settle() {
   if (live && busy()) std::this_thread::sleep_for(std::chrono::milliseconds(toInt(frame)));
 }
 
+void Driver::comeToRest() { wait(700); }
+
 void Driver::wait(double milliseconds) {
   settle();
   for (double left = milliseconds; left > 0; left -= frame) {
@@ -203,8 +205,8 @@ void Driver::gone(const std::string& path) { awaitGone(anAnimation, path); }
 
 void Driver::expectGreyed(const std::string& path) {
   expect(path);
-  if (!waitFor(anAnimation, [&] { return !Sight::reach(find(path)); }))
-    fail(path + " takes clicks");
+  if (!waitFor(anAnimation, [&] { return Sight::greyed(find(path)); }))
+    fail(path + (Sight::reach(find(path)) ? " takes clicks" : " is out of reach, greyed or not"));
 }
 
 // Finding

@@ -41,6 +41,8 @@ class Driver {
   localserver::Player& account(const std::string& name);
 
   void wait(double milliseconds);
+  // Until what has opened or closed stands still.
+  void comeToRest();
   // At most so long; false when it is not done by then.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
   // Time passes at once, as after the machine slept.
@@ -51,7 +53,7 @@ class Driver {
   // The same for what is due at once: it has the time of an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // It shows, and takes no clicks.
+  // It is in sight, and only its own state keeps clicks off.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
@@ -89,7 +91,7 @@ class Driver {
   std::vector<std::string> unseenFlaws() { return unlessAllowed(std::exchange(noted_, {})); }
   // Those, and what a player would take for unfinished on the screen now.
   std::vector<std::string> flaws();
-  // Fails when there are any.
+  // Lets the screen come to rest, and fails when there are any.
   void check();
   // Flaws with this in their line are meant, from now on.
   void allow(const std::string& text) { allowed_.push_back(text); }

@@ -157,8 +157,7 @@ std::string Script::run(const std::string& line) {
 
 void Script::shot(const std::string& name) {
   if (name.ends_with(".png")) return game_.shot(name);
-  constexpr double toComeToRest = 700;
-  game_.wait(toComeToRest);
+  game_.comeToRest();
   keepPicture(twoDigits(++shots_) + "-" + name);
   for (const std::string& flaw : game_.flaws()) flaws.push_back(name + ": " + flaw);
 }

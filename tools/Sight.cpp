@@ -184,6 +184,14 @@ std::optional<Point> reach(const DisplayObject& object) {
   return {};
 }
 
+bool greyed(DisplayObject& object) {
+  if (object.mouseEnabled || reach(object)) return false;
+  object.mouseEnabled = true;
+  const bool inSight = reach(object).has_value();
+  object.mouseEnabled = false;
+  return inSight;
+}
+
 void markTouch(Stage& stage, Pixels& picture) {
   constexpr Color toType = 0xff00d000, others[] = {0xffff2020, 0xff2060ff, 0xffffc000, 0xffff20ff,
                                                    0xff00e0ff, 0xff9030ff, 0xffff7000};

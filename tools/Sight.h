@@ -30,6 +30,9 @@ void eachVisible(DisplayObject& object, const std::function<void(DisplayObject&)
 Rect shownBox(const DisplayObject& object);
 // Where a click gets to the object; nowhere while it is covered, greyed or scrolled away.
 std::optional<Point> reach(const DisplayObject& object);
+// Whether a click would get to it if only it took any. What is still coming, covered or scrolled
+// away would get none.
+bool greyed(DisplayObject& object);
 // Lays a colour of its own over whatever takes a press, and green over fields to type in. What
 // covers more than half of the screen is left out.
 void markTouch(Stage& stage, Pixels& picture);

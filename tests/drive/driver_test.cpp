@@ -109,11 +109,11 @@ TEST(Script, CommandsFailWhereAPlayerWould) {
   EXPECT_EQ(clicks, 2);
   for (const char* line :
        {"click playBtn", "click Sample/StateButton#2", "expect Sample 250", "expect Sample old",
-        "gone Sample", "greyed \"Sell\"", "gone playBtn now", "server has veteran cha5 99",
-        "server set nobody cha5 1"})
+        "gone Sample", "greyed Sample/StateButton", "gone playBtn now",
+        "server has veteran cha5 99", "server set nobody cha5 1"})
     EXPECT_ANY_THROW(script.run(line)) << line;
   Util::disableButton(&sample->button);
-  EXPECT_NO_THROW(script.run("greyed \"Sell\""));
+  EXPECT_NO_THROW(script.run("greyed Sample/StateButton"));
   EXPECT_ANY_THROW(script.run("click \"Sell\""));
 }
 

@@ -3,7 +3,6 @@
 #include "model/item/CurrencyBook.h"
 #include "runtime/art/Art.h"
 #include "ui/utility/Captions.h"
-#include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
 GuildStoreRefreshButtonWrapper::GuildStoreRefreshButtonWrapper(int currencyID) {
@@ -13,5 +12,5 @@ GuildStoreRefreshButtonWrapper::GuildStoreRefreshButtonWrapper(int currencyID) {
 
 void GuildStoreRefreshButtonWrapper::offer(bool on) {
   Util::enableButton(this, on);
-  Util::setInput(this, on);  // the button in it, too
+  mouseChildren = on;  // the button in it, too
 }
