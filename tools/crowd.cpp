@@ -334,7 +334,7 @@ int audit(Server& server, const Crowd& crowd) {
             << " bosses fell; " << gifts.doubtful + wins.doubtful + raids.doubtful
             << " were cut off; the longest wait was " << std::lround(longestWait) << " ms; "
             << faults << " faults\n";
-  return faults > 0 || !lines || !gifts.confirmed || !wins.confirmed || !raids.confirmed;
+  return faults || !lines || !gifts.confirmed || !wins.confirmed || !raids.confirmed || !bosses;
 }
 
 }  // namespace
