@@ -147,7 +147,7 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
 }
 
 // Gives the keys of the energy that is left.
-Json fight(Session& session, int zone, int difficulty, int id) {
+Json fight(Session& session, int zone, int difficulty, int id, bool free = false) {
   Server& server = session.server;
   Player& player = *session.player;
   const Trail trail(server, player, zone, difficulty);
@@ -157,7 +157,7 @@ Json fight(Session& session, int zone, int difficulty, int id) {
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
-  const int cost = node.attribute("energy").as_int();
+  const int cost = free ? 0 : node.attribute("energy").as_int();
   const Json energy = refill(server, player, ENERGY, cost);
 
   player.state()[CHARACTER_ZONE_ID] = zone;
@@ -198,12 +198,13 @@ Json resetZone(Session& session, const ServerObject& request) {
   return {{ZONE_RESET_STAMP, progress[ZONE_RESET_STAMP]}};
 }
 
-// fight PLAYER ZONE DIFFICULTY NODE: as if the player had asked for that battle.
+// fight PLAYER ZONE DIFFICULTY NODE: as if the player had asked for that battle. It is free, since
+// the game would never hear of the energy.
 void sendIntoBattle(Server& server, std::istream& words) {
   Session* session = readPlayer(server, words).session;
   if (!session) throw std::runtime_error("the player is not logged in");
   const int zone = readWord<int>(words), difficulty = readWord<int>(words);
-  fight(*session, zone, difficulty, readWord<int>(words));
+  fight(*session, zone, difficulty, readWord<int>(words), true);
 }
 
 const Answers answers{{ServerPlugin::GAME_DALC, GameDALC::NODE_BATTLE, enterNode},
