@@ -224,9 +224,10 @@ void Session::request(const ServerObject& request) {
   Json reply;
   const int error = server.attempt([&] {
     auto& planned = server.refusal;
-    // Nobody waits for an answer to settings: they are refused only by name.
+    // Nobody waits for an answer to settings and error reports: they are refused only by name.
     const bool awaited =
-        dalc != ServerPlugin::CHARACTER_DALC || action != CharacterDALC::SAVE_CONFIG.code;
+        dalc != ServerPlugin::CHARACTER_DALC || (action != CharacterDALC::SAVE_CONFIG.code &&
+                                                 action != CharacterDALC::SEND_ERROR_REPORT.code);
     if (planned.code && (planned.dalc ? planned.dalc == dalc && planned.action == action : awaited))
       throw Refusal{std::exchange(planned, {}).code};
     reply = answer(dalc, action, request);

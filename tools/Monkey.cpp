@@ -207,7 +207,9 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
 
   // What a battle brings is the player's only when it has been replayed.
   for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
-    if (i > mostStepsToEndABattle) fail("nothing leads back to the main screen");
+    if (i > mostStepsToEndABattle)
+      fail(has("BattleScreen") ? "the battle doesn't end"
+                               : "nothing leads back to the main screen");
     step();
     if (!has("BattleScreen")) take("wait 5000");
   }
