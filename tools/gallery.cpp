@@ -14,13 +14,19 @@
 
 namespace {
 
+// Of a built-in symbol, or of the file that is to count as one.
+std::string nameOf(const std::filesystem::path& drawing) {
+  if (drawing.extension() == ".svg") Symbol::add(drawing);
+  return drawing.stem();
+}
+
 struct Entry {
-  Ref<Sprite> object;
   std::string name;
+  Ref<Sprite> object;
   Rect box;
 
-  explicit Entry(const std::string& name)
-      : object(Art::create(name)), name(name), box(Symbol::named(name)->box.grown(14)) {
+  explicit Entry(const std::string& drawing)
+      : name(nameOf(drawing)), object(Art::create(name)), box(Symbol::named(name)->box.grown(14)) {
     object->setClip(box);
     // In the midst of their movement, clips show the most.
     if (auto* clip = dynamic_cast<Clip*>(object.get())) clip->goStop((clip->frames() + 1) / 2);
@@ -62,7 +68,7 @@ Ref<Pixels> draw(std::vector<Entry> entries, double scale) {
 
 }  // namespace
 
-// gallery OUT.png SCALE SYMBOL...: a picture of these built-in drawings.
+// gallery OUT.png SCALE SYMBOL...: a picture of these built-in drawings, or of any .svg files.
 int main(int count, char** arguments) try {
   if (count < 4) throw std::runtime_error("usage: gallery OUT.png SCALE SYMBOL...");
   const auto png = draw({arguments + 3, arguments + count}, toNumber(arguments[2]))->encodePng();
