@@ -6,13 +6,15 @@
 #include "tools/Script.h"
 #include "ui/utility/Memory.h"
 
-// drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [--touch] [NAME=VALUE…]
-//
-// Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
-// those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
-// first command that fails, and at the end when a shot has found a flaw.
-
 namespace {
+
+constexpr const char* usage = R"(
+Usage: drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [--touch] [NAME=VALUE…]
+
+Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
+those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
+first command that fails, and at the end when a shot has found a flaw.
+)";
 
 struct Options {
   std::vector<int> size;
@@ -21,7 +23,7 @@ struct Options {
   bool touch = false;
   Driver::Parameters launch;
 
-  explicit Options(const std::vector<std::string>& words) {
+  explicit Options(const std::vector<std::string>& words) try {
     for (std::size_t i = 0; i < words.size(); ++i) {
       const std::string& word = words[i];
       if (word == "--tour")
@@ -34,12 +36,15 @@ struct Options {
         limit = std::stod(words.at(++i));
       else if (word == "--touch")
         touch = true;
-      else if (const auto sign = word.find('='); sign != word.npos)
+      else if (const auto sign = word.find('='); sign != word.npos && !word.starts_with('-'))
         launch[word.substr(0, sign)] = word.substr(sign + 1);
       else
         size.push_back(std::stoi(word));
     }
     if (size.size() != 2) size = {800, 480};
+  } catch (const std::logic_error&) {  // a number or a word is missing
+    std::cerr << usage;
+    std::exit(2);
   }
 };
 
