@@ -6,7 +6,7 @@
 #include "tools/FrameWatch.h"
 #include "tools/Script.h"
 #include "tools/Sight.h"
-#include "ui/game/GameDisplay.h"
+#include "ui/game/GameSprite.h"
 #include "ui/utility/Memory.h"
 
 namespace {
@@ -53,7 +53,7 @@ struct Options {
 
 bool play(Driver& game, std::istream& lines, const Options& options) {
   Script script(game, options.pictures);
-  std::map<DisplayObject*, Weak<DisplayObject>> shown;
+  std::map<GameSprite*, Weak<GameSprite>> shown;
   const bool isTour = !options.tour.empty();
   bool sound = true;
   int number = 0;
@@ -76,13 +76,14 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
     if (const std::string slow = watch ? watch->tell() : ""; !slow.empty())
       std::cout << "slow:" << slow << " ms: " << options.tour << ":" << number << ": " << line
                 << std::endl;
-    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& each) { shown[&each] = &each; });
+    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& each) {
+      if (auto* window = dynamic_cast<GameSprite*>(&each)) shown[window] = window;
+    });
   }
   game.wait(2000);  // a wipe lives to its end, also when the game has ended
-  for (const auto& [any, object] : shown)
-    if (const auto* window = dynamic_cast<GameDisplay*>(object.get());
-        window && window->isRemoved())
-      tell(Sight::className(*object.get()) + " was removed, and is still in memory");
+  for (const auto& [any, window] : shown)
+    if (window && window->isRemoved())
+      tell(Sight::className(*window.get()) + " was removed, and is still in memory");
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
   return sound;
