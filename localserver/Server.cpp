@@ -38,6 +38,14 @@ std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
 }
 
+// Gives a record the values that it lacks, also within the objects that both have.
+void complete(Json& record, const Json& model) {
+  if (!record.is_object()) return;
+  record.insert(model.begin(), model.end());  // what is there stays
+  for (const auto& [key, value] : model.items())
+    if (value.is_object()) complete(record.at(key), value);
+}
+
 }  // namespace
 
 const Answer* findAnswer(int dalc, int action) {
@@ -292,7 +300,7 @@ Server::Server(Settings given)
                 {"/ServerWeb.xml", connectionFile(gamePort())}},
                [this](const WebCall& call) { return web.answer(call); }) {
   std::ranges::stable_sort(Hooks::all(), {}, &Hook::order);
-  replaceUnreadable();
+  completePlayers();
   // In this order, so that each always has the same id.
   for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) addAccount(file);
   addResidents(*this);
@@ -331,10 +339,16 @@ void Server::dismissStranger() {
     Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
-// Others who know such a player, as friends and guilds do, see a beginner in that place.
-void Server::replaceUnreadable() {
-  for (auto& [id, player] : accounts.players)
+// A log-in reads all that newcomer.json has, also of those who began before it had that. Others who
+// know a player whose record can't be read, as friends and guilds do, see a beginner in that place.
+void Server::completePlayers() {
+  const Json newcomer = readAccountFile("newcomer.json").at("state");
+  for (auto& [id, player] : accounts.players) {
     if (accounts.isLeftOut(player)) player.state() = newPlayer(*this, id);
+    complete(player.state(), newcomer);
+    for (Json& pet : player.state().at(CHARACTER_PETS))
+      for (const Json& model : newcomer.at(CHARACTER_PETS)) complete(pet, model);
+  }
   accounts.save();
 }
 

@@ -183,7 +183,7 @@ class Server : public Object {
 
   void accept();
   void dismissStranger();
-  void replaceUnreadable();
+  void completePlayers();
   void tellOfTrouble(const std::string& reason);
   void runEach(void (*Hook::*hook)(Server&));
   void runEachForPlayers();

@@ -78,6 +78,18 @@ TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
   }
 }
 
+TEST_F(Storage, WhatIsNewInNewcomerJsonReachesThoseWhoWereThereBefore) {
+  server = nullptr;
+  query(R"(UPDATE states SET checksum = NULL,
+      state = json_remove(state, '$.cha58', '$.cha12[0].pet25', '$.pet22.pet21'))");
+  restart();
+  const ServerObject record = make<Client>(*server)->enter("veteran@local.test");
+  EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));
+  EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);
+  EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());
+  EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000);
+}
+
 TEST_F(Storage, NoTwoPlayersHaveOnePlayerId) {
   const std::string next = "K" + std::to_string(100'001 + server->accounts.players.size());
   const auto client = enter("veteran");
