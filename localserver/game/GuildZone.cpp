@@ -114,7 +114,7 @@ void Raid::summon() const {
   while (raids.size() > 1 && std::ranges::all_of(raids.front().at("fighters"), isPaid))
     raids.erase(0);
   raids.push_back({{"id", number},
-                   {"tier", tier()},
+                   {"tier", view().value("tier", 0)},  // the file may have a slip
                    {"health", rules().attribute("health").as_int()},
                    {"end", now() + std::llround(rules().attribute("duration").as_int() * MINUTE)},
                    {"rested", 0},

@@ -61,6 +61,13 @@ struct RaidServer : WithServer {
     return texts;
   }
 
+  // The court has only this tier.
+  void putTier(const std::string& tier) {
+    std::string text = Files::read(Files::project("localserver/data/GuildZone1.xml"));
+    text.replace(text.find("<raid "), 0, "<upgrade tier=\"" + tier + "\">");
+    server->data.put("GuildZone1.xml", text.replace(text.find("</raid>"), 7, "</raid></upgrade>"));
+  }
+
   Ref<Client> leader, recruit;
 };
 
@@ -136,14 +143,22 @@ TEST_F(RaidServer, PaysTheLowestTierToWhoHasFought) {
 
 TEST_F(RaidServer, IsFoughtAtItsFirstTierAlsoWhenThatCameLater) {
   summon(*leader);
-  std::string text = Files::read(Files::project("localserver/data/GuildZone1.xml"));
-  text.replace(text.find("<raid "), 0, R"(<upgrade tier="1">)");
-  server->data.put("GuildZone1.xml", text.replace(text.find("</raid>"), 7, "</raid></upgrade>"));
+  putTier("1");
   EXPECT_EQ(court(*leader).getInteger(GUILD_ZONE_RAID_TIER), 1);
   ASSERT_EQ(attack(*leader, HARD), 0);
   leader->playOut();
   control("strike newcomer 1 500");
   EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("100 points")));
+}
+
+TEST_F(RaidServer, PaysWhoFoughtWhileItsTierWasMistyped) {
+  putTier("11");
+  summon(*leader);
+  control("strike newcomer 1 120");
+  putTier("1");
+  control("clock +200000");
+  Loop::step(2000);
+  EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("120 points")));
 }
 
 TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
