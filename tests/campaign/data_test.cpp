@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "../LocalData.h"
+#include "localserver/game/Progress.h"
 #include "model/achievements/AchievementBook.h"
 #include "model/assets/AssetURL.h"
 #include "model/daily/DailyBook.h"
@@ -112,6 +113,11 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
         ZoneBook::lookupDifficulty(job->zoneID(), std::max(0, job->difficulty()));
     EXPECT_TRUE(zone && zone->getNode(job->nodeID()));
   }
+  const localserver::StaticData server(LocalData::server / "data");
+  for (const pugi::xml_node& job : server.root("JobBook.xml").child("jobs").children("job"))
+    EXPECT_TRUE(localserver::canBeDone(job))
+        << "job " << job.attribute("id").value()
+        << " of JobBook.xml: nothing counts for its objective and target, so nobody gets it";
   for (const char* path : {"//dailyJobs/job/@id", "//questline/job/@id"})
     for (const std::string& job : values("JobBook", path))
       EXPECT_TRUE(JobBook::lookup(toInt(job))) << job;

@@ -61,6 +61,13 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
 TEST_F(LocalEvents, NameOnlyWhatExists) {
   loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
   EXPECT_THAT(Project::WARNINGS, IsEmpty());  // of items, pets, areas and rows left out
+  for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
+    SCOPED_TRACE("in EventInfoBook.xml, \"" + row->banner().title + "\" with the eventID " +
+                 std::to_string(row->eventID()));
+    ASSERT_TRUE(EventInfoBook::lookupEvent(row)) << "there is no event with this eventID";
+    ASSERT_TRUE(EventInfoBook::lookup(row->type(), row->id()) == row)
+        << "what has no repeat needs an id of its own";
+  }
   LocalData::expectPictures(eventFiles, "//@battleBG", AssetURL::BATTLE_SWF);
   LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_SWF);
   LocalData::expectPictures("BattlefieldEventBook", "//@mapAsset", AssetURL::BATTLEFIELD_MAP);

@@ -4,6 +4,7 @@
 #include "es/EsConstants.h"
 #include "localserver/game/Record.h"
 #include "model/assets/AssetURL.h"
+#include "model/audio/SoundBook.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/pet/PetCollection.h"
@@ -23,10 +24,19 @@ namespace {
 
 TEST(PetFiles, NameOnlyWhatExists) {
   LocalData::loadItems();
+  SoundBook::init();
   PetRankBook::init();
   PetCollectionBook::init();
   SkillBook::checkUse();
   EXPECT_THAT(Project::WARNINGS, IsEmpty());
+
+  for (const std::string& sound : LocalData::values("SkillBook", "//@sound"))
+    EXPECT_TRUE(SoundBook::lookup(sound))
+        << "SkillBook.xml: SoundBook.xml has no sound=\"" << sound << "\"";
+  const auto buffs = LocalData::values("SkillBook", "//buff/@link");
+  for (const std::string& link : LocalData::values("SkillBook", "//@buffLink"))
+    EXPECT_THAT(buffs, testing::Contains(testing::StrCaseEq(link)))
+        << "SkillBook.xml: no buff has the link of buffLink=\"" << link << "\"";
 
   std::vector<Record<PetRef>> pets;  // those that a player can get
   for (const Record<PetRef>& pet : PetBook::records())

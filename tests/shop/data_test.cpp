@@ -90,6 +90,21 @@ TEST_F(LocalShop, SellsBundlesThatExist) {
   }
 }
 
+// Whoever pays for a product gets what the last offer that names it holds.
+TEST_F(LocalShop, SellsEachProductInOneOffer) {
+  std::map<std::string, std::string> offers;
+  for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"})
+    for (const auto& row : XMLBook::getXML(file).select_nodes("//*[@productID != '']")) {
+      const pugi::xml_node offer =
+          row.node().select_node("ancestor::bundle|ancestor::starterPack").node();
+      const std::string product = row.node().attribute("productID").value();
+      const std::string name = std::string(file) + ", id " + offer.attribute("id").value();
+      EXPECT_EQ(offers.emplace(product, name).first->second, name)
+          << "both sell the productID " << product;
+    }
+  EXPECT_FALSE(offers.empty());
+}
+
 // A pet says where its shards are found.
 TEST_F(LocalShop, HoldsTheShardsThatPetsLeadTo) {
   int hints = 0;
