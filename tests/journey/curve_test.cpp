@@ -133,6 +133,7 @@ class Curve : public Career {
     Chances chances;
     for (int seed = 1; seed <= battles; ++seed) {
       Combat combat(rules_, own, enemies, seed * 7919);
+      combat.begin();
       GoodPlayer good(rules_, own, enemies);
       while (!combat.winner()) {
         if (playsWell && combat.turn() == 0 && combat.hasChoice())

@@ -304,6 +304,7 @@ TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
     for (const auto& battle :
          server->data.root(zone.attribute("xml").value()).select_nodes("//battle")) {
       Combat combat(rules, team, enemiesOf(*server, battle.node()), 1);
+      combat.begin();
       for (int i = 0; i < 1000 && !combat.winner(); ++i) combat.autoMove();
       EXPECT_EQ(combat.winner(), 0) << battle.node().parent().parent().attribute("name").value();
     }
