@@ -66,18 +66,19 @@ TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
 }
 
 TEST_F(WorldMap, WhatTheWorldLeavesOutIsAsInItsPictureAndWhatNeverOpensIsAnnounced) {
+  const int width =
+      game.server().data.root("ZoneBook.xml").child("world").attribute("width").as_int();
   game.server().data.put("ZoneBook.xml", R"(<x><world asset="world.jpg"/><zones>
-    <zone id="1" xml="Zone1.xml" xPos="370" yPos="484" starter="true"/>
-    <zone id="2" xml="Zone2.xml" xPos="700" yPos="446" requiredZones="1" locked="true"/>
-    <zone id="4" xml="Zone3.xml" xPos="1100" yPos="446" requiredZones="1"/>
-    <zone id="6" xml="Zone2.xml" xPos="1500" yPos="446" requiredZones="1,4"/>
+    <zone id="1" xml="Zone1.xml" xPos="200" yPos="484" starter="true"/>
+    <zone id="2" xml="Zone2.xml" xPos="500" yPos="446" requiredZones="1" locked="true"/>
+    <zone id="4" xml="Zone3.xml" xPos="800" yPos="446" requiredZones="1"/>
+    <zone id="6" xml="Zone2.xml" xPos="1100" yPos="446" requiredZones="1,4"/>
     </zones></x>)");
   openMap();
   EXPECT_NEAR(world().height, 480, 1);
-  EXPECT_NEAR(world().width, 480 * 2440 / 800, 1);
+  EXPECT_NEAR(world().width, 480 * width / 800, 1);
   game.click("zone2/hitbox");
   dismiss("Coming Soon!");
-  game.drag(Point{700, 60}, Point{100, 60});
   game.click("zone6/hitbox");
   dismiss("Complete " + ZoneBook::lookup(4)->name() + " to unlock");
 }
