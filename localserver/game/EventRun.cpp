@@ -23,13 +23,10 @@ namespace {
 constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
 constexpr const char* FIGHTING = "_fighting";
 
-XMLReader::Elements scheduleOf(const Server& server, const char* link) {
-  XMLReader::Elements rows =
-      XMLReader::elements(server.data.root("EventInfoBook.xml").child("events"), "type", "event");
-  std::erase_if(rows, [=](const pugi::xml_node& row) {
-    return row.parent().attribute("id").value() != std::string_view(link);
-  });
-  return rows;
+pugi::xpath_node_set scheduleOf(Server& server, const std::string& link) {
+  server.data.renew();
+  const std::string path = "events/type[@id='" + link + "']/event";
+  return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
 
 // The start and the written end of a row. One that goes by a weekday has those of the last such
@@ -45,8 +42,33 @@ std::pair<double, double> datesOf(const pugi::xml_node& row) {
           Util::parseDate(row.attribute("endDate").value())};
 }
 
-std::string keyOf(const EventKind& kind, double start) {
-  return std::string(kind.link) + " " + dateText(start);
+Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& row) {
+  int teamSize = variable(server, "petTeamSize");
+  if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
+    teamSize = row.attribute("teamSize").as_int(teamSize);
+  return {{"id", row.attribute("id").as_int()},
+          {"event", row.attribute("eventID").as_int()},
+          {"teamSize", teamSize}};
+}
+
+// None before it begins. The record holds all that the schedule said, which moves on.
+std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
+  const auto [start, end] = datesOf(row);
+  const double now = Loop::wallClock();
+  const pugi::xml_node entry = row.child("entry");
+  // Clients leave out a row without its dates or the item of its fee, too.
+  if (!(start <= now && start < end) || (entry && !Item(entry).type)) return {};
+  const std::string key = std::string(kind.link) + " " + dateText(start);
+  if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(key)) {
+    Json& record = runs.edit(key) = seenIn(server, kind, row);
+    record.update({{"type", kind.type}, {"start", start}, {"end", end}});
+    if (entry) record["fee"] = Item(entry).toJson();
+    // Nobody has taken part, or it was damaged and may have been paid before.
+    if (now >= end) record["settled"] = true;
+  }
+  const auto run = EventRun::stored(server, key);
+  letResidentsPlay(*run);
+  return run;
 }
 
 }  // namespace
@@ -57,38 +79,26 @@ const EventKind& kindOf(int type) {
   return *kind;
 }
 
-// The record holds all that the schedule said, which moves on. While it runs, it is the event that
-// players see now, whatever was uploaded since. Only its end and fee stay.
-std::optional<EventRun> EventRun::find(Server& server, const EventKind& kind,
-                                       std::optional<int> id) {
-  server.data.renew();
-  const double now = Loop::wallClock();
-  for (const pugi::xml_node& row : scheduleOf(server, kind.link)) {
-    const auto [start, end] = datesOf(row);
-    const int rowId = row.attribute("id").as_int(), event = row.attribute("eventID").as_int();
-    const pugi::xml_node entry = row.child("entry");
-    // Clients leave out a row without its dates or the item of its fee, too.
-    if (!(start <= now && start < end) || (entry && !Item(entry).type)) continue;
-    if (id ? rowId != *id : now >= end - GRACE) continue;
-    const EventRun run(server, kind, keyOf(kind, start));
-    int teamSize = variable(server, "petTeamSize");
-    if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
-      teamSize = row.attribute("teamSize").as_int(teamSize);
-    const Json seen = {{"id", rowId}, {"event", event}, {"teamSize", teamSize}};
-    if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(run.key_)) {
-      Json& record = runs.edit(run.key_) = seen;
-      record.update({{"type", kind.type}, {"start", start}, {"end", end}});
-      if (entry) record["fee"] = Item(entry).toJson();
-      // Nobody has taken part, or it was damaged and may have been paid before.
-      if (now >= end) record["settled"] = true;
-    }
-    if (!id) {
-      // Settled before somebody set back the clock, or of another row that began at the same time.
-      if (run.isSettled() || now >= run.end() - GRACE) continue;
-      // An event that is missing would cost all prizes.
-      if (findRecord(server, kind.book, "events", event)) run.editRecord().update(seen);
-    }
-    letResidentsPlay(run);
+EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
+  for (const pugi::xpath_node& row : scheduleOf(server, kind.link))
+    if (row.node().attribute("id").as_int() == id)
+      if (const auto run = runOf(server, kind, row.node())) return *run;
+  throw Refusal{ErrorCode::INVALID_EVENT};
+}
+
+// While it runs, it is the event that players see now, whatever was uploaded since. Only its end
+// and fee stay.
+std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
+  const double latest = Loop::wallClock() + GRACE;
+  for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
+    const pugi::xml_node row = each.node();
+    if (latest >= datesOf(row).second) continue;
+    const auto run = runOf(server, kind, row);
+    // Settled before somebody set back the clock, or of another row that began at the same time.
+    if (!run || run->isSettled() || latest >= run->end()) continue;
+    const Json seen = seenIn(server, kind, row);
+    // An event that is missing would cost all prizes.
+    if (findRecord(server, kind.book, "events", seen.at("event"))) run->editRecord().update(seen);
     return run;
   }
   return {};
@@ -167,13 +177,13 @@ bool EventRun::isFighting(const Player& player) const {
          localserver::isFighting(*player.session);
 }
 
-int teamSizeOf(const Server& server, int team) {
+int teamSizeOf(Server& server, int team) {
   int size = variable(server, "petTeamSize");
   if (team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE)
     return size - 1;  // the boss takes a place
   if (team == PetTeam::TYPE_DAILY_DUNGEON)
-    for (const pugi::xml_node& row : scheduleOf(server, "dailydungeon"))
-      size = std::max(size, row.attribute("teamSize").as_int());
+    for (const pugi::xpath_node& row : scheduleOf(server, "dailydungeon"))
+      size = std::max(size, row.node().attribute("teamSize").as_int());
   return size;
 }
 

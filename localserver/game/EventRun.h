@@ -45,11 +45,9 @@ class EventRun {
  public:
   static constexpr double GRACE = 600'000;
 
-  // The one with this id in the schedule, or the current one.
-  static std::optional<EventRun> find(Server& server, const EventKind& kind, std::optional<int> id);
-  static std::optional<EventRun> current(Server& server, const EventKind& kind) {
-    return find(server, kind, {});
-  }
+  // The one with this id in the schedule, or refused.
+  static EventRun named(Server& server, const EventKind& kind, int id);
+  static std::optional<EventRun> current(Server& server, const EventKind& kind);
   // One that somebody has looked at before; none when it is long past.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
   static std::vector<EventRun> all(Server& server);  // of these
@@ -97,6 +95,6 @@ inline void addTo(Json& standing, std::string_view key, int amount) {
 // For the points of a victory: it grows with the victories in a row.
 inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
 // How many pets a saved team of this kind holds.
-int teamSizeOf(const Server& server, int team);
+int teamSizeOf(Server& server, int team);
 
 }  // namespace localserver

@@ -24,9 +24,7 @@ const EventKind& kindIn(const ServerObject& request) {
 }
 
 EventRun namedRun(Session& session, const ServerObject& request) {
-  const auto run = EventRun::find(session.server, kindIn(request), request.getInteger(EVENT_ID));
-  if (!run) throw Refusal{ErrorCode::INVALID_EVENT};
-  return *run;
+  return EventRun::named(session.server, kindIn(request), request.getInteger(EVENT_ID));
 }
 
 // Who has entered just before the end still gets that battle, not one of the next run.
