@@ -82,7 +82,8 @@ Combat::Tally Combat::tally(int side) const {
   double full = 0, left = 0;
   for (const Fighter& fighter : other.roster | std::views::join)
     full += std::max(fighter.stats[HEALTH], 1);
-  for (const Pet& pet : other.waves | std::views::join) left += pet.health;
+  for (const Pet& pet : other.waves | std::views::drop(other.wave) | std::views::join)
+    left += pet.health;
   Tally tally = sides_.at(side).tally;
   tally.share = std::max(1 - left / full, 0.0);
   return tally;
@@ -272,7 +273,7 @@ std::optional<int> Combat::nextSide() {
   std::optional<int> victor;
   for (const int side : {1 - turn_, turn_}) {
     if (!isBeaten(side)) continue;
-    if (sides_[side].waves.size() == 1) {
+    if (sides_[side].wave + 1 == sides_[side].waves.size()) {
       winner_ = 1 - side;
       return std::nullopt;
     }
@@ -293,8 +294,7 @@ std::optional<int> Combat::nextSide() {
 void Combat::sendNextWave(int side) {
   if (side == 0)  // clients take the enemy's fainted pets off with the team
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
-  sides_[side].past.push_back(std::move(field(side)));
-  sides_[side].waves.pop_front();
+  ++sides_[side].wave;
   sides_[side].current = sides_[side].next = 0;
   for (const Pet& pet : field(side)) tell(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
@@ -549,11 +549,10 @@ Json Combat::turnAction() const {
 }
 
 Json Combat::describe(int side) const {
-  const std::vector<Pet>& wave = sides_.at(side).waves.front();
   Json pets = Json::array();
-  for (const Pet& pet : wave) pets.push_back(describe(pet));
+  for (const Pet& pet : field(side)) pets.push_back(describe(pet));
   return {{BATTLE_PLAYER_INDEX, side},
-          {BATTLE_CURRENT_PET_INDEX, wave[sides_[side].current].place.index},
+          {BATTLE_CURRENT_PET_INDEX, field(side)[sides_[side].current].place.index},
           {BATTLE_PETS, pets}};
 }
 

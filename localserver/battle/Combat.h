@@ -1,6 +1,5 @@
 #pragma once
 
-#include <deque>
 #include <optional>
 #include <random>
 
@@ -100,18 +99,19 @@ class Combat {
   };
   struct Side {
     Waves roster;
-    std::deque<std::vector<Pet>> waves;  // the first is on the field
-    std::deque<std::vector<Pet>> past;   // their buffs go on
-    int current = 0, next = 0;           // places in that wave
-    int petCount = 0;                    // each that enters has a number of its own
+    std::vector<std::vector<Pet>> waves;  // buffs of those that are beaten go on
+    std::size_t wave = 0;                 // on the field
+    int current = 0, next = 0;            // places in that wave
+    int petCount = 0;                     // each that enters has a number of its own
     Tally tally;
   };
 
   void lineUp(int side);
   Pet petOf(const Fighter& fighter, Place place) const;
 
-  std::vector<Pet>& field(int side) { return sides_[side].waves.front(); }
-  const Pet& acting() const { return sides_[turn_].waves.front()[sides_[turn_].current]; }
+  const std::vector<Pet>& field(int side) const { return sides_[side].waves[sides_[side].wave]; }
+  std::vector<Pet>& field(int side) { return sides_[side].waves[sides_[side].wave]; }
+  const Pet& acting() const { return field(turn_)[sides_[turn_].current]; }
   Pet& acting() { return field(turn_)[sides_[turn_].current]; }
   std::vector<Pet*> among(CombatRules::Target kind, Pet& actor, Pet* chosen);
   std::vector<Pet*> targets(const Action& action, Pet& actor, Pet* chosen);
