@@ -76,15 +76,16 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
 // a summon: diamonds or energy will not do. Without a difficulty it means the story's nodes, but
 // pets of any battle.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
-  const bool anyDifficulty = deed.kind == Deed::DEFEAT_PETS && !record.attribute("difficulty");
-  const auto is = [&](const char* name, int value, int any) {
+  const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
-    return wanted == any || wanted == value;
+    return wanted == 0 || wanted == value;
   };
-  return is("zoneID", deed.zone, 0) && is("nodeID", deed.node, 0) &&
-         (anyDifficulty || is("difficulty", deed.difficulty, -1)) && is("petID", deed.pet, 0) &&
-         is("buildingID", deed.building, 0) &&
-         is("bundleID", deed.bundle, deed.kind != Deed::BUY_BUNDLE || deed.summon ? 0 : -1);
+  const pugi::xml_attribute difficulty = record.attribute("difficulty");
+  const bool any = difficulty ? difficulty.as_int() == -1 : deed.kind == Deed::DEFEAT_PETS;
+  return is("zoneID", deed.zone) && is("nodeID", deed.node) && is("petID", deed.pet) &&
+         is("buildingID", deed.building) && is("bundleID", deed.bundle) &&
+         (any || difficulty.as_int() == deed.difficulty) &&
+         (deed.kind != Deed::BUY_BUNDLE || deed.summon || record.attribute("bundleID").as_int());
 }
 
 int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> goals,

@@ -84,7 +84,7 @@ Json summonGift(Session& session, const ServerObject&) {
   const int gift = giftFor(session.server, player);
   player.state()["_gift"] = true;
   finishStep(player, GIFT_RAIL, GIFT_STEP);  // or a lost answer would lead the player here again
-  const Deed summoned{.kind = Deed::BUY_BUNDLE};
+  const Deed summoned{.kind = Deed::BUY_BUNDLE, .summon = true};
   if (isDoneWith(session.server, player, GIFT_JOB, summoned))
     payJob(session.server, player, GIFT_JOB, JobNotice::none);
   countProgress(player, summoned);
