@@ -148,33 +148,25 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   return entries.back();
 }
 
-// Nobody has a pet twice: all but the first one come as the badges that would summon them.
-Item withoutTwins(const Server& server, Player& player, const Item& item) {
-  if (item.type != PET) return item;
-  if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, item.id))
-    return {PET, item.id, 1, item.skin};
-  const pugi::xml_node pet = findPet(server, item.id);
-  countProgress(player, {.kind = Deed::GET_PET, .count = item.count});  // collected all the same
-  return {SHARD, item.id, item.count * gradeOf(server, pet).attribute("shards").as_int()};
-}
-
-// The others hear of a pet of the two highest grades.
-void boastOf(const Server& server, const Player& player, const Item& pet) {
-  if (gradeOf(server, findPet(server, pet.id), 2)) return;
-  tellOthers(server,
-             {Notice::ITEM_OBTAINED, player, std::to_string(pet.id) + "," + std::to_string(PET)});
+// Nobody has a pet twice: all but the first one come as the badges that would summon them. The
+// others hear of a pet of the two highest grades.
+void givePets(const Server& server, Player& player, Item pet, Json& given) {
+  const pugi::xml_node record = findPet(server, pet.id);
+  if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, pet.id)) {
+    const std::string what = std::to_string(pet.id) + "," + std::to_string(PET);
+    if (!gradeOf(server, record, 2)) tellOthers(server, {Notice::ITEM_OBTAINED, player, what});
+    given.push_back(give(server, player, {PET, pet.id, 1, pet.skin}));
+    if (--pet.count < 1) return;
+  }
+  countProgress(player, {.kind = Deed::GET_PET, .count = pet.count});  // collected all the same
+  const int badges = gradeOf(server, record).attribute("shards").as_int();
+  given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
 }
 
 void giveOpened(const Server& server, Player& player, const Item& item, Json& given,
                 const std::vector<int>& bags = {}) {
-  if (item.type != GRABBAG) {
-    const Item gift = withoutTwins(server, player, item);
-    if (gift.type == PET) boastOf(server, player, gift);
-    given.push_back(give(server, player, gift));
-    if (gift.type == PET && item.count > 1)
-      giveOpened(server, player, {PET, item.id, item.count - 1}, given);
-    return;
-  }
+  if (item.type == PET) return givePets(server, player, item, given);
+  if (item.type != GRABBAG) return given.push_back(give(server, player, item));
   for (int i = 0; i < item.count; ++i)
     for (Json& content : giveContents(server, player, insideOf(server, player, item.id, bags)))
       given.push_back(std::move(content));
