@@ -11,7 +11,6 @@
 #include "model/error/ErrorCode.h"
 #include "model/item/ItemRef.h"
 #include "model/xml/XMLReader.h"
-#include "runtime/core/Lists.h"
 #include "runtime/core/Loop.h"
 
 namespace localserver {
@@ -40,9 +39,14 @@ constexpr std::string_view counters[] = {"",
                                          CHARACTER_TOKENS,
                                          CHARACTER_TICKETS};
 
-Json& amountOf(Player& player, int type, int id) {
-  if (type == CURRENCY && id > 0 && id < std::ssize(counters))
+// Given the server, adds the points that have grown by now: they can be spent, and must not be lost
+// to a gift that fills the store.
+Json& amountOf(Player& player, int type, int id, const Server* server = nullptr) {
+  if (type == CURRENCY && id > 0 && id < std::ssize(counters)) {
+    for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
+      if (server && kind->amount == counters[id]) refill(*server, player, *kind);
     return player.state().at(counters[id]);
+  }
   Json& stacks = player.state().at(CHARACTER_INVENTORY_ITEMS);
   for (Json& stack : stacks)
     if (stack.at(ITEM_TYPE) == type && stack.at(ITEM_ID) == id) return stack.at(ITEM_QTY);
@@ -123,10 +127,8 @@ void keepBest(Player& player, const Json& pet) {
 }
 
 void pay(Player& player, const Item& price, int error) {
-  // To give none of a currency adds the points that have grown by now.
-  if (player.session && price.type == CURRENCY)
-    give(player.session->server, player, {CURRENCY, price.id, 0});
-  Json& amount = amountOf(player, price.type, price.id);
+  const Server* server = player.session ? &player.session->server : nullptr;
+  Json& amount = amountOf(player, price.type, price.id, server);
   if (amount < price.count) throw Refusal{error};
   amount = amount.get<int>() - price.count;
 }
@@ -167,11 +169,7 @@ Json give(const Server& server, Player& player, const Item& item) {
     given.update(addNumbered(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID,
                              pieceRecord(server, item.id)));
   } else {
-    // The points that have grown by now must not be lost to a gift that fills the store.
-    for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
-      if (item.type == CURRENCY && valueAt(std::span(counters), item.id) == kind->amount)
-        refill(server, player, *kind);
-    Json& amount = amountOf(player, item.type, item.id);
+    Json& amount = amountOf(player, item.type, item.id, &server);
     constexpr int most = std::numeric_limits<int>::max();
     amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
     climb(player.state());
