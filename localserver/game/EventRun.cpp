@@ -23,8 +23,7 @@ namespace {
 constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
 constexpr const char* FIGHTING = "_fighting";
 
-pugi::xpath_node_set scheduleOf(Server& server, const std::string& link) {
-  server.data.renew();
+pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
   const std::string path = "events/type[@id='" + link + "']/event";
   return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
@@ -80,6 +79,7 @@ const EventKind& kindOf(int type) {
 }
 
 EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
+  server.data.renew();
   for (const pugi::xpath_node& row : scheduleOf(server, kind.link))
     if (row.node().attribute("id").as_int() == id)
       if (const auto run = runOf(server, kind, row.node())) return *run;
@@ -89,6 +89,7 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
 // While it runs, it is the event that players see now, whatever was uploaded since. Only its end
 // and fee stay.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
+  server.data.renew();
   const double latest = Loop::wallClock() + GRACE;
   for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
     const pugi::xml_node row = each.node();
@@ -177,7 +178,7 @@ bool EventRun::isFighting(const Player& player) const {
          localserver::isFighting(*player.session);
 }
 
-int teamSizeOf(Server& server, int team) {
+int teamSizeOf(const Server& server, int team) {
   int size = variable(server, "petTeamSize");
   if (team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE)
     return size - 1;  // the boss takes a place

@@ -95,6 +95,6 @@ inline void addTo(Json& standing, std::string_view key, int amount) {
 // For the points of a victory: it grows with the victories in a row.
 inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
 // How many pets a saved team of this kind holds.
-int teamSizeOf(Server& server, int team);
+int teamSizeOf(const Server& server, int team);
 
 }  // namespace localserver

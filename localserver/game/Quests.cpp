@@ -32,6 +32,12 @@ bool isCollected(const Player& player, int job) {
   return std::find(collected.begin(), collected.end(), job) != collected.end();
 }
 
+// Neither collected nor active.
+bool isNew(const Player& player, int job) {
+  return !isCollected(player, job) &&
+         !findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, job);
+}
+
 bool isFinished(const Server& server, const Json& active) {
   return active.at(JOB_PROGRESS) >= findJob(server, active.at(JOB_ID)).attribute("count").as_int();
 }
@@ -68,9 +74,7 @@ bool isDue(const Server& server, const Player& player, const pugi::xml_node& job
   const int id = idOf(job);
   const bool possible = canBeDone(job);
   if (!possible) logLine("quest " + std::to_string(id) + " asks for what is not counted here");
-  if (!possible || isCollected(player, id) ||
-      findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id))
-    return false;
+  if (!possible || !isNew(player, id)) return false;
   std::vector<int> required = XMLReader::ids(job, "jobsReq");
   if (required.empty()) required = {stepBefore(server, id)};
   return std::ranges::all_of(
@@ -210,8 +214,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
 
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
-  return !isDaily(server, id) && !XMLReader::flag(job, "anew") && !isCollected(player, id) &&
-         !findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
+  return !isDaily(server, id) && !XMLReader::flag(job, "anew") && isNew(player, id);
 }
 
 int doneAhead(const Player& player, const pugi::xml_node& job) {
