@@ -53,7 +53,7 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
       {document("<style>@import 'x.css'</style>"), "style"},
       {document("<foreignObject/>"), "foreignObject"},
       {document("<image href='ui/StoneTile.svg'/>"), "image"},
-      {document("<feImage href='x.png'/>"), "feImage"},
+      {document("<feImage href='x.png'/>"), "another file"},
       {document("<use xlink:href='file:///etc/passwd#a'/>"), "another file"},
       {document("<rect fill='url(http://a/b.svg#c)'/>"), "another file"},
       {document("<rect style='fill : URL(#c)'/>"), "another file"},

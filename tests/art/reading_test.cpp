@@ -45,7 +45,8 @@ TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
     <g id="icon"><path d="M0 0H9V9Z"/><path id="path12" d="M0 0H9V9Z"/>
       <ellipse id="path13-4" rx="9" ry="5"/></g>
     <g id="layer1"><path id="rect14" d="M0 0H9V9Z"/></g>
-    <g><rect width="5" height="5"/><g id="panel"><rect id="a" width="4" height="4"/></g></g>
+    <g clip-path="none"><rect width="5" height="5"/>
+      <g id="panel"><rect id="a" width="4" height="4"/></g></g>
     <rect data-name="twin" id="other" width="9" height="9"/>)svg");
   EXPECT_THAT(names(*symbol), ElementsAre("", "icon", "", "panel", "twin"));
   EXPECT_TRUE(symbol->child<Picture>("icon").empty());
@@ -207,14 +208,19 @@ TEST(Stretching, MovesWhatStandsInsideWithoutScalingIt) {
   EXPECT_EQ(text.scaleX(), 1);
 }
 
-TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForTheShadow) {
+TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForShadowsAndMarkers) {
   const auto symbol = read(R"svg(
     <defs><filter id="f" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="3"/>
-      <feOffset dy="8"/><feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge></filter></defs>
+      <feOffset dy="8"/><feMorphology operator="dilate" radius="1"/>
+      <feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge></filter>
+      <marker id="m" overflow="visible"><circle r="5" fill="red"/></marker></defs>
     <g id="shape" filter="url(#f)"><rect x="10" y="10" width="40" height="20" fill="red"/></g>
+    <g id="line" fill="none" stroke="red"><path d="M60 80H90" marker-end="url(#m)" opacity=".5"/></g>
     <g id="turned"><rect width="40" height="40" transform="rotate(45)"/></g>)svg");
   EXPECT_EQ(symbol->child("shape").bounds(), (Rect{10, 10, 40, 20}));
   EXPECT_GT(colorAt(*symbol, 30, 36) >> 24, 60u);
+  EXPECT_NEAR(symbol->child("line").width(), 30, 0.5);
+  EXPECT_EQ(colorAt(*symbol, 92, 83) >> 24, 128u);
   EXPECT_NEAR(symbol->child("turned").width(), 56.6, 1);
 }
 

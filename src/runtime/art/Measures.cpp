@@ -44,16 +44,18 @@ Rect tightened(const Rect& box, const Sketch& sketch) {
           tight(box.bottom(), sketch.extent.bottom()) - top};
 }
 
-std::string withoutFilters(std::string svg) {
-  for (auto at = svg.find(" filter="); at != svg.npos; at = svg.find(" filter=", at))
-    svg[at + 1] = 'x';  // no attribute that means anything
+// The library's box leaves out what markers add to a line.
+std::string withoutFiltersAndMarkers(std::string svg) {
+  for (const char* name : {" filter=", " marker-start=", " marker-mid=", " marker-end="})
+    for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at))
+      svg[at + 1] = 'x';  // no attribute that means anything
   return svg;
 }
 
 }  // namespace
 
 Measures Measures::of(const std::string& svg) {
-  const std::string shape = withoutFilters(svg);
+  const std::string shape = withoutFiltersAndMarkers(svg);
   const Rect box = SvgLibrary::box(shape);
   constexpr double farthest = 1e6;
   if (!(std::max(std::fabs(box.x), std::fabs(box.y)) < farthest &&

@@ -10,7 +10,7 @@
 struct Measures {
   static constexpr double sketchSide = 128;  // pixels along the longer side
 
-  Rect box;           // around the shape, without what filters add, such as shadows
+  Rect box;           // around the shape, without what filters and markers add, such as shadows
   Rect area;          // with them
   RawPicture sketch;  // of the box; none when nothing is drawn
   double time = 0;    // milliseconds that the sketch took; 0 when the build has made it

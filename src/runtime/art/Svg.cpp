@@ -19,41 +19,11 @@ namespace {
 
 constexpr int maxDepth = 40;
 
-constexpr std::array allowed{"svg",
-                             "g",
-                             "defs",
-                             "path",
-                             "rect",
-                             "circle",
-                             "ellipse",
-                             "line",
-                             "polyline",
-                             "polygon",
-                             "text",
-                             "tspan",
-                             "linearGradient",
-                             "radialGradient",
-                             "stop",
-                             "clipPath",
-                             "mask",
-                             "use",
-                             "filter",
-                             "feGaussianBlur",
-                             "feOffset",
-                             "feMerge",
-                             "feMergeNode",
-                             "feFlood",
-                             "feComposite",
-                             "feBlend",
-                             "feFuncA",
-                             "feFuncR",
-                             "feFuncG",
-                             "feFuncB",
-                             "symbol",
-                             "feColorMatrix",
-                             "feComponentTransfer",
-                             "image",
-                             "pattern"};
+constexpr std::array allowed{
+    "svg",   "g",        "defs",    "path", "rect",   "circle",         "ellipse",
+    "line",  "polyline", "polygon", "text", "tspan",  "linearGradient", "radialGradient",
+    "stop",  "clipPath", "mask",    "use",  "filter", "marker",         "symbol",
+    "image", "pattern"};
 constexpr std::array dropped{"title", "desc", "metadata"};
 
 constexpr std::array shapes{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
@@ -128,7 +98,8 @@ void Svg::clean(const pugi::xml_node& element, int depth) {
       pugi::xml_node(element).remove_child(child);
       continue;
     }
-    if (!contains(allowed, name)) refuse("<" + std::string(name) + "> has no place in it");
+    if (!contains(allowed, name) && !name.starts_with("fe"))  // a filter's primitives
+      refuse("<" + std::string(name) + "> has no place in it");
     clean(child, depth + 1);
   }
 }
@@ -155,7 +126,8 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       continue;
     }
     const bool image = std::string_view(element.name()) == "image";
-    if (isReference(name) && !value.starts_with('#') && !image) refuse("it refers to another file");
+    const bool elsewhere = !value.empty() && !value.starts_with('#');
+    if (isReference(name) && elsewhere && !image) refuse("it refers to another file");
     for (auto url = value.find("url("); url != value.npos; url = value.find("url(", url + 1)) {
       const auto target = value.find_first_not_of("\"' ", url + 4);
       const bool inside = target != value.npos && value[target] == '#';
@@ -205,7 +177,9 @@ static void spareLayers(pugi::xml_node element) {
   if (std::string_view(element.name()) == "g")
     for (const pugi::xml_node& child : element.children()) spareLayers(child);
   pugi::xml_attribute opacity = element.attribute("opacity");
-  if (!opacity || !contains(shapes, element.name()) || element.attribute("filter")) return;
+  if (!opacity || !contains(shapes, element.name())) return;
+  for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"})
+    if (element.attribute(addition)) return;
   if (const char* own = opacityOfPaint(element)) opacity.set_name(own);
 }
 

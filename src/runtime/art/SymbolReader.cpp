@@ -307,7 +307,9 @@ void Reader::readGroup(Group& group, const pugi::xml_node& element) {
 void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
                           const pugi::xml_node& element, const Around& around) {
   for (const char* effect : {"filter", "clip-path", "mask"}) {
-    if (element.attribute(effect)) refuse(std::string(effect) + " around elements with names");
+    const std::string_view value = text(element, effect);
+    if (!value.empty() && value != "none")
+      refuse(std::string(effect) + " around elements with names");
   }
   for (const pugi::xml_node& child : element.children()) {
     if (!isDrawn(child)) continue;
