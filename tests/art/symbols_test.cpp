@@ -156,27 +156,36 @@ TEST(Symbols, AllCanBeDrawn) {
   }
 }
 
-// Editors follow the path of an image, the game only its name. An attribute that Art.h doesn't
-// explain, such as a misspelt data-width, would be passed over.
-TEST(Symbols, ReferToFilesAndHoldWhatIsRead) {
+// Editors follow the path of an image, the game only its name, and Inkscape 1.2 reads no plain
+// href. A placeholder without a fill is a black box there, one without a name is a box in the game.
+// An attribute that Art.h doesn't explain, such as a misspelt data-width, would be passed over.
+TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
   const std::string art = Files::read(Files::project("src/runtime/art/Art.h"));
   const auto explains = [&](const std::string& text) { return art.find(text) != art.npos; };
   std::set<std::string> names;
   for (const auto& entry : fs::recursive_directory_iterator(Files::project("art"))) {
     if (entry.path().extension() != ".svg") continue;
-    pugi::xml_document svg;
-    ASSERT_TRUE(svg.load_file(entry.path().c_str())) << entry.path();
-    EXPECT_TRUE(names.insert(entry.path().stem()).second) << "two files named " << entry.path();
-    for (const auto& image : svg.select_nodes("//image")) {
-      const char* href = image.node().attribute("href").value();
-      EXPECT_TRUE(fs::exists(entry.path().parent_path() / href)) << entry.path() << " " << href;
+    SCOPED_TRACE(entry.path());
+    pugi::xml_document drawing;
+    ASSERT_TRUE(drawing.load_file(entry.path().c_str()));
+    EXPECT_TRUE(names.insert(entry.path().stem()).second) << "two files have this name";
+    EXPECT_FALSE(drawing.select_node("//@href")) << "a link is no xlink:href";
+    for (const auto& image : drawing.select_nodes("//image")) {
+      const char* file = image.node().attribute("xlink:href").value();
+      EXPECT_TRUE(fs::is_regular_file(entry.path().parent_path() / file)) << file;
     }
-    for (const auto& data : svg.select_nodes("//@*[starts-with(name(), 'data-')]")) {
+    for (const auto& found : drawing.select_nodes("//*[@data-kind='placeholder']")) {
+      const pugi::xml_node place = found.node();
+      EXPECT_FALSE(svg::nameOf(place).empty()) << "a placeholder has no name";
+      EXPECT_TRUE(place.select_node("@fill | @style[contains(., 'fill:')]"))
+          << place.attribute("id").value() << " has no fill";
+    }
+    for (const auto& data : drawing.select_nodes("//@*[starts-with(name(), 'data-')]")) {
       const std::string name = data.attribute().name();
-      EXPECT_TRUE(explains(name + "=") || explains(name + " ")) << entry.path() << " " << name;
+      EXPECT_TRUE(explains(name + "=") || explains(name + " ")) << name;
     }
-    EXPECT_FALSE(svg.select_node("//text[@data-width and not(@id)]"))
-        << entry.path() << " has a text that would not keep to its width: only fields do";
+    EXPECT_FALSE(drawing.select_node("//text[@data-width and not(@id)]"))
+        << "a text would not keep to its width: only fields do";
   }
 }
 

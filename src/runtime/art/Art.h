@@ -27,11 +27,12 @@
 //   data-input="true" lets the player type, after a press anywhere on the nearest <image> or
 //   placeholder before it that holds it. data-auto="left", "center" or "right" lets the field size
 //   itself. Its own text shows until code sets another.
-// - <image href="../folder/Other.svg" x y width height> is another symbol, its viewBox fitted into
-//   that box: an object of the class that has defined itself for the symbol, if there is one.
+// - <image xlink:href="../folder/Other.svg" x y width height> is another symbol, its viewBox fitted
+//   into that box: an object of the class that has defined itself for the symbol, if there is one.
 //   data-text sets its caption.
 // - <rect id data-kind="placeholder"> is an invisible box whose place a real object takes later.
-//   Its registration point is its top left corner, or its middle with data-origin="center".
+//   Its registration point is its top left corner, or its middle with data-origin="center". Its
+//   fill shows in editors only.
 //
 // Any child: data-hidden="true" makes it start invisible. data-name gives its name where the id
 // must be another one, since ids are unique in a file. An id that an editor made up (path12,
@@ -49,7 +50,7 @@
 // The root, and any single picture: data-slice="left top right bottom" makes it stretchable. Strips
 // of these widths at its edges keep their size when its width and height are set. For a symbol,
 // they are counted from the viewBox, which alone is its size: the drawing may overhang it. An
-// <image> of such a symbol fills its box.
+// <image> of such a symbol fills its box, in editors with preserveAspectRatio="none".
 //
 // A single picture with an id: data-detail="0.5" has it drawn once, at so many pixels for each
 // unit, and stretched from there. That is for glows and other soft things that are large or grow.
