@@ -159,6 +159,7 @@ void Project::onLibraryLogin(LoginResponseEvent& response) {
     failLogin(response.esob.getInteger(EsConstants::ACTION_ERROR, ErrorCode::LOGIN_ERROR));
     return;
   }
+  ErrorTracker::reportCrash();  // it may have been in what follows
   DialogManager::showLoading();
   Loop::later(0.5, this, [this, answer = response.esob] { parseData(answer); });
 }
@@ -287,7 +288,6 @@ void Project::setCharacter(const Ref<Character>& character) {
   GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
-  ErrorTracker::reportCrash();
 
   // As dark as the log-in's window makes it, which may just be coming in.
   const double shade = menuScreen_ || container_->empty() ? 0 : container_->at(0)->alpha();

@@ -195,6 +195,15 @@ TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
+// What is only sent once the player is in never arrives if that is what crashes.
+TEST(Road, ACrashIsReportedBeforeTheLogIn) {
+  Driver game;
+  Files::write(Files::storage("crash"), "signal SEGV\n");
+  startPlaying(game);
+  EXPECT_TRUE(game.has("RevampedCharacterLoginWindow"));
+  EXPECT_FALSE(std::filesystem::exists(Files::storage("crash")));
+}
+
 // Every step of the way in, and what the player does to get there from the log-in form.
 const struct {
   const char* name;
