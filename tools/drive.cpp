@@ -44,7 +44,8 @@ struct Options {
       else
         size.push_back(std::stoi(word));
     }
-    if (size.size() != 2) size = {800, 480};
+    if (size.empty()) size = {800, 480};
+    if (size.size() != 2) throw std::out_of_range("W H");
   } catch (const std::logic_error&) {  // a number or a word is missing
     std::cerr << usage;
     std::exit(2);
@@ -81,8 +82,8 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
     });
   }
   game.wait(2000);  // a wipe lives to its end, also when the game has ended
-  for (const auto& [any, window] : shown)
-    if (window && window->isRemoved())
+  for (const auto& [any, window] : shown)  // what lost its line lives until it reconnects
+    if (window && window->isRemoved() && !Droskans::DISCONNECTED())
       tell(Sight::className(*window.get()) + " was removed, and is still in memory");
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
