@@ -16,7 +16,8 @@ Usage: drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [-
 
 Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
 those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
-first command that fails, and at the end when a shot has found a flaw.
+first command that fails, and at the end when a shot has found a flaw or a closed window is still in
+memory.
 )";
 
 struct Options {
@@ -82,8 +83,8 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
     });
   }
   game.wait(2000);  // a wipe lives to its end, also when the game has ended
-  for (const auto& [any, window] : shown)  // what lost its line lives until it reconnects
-    if (window && window->isRemoved() && !Droskans::DISCONNECTED())
+  for (const auto& [any, window] : shown)
+    if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // that keeps the last game
       tell(Sight::className(*window.get()) + " was removed, and is still in memory");
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
