@@ -116,7 +116,7 @@ void ErrorTracker::start() {
 
 void ErrorTracker::keepCrashes() {
   static char stack[1 << 16];  // an endless recursion has used up the usual one
-  const stack_t ownStack{.ss_sp = stack, .ss_size = sizeof stack};
+  const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&ownStack, nullptr);
   crashFile = Files::storage("crash");
   version = AppInfo::getVersion();
