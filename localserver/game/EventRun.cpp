@@ -24,7 +24,7 @@ constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standi
 constexpr const char* FIGHTING = "_fighting";
 
 pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
-  const std::string path = "events/type[@id='" + link + "']/event";
+  const std::string path = "events[1]/type[@id='" + link + "']/event";
   return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
 
