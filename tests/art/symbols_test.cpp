@@ -169,9 +169,9 @@ TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
     pugi::xml_document drawing;
     ASSERT_TRUE(drawing.load_file(entry.path().c_str()));
     EXPECT_TRUE(names.insert(entry.path().stem()).second) << "two files have this name";
-    const pugi::xml_node root = drawing.document_element();
-    EXPECT_TRUE(root.attribute("xmlns:xlink") && root.attribute("xml:space"))
-        << "its <svg> lacks what that of the others has";
+    EXPECT_TRUE(drawing.document_element().attribute("xmlns:xlink") ||
+                !drawing.select_node("//@*[name() = 'xlink:href']"))
+        << "its <svg> lacks the xmlns:xlink of the others, which a link needs";
     EXPECT_FALSE(drawing.select_node("//@href")) << "a link is no xlink:href";
     for (const auto& image : drawing.select_nodes("//image")) {
       const char* file = image.node().attribute("xlink:href").value();

@@ -36,12 +36,12 @@ std::function<void()> opens(DisplayObject* parent, A... arguments) {
 }
 
 // The entries that are left take the places as drawn: the first column, then the second.
-void closeGaps(const std::vector<Sprite*>& left) {
-  const Point first = left[0]->position();
-  const double pitch = left[1]->y() - first.y;
-  const std::size_t rows = (left.size() + 1) / 2;
-  for (std::size_t i = 0; i < left.size(); ++i)
-    left[i]->setPosition(i < rows ? first.x : -first.x, first.y + double(i % rows) * pitch);
+void closeGaps(const std::vector<Sprite*>& present) {
+  const Point first = present[0]->position();
+  const double pitch = present[1]->y() - first.y;
+  const std::size_t rows = (present.size() + 1) / 2;
+  for (std::size_t i = 0; i < present.size(); ++i)
+    present[i]->setPosition(i < rows ? first.x : -first.x, first.y + double(i % rows) * pitch);
 }
 
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
@@ -78,16 +78,16 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
   showGamesService(menu->child<Sprite>("gamesBtn"));
   Util::setButtonText(menu->child<Sprite>("alchemyBtn").child<StateButton>("button"),
                       LangBook::lookupString("title", "shard_alchemy"));
-  std::vector<Sprite*> left;
+  std::vector<Sprite*> present;
   for (const auto& entry : entries) {
     Sprite& button = menu->child<Sprite>(entry.name);
     // A picture on a button lets the pointer through.
     for (int i = 0; i < button.count(); ++i)
       if (!dynamic_cast<StateButton*>(button.at(i))) Util::setInput(button.at(i), false);
     Util::onClick(button, this, entry.action);
-    entry.present ? left.push_back(&button) : button.detach();
+    entry.present ? present.push_back(&button) : button.detach();
   }
-  closeGaps(left);
+  closeGaps(present);
   setContent(menu);
 }
 
