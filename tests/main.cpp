@@ -9,7 +9,8 @@
 #endif
 
 int main(int count, char** arguments) {
-  setenv("LC_ALL", "C.UTF-8", 1);  // a date has another form in each country
+  setenv("LC_ALL", "C.UTF-8", 1);       // a date has another form in each country
+  setenv("TZ", "America/New_York", 0);  // the server's dates are in UTC, and few players live there
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
   // Tests change it while threads read others, which is only safe for a name that is there already.

@@ -198,6 +198,9 @@ double parseDate(std::string_view text) {
   return reader.date();
 }
 
+// A zone that the text names itself comes later and counts.
+double parseServerDate(const std::string& text) { return parseDate("UTC " + text); }
+
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }
 
 double utcDay(double date) { return std::floor(date / DAY); }

@@ -21,9 +21,9 @@ std::string localeDateTime(double date);
 // "Mon Mar 21 14:05:09 PDT 2016", "Mon, 21 Mar 2016 14:05:09 GMT+0100". Without a zone the text is
 // local time. Anything else gives no date.
 double parseDate(std::string_view text);
+double parseServerDate(const std::string& text);  // the same, but without a zone it is UTC
 
-// A date whose local time reads as the given one's time in UTC: what a date that came as a text
-// without its zone is compared with.
+// A date whose local time reads as the given one's time in UTC.
 double localizeDate(double date);
 double utcDay(double date);     // days since 1970
 int secondsToMidnight();        // to the next 00:00 UTC

@@ -99,9 +99,10 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
 TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
   server("guild veteran none");
   game.login("veteran");
+  play({"skip 130000"});
   DialogManager::showPublicProfile(player().id());
-  play({"expect guildTxt -", "greyed addFriendBtn", "greyed guildInviteBtn", "wait 600", "check",
-        "click PetPortrait#1"});
+  play({"expect guildTxt -", "expect loginTxt 2 Minutes", "greyed addFriendBtn",
+        "greyed guildInviteBtn", "wait 600", "check", "click PetPortrait#1"});
   EXPECT_FALSE(dynamic_cast<CharacterPublicProfileWindow*>(DialogManager::getLastDialog()));
   DialogManager::clearDialogs();
 

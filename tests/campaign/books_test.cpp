@@ -87,19 +87,19 @@ TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
   EXPECT_EQ(DailyBook::firstWeekLookup(7)->items()[0]->qty(), 70);
   for (int day : {-1, 0, 2, 8}) EXPECT_FALSE(DailyBook::firstWeekLookup(day)) << day;
 
-  setNow("2016-06-30 23:30:00");
+  setNow("2016-06-30 23:30:00 UTC");
   EXPECT_EQ(DailyBook::lookup(30)->day(), 30);
   EXPECT_FALSE(DailyBook::lookup(1));  // the later list replaced the one that had it
   EXPECT_FALSE(DailyBook::lookupNextMonth(1));
-  setNow("2016-12-31 12:00:00");
+  setNow("2016-12-31 12:00:00 UTC");
   EXPECT_FALSE(DailyBook::lookup(5));
   EXPECT_FALSE(DailyBook::lookup(1));
   EXPECT_TRUE(DailyBook::lookupNextMonth(1));
 
-  setNow("2015-02-28 23:30:00");
+  setNow("2015-02-28 23:30:00 UTC");
   EXPECT_TRUE(DailyBook::lookup(28));
   EXPECT_FALSE(DailyBook::lookup(29));
-  setNow("2016-02-28 23:30:00");
+  setNow("2016-02-28 23:30:00 UTC");
   EXPECT_TRUE(DailyBook::lookup(29));
 }
 

@@ -333,7 +333,7 @@ TEST_F(Login, ReadsTheWholeRecord) {
   EXPECT_EQ(read->id(), 7);
   EXPECT_EQ(read->level(), 7);
   EXPECT_EQ(read->battleSpeed(), 0.5);
-  EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09"));
+  EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09 UTC"));
   EXPECT_EQ(read->energySeconds(), 64);
   EXPECT_EQ(read->bossTickets(), 1);  // one was due, as the answer names none
   ASSERT_THAT(read->pets(), SizeIs(2));

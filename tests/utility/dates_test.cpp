@@ -56,6 +56,14 @@ TEST_F(Dates, TextsInAnyUsualForm) {
   }
 }
 
+TEST_F(Dates, TheServersAreInUTCUnlessTheySayOtherwise) {
+  const double date = parseDate("2016-03-21T14:05:09Z");
+  for (const char* text : {"2016-03-21 14:05:09", "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z",
+                           "Mon Mar 21 07:05:09 PDT 2016"})
+    EXPECT_EQ(parseServerDate(text), date) << text;
+  EXPECT_TRUE(std::isnan(parseServerDate("")));
+}
+
 TEST_F(Dates, DaysKeepTheTimeOfDayWhenTheClocksChange) {
   setNow("2016-03-12 12:30:00");  // the night after, the clocks go forward
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0), parseDate("2016-03-13 12:30:00"));

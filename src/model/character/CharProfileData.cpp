@@ -22,7 +22,7 @@ CharProfileData CharProfileData::fromEsObject(const ServerObject& object) {
           .guildID = object.getInteger(GUILD_ID),
           .guildName = object.getString(GUILD_NAME, ""),
           .guildInitials = object.getString(GUILD_INITIALS, ""),
-          .loginDate = Util::parseDate(object.getString(CHARACTER_LAST_LOGIN)),
+          .loginDate = Util::parseServerDate(object.getString(CHARACTER_LAST_LOGIN)),
           .topPets = readList(object, CHARACTER_PUBLIC_PETS, readPet),
           .pvpEventInfo = EventPlayerInfo::fromEsObject(object),
           .zoneStars = object.getInteger(ZONE_STARS)};

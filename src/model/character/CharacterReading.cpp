@@ -35,7 +35,9 @@ Ref<Character> Character::fromEsObject(const ServerObject& answer) {
 // clocks that count them up, equipment by the pets that wear it.
 void Character::read(const ServerObject& answer) {
   const auto integer = [&](std::string_view key) { return answer.getInteger(key); };
-  const auto date = [&](std::string_view key) { return Util::parseDate(answer.getString(key)); };
+  const auto date = [&](std::string_view key) {
+    return Util::parseServerDate(answer.getString(key));
+  };
 
   setBps(integer(CHARACTER_BPS));
   level_ = std::max(integer(CHARACTER_LEVEL), 0);

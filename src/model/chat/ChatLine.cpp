@@ -30,12 +30,10 @@ std::optional<ChatLine> ChatLine::fromEsObject(const ServerObject& object) {
       .time = Util::dateToNumber()};
 }
 
-// The server writes its times in UTC, and does not say so.
 std::optional<ChatLine> ChatLine::fromHistory(const ServerObject& object,
                                               std::string_view timeKey) {
   std::optional<ChatLine> line = fromEsObject(object);
-  const std::string time = object.getString(timeKey, "");
-  if (line) line->time = Util::parseDate(time.substr(0, time.find('.')) + " UTC");
+  if (line) line->time = Util::parseServerDate(object.getString(timeKey, ""));
   return line;
 }
 
@@ -44,7 +42,7 @@ bool ChatLine::isOwn() const { return charID == player().id(); }
 bool ChatLine::isIgnored() const { return !admin && !moderator && player().getChatData(charID); }
 
 bool ChatLine::isSinceLastLogin() const {
-  return !std::isnan(time) && Util::localizeDate(time) > player().lastLoginTime();
+  return !std::isnan(time) && time > player().lastLoginTime();
 }
 
 const char* ChatLine::getNameColor(bool dark) const {

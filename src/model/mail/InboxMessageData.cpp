@@ -6,20 +6,13 @@
 
 using namespace EsConstants;
 
-namespace {
-
-// The server writes its dates in UTC. A zone that the text names itself comes later and counts.
-double readDate(const std::string& text) { return Util::parseDate("UTC " + text); }
-
-}  // namespace
-
 InboxMessageData::InboxMessageData(const ServerObject& message)
     : messageID(message.getLong(MESSAGE_ID)),
       messageType(message.getInteger(MESSAGE_TYPE)),
       isOpened(message.getBoolean(MESSAGE_IS_OPENED)),
       senderString(message.getString(MESSAGE_SENDER_NAME)),
-      dateSent(readDate(message.getString(MESSAGE_CREATE_DATE))),
-      dateExpires(readDate(message.getString(MESSAGE_EXPIRE_DATE))),
+      dateSent(Util::parseServerDate(message.getString(MESSAGE_CREATE_DATE))),
+      dateExpires(Util::parseServerDate(message.getString(MESSAGE_EXPIRE_DATE))),
       subject(message.getString(MESSAGE_SUBJECT)),
       innerTextMessage(message.getString(MESSAGE_TEXT)),
       rewardsClaimed(message.getBoolean(MESSAGE_REWARDS_CLAIMED)),

@@ -33,7 +33,7 @@ class CharacterPublicProfileWindowContent : public GameSprite {
     Art::fill(*this, "CharacterPublicProfileWindowContent");
     const auto& pvp = profile.pvpEventInfo;
     const bool ranked = pvp && pvp->rank > 0;
-    const double away = (Util::localizeDate(ServerPlugin::getDate()) - profile.loginDate) / 1000;
+    const double away = (ServerPlugin::getDate() - profile.loginDate) / 1000;
     write("guildTxt", profile.guildName.empty() ? "-" : profile.guildName);
     write("loginTxt", Util::timeFormatShort(away));
     write("rankTxt", ranked ? Util::numberFormat(pvp->rank) : "-");

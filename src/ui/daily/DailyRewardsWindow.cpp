@@ -149,8 +149,7 @@ class DailyRewardsPanelMonth : public GameSprite {
       dispatch(event::complete);
     });
     // Who has played on past midnight can have the next reward at once.
-    const double now = Util::localizeDate(Util::dateToNumber());
-    const bool due = Util::getDayOfYear(player().dailyTime()) != Util::getDayOfYear(now);
+    const bool due = Util::utcDay(player().dailyTime()) != Util::utcDay(Util::dateToNumber());
     timer->setCountDown(due ? 1 : std::max(Util::secondsToMidnight(), 1));
   }
 

@@ -24,9 +24,9 @@ using namespace EsConstants;
 namespace {
 
 std::string timeSince(const ServerObject& reply, std::string_view key) {
-  const double date = Util::parseDate(reply.getString(key, ""));
+  const double date = Util::parseServerDate(reply.getString(key, ""));
   if (std::isnan(date)) return "Never";
-  return Util::timeFormatShort((Util::localizeDate(Util::dateToNumber()) - date) / 1000);
+  return Util::timeFormatShort((Util::dateToNumber() - date) / 1000);
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ void replaceJobs(Message news) {
 void readJobDate(Message news) {
   if (news.has(CHARACTER_LAST_DAILY_JOB_UPDATE))
     player().setDailyJobUpdateTime(
-        Util::parseDate(news.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
+        Util::parseServerDate(news.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
 }
 
 const bool holdsNews = holdNewsWhile([] {

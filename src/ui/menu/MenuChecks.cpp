@@ -62,7 +62,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
 
   const ItemList items = itemsOf(esob);
   player().addItems(items);
-  player().setDailyTime(Util::parseDate(esob.getString(CHARACTER_DAILY_TIME)));
+  player().setDailyTime(Util::parseServerDate(esob.getString(CHARACTER_DAILY_TIME)));
   const auto reward =
       player().dailyOneWeek() == 0 ? DailyBook::firstWeekLookup(day) : DailyBook::lookup(day);
   if (!reward) return checkPendingPurchases();
