@@ -15,8 +15,9 @@ class ServerObject;
 
 // The session controller, one for each attempt to connect. It leads from the title screen through
 // the version check, the connection, the static data and the log-in to the main screen, and holds
-// the player's record for as long as the connection lasts. The battle events that several screens
-// listen for are raised on it.
+// the player's record for as long as the connection lasts. On it are raised the wishes to fight
+// the same battle again or to go home, and the news of an open zone; a battle's other events are
+// raised on the main screen.
 class Project : public GameSprite {
  public:
   // Without the title screen it starts with the version check.

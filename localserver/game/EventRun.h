@@ -14,7 +14,8 @@ class EventRun;
 // Events.cpp answers the requests. It finds the run, takes its fee, saves teams, and calls the row
 // for the rest. A request for which the row has no function is refused.
 struct EventKind {
-  // Gives the keys of the reply. But for `enter`, the run is the one that the player entered last.
+  // Gives the keys of the reply. But for `enter`, the run is the one that the player entered last,
+  // and for `custom` without one the present one.
   using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
 
   int type;                  // of EventRef

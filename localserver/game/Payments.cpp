@@ -21,7 +21,8 @@ namespace {
 
 constexpr const char *WEB_PAYMENTS = "_webPayments", *REDEEMED_ORDERS = "redeemedOrders";
 
-// A client lets the store forget a purchase after each of these, but for SERVER_ERROR.
+// A client lets the store forget a purchase after each of these, but for SERVER_ERROR and
+// NO_RECEIPT.
 enum Verdict { SERVER_ERROR = -1, CREDITED = 0, NO_RECEIPT = 2, FORGED = 3, REDEEMED = 7 };
 
 Json verdict(Verdict code) { return {{PURCHASE_ERROR, code}}; }

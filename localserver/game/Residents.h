@@ -21,7 +21,7 @@ struct Habit {
 };
 using Habits = Table<Habit>;
 
-// True in one of so many turns, so that they do not act by the clock; always in a turn by switch.
+// True in one of so many turns, so that they do not act by the clock; always while they rest.
 bool feelsLikeIt(const Server& server, int oneIn);
 // The next of this kind in data/accounts/sayings.json, with the name in place of its "%".
 std::string nextSaying(Server& server, const char* kind, std::string_view name = "");

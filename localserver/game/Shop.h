@@ -39,7 +39,8 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
 Json giveContents(const Server& server, Player& player, const Offer& offer);
 
 // Gives the items of an element as a reward and lists what came. No screen opens a bag, so it is
-// opened here; a pet that the player has comes as its badges.
+// opened here; a pet that the player has comes as its badges. A new pet or piece moves the
+// others: look up again what you hold of them.
 Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items);
 Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items);
 

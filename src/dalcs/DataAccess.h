@@ -211,7 +211,7 @@ void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options 
   ask(request, static_cast<const Object*>(owner), Handler(owner, method), std::move(options));
 }
 
-// Set by the dialogs.
+// Set by Droskans::create.
 struct AskHooks {
   std::function<void(bool shown)> loading = [](bool) {};
   // `awaited`: the player saw that they had to wait.

@@ -10,7 +10,7 @@ namespace Util {
 std::string stripHTML(std::string_view text);
 // One blank for each run of them, none at the ends.
 std::string removeExtraWhiteSpace(std::string_view text);
-std::string trimSpacing(std::string_view text);  // without any blank
+std::string trimSpacing(std::string_view text);  // without any blank, also between words
 bool emailIsValid(std::string_view text);
 // The first number in a text such as "$4.99"; 0 when there is none.
 double getPrice(std::string_view text);

@@ -263,7 +263,7 @@ TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
   EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), testing::HasSubstr("Badge"));
 }
 
-// Days turn at 00:00 UTC, but the calendar is that of the device's month.
+// The calendar's days and months are the server's, in UTC.
 TEST_F(Quests, TheTurnOfAMonthPaysEastAndWestOfGreenwich) {
   const struct {
     const char *zone, *time;

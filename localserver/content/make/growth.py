@@ -8,7 +8,7 @@ from parts import at
 
 GOLD = "#ffc84a"
 
-# The pets of the first zone, and their elements.
+# The pets whose training has pictures of its own, and their elements.
 GROWING = {
     "mossback": "mundane", "cindercub": "martial", "pebblit": "mundane", "glimmoth": "mystic",
     "boltbeak": "tech", "wobblet": "anomaly", "thistlekit": "mundane", "dribblefin": "mystic",

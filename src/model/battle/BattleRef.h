@@ -29,7 +29,7 @@ class BattleRef {
   const ZoneNodePetRef* getPetByID(int petId) const;
   // How many enemies follow after a wave; -1 after the last one.
   int getNextWaveSize(int wave) const;
-  // Starts loading the later waves and what all of them can do.
+  // Adds the later waves and what all of them can do to `art`, and starts loading the sounds.
   void loadAssets(AssetPaths& art) const;
 
  private:

@@ -79,7 +79,8 @@ struct BundleRef {
 
   std::vector<ItemLoot> getItems(int vipLevel) const { return itemsRef.getItems(vipLevel); }
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const { return itemsRef.getTopPrizes(vipLevel); }
-  // How often the player may still buy it.
+  // How often the player may still buy it; of a free bag, how many free ones are left. 0 without a
+  // limit.
   int calculateBuysRemaining() const;
   // How many of those cost nothing.
   int freeBuys() const;

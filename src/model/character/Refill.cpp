@@ -15,7 +15,7 @@ void Refill::setMilliseconds(double milliseconds) {
   owner_->dispatch(kind_.millisecondsChange);
 }
 
-// The part of a second by which a point comes early is taken off the wait for the next one. Without
+// The part of a second by which a point comes early is added to the wait for the next one. Without
 // a sensible wait the points would never end.
 void Refill::addPoint() {
   setAmount(amount_ + 1);

@@ -39,8 +39,8 @@ class ItemData : public Dispatcher {
   ServerObject& toEsObject(ServerObject& object) const;
   static ServerObject& listToEsObject(ServerObject& object, const ItemList& items);
 
-  // One entry for each item, in order of first appearance. The first of its kind takes up the
-  // quantities of the others.
+  // One entry for each item, in order of first appearance. The first of its kind is changed
+  // to hold the quantities of all, so never pass a catalogue's own list.
   static ItemList condenseItems(const ItemList& items);
   static bool containsItemType(const ItemList& items, int itemType);
 

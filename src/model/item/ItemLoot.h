@@ -11,7 +11,7 @@ struct ItemLoot {
   double perc = 100;                 // the weight
   bool showInShop = true;            // listed among the contents in the shop
   bool topPrize = false;             // featured on the shop tile
-  int vipLevel = 0;                  // from which the entry is part of the contents
+  int vipLevel = 0;                  // the only one that gets the entry; 0 for everybody
   std::optional<Point> offsetPoint;  // moves and scales the featured picture
   double scale = 1;
 

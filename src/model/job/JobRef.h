@@ -95,7 +95,7 @@ class JobRef : public BaseRef, public IRewards {
 
   AssetPath getBackgroundAsset() const;
 
-  // Takes the player to where the job can be done. The main screen sets how.
+  // Takes the player to where the job can be done. ui/job/JobNavigator.cpp sets how.
   static inline std::function<void(const JobRef&)> navigator;
   void gotoObjective() const {
     if (navigator) navigator(*this);

@@ -6,7 +6,8 @@
 
 #include "runtime/core/Numbers.h"
 
-// The texts that players read, by category and key. Callers name both literally.
+// The texts that players read, by category and key. Callers name both literally; only the keys of
+// errors are the names of their codes.
 class LangBook {
  public:
   // Reads art/texts/lang.xml.

@@ -18,7 +18,7 @@ struct PetCollectionData {
 };
 
 // How far the player has ever raised each kind of pet, and the bonuses that this brings. It raises
-// event::change when a further rank is reached.
+// event::change when the counts of all reached ranks add up to more.
 class PetCollection : public Dispatcher {
  public:
   using BestValues = std::vector<int>;  // by the pets' catalogue numbers

@@ -42,7 +42,7 @@ class PetData : public ItemData {
   const PetState& state() const { return state_; }
 
   int uid() const { return state_.uid; }
-  // A number that belongs to no pet of the player.
+  // It gets the number 1, which the player's first pet has, too.
   void setUpForArena() { state_.uid = 1; }
   const std::string& name() const { return state_.name; }
   void setName(const std::string& name);

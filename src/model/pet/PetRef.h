@@ -21,7 +21,7 @@ class PetSkillRef : public BaseRef {
   // The pet's movement with the skill, as data files name it; empty for the usual attack.
   const std::string& animation() const { return animation_; }
   std::string coloredName() const;
-  // Starts loading the pictures.
+  // Adds the pictures to `art`, and starts loading the sounds.
   void loadAssets(AssetPaths& art) const;
 
   // What the server's rules say besides.

@@ -141,7 +141,6 @@ void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
   if (lost) player.removeEquipment(old->uid());
   player.setGold(player.gold() - fee);
   pet->setEquipmentSlot(piece, slot);
-  // The server answers only to refuse.
   const auto undo = [=, &player] {
     player.setGold(player.gold() + fee);
     if (pet->getEquipmentSlot(slot) != piece) return;  // something newer

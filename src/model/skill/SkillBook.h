@@ -172,7 +172,7 @@ class SkillRef {
   bool hasExcludeType(int type) const;
   // Whether one of the actions themselves gives such a buff.
   bool hasBuffType(int type) const;
-  // Starts loading all that the skill may show and sound.
+  // Adds all that the skill may show to `art`, and starts loading its sounds.
   void loadFXAssets(AssetPaths& art) const;
 
   mutable int useCount = 0;  // how often it was looked up by its link

@@ -9,8 +9,7 @@ struct StarterPackItemRef {
   explicit StarterPackItemRef(const pugi::xml_node& item);
 
   int type, id, qty;
-  // For what no catalogue has.
-  std::string icon;
+  std::string icon;  // this and the text are for what no catalogue has
   Point iconOffset;
   double iconScale;
   std::string text;

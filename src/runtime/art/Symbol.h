@@ -22,7 +22,7 @@ struct Part {
   bool hidden = false;
   std::function<Ref<DisplayObject>()> make;
   // The place in the parent of what follows with all its edges when the parent is stretched. The
-  // rest keeps its size and moves with its middle.
+  // rest keeps its size and moves with its origin.
   std::optional<Rect> edges;
   bool keepsHeight = false;            // a single line of text stays in the middle instead
   std::shared_ptr<const Group> group;  // of a child that has children itself

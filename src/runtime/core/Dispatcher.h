@@ -79,9 +79,9 @@ class Handler {
   Method method_{};
 };
 
-// Whatever raises events. Listeners run in the order in which they were added; one added while an
-// event is on its way does not hear it, one removed meanwhile is skipped, and an error in one does
-// not keep the others from running. A listener ends with its owner.
+// Whatever raises events. Listeners run in the order in which they were added; one added to it
+// while it raises an event does not hear that, one removed meanwhile is skipped, and an error in
+// one does not keep the others from running. A listener ends with its owner.
 class Dispatcher : public Object {
  public:
   // The same member function of the same owner counts once for each type.

@@ -27,7 +27,7 @@
 
 namespace {
 
-// The zones whose stories open the two buttons
+// A victory in the first one's story opens both buttons; the second is only named to the player.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},

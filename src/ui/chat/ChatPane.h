@@ -20,7 +20,8 @@ class ChatPane : public GameSprite {
   void takeKeyboard();
 
  protected:
-  // The artwork has contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn and a ChatClosed.
+  // The artwork has contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn, isles and the
+  // ChatClosed closedMC.
   // "ChatPane" fills a tab of the chat window.
   ChatPane(std::string_view symbol, int mostLines);
 

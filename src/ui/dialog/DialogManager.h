@@ -93,7 +93,7 @@ class DialogManager {
                                        const Object* owner, std::function<void()> yes,
                                        DisplayObject* parent = nullptr);
   // The dialog of a server error, with what helps there: the shop, the store page, a reload. None
-  // for the errors that say nothing.
+  // for PET_LIMIT.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
 
   // How the windows are made that every screen opens. A feature registers its own when the program

@@ -11,7 +11,7 @@ struct GuildPlayerData;
 // A level and the way to the next one, 300 x 34. The bars show what they were last given.
 class GuildLevelBar : public GameSprite {
  protected:
-  // The symbol's children begin with the prefix.
+  // The names of the symbol's texts begin with the prefix.
   GuildLevelBar(const char* symbol, std::string prefix, Color color);
   // Without anything needed the level is the highest.
   void show(int level, double progress, double needed);

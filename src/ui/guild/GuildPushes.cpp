@@ -40,7 +40,7 @@ void GuildPushes::onGuildChange(Message news) {
   if (news.has(GUILD_RANK)) {
     if (news.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
     player().setGuildData(nullptr, nullptr);
-    // A change of page closes all windows, and with them the way out of a raid's battle.
+    // A battle returns to the page from which it was started.
     if (!menu_.battleScreen()) return leaveGuildPages();
     menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
     return;

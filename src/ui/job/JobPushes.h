@@ -21,7 +21,7 @@ class JobPushes : public MenuPushes {
     Record<JobRef> job;
     std::optional<ItemList> given;
   };
-  // Their popups wait for the end of the next wipe.
+  // Their popups wait for the end of the next wipe, or for SHOW_POPUPS.
   std::vector<Paid> justCompletedJobs;
 
  private:

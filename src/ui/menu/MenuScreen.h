@@ -20,7 +20,7 @@ class MenuScreen : public GameSprite {
  public:
   // Raised on the main screen, for the pieces of its HUD.
   static constexpr Name PAGE_CHANGE{"PAGE_CHANGE"};    // before they are shown or hidden for it
-  static constexpr Name JOB_DISPLAYS{"JOB_DISPLAYS"};  // the player's jobs were replaced
+  static constexpr Name JOB_DISPLAYS{"JOB_DISPLAYS"};  // the player's jobs have changed
   static constexpr Name NEW_JOB_FLAG{"NEW_JOB_FLAG"};  // a reward may be waiting
   static constexpr Name DAILY_RESET{"DAILY_RESET"};    // a DALCEvent, also with an error in it
   // Raised on it by others: time for the notices of new level caps and finished jobs.

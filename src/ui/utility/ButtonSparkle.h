@@ -2,8 +2,8 @@
 
 #include "ui/game/GameMovieClip.h"
 
-// Sparkles over a button, every two seconds while the button can be seen, until it leaves its
-// container.
+// Sparkles over a button every two seconds, until the button leaves its container. Once it was
+// hidden when the next sparkle was due, it has to be added anew.
 class ButtonSparkle : public GameMovieClip {
  public:
   explicit ButtonSparkle(DisplayObject* button);

@@ -31,8 +31,8 @@ void colorize(DisplayObject* object, Color color);
 // A short white flash.
 void flash(DisplayObject* object);
 
-// Slides. They change only the object's shift(), so however they follow each other it comes to rest
-// at its own place. What slides out is `leaving`.
+// Slides. They move an object by its shift(), so however they follow each other it comes to rest at
+// its own place. They set its scale and alpha, too. What slides out is `leaving`.
 struct SlideIn {
   double dx = 0, dy = 0, dScale = 0, alpha = 1, scale = 1, durationFactor = 1;
 };

@@ -58,8 +58,8 @@ bool isShown(const DisplayObject* object);
 // Whether the object and its children take the pointer.
 void setInput(DisplayObject* object, bool on);
 
-// Takes an object off the display in the way that its kind asks for. One without a parent is left
-// alone.
+// Takes an object off the display in the way that its kind asks for. Game sprites and clips end
+// with it, also without a parent.
 void removeObject(DisplayObject* object);
 // Takes an object off the display and removes every game sprite and clip in it, however deep.
 void destroyObjects(DisplayObject* object);

@@ -8,8 +8,8 @@ class BattleRef;
 class RevampedPreBattleSelectContent;
 class ZoneNodeRef;
 
-// The window through which every way into a battle leads: the team, the pets to choose from, the
-// enemies where they are known, and the button that starts the fight.
+// The window before most battles: the team, the pets to choose from, the enemies where they are
+// known, and the button that starts the fight.
 class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
  public:
   enum Location {
