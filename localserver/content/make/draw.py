@@ -274,7 +274,7 @@ saved = []
 
 
 def save(path, text):
-    """Writes a file below the assets. Names of paints that are not used go."""
+    """Writes a file below the assets, but not over somebody's own. Names of paints that are not used go."""
     saved.append(path)
     used = set(re.findall(r"url\(#(\w+)\)", text))
     text = re.sub(
@@ -284,7 +284,8 @@ def save(path, text):
     )
     path = os.path.join(ASSETS, path)
     os.makedirs(os.path.dirname(path), exist_ok=True)
-    replace(path, text)
+    if not os.path.exists(path) or open(path, "rb").read(5) != b"<?xml":  # as drawing programs write it
+        replace(path, text)
 
 
 def replace(path, text):
