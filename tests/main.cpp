@@ -13,6 +13,7 @@ int main(int count, char** arguments) {
   setenv("TZ", "America/New_York", 0);  // the server's dates are in UTC, and few players live there
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
+  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // Ctrl+C ends it
   // Tests change it while threads read others, which is only safe for a name that is there already.
   setenv("XDG_DATA_HOME", "", 0);
   // The leak check does not survive the threads of the software renderer.

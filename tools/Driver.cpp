@@ -55,7 +55,8 @@ const std::filesystem::path& settingsFolder() {
 Driver::Driver(int width, int height, bool keepSettings, const Parameters& launch) {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
-  setenv("LP_NUM_THREADS", "0", 0);  // the few frames are drawn on this thread
+  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // Ctrl+C ends it
+  setenv("LP_NUM_THREADS", "0", 0);          // the few frames are drawn on this thread
   if (!keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
   Util::seedRandom(1);
@@ -352,7 +353,7 @@ void Driver::fill(Point at, const std::string& text) {
   click(at);
   stage_->pressKey('A', true);  // selects all
   stage_->releaseKey('A', true);
-  type(text);
+  text.empty() ? key("DEL") : type(text);
 }
 
 void Driver::key(const std::string& name) {

@@ -315,9 +315,11 @@ TEST_F(EventScreens, WhenAnEventEndsTheOtherCardsSlideFromWhereTheyStand) {
     return places;
   };
   auto before = places();
-  const std::size_t cards = before.size();
-  ASSERT_GT(cards, 2u);
-  while (before.size() == cards) {
+  ASSERT_GT(before.size(), 2u);
+  const int ending =
+      std::ranges::min_element(before, {}, &std::pair<const int, double>::second)->first;
+  for (int frame = 0; before.contains(ending); ++frame) {
+    ASSERT_LT(frame, 2000);
     game.wait(33);
     const auto now = places();
     for (const auto& [id, x] : now)

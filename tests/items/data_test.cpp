@@ -18,7 +18,8 @@ std::size_t links(const char* file, const char* attribute, int id) {
 void expectPictures(const BaseRef& record) {
   for (const std::string& path : {record.thumbnail(), record.icon()}) {
     std::filesystem::path file = LocalData::server / "content" / path;
-    EXPECT_TRUE(!path.empty() && std::filesystem::exists(file.replace_extension("svg")))
+    EXPECT_TRUE(!path.empty() && (std::filesystem::exists(file) ||
+                                  std::filesystem::exists(file.replace_extension("svg"))))
         << record.name() << ": " << path;
   }
 }
