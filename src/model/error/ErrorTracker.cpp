@@ -70,7 +70,8 @@ struct Stack {
 };
 thread_local std::optional<Stack> lastThrow;
 
-std::string crashFile, version;  // made ahead: whoever crashes can't ask for memory
+// Made ahead, since whoever crashes can't ask for memory, and never destroyed: the end may crash.
+std::string &crashFile = *new std::string, &version = *new std::string;
 struct sigaction usualWays[NSIG];
 
 void keepCrash(int signal, siginfo_t* info, void*) {
@@ -119,6 +120,8 @@ void ErrorTracker::keepCrashes() {
   const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&ownStack, nullptr);
   crashFile = Files::storage("crash");
+  std::error_code error;  // without the folder there is no report, but a game
+  std::filesystem::create_directories(Files::storage(""), error);
   version = AppInfo::getVersion();
   struct sigaction action {};
   action.sa_sigaction = keepCrash;
