@@ -224,6 +224,14 @@ TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForShadowsAndMarkers) {
   EXPECT_NEAR(symbol->child("turned").width(), 56.6, 1);
 }
 
+TEST(Pictures, AThickShortLineKeepsItsArrowhead) {
+  const auto symbol = read(R"svg(
+    <defs><marker id="head" orient="auto" overflow="visible">
+      <path d="M0 -2 6 0 0 2" fill="red"/></marker></defs>
+    <g id="line"><path d="M0 40H10" stroke="red" stroke-width="20" marker-end="url(#head)"/></g>)svg");
+  EXPECT_EQ(colorAt(*symbol, 120, 40), 0xFFFF0000);
+}
+
 TEST(Pictures, TakeThePointerWhereTheyAreDrawn) {
   const auto stage = make<Stage>(300, 300);
   const auto symbol = read(R"svg(

@@ -70,7 +70,9 @@ Measures Measures::of(const std::string& svg) {
   if (tight != box) sketch = Sketch(shape, tight);
   Rect area = tight;
   if (shape != svg) {
-    const double room = std::max(30.0, 0.25 * std::max(tight.width, tight.height));
+    // A marker is several times as large as its line is thick, and that may be a short one.
+    const double share = svg.find(" marker-") == svg.npos ? 0.25 : 6;
+    const double room = std::max(30.0, share * std::max(tight.width, tight.height));
     const Sketch shadows(svg, tight.grown(room));
     area = tight.united(shadows.extent.grown(shadows.step));
   }
