@@ -5,6 +5,7 @@
 #include "ui/basicwindow/Buttons.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dropdown/RevampedDropdown.h"
+#include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/DragAndDrop.h"
 #include "ui/utility/Glow.h"
@@ -127,6 +128,21 @@ TEST_F(Toolkit, ClosingByCodeIsAClickOnTheCloseButton) {
   window.on(event::click, nullptr, [&] { ++heard; });
   window.close();
   EXPECT_EQ(heard, 2);
+}
+
+TEST_F(Toolkit, AButtonCallsAMethodOnceHoweverOftenItWasGiven) {
+  struct Payer : Object {
+    void pay() { ++paid; }
+    int paid = 0;
+  };
+  const auto payer = make<Payer>();
+  Sprite& button = show(rectangle({0, 0, 30, 30}));
+  for (int i = 0; i < 2; ++i) Util::onClick(button, payer.get(), &Payer::pay);
+  click(button);
+  EXPECT_EQ(payer->paid, 1);
+  button.off(event::click, payer.get(), &Payer::pay);
+  click(button);
+  EXPECT_EQ(payer->paid, 1);
 }
 
 TEST_F(Toolkit, APressDisturbsNoMovementAndAGreyedTileIsDeaf) {

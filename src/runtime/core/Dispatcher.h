@@ -54,6 +54,13 @@ class Handler {
       call_ = typed(std::move(callable), &F::operator());
   }
 
+  // Calls something else first, and still counts as the same method.
+  Handler after(void (*first)()) const {
+    Handler both = *this;
+    both.call_ = [first, call = call_](Event& event) { first(), call(event); };
+    return both;
+  }
+
   void operator()(Event& event) const { call_(event); }
   bool sameMethod(const Handler& other) const {
     return method_ != Method{} && method_ == other.method_;

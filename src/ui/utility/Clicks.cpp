@@ -6,10 +6,7 @@
 namespace Util {
 
 void onClick(DisplayObject& button, const Object* owner, Handler handler) {
-  button.on(event::click, owner, [handler = std::move(handler)](Event& click) {
-    AudioManager::playClick();
-    handler(click);
-  });
+  button.on(event::click, owner, handler.after(AudioManager::playClick));
 }
 
 void makeClickable(Sprite& tile, const PressFeedback& feedback) {
