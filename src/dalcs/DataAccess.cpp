@@ -145,6 +145,7 @@ void DataAccess::parse(const ServerObject& message) {
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
   const auto open = std::ranges::find(openRequests(), request.number,
                                       [](const OpenRequest& open) { return open.request.number; });
+  if (open == openRequests().end()) throw std::logic_error("the answer has come before ask()");
   open->owner = Bond(owner);
   open->handler = std::move(handler);
   open->options = std::move(options);

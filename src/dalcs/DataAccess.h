@@ -17,6 +17,7 @@ class DALCEvent : public Event {
  public:
   DALCEvent(Name type, const ServerObject& esob) : Event(type), esob(esob) {}
   DALCEvent(Name type, ServerObject&& esob) = delete;
+  DALCEvent(const DALCEvent&) = delete;  // keep a copy of the message instead
 
   // The code of a refusal; 0 for anything else.
   int error() const;

@@ -160,6 +160,13 @@ TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
   EXPECT_EQ(heard.back(), "unreachable");
 }
 
+TEST_F(RequestsTest, NobodyCanWaitForWhatHasCome) {
+  const Request request = XmlDALC::doGetXMLs();
+  EXPECT_TRUE(settled());
+  EXPECT_THROW(ask(request, screen.get(), &Screen::onReply), std::logic_error);
+  EXPECT_THAT(heard, IsEmpty());
+}
+
 TEST_F(RequestsTest, KeepsTheServersClock) {
   const double date = 1'700'000'000'000;
   ServerPlugin::setDate(date, "1.1");
