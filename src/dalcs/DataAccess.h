@@ -161,7 +161,7 @@ class DALC {
   // A record is written as its number (-1 for none), or else as an object of its own.
   template <class V>
   static void put(ServerObject& to, std::string_view key, const V& value) {
-    if constexpr (std::is_same_v<V, int>)
+    if constexpr (std::is_same_v<V, int> || std::is_enum_v<V>)
       to.setInteger(key, value);
     else if constexpr (std::is_same_v<V, std::int64_t>)
       to.setLong(key, value);

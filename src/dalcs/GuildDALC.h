@@ -66,8 +66,9 @@ class GuildDALC : public DALC<GuildDALC> {
       EsConstants::GUILD_OFFICERPERMISSIONS};
   static constexpr Sender<int, bool> doRespondApplication{
       RESPOND_APPLICATION, EsConstants::CHARACTER_ID, EsConstants::GUILD_APPLICATIONSRESPONSE};
-  static constexpr Sender<int, int> doChangeGuildRank{CHANGE_RANK, EsConstants::CHARACTER_ID,
-                                                      EsConstants::GUILD_CHANGERANK};
+  enum RankChange { PROMOTE = 1, DEMOTE, KICK };
+  static constexpr Sender<int, RankChange> doChangeGuildRank{CHANGE_RANK, EsConstants::CHARACTER_ID,
+                                                             EsConstants::GUILD_CHANGERANK};
   static constexpr Sender<std::string_view> doInvitePlayer{INVITE_PLAYER, EsConstants::REFER_CODE};
   static constexpr Sender<int, bool> doRespondInvite{RESPOND_INVITE, EsConstants::GUILD_ID,
                                                      EsConstants::GUILD_APPLICATIONSRESPONSE};

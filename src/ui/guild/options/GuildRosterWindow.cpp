@@ -32,7 +32,8 @@ class GuildRosterWindowContent : public GuildWindow {
  private:
   void onGuildChange() override { choose(chosenID_); }
 
-  enum Change { PROMOTE = 1, DEMOTE, KICK };
+  using Change = GuildDALC::RankChange;
+  using enum GuildDALC::RankChange;
 
   // Members come and go, and of two officers who promote the same one at once, the second gives a
   // further rank. Those who are known keep their places.
