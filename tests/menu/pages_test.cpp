@@ -16,6 +16,7 @@
 #include "ui/game/GameNotification.h"
 #include "ui/home/HomePage.h"
 #include "ui/home/HomePetTile.h"
+#include "ui/menu/GoodNews.h"
 #include "ui/menu/TopBarTiles.h"
 #include "ui/page/PageButton.h"
 #include "ui/page/PageButtonRow.h"
@@ -114,6 +115,20 @@ TEST_F(Hub, AnOfferAfterABattleWaitsForABusyHand) {
   play({"wait 500", "hold Chat", "move storyBtn", "wait 2000", "gone RevampedStarterPackWindow",
         "release", "expect RevampedStarterPackWindow", "click 400 405", "expect DifficultySelect",
         "click RevampedStarterPackWindow/closeBtn"});
+}
+
+TEST_F(Hub, WhatWaitsForAFreePlayerEndsWithItsOwner) {
+  game.login("veteran");
+  server("fight veteran 1 0 2");
+  game.until("BattleScreen");
+  int calls = 0;
+  auto gone = make<Object>();
+  const auto stays = make<Object>();
+  for (const Object* owner : {gone.get(), stays.get()}) whenFree(owner, [&] { ++calls; });
+  gone = nullptr;
+  menu().setBattleScreen(nullptr);
+  game.wait(100);
+  EXPECT_EQ(calls, 1);
 }
 
 TEST_F(Hub, SceneryCoversTheWidestWindow) {

@@ -24,13 +24,14 @@ bool isFree(const MenuScreen& menu) {
          std::ranges::none_of(holds(), [](auto holds) { return holds(); });
 }
 
-void whenFree(MenuScreen& menu, const std::function<void()>& call) {
-  if (isFree(menu))
-    DialogManager::whenUndisturbed(&menu, call);
+void whenFree(const Object* owner, const std::function<void()>& call) {
+  if (!MenuScreen::current()) return;
+  if (isFree(*MenuScreen::current()))
+    DialogManager::whenUndisturbed(owner, call);
   else
-    Loop::nextFrame(&menu, [&menu, call] { whenFree(menu, call); });
+    Loop::nextFrame(owner, [owner, call] { whenFree(owner, call); });
 }
 
 void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews) {
-  whenFree(menu, [makeNews] { DialogManager::showOn(GameContainer::LAYER_OVERLAY, makeNews()); });
+  whenFree(&menu, [makeNews] { DialogManager::showOn(GameContainer::LAYER_OVERLAY, makeNews()); });
 }

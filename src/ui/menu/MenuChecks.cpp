@@ -29,7 +29,7 @@ constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
 // A late answer may come in a battle or a conversation, and waits.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
-  whenFree(menu, [=, &menu] {
+  whenFree(&menu, [=, &menu] {
     const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
     // A turn later: the window may be going because all windows do.
     window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
@@ -70,7 +70,7 @@ void MenuScreen::onDailyReward(DALCEvent& reply) {
 }
 
 void MenuScreen::checkPendingPurchases() {
-  whenFree(*this, [] { DialogManager::showDialog(MenuOpeners::get().restorePurchases()); });
+  whenFree(this, [] { DialogManager::showDialog(MenuOpeners::get().restorePurchases()); });
 }
 
 void MenuScreen::checkIfRatedGameOnDate() {
@@ -90,7 +90,7 @@ void MenuScreen::checkIfRatedGame() {
   if (!AppInfo::isMobile() || !player().railManager()->tutorialComplete()) return;
   if (saved.checkRated() || saved.rated()) return;
   saved.setCheckRated(true);
-  whenFree(*this, [] { DialogManager::showDialog(make<RevampedGameRatingWindow>()); });
+  whenFree(this, [] { DialogManager::showDialog(make<RevampedGameRatingWindow>()); });
 }
 
 void MenuScreen::checkIdleTimer() {

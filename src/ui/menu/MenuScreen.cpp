@@ -250,7 +250,7 @@ void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 // A moment after the battle, unless the player is busy again by then.
 void MenuScreen::checkStarterPack() {
   if (player().starterPacks()->getNewPack())
-    Loop::later(1, this, [this] { whenFree(*this, [this] { hud_->offerStarterPack(); }); });
+    Loop::later(1, this, [this] { whenFree(this, [this] { hud_->offerStarterPack(); }); });
 }
 
 void MenuScreen::updateStarterPack() {
