@@ -91,7 +91,10 @@ TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
        "click supportBtn", "click yesBtn"},
       {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
        "wait 3000", "click autoPlayBtn"},
-      {"server fight veteran 2 0 7", "click autoPlayBtn"}};  // fewer stars than before
+      {"server fight veteran 2 0 7", "click autoPlayBtn"},  // fewer stars than before
+      // A difficulty in which the player has not been, and whose window was never open.
+      {"server set veteran cha13/1/zon4 7", "restart", "login veteran",
+       "server fight veteran 1 1 1", "click autoPlayBtn"}};
   for (const auto& steps : battles) {
     SCOPED_TRACE(steps[0]);
     play(steps);

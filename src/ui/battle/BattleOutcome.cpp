@@ -63,8 +63,10 @@ void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
   if (!token.empty()) AdjustController::trackEvent(token);
 }
 
+// Also where the player has not yet opened the isle's window.
 Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
   if (!battle) return nullptr;
+  player().zones()->addZoneData(make<ZoneData>(*battle->zoneDifficultyRef()));
   return player().zones()->getZoneData(battle->zoneID(), battle->difficulty());
 }
 
