@@ -113,11 +113,10 @@ void Droskans::enterStage(const Ref<Stage>& stage) {
 }
 
 void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& parameters) {
+  AppInfo::launch(parameters);  // before any setting is read: each content host has its own
   enterStage(stage);
   ERROR_HANDLER().start();
   LangBook::init();
-  AppInfo::launch(parameters);
-  updateBounds();  // they depend on the platform
   setGraphics(SAVE_STATE().graphics());
   SAVE_STATE().setFullscreen(false);  // the game opens in a window
   switch (AppInfo::platform()) {
