@@ -35,7 +35,8 @@ class Loop {
   // The next frame and those after it come so much later.
   static void delayFrames(double milliseconds);
 
-  // Calls once, later: never within this call.
+  // Calls once, later: never within this call. With 0 seconds, a call that asks for itself again
+  // lets no frame pass any more: nextFrame does.
   static void later(double seconds, const Object* owner, std::function<void()> call);
   // Calls at the next frame, before its listeners.
   static void nextFrame(const Object* owner, std::function<void()> call);

@@ -76,7 +76,7 @@ class Pixels : public Object {
   Ref<Pixels> copy() const;
   // The part inside the rectangle; what lies outside the picture is transparent.
   Ref<Pixels> cut(int x, int y, int width, int height) const;
-  void greyscale();
+  void greyscale();  // changes the picture itself, for all that show it
 
   // The picture with its shadow. It keeps its size: leave room for the shadow around the shape.
   Ref<Pixels> withShadow(const Shadow& shadow) const;
