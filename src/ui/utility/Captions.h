@@ -73,7 +73,7 @@ struct PlainButton {
 Ref<StateButton> createButton(double width, double height, std::string_view text = {},
                               const PlainButton& look = {});
 
-// Dimmed and deaf, or as usual again. The buttons in a group still answer: they have the next two.
+// Dimmed and deaf, or as usual again. A group has the next two: its buttons would still answer.
 void disableButton(DisplayObject* object, bool darken = true);
 void enableButton(DisplayObject* object, bool enabled = true);
 void disableButtons(const Sprite* container);
