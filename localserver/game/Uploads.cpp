@@ -18,9 +18,11 @@ std::string inflate(const ServerObject::Bytes& packed) try {
   throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
-// Every client has to fetch the data anew, and no battle outlives those that it began with.
-void tellOfNewData(Server& server) {
+// Every client has to fetch the data anew, and no battle outlives those that it began with, by
+// which it gives back what it has cost.
+void replaceData(Server& server, const std::function<void()>& replace) {
   callOffBattles(server);
+  replace();
   for (const Ref<Session>& session : server.sessions)
     session->push(ServerPlugin::GAME_DALC, GameDALC::XML_UPDATE);
 }
@@ -36,14 +38,15 @@ Json upload(Session& session, const ServerObject& request) {
     if (!pugi::xml_document().load_string(texts[name].c_str()))
       throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
-  for (const auto& [name, text] : texts) data.put(name, text);
-  if (!texts.empty()) tellOfNewData(session.server);
+  if (!texts.empty())
+    replaceData(session.server, [&] {
+      for (const auto& [name, text] : texts) data.put(name, text);
+    });
   return Json::object();
 }
 
 Json clear(Session& session, const ServerObject&) {
-  session.server.data.reload();
-  tellOfNewData(session.server);
+  replaceData(session.server, [&] { session.server.data.reload(); });
   return Json::object();
 }
 

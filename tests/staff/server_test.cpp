@@ -3,6 +3,7 @@
 #include "dalcs/ChatDALC.h"
 #include "dalcs/EventDALC.h"
 #include "dalcs/GameDALC.h"
+#include "dalcs/GuildRaidDALC.h"
 #include "dalcs/PvPDALC.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
@@ -136,6 +137,34 @@ TEST_F(StaffServer, AnUploadLastsUntilItIsClearedOrTheServerEnds) {
   EXPECT_EQ(teamSize(), 9);
   ASSERT_EQ(refusalOf(ADMIN, AdminDALC::CLEAR_XMLS), 0);
   EXPECT_EQ(teamSize(), 4);
+}
+
+// At CLEAR it is one that only an upload had.
+TEST_F(StaffServer, WhoFightsForARaidThatTheNewDataLackGetsTheHonorBack) {
+  const auto fight = [&](int raid) {
+    client = enter("veteran");
+    const Json place = {{GUILD_ZONE_RAID_ID, raid}, {GUILD_RAID_BATTLE_NODEID, 0}};
+    EXPECT_EQ(refusalOf(ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON, place), 0);
+    EXPECT_EQ(refusalOf(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE, place), 0);
+    EXPECT_EQ(account("veteran").state().at(CHARACTER_TOKENS), 4);
+    const auto fighter = client;
+    enterAsStaff();
+    return fighter;
+  };
+  const auto expectEnd = [&](Client& fighter) {
+    fighter.catchUp();
+    EXPECT_TRUE(fighter.heard(ServerPlugin::GAME_DALC, GameDALC::XML_UPDATE.code));
+    EXPECT_EQ(account("veteran").state().at(CHARACTER_TOKENS), 5);
+  };
+  const auto first = fight(1);
+  EXPECT_EQ(upload({file("GuildZoneBook.xml",
+                         "<data><guildZones><zone id='9' xml='GuildZone1.xml'/>"
+                         "</guildZones></data>")}),
+            0);
+  expectEnd(*first);
+  const auto second = fight(9);
+  EXPECT_EQ(refusalOf(ADMIN, AdminDALC::CLEAR_XMLS), 0);
+  expectEnd(*second);
 }
 
 // What makes no sense to the clients must not stop the server.
