@@ -69,7 +69,8 @@ StaticData::StaticData(const std::string& folder) : folder_(folder) { reload(); 
 
 void StaticData::reload() {
   for (const auto& entry : std::filesystem::directory_iterator(folder_))
-    if (entry.path().extension() == ".xml") put(entry.path().filename(), Files::read(entry.path()));
+    if (entry.exists() && entry.path().extension() == ".xml")  // an editor's lock is a loose link
+      put(entry.path().filename(), Files::read(entry.path()));
 }
 
 void StaticData::put(const std::string& name, const std::string& text) {

@@ -32,6 +32,14 @@ TEST_F(ServerTest, TellsInWhichLineABookIsDamaged) {
                     testing::HasSubstr("ItemBook.xml is damaged in line 3")));
 }
 
+TEST_F(ServerTest, StartsWhileAnEditorHasABookLocked) {
+  const std::filesystem::path folder = TempDir() + "books" + std::to_string(getpid());
+  std::filesystem::create_directory(folder);
+  std::filesystem::create_symlink("robin@isles.4711:1700000000", folder / ".#PetBook.xml");
+  EXPECT_NO_THROW(StaticData{folder});
+  std::filesystem::remove_all(folder);
+}
+
 TEST_F(ServerTest, SendsItsClockAndTheStaticDataAtTheLogIn) {
   EXPECT_NEAR(client->login.getNumber(SERVER_TIME), Loop::wallClock(), 2);
   const auto& files = client->login.getObjects(XMLS);
