@@ -25,8 +25,8 @@ struct Deed {
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // in an event
-    WIN_RAID,     // a battle against its boss
-    WIN_WELL,
+    WIN_RAID,     // a battle against its boss: zone, as in GuildZoneBook.xml
+    WIN_WELL,     // zone
     DONATE,  // counts the Spirit Stones
   };
 

@@ -139,7 +139,7 @@ Json fight(Session& session, const ServerObject& request) {
       countBlow({server, *guild, id}, end.player, summoning,
                 damage * (end.won ? 1 : end.own.share));
     if (!end.won) return Json();
-    countProgress(end.player, {.kind = isWell ? Deed::WIN_WELL : Deed::WIN_RAID});
+    countProgress(end.player, {.kind = isWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
     return giveSpoils(server, end.player, loot, 1, experience);
   };
   const auto refund = [=, &server, guildId = site.guild.id(), id = site.id](Player& player) {

@@ -313,6 +313,7 @@ TEST_F(RaidServer, OpensAgainWhenTheClockWasWrong) {
 }
 
 TEST_F(RaidServer, CountsVictoriesForQuests) {
+  alter("JobBook.xml", "target=\"raid\"", "target=\"raid\" zoneID=\"1\"");  // quest 16
   control(
       R"(set veteran cha37 [{"job0": 16, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}, {"job0": 17, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}])");
   const auto progressAfter = [&](int zone) {
