@@ -8,7 +8,7 @@
 #include "localserver/game/Holdings.h"
 #include "localserver/game/Progress.h"
 #include "localserver/game/Tutorial.h"
-#include "model/battle/BattleType.h"
+#include "model/battle/BattleKind.h"
 #include "model/error/ErrorCode.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
@@ -162,8 +162,8 @@ class Battle : public GameRoom {
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;
-    // A dungeon's client counts the teams anew, also where there is only one.
-    combat_.revive(terms_.type == BattleType::TYPE_DAILY_DUNGEON);
+    // A client that counts the teams does so anew, also where there is only one.
+    combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
     goOn();
   }
 

@@ -27,7 +27,7 @@ struct Deed {
     BEAT_PLAYER,  // in an event
     WIN_RAID,     // a battle against its boss: zone, as in GuildZoneBook.xml
     WIN_WELL,     // zone
-    DONATE,  // counts the Spirit Stones
+    DONATE,       // counts the Spirit Stones
   };
 
   Kind kind;

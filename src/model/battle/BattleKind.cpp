@@ -4,6 +4,7 @@
 #include "model/battlefield/BattlefieldAreaBook.h"
 #include "model/dailydungeon/DailyDungeonEventBook.h"
 #include "model/event/EventInfoBook.h"
+#include "model/pet/PetTeam.h"
 #include "model/raid/GuildZoneBook.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/core/Lists.h"
@@ -72,24 +73,25 @@ const BattleKind& BattleKind::of(int type) {
   using E = EventRef;
   using enum Waves;
   using V = Victory;
+  using P = PetTeam;
   // clang-format off
   static constexpr BattleKind kinds[] = {
-      {T::TYPE_NODE,          node,                               counted, V::node,     BANNER | PRELOAD},
-      {T::TYPE_PVP_EVENT,     eventOf<E::EVENT_TYPE_PVP>,         one,     V::window,   0, "gauntlet_participation"},
-      {T::TYPE_PVP_LIVE,      liveGround,                         one,     V::window},
-      {T::TYPE_GVG_EVENT,     eventOf<E::EVENT_TYPE_GVG>,         one,     V::window},
-      {T::TYPE_PVE_EVENT,     eventOf<E::EVENT_TYPE_PVE>,         endless, V::noWindow, POINTS | BANNER},
-      {T::TYPE_FVF_EVENT,     eventOf<E::EVENT_TYPE_FVF>,         one,     V::noWindow, POINTS},
-      {T::TYPE_GVE_EVENT,     eventOf<E::EVENT_TYPE_GVE>,         one,     V::noWindow, POINTS},
-      {T::TYPE_GUILD_RAID,    raid,                               counted, V::raid,     PRELOAD},
-      {T::TYPE_ARENA,         eventOf<E::EVENT_TYPE_ARENA>,       one,     V::arena,    0, "arena_participation"},
-      {T::TYPE_ARENA_GUILD,   eventOf<E::EVENT_TYPE_ARENA_GUILD>, one,     V::arena,    0, "arena_guild_participation"},
-      {T::TYPE_DAILY_DUNGEON, dungeon,                            counted, V::window,   TEAMS | PRELOAD, "daily_dungeon_participation"},
-      {T::TYPE_BOSS_PVP,      eventOf<E::EVENT_TYPE_BOSS_PVP>,    one,     V::window},
-      {T::TYPE_BATTLEFIELD,   battlefield,                        counted, V::noWindow},
+      {T::TYPE_NODE,          node,                               counted, V::node,     P::TYPE_ATTACK,          BANNER | PRELOAD},
+      {T::TYPE_PVP_EVENT,     eventOf<E::EVENT_TYPE_PVP>,         one,     V::window,   P::TYPE_PVP,             0, "gauntlet_participation"},
+      {T::TYPE_PVP_LIVE,      liveGround,                         one,     V::window,   P::TYPE_PVP},
+      {T::TYPE_GVG_EVENT,     eventOf<E::EVENT_TYPE_GVG>,         one,     V::window,   P::TYPE_ATTACK},
+      {T::TYPE_PVE_EVENT,     eventOf<E::EVENT_TYPE_PVE>,         endless, V::noWindow, P::TYPE_ATTACK,          POINTS | BANNER},
+      {T::TYPE_FVF_EVENT,     eventOf<E::EVENT_TYPE_FVF>,         one,     V::noWindow, P::TYPE_ATTACK,          POINTS},
+      {T::TYPE_GVE_EVENT,     eventOf<E::EVENT_TYPE_GVE>,         one,     V::noWindow, P::TYPE_ATTACK,          POINTS},
+      {T::TYPE_GUILD_RAID,    raid,                               counted, V::raid,     P::TYPE_ATTACK,          PRELOAD},
+      {T::TYPE_ARENA,         eventOf<E::EVENT_TYPE_ARENA>,       one,     V::arena,    P::TYPE_ARENA,           0, "arena_participation"},
+      {T::TYPE_ARENA_GUILD,   eventOf<E::EVENT_TYPE_ARENA_GUILD>, one,     V::arena,    P::TYPE_ARENA_GUILD,     0, "arena_guild_participation"},
+      {T::TYPE_DAILY_DUNGEON, dungeon,                            counted, V::window,   P::TYPE_DAILY_DUNGEON,   TEAMS | PRELOAD, "daily_dungeon_participation"},
+      {T::TYPE_BOSS_PVP,      eventOf<E::EVENT_TYPE_BOSS_PVP>,    one,     V::window,   P::TYPE_BOSS_PVP_ATTACK},
+      {T::TYPE_BATTLEFIELD,   battlefield,                        counted, V::noWindow, P::TYPE_ATTACK},
   };
   // clang-format on
-  static constexpr BattleKind unknown{0, nothing, one, V::noWindow};
+  static constexpr BattleKind unknown{0, nothing, one, V::noWindow, P::TYPE_ATTACK};
   const auto found = std::ranges::find(kinds, type, &BattleKind::type);
   return found == std::end(kinds) ? unknown : *found;
 }

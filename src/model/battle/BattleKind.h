@@ -43,6 +43,7 @@ struct BattleKind {
   BattleDefinition (*find)(const ServerObject& message);
   Waves waves;
   Victory victory;
+  int team;  // of PetTeam: who fights, and shares the experience
   int traits = 0;
   const char* participation = nullptr;  // the analytics event of taking part
 };

@@ -5,7 +5,7 @@
 #include "dalcs/FriendDALC.h"
 #include "es/Lists.h"
 #include "model/achievements/Achievements.h"
-#include "model/battle/BattleType.h"
+#include "model/battle/BattleKind.h"
 #include "model/chat/ChatData.h"
 #include "model/chat/Conversation.h"
 #include "model/friend/FriendData.h"
@@ -68,24 +68,6 @@ const Counter* findCounter(const ItemRef& item) {
   const bool counted = item.itemType() == ItemRef::ITEM_TYPE_CURRENCY && item.id() > 0 &&
                        item.id() < std::ssize(counters);
   return counted ? &counters[item.id()] : nullptr;
-}
-
-int teamKind(int battleType) {
-  switch (battleType) {
-    case BattleType::TYPE_PVP_EVENT:
-    case BattleType::TYPE_PVP_LIVE:
-      return PetTeam::TYPE_PVP;
-    case BattleType::TYPE_ARENA:
-      return PetTeam::TYPE_ARENA;
-    case BattleType::TYPE_ARENA_GUILD:
-      return PetTeam::TYPE_ARENA_GUILD;
-    case BattleType::TYPE_DAILY_DUNGEON:
-      return PetTeam::TYPE_DAILY_DUNGEON;
-    case BattleType::TYPE_BOSS_PVP:
-      return PetTeam::TYPE_BOSS_PVP_ATTACK;
-    default:
-      return PetTeam::TYPE_ATTACK;
-  }
 }
 
 constexpr int maxTeams = 100;
@@ -297,7 +279,7 @@ void Character::addTeam(const Ref<PetTeam>& team) {
 }
 
 Ref<PetTeam> Character::getTeamForBattleType(int battleType) {
-  return getTeam(teamKind(battleType));
+  return getTeam(BattleKind::of(battleType).team);
 }
 
 PetList Character::getTeamList(int kind) { return getTeam(kind)->getPets(*this); }

@@ -8,7 +8,6 @@
 #include "model/bosspvp/BossPvPEventBook.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/gameanalytics/GameAnalytics.h"
-#include "model/pet/PetTeam.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/skill/SkillBook.h"
 #include "model/tutorial/TutorialRailManager.h"
@@ -205,7 +204,7 @@ void BattleScreen::showWaves() {
   child("waveNumberTxt").setVisible(!endless);
   updateWaveText();
   if (!kind().has(BattleKind::TEAMS)) return;
-  const double pets = player().getTeamList(PetTeam::TYPE_DAILY_DUNGEON).size();
+  const double pets = player().getTeamList(kind().team).size();
   playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
   Util::usePlaceHolder(&child("playerWavePlaceholder"), playerWaves_, false);
   playerWaves_->name = "playerWavePlaceholder";
