@@ -125,13 +125,10 @@ Json logOut(Session& session, const ServerObject&) {
 
 Json saveConfig(Session& session, const ServerObject& request) {
   Json& state = session.player->state();
-  const int speed = request.getInteger(CHARACTER_BATTLE_SPEED);
-  if (speed < 1 || (speed > 3 && !state.at(CHARACTER_ADMIN)))
-    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   state[CHARACTER_GLOBAL_CHAT_ENABLED] = request.getBoolean(CHARACTER_GLOBAL_CHAT_ENABLED);
   state[CHARACTER_CHAT_CHANNEL] = request.getInteger(CHARACTER_CHAT_CHANNEL);
   state[CHARACTER_FRIEND_REQUESTS_ENABLED] = request.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED);
-  state[CHARACTER_BATTLE_SPEED] = speed;
+  state[CHARACTER_BATTLE_SPEED] = request.getInteger(CHARACTER_BATTLE_SPEED);
   return nullptr;
 }
 
