@@ -107,7 +107,7 @@ Json savePermissions(Session& session, const ServerObject& request) {
        {GUILD_MEMBERPERMISSIONS, GUILD_SOLDIERPERMISSIONS, GUILD_OFFICERPERMISSIONS}) {
     std::vector<int> held;
     for (int id : request.getIntegers(rank))
-      if (id >= MAY_PROMOTE && id <= MAY_UPGRADE_RAID && !std::ranges::count(held, id))
+      if (id >= MAY_PROMOTE && id < PERMISSION_COUNT && !std::ranges::count(held, id))
         held.push_back(id);
     guild.state()[rank] = held;
   }

@@ -19,7 +19,8 @@ enum Permission {
   MAY_SET_RECRUITMENT,
   MAY_KICK,
   MAY_SUMMON_ELEMENTAL,
-  MAY_UPGRADE_RAID
+  MAY_UPGRADE_RAID,
+  PERMISSION_COUNT
 };
 
 // A key of the player's state, not of the guild's: changing guilds must not fill the treasury anew.

@@ -104,7 +104,7 @@ TEST_F(Guilds, NoGuardedRequestPassesWithoutItsRight) {
       for (bool granted : {false, true}) {
         SCOPED_TRACE(std::string(name) + " " + std::to_string(row.action.code) +
                      row.request.dump() + (granted ? " with the right" : " without"));
-        std::vector<int> all(MAY_UPGRADE_RAID);
+        std::vector<int> all(PERMISSION_COUNT - 1);
         std::iota(all.begin(), all.end(), int{MAY_PROMOTE});
         server->change([&, list = list] {
           for (const auto& [player, state] : people)
