@@ -35,9 +35,10 @@ struct Action {
 };
 
 // A request that the server answers. The function gets the player's session and the request and
-// returns what the reply holds, or nullptr for no reply. It may throw a Refusal; then, as after any
-// other exception, all its changes to players and shelves are taken back. A reply under another
-// action code holds "act0" itself.
+// returns what the reply holds, or nullptr for no reply. `return {};` is nullptr, too: the player
+// waits a minute for an answer. The function may throw a Refusal; then, as after any other
+// exception, all its changes to players and shelves are taken back. A reply with ACTION_ERROR takes
+// nothing back. One under another action code holds "act0" itself.
 struct Answer {
   enum Access { PLAYER, ANYONE };  // ANYONE: also before the player's log-in
 

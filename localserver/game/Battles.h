@@ -55,7 +55,8 @@ struct BattleTerms {
   // for it.
   std::function<Json(const BattleEnd& end)> onEnd;
   // Called in its place when the battle is called off, as the line broke before the player's game
-  // had entered it, or the staff has ended it. Gives back all that it has cost.
+  // had entered it, or the staff has ended it. Gives back all that it has cost. This and
+  // mayRevive are for battles of one player only.
   std::function<void(Player& player)> refund{};
   bool mayRevive = false;  // the first side, once, for diamonds; of several teams all come again
   double turnSeconds = 0;  // after which the computer moves for a player; 0 for no clock
