@@ -21,7 +21,7 @@ namespace {
 
 constexpr int WORLD = 0;  // in older databases, the one row for all that is on shelves now
 constexpr const char* COUNTERS = "counters";
-constexpr int HASH_ROUNDS = 20'000;
+constexpr int HASH_ROUNDS = 20'000;  // of every stored log-in: with another number none opens
 
 using Digest = std::array<unsigned char, 32>;
 using Salt = std::array<unsigned char, 16>;

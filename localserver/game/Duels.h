@@ -26,7 +26,7 @@ Json publicPetsOf(const Server& server, const Lineup& lineup);
 
 // The points that the player wins or loses, and the opponent. Nobody falls below 0.
 struct Stakes {
-  int win, lose = 0, enemyWin = 0, enemyLose = 0;
+  int win = 0, lose = 0, enemyWin = 0, enemyLose = 0;
 };
 
 // Counts as a defeat without a battle.

@@ -66,7 +66,7 @@ std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi:
     if (now >= end) record["settled"] = true;
   }
   const auto run = EventRun::stored(server, key);
-  letResidentsPlay(*run);
+  if (run) letResidentsPlay(*run);
   return run;
 }
 
@@ -107,14 +107,16 @@ std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind)
 
 std::optional<EventRun> EventRun::stored(Server& server, const std::string& key) {
   const Json* record = server.accounts.shelf(RUNS).find(key);
-  if (!record) return {};
+  if (!record ||
+      !std::ranges::count(EventKinds::all(), record->at("type").get<int>(), &EventKind::type))
+    return {};
   return EventRun(server, kindOf(record->at("type")), key);
 }
 
 std::vector<EventRun> EventRun::all(Server& server) {
   std::vector<EventRun> runs;
   for (const auto& [key, record] : server.accounts.shelf(RUNS).all())
-    runs.push_back(*stored(server, key));
+    if (const auto run = stored(server, key)) runs.push_back(*run);
   return runs;
 }
 

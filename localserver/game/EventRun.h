@@ -49,7 +49,7 @@ class EventRun {
   // The one with this id in the schedule, or refused.
   static EventRun named(Server& server, const EventKind& kind, int id);
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
-  // One that somebody has looked at before; none when it is long past.
+  // One that somebody has looked at before; none when it is long past, or its type has gone.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
   static std::vector<EventRun> all(Server& server);  // of these
   void forget() const;

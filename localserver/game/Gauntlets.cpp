@@ -19,7 +19,7 @@ namespace localserver {
 
 using namespace EsConstants;
 
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Stakes, win, lose, enemyWin, enemyLose)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Stakes, win, lose, enemyWin, enemyLose)
 
 namespace {
 

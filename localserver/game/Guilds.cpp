@@ -42,7 +42,14 @@ Json newGuild() {
           {APPLICANTS, Json::array()}};
 }
 
-const Hooks hooks{{.record = addToRecord}};
+// Those that are older get what they lack, before anybody reads it.
+void completeGuilds(Server& server) {
+  const Json model = newGuild();
+  for (const auto& [id, guild] : shelf(server).all())
+    shelf(server).edit(id).insert(model.begin(), model.end());  // what is there stays
+}
+
+const Hooks hooks{{.record = addToRecord}, {.start = completeGuilds, .order = -20}};
 
 }  // namespace
 

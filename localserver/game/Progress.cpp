@@ -18,8 +18,8 @@ namespace localserver {
 
 using namespace EsConstants;
 
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Deed, kind, count, zone, node, difficulty, pet, bundle, building,
-                                   summon)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Deed, kind, count, zone, node, difficulty, pet,
+                                                bundle, building, summon)
 
 namespace {
 

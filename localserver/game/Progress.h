@@ -30,7 +30,7 @@ struct Deed {
     DONATE,       // counts the Spirit Stones
   };
 
-  Kind kind;
+  Kind kind = WIN_NODE;
   int count = 1;
   int zone = 0, node = 0, difficulty = 0;
   int pet = 0, bundle = 0, building = 0;

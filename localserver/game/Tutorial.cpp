@@ -93,6 +93,21 @@ Json summonGift(Session& session, const ServerObject&) {
 
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }  // they are in the record already
 
+// Who is in the midst of a rail that has gained steps goes on with them.
+void addNewSteps(Server& server) {
+  const Json newcomer = server.readAccountFile("newcomer.json").at("state");
+  for (auto& [number, player] : server.accounts.players)
+    for (const Json& model : newcomer.at(TUTORIAL_ALL_RAILS)) {
+      const int id = model.at(RAIL_ID);
+      const Json* rail =
+          findEntry(std::as_const(player).state().at(TUTORIAL_ALL_RAILS), RAIL_ID, id);
+      if (!rail || rail->at(TUTORIAL_IS_COMPLETED)) continue;
+      while (rail->at(TUTORIAL_STEPS_COMPLETED).size() < model.at(TUTORIAL_STEPS_COMPLETED).size())
+        railOf(player, id).at(TUTORIAL_STEPS_COMPLETED).push_back(false);
+    }
+}
+
+const Hooks hooks{{.start = addNewSteps}};
 const Answers answers{
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS, reportStep},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_COMPLETE, reportRail},

@@ -1,5 +1,6 @@
 // Damage to a database that has seen some life.
 
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
 #include "dalcs/EventDALC.h"
 #include "dalcs/FriendDALC.h"
@@ -74,6 +75,23 @@ struct Damage : WithDatabase {
     EXPECT_THAT(failures, IsEmpty());
   }
 };
+
+// As if a guild's hall, the last step of the tutorial, a rail, the points of a defender and most of
+// a deed had come later, and a type of event had gone.
+TEST_F(Damage, WhoWasThereBeforeGoesOnWithWhatIsNew) {
+  live();
+  spoil(R"(
+      UPDATE records SET checksum = NULL, state = json_remove(state, '$.gui39', '$._offer.stakes.enemyWin');
+      INSERT INTO records SELECT shelf, '"old"', json_set(state, '$.type', 99), NULL FROM records
+          WHERE shelf = 'eventRuns' LIMIT 1;
+      UPDATE states SET checksum = NULL, state = json_set(
+          json_remove(state, '$.rail1[0].tut2[15]', '$.rail1[2]'), '$._deeds', json('[{"kind": 12}]')))");
+  enterGauntlet("veteran");
+  ask("newcomer", ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS,
+      {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
+  control("guild newcomer none");
+  goOn();
+}
 
 // Round by round a wrong byte stands in the first, the second, … record of each shelf, and in a
 // player whom others know. It can be read as before, and means something else.
