@@ -20,7 +20,7 @@ constexpr double tau = 2 * std::numbers::pi;
 
 using Wave = std::vector<double>;
 
-std::mt19937 dice(7);
+std::mt19937 dice(7);  // one series for all: a new sound goes last, or it changes those behind it
 double noise() { return std::uniform_real_distribution<>(-1, 1)(dice); }
 
 double pitch(int key) { return 440 * std::exp2((key - 69) / 12.0); }
