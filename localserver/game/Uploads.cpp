@@ -18,11 +18,8 @@ std::string inflate(const ServerObject::Bytes& packed) try {
   throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
-// Every client has to fetch the data anew, and no battle outlives those that it began with, by
-// which it gives back what it has cost.
-void replaceData(Server& server, const std::function<void()>& replace) {
-  callOffBattles(server);
-  replace();
+// Every client has to fetch them anew.
+void tellOfNewData(Server& server) {
   for (const Ref<Session>& session : server.sessions)
     session->push(ServerPlugin::GAME_DALC, GameDALC::XML_UPDATE);
 }
@@ -38,15 +35,17 @@ Json upload(Session& session, const ServerObject& request) {
     if (!pugi::xml_document().load_string(texts[name].c_str()))
       throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
-  if (!texts.empty())
-    replaceData(session.server, [&] {
-      for (const auto& [name, text] : texts) data.put(name, text);
-    });
+  if (texts.empty()) return Json::object();
+  callOffBattles(session.server);  // by the data that they began with
+  for (const auto& [name, text] : texts) data.put(name, text);
+  tellOfNewData(session.server);
   return Json::object();
 }
 
 Json clear(Session& session, const ServerObject&) {
-  replaceData(session.server, [&] { session.server.data.reload(); });
+  callOffBattles(session.server);
+  session.server.data.reload();
+  tellOfNewData(session.server);
   return Json::object();
 }
 
