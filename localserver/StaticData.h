@@ -39,7 +39,7 @@ class StaticData {
     Json::binary_t packed;
   };
 
-  const std::string folder_;
+  std::string folder_;
   std::map<std::string, File> files_;
   int day_ = 0;  // for which the repeated elements stand
 };

@@ -43,8 +43,9 @@ Json upload(Session& session, const ServerObject& request) {
 }
 
 Json clear(Session& session, const ServerObject&) {
+  StaticData fresh(session.server.settings.data);  // a file that can't be read ends no battle
   callOffBattles(session.server);
-  session.server.data.reload();
+  session.server.data = std::move(fresh);
   tellOfNewData(session.server);
   return Json::object();
 }

@@ -167,6 +167,21 @@ TEST_F(StaffServer, WhoFightsForARaidThatTheNewDataLackGetsTheHonorBack) {
   expectEnd(*second);
 }
 
+TEST_F(StaffServer, AClearThatFailsEndsNoBattle) {
+  const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
+  std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
+  server = make<Server>(Settings::apart(":memory:", data));
+  const auto fighter = client = enter("veteran");
+  const Json place = {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}};
+  ASSERT_EQ(refusalOf(ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON, place), 0);
+  ASSERT_EQ(refusalOf(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE, place), 0);
+  enterAsStaff();
+  std::filesystem::create_directory(data / "Unreadable.xml");
+  EXPECT_NE(refusalOf(ADMIN, AdminDALC::CLEAR_XMLS), 0);
+  std::filesystem::remove_all(data);
+  EXPECT_TRUE(account("veteran").session->room);
+}
+
 // What makes no sense to the clients must not stop the server.
 TEST_F(StaffServer, OddUploadsLeaveTheServerRunning) {
   enterAsStaff();
