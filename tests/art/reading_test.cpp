@@ -224,12 +224,14 @@ TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForShadowsAndMarkers) {
   EXPECT_NEAR(symbol->child("turned").width(), 56.6, 1);
 }
 
-TEST(Pictures, AThickShortLineKeepsItsArrowhead) {
+TEST(Pictures, ThickShortLinesAndLongThinOnesKeepTheirArrowheads) {
   const auto symbol = read(R"svg(
     <defs><marker id="head" orient="auto" overflow="visible">
       <path d="M0 -2 6 0 0 2" fill="red"/></marker></defs>
-    <g id="line"><path d="M0 40H10" stroke="red" stroke-width="20" marker-end="url(#head)"/></g>)svg");
+    <g id="short"><path d="M0 40H10" stroke="red" stroke-width="20" marker-end="url(#head)"/></g>
+    <g id="long"><path d="M0 200H500" stroke="red" stroke-width="1.5" marker-end="url(#head)"/></g>)svg");
   EXPECT_EQ(colorAt(*symbol, 120, 40), 0xFFFF0000);
+  EXPECT_EQ(colorAt(*symbol, 502, 200), 0xFFFF0000);
 }
 
 TEST(Pictures, TakeThePointerWhereTheyAreDrawn) {

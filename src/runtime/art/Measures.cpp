@@ -71,8 +71,8 @@ Measures Measures::of(const std::string& svg) {
   Rect area = tight;
   if (shape != svg) {
     // A marker is several times as large as its line is thick, and that may be a short one.
-    const double share = svg.find(" marker-") == svg.npos ? 0.25 : 6;
-    const double room = std::max(30.0, share * std::max(tight.width, tight.height));
+    const double least = svg.find(" marker-") == svg.npos ? 30 : 300;
+    const double room = std::max(least, 0.25 * std::max(tight.width, tight.height));
     const Sketch shadows(svg, tight.grown(room));
     area = tight.united(shadows.extent.grown(shadows.step));
   }
