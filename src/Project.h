@@ -15,9 +15,7 @@ class ServerObject;
 
 // The session controller, one for each attempt to connect. It leads from the title screen through
 // the version check, the connection, the static data and the log-in to the main screen, and holds
-// the player's record for as long as the connection lasts. On it are raised the wishes to fight
-// the same battle again or to go home, and the news of an open zone; a battle's other events are
-// raised on the main screen.
+// the player's record for as long as the connection lasts. BattleEvent.h has what is raised on it.
 class Project : public GameSprite {
  public:
   // Without the title screen it starts with the version check.

@@ -17,7 +17,7 @@ class ItemTileBase : public ClickableGameSprite {
 
   // Whether a click opens the item's window.
   void setViewable(bool viewable = true) { viewable_ = viewable; }
-  // That window then hides the open one of this class. An ItemTile has its own way.
+  // That window then hides the open one of this class. An ItemTile ignores it.
   template <class Window>
   void setCustomParentClass() {
     setCustomParent(DialogManager::getDialogByClass<Window>);

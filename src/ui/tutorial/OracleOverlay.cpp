@@ -25,8 +25,8 @@ constexpr double ARROW_REACH = 66;  // from its target to the end of its bob
 constexpr double EDGE_MARGIN = 8;
 constexpr double DOUBLE_CLICK = 400;  // milliseconds in which a second click belongs to the first
 
-// What holds the object and stands directly on a layer; none for what is
-// on the main screen or on no layer.
+// What holds the object and stands directly on a layer; none for what is on the main screen or
+// on no layer.
 const DisplayObject* windowOf(const DisplayObject* object) {
   GameContainer& root = *Droskans::CONTAINER();
   const int layer = root.layerOf(object);
