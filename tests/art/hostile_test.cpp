@@ -140,7 +140,8 @@ TEST(ForeignArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
       "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
       "<stop offset='1' stop-color='blue'/></linearGradient>"
       "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
-  EXPECT_EQ(sprite->snapshot(6)->at(300, 300), 0xFFFF0000);
+  // Newer libraries also draw the gradient.
+  EXPECT_THAT(sprite->snapshot(6)->at(300, 300), testing::AnyOf(0xFFFF0000, 0xFF0000FF));
 }
 
 // Whatever the reason for which they are large.
