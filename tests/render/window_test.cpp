@@ -237,7 +237,8 @@ struct InputTest : WindowTest {
     }
   }
 
-  // Not into SDL's queue: newer versions crash on a text that a program puts there.
+  // Not into SDL's queue: newer versions crash on a text that a program puts there, and lose how
+  // far a wheel was turned.
   void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
                bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
     SDL_Event event{type};
@@ -270,12 +271,12 @@ struct InputTest : WindowTest {
     event.button.y = y;
     SDL_PushEvent(&event);
   }
-  static void pushWheel(float x, float y, SDL_MouseWheelDirection way = SDL_MOUSEWHEEL_NORMAL) {
+  void pushWheel(float x, float y, SDL_MouseWheelDirection way = SDL_MOUSEWHEEL_NORMAL) {
     SDL_Event event{SDL_MOUSEWHEEL};
     event.wheel.preciseX = x;
     event.wheel.preciseY = y;
     event.wheel.direction = way;
-    SDL_PushEvent(&event);
+    window->take({event});
   }
   static void pushWindow(int kind) {
     SDL_Event event{SDL_WINDOWEVENT};
