@@ -65,10 +65,8 @@ static void readAsClients(const pugi::xml_document& document) {
     later.parent().remove_child(later.node());
 }
 
-StaticData::StaticData(const std::string& folder) : folder_(folder) { reload(); }
-
-void StaticData::reload() {
-  for (const auto& entry : std::filesystem::directory_iterator(folder_))
+StaticData::StaticData(const std::string& folder) {
+  for (const auto& entry : std::filesystem::directory_iterator(folder))
     if (entry.exists() && entry.path().extension() == ".xml")  // an editor's lock is a loose link
       put(entry.path().filename(), Files::read(entry.path()));
 }

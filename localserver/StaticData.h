@@ -19,9 +19,7 @@ class StaticData {
   explicit StaticData(const std::string& folder);
 
   bool has(const std::string& name) const { return files_.contains(name); }
-  // Back to the files of the folder.
-  void reload();
-  // Stands in for that file until then.
+  // Stands in for that file.
   void put(const std::string& name, const std::string& text);
   // From now on clients get this text as a file that there is, or without a text no such file.
   void spoil(const std::string& name, const std::string& text);
@@ -39,7 +37,6 @@ class StaticData {
     Json::binary_t packed;
   };
 
-  std::string folder_;
   std::map<std::string, File> files_;
   int day_ = 0;  // for which the repeated elements stand
 };

@@ -328,7 +328,7 @@ TEST_F(EventServer, ARunThatTheDataLackIsPaidOnceTheyHaveItAgain) {
   server->data.put("PvPEventBook.xml", "<x/>");
   Loop::step(2000);
   EXPECT_THAT(mail(), IsEmpty());
-  server->data.reload();
+  server->data = StaticData(server->settings.data);
   Loop::step(2000);
   ASSERT_THAT(mail(), SizeIs(1));
   EXPECT_THAT(mail()[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));

@@ -171,7 +171,7 @@ TEST_F(Mail, AGiftThatIsNoMoreTakesNoOtherWithIt) {
     sendMail(game.server(), game.account("veteran"),
              {.sender = "The Staff", .items = {{PET, 999, 1}, {CURRENCY, GOLD, 700}}});
   });
-  game.server().data.reload();
+  game.server().data = StaticData(game.server().settings.data);
   play({"click Mail", "click viewNewBtn", "click \"Claim\"", "expect RevampedItemListWindow"});
   EXPECT_EQ(player().gold(), before + 700);
 }

@@ -222,7 +222,7 @@ TEST(Purchases, AWebPaymentWaitsUntilTheDataHaveWhatWasBought) {
   buyer.play("server drop");
   buyer.clearUp();
   EXPECT_EQ(buyer.onServer().at("_webPayments").size(), 1u);
-  data.reload();
+  data = localserver::StaticData(buyer.game.server().settings.data);
   buyer.play("server drop");
   buyer.clearUp();
   buyer.expectEven(1, 10);

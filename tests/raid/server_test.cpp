@@ -170,7 +170,7 @@ TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
   server->data.put("GuildZone1.xml", "<x/>");
   Loop::step(2000);
   EXPECT_THAT(letters(*leader), IsEmpty());
-  server->data.reload();
+  server->data = StaticData(server->settings.data);
   Loop::step(2000);
   EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("120 points")));
 }

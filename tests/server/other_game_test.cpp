@@ -43,7 +43,7 @@ TEST_F(OtherGame, NeitherOddWordsNorWhatTheDataLackClosesABattle) {
   for (const auto& [file, from, to] : cases) {
     alter(file, from, to);
     EXPECT_TRUE(!errorOf(enterLastIsle()) && client->playOut()) << to;
-    server->data.reload();
+    server->data = StaticData(server->settings.data);
   }
 }
 
