@@ -18,11 +18,12 @@
 namespace {
 
 constexpr int width = 1920, height = 1080, pets = 12;
+constexpr char drawn[] = "build/drawings/zembo_assets/swfs/pets";
+constexpr char packed[] = "localserver/content/zembo_assets/spine/pets";
 
 std::vector<std::string> content(const char* folder) {
   std::vector<std::filesystem::path> files;
-  for (const auto& entry : std::filesystem::directory_iterator(
-           Files::resource("localserver/content/zembo_assets") / folder))
+  for (const auto& entry : std::filesystem::directory_iterator(Files::project(folder)))
     if (entry.is_regular_file() && !entry.path().stem().string().starts_with("death_"))
       files.push_back(entry.path());
   std::ranges::sort(files);
@@ -60,10 +61,10 @@ void battle(benchmark::State& state, const char* folder,
   state.counters["own_ms"] = median(times);
 }
 
-BENCHMARK_CAPTURE(battle, clips, "swfs/pets", [](const std::string& file) -> Ref<DisplayObject> {
+BENCHMARK_CAPTURE(battle, clips, drawn, [](const std::string& file) -> Ref<DisplayObject> {
   return Symbol::read(file, Svg::Source::foreign)->group.create();
 })->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(battle, figures, "spine/pets", [](const std::string& file) -> Ref<DisplayObject> {
+BENCHMARK_CAPTURE(battle, figures, packed, [](const std::string& file) -> Ref<DisplayObject> {
   const auto model = make<Figure::Model>(FigurePackage::read(file));
   const auto figure = make<Figure>(model);
   figure->play("Idle", true);

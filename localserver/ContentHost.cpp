@@ -86,6 +86,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
     return httplib::Server::HandlerResponse::Handled;
   });
   host->set_mount_point("/", folder);
+  host->set_mount_point("/", Files::project("build/drawings"));
   host->Get("(/.*)[.](png|jpg)", [this](const Request& request, Response& response) {
     const std::string picture = drawing(request.matches[1]);
     response.status = picture.empty() ? 404 : 200;
@@ -144,7 +145,8 @@ void ContentHost::put(const std::string& path, std::string content) {
 }
 
 std::string ContentHost::drawing(const std::string& name) {
-  const fs::path svg = folder_ + name + ".svg";
+  fs::path svg = folder_ + name + ".svg";
+  if (!fs::exists(svg)) svg = Files::project("build/drawings" + name + ".svg");
   if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
   Shelf& shelf = shelves_[std::hash<std::string>()(name) % shelves_.size()];
   const std::lock_guard lock(shelf.mutex);

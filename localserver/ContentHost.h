@@ -33,7 +33,8 @@ struct WebAnswer {
 };
 
 // Serves a folder over HTTP, on loopback only and on threads of its own. A picture that exists only
-// as X.svg is drawn when X.png or X.jpg is asked for, and is a PNG in both cases.
+// as X.svg is drawn when X.png or X.jpg is asked for, and is a PNG in both cases. What the folder
+// lacks is taken from the drawings that scripts make.
 class ContentHost {
  public:
   using Services = std::function<WebAnswer(const WebCall& call)>;

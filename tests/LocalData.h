@@ -65,13 +65,17 @@ inline std::vector<std::string> values(const char* files, const std::string& pat
 }
 
 // The host serves a drawing X.svg under the name X.png as well.
+inline void expectPicture(const std::string& path) {
+  std::filesystem::path drawing = path;
+  drawing.replace_extension(".svg");
+  EXPECT_TRUE(std::filesystem::is_regular_file(server / "content" / path) ||
+              std::filesystem::exists(server / "content" / drawing) ||
+              std::filesystem::exists(Files::project("build/drawings") / drawing))
+      << path;
+}
+
 inline void expectPictures(const char* files, const std::string& path, const char* folder) {
-  for (const std::string& name : values(files, path)) {
-    std::filesystem::path file = server / "content" / folder / name;
-    const bool exists =
-        std::filesystem::exists(file) || std::filesystem::exists(file.replace_extension(".svg"));
-    EXPECT_TRUE(exists) << folder << name;
-  }
+  for (const std::string& name : values(files, path)) expectPicture(folder + name);
 }
 
 }  // namespace LocalData

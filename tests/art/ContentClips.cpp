@@ -20,28 +20,34 @@ extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
 
-static const fs::path clips = Files::project("localserver/content/zembo_assets/swfs");
+// Those that are committed, and those that scripts draw.
+static std::vector<fs::path> clips(const std::string& below) {
+  std::vector<fs::path> found;
+  for (const char* folder : {"localserver/content", "build/drawings"})
+    for (const auto& entry :
+         fs::recursive_directory_iterator(Files::project(folder) / "zembo_assets/swfs" / below))
+      if (entry.path().extension() == ".svg") found.push_back(entry.path());
+  return found;
+}
 
 TEST(ContentClips, AllCanBeRead) {
-  int count = 0;
-  for (const auto& entry : fs::recursive_directory_iterator(clips)) {
-    if (entry.path().extension() != ".svg") continue;
-    SCOPED_TRACE(entry.path());
+  const std::vector<fs::path> files = clips("");
+  EXPECT_GT(files.size(), 40U);
+  for (const fs::path& file : files) {
+    SCOPED_TRACE(file);
     Ref<Sprite> sprite;
-    ASSERT_NO_THROW(sprite = read(entry.path()));
+    ASSERT_NO_THROW(sprite = read(file));
     EXPECT_TRUE(dynamic_cast<Clip*>(sprite.get()));
-    ++count;
   }
-  EXPECT_GT(count, 40);
 }
 
 // The program plays these parts of a pet by name, and goes from each to each.
 TEST(ContentClips, PetsRestBetweenTheirMoves) {
-  for (const auto& entry : fs::directory_iterator(clips / "pets")) {
-    const std::string name = entry.path().stem();
-    if (!entry.is_regular_file() || name.starts_with("death_")) continue;
+  for (const fs::path& file : clips("pets")) {
+    const std::string name = file.stem();
+    if (file.parent_path().filename() != "pets" || name.starts_with("death_")) continue;
     SCOPED_TRACE(name);
-    const Ref<Sprite> sprite = read(entry.path());
+    const Ref<Sprite> sprite = read(file);
     auto& clip = dynamic_cast<Clip&>(*sprite);
     clip.stop();
     const Rect resting = clip.bounds();

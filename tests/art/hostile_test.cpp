@@ -108,17 +108,6 @@ TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
   EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
 }
 
-TEST(ForeignArtwork, OfTheLocalGameIsAllAllowed) {
-  int clips = 0;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(
-           Files::project("localserver/content/zembo_assets/swfs"))) {
-    if (file.path().extension() != ".svg") continue;
-    EXPECT_NO_THROW(readForeign(Files::read(file))) << file;
-    ++clips;
-  }
-  EXPECT_GT(clips, 0);
-}
-
 // Even a text that came past the checks can't make the drawing library open a file.
 TEST(ForeignArtwork, LoadsNothing) {
   const std::string picture = Files::project("art/Preloader.svg");

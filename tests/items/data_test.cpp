@@ -14,14 +14,10 @@ std::size_t links(const char* file, const char* attribute, int id) {
   return 0;
 }
 
-// The host serves a drawing X.svg under the name X.png as well.
 void expectPictures(const BaseRef& record) {
-  for (const std::string& path : {record.thumbnail(), record.icon()}) {
-    std::filesystem::path file = LocalData::server / "content" / path;
-    EXPECT_TRUE(!path.empty() && (std::filesystem::exists(file) ||
-                                  std::filesystem::exists(file.replace_extension("svg"))))
-        << record.name() << ": " << path;
-  }
+  SCOPED_TRACE(record.name());
+  for (const std::string& path : {record.thumbnail(), record.icon()})
+    LocalData::expectPicture(path);
 }
 
 template <class Records>

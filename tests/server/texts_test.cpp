@@ -142,7 +142,8 @@ TEST(Texts, SpellPetsAndTheMarketAlike) {
         << "Pet and Market begin with a capital: " << text << " in " << file;
   };
   int read = 0;
-  for (const char* folder : {"art", "localserver/data", "localserver/content", "src/ui"})
+  for (const char* folder :
+       {"art", "build/drawings", "localserver/data", "localserver/content", "src/ui"})
     for (const auto& entry :
          std::filesystem::recursive_directory_iterator(Files::project(folder))) {
       const std::filesystem::path& file = entry.path();

@@ -376,6 +376,13 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   write(top / "content/images/old.svg", "drawn before");
   write(Files::project("build/pictures") / (md5("drawn before") + ".png"), "kept");
   EXPECT_EQ(get("/images/old.png"), "kept");
+  // What scripts draw stands behind the folder.
+  const std::string gold = "zembo_assets/images/currency/icon/gold";
+  EXPECT_EQ(picture("/" + gold + ".png").width, 128);
+  fs::create_directories((top / "content" / gold).parent_path());
+  fs::copy(top / "content/images/pet.svg", top / "content" / (gold + ".svg"));
+  EXPECT_EQ(picture("/" + gold + ".png").width, 8);
+  EXPECT_EQ(get("/" + gold + ".svg"), get("/images/pet.svg"));
   const auto twice = client.Get("/images/a.txt", httplib::Headers{{"Range", "bytes=0-,0-"}});
   ASSERT_TRUE(twice);
   EXPECT_EQ(twice->status, 416);

@@ -4,8 +4,9 @@ import math
 import os
 import re
 
-CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..")
-ASSETS = os.path.join(CONTENT, "zembo_assets")
+ROOT = os.path.abspath(os.path.join(os.path.dirname(__file__), "../../.."))
+ASSETS = ROOT + "/localserver/content/zembo_assets"  # what is committed
+DRAWINGS = ROOT + "/build/drawings/zembo_assets"  # what the build draws; the host shows ASSETS first
 
 
 def rgb(color):
@@ -273,8 +274,8 @@ class Pen:
 saved = []
 
 
-def save(path, text):
-    """Writes a file below the assets, but not over somebody's own. Names of paints that are not used go."""
+def save(path, text, folder=DRAWINGS):
+    """Writes a file whole or not at all, for a server may read it. Names of paints that are not used go."""
     saved.append(path)
     used = set(re.findall(r"url\(#(\w+)\)", text))
     text = re.sub(
@@ -282,14 +283,8 @@ def save(path, text):
         lambda m: m.group(0) if m.group(2) in used else "",
         text,
     )
-    path = os.path.join(ASSETS, path)
+    path = os.path.join(folder, path)
     os.makedirs(os.path.dirname(path), exist_ok=True)
-    if not os.path.exists(path) or open(path, "rb").read(5) != b"<?xml":  # as drawing programs write it
-        replace(path, text)
-
-
-def replace(path, text):
-    """Whole or not at all, for a server or another build may read the file meanwhile."""
     part = "%s.%d" % (path, os.getpid())
     with open(part, "w", encoding="utf-8") as file:
         file.write(text)

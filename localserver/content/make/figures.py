@@ -320,15 +320,15 @@ def make():
     ):
         pack(boss)
         boss.face = face
-        save("swfs/pets/%s.svg" % boss.link, boss.clip())
-        save("images/pets/thumbnail/%s.svg" % boss.link, boss.head(480))
-        save("images/pets/icon/%s.svg" % boss.link, boss.head(128, 0.8))
+        save("swfs/pets/%s.svg" % boss.link, boss.clip(), ASSETS)
+        save("images/pets/thumbnail/%s.svg" % boss.link, boss.head(480), ASSETS)
+        save("images/pets/icon/%s.svg" % boss.link, boss.head(128, 0.8), ASSETS)
         for size, pixels in (("thumbnail", 256), ("icon", 128)):  # only the staff's item list shows them
-            save("images/shard/%s/%s.svg" % (size, boss.link), boss.badge(pixels, "#ffb03a"))
+            save("images/shard/%s/%s.svg" % (size, boss.link), boss.badge(pixels, "#ffb03a"), ASSETS)
     for link, tone, glow in (("wellblue", "#4aa8ff", "#8fe4ff"), ("wellpurple", "#a862f0", "#dca4ff"),
                              ("wellred", "#f04a5e", "#ff9a8c")):
         pack(well(link, tone, glow))
-    save("swfs/guildZones/welllocked.svg", well("welllocked", "#7d8698", "#a9b2c4").clip())
+    save("swfs/guildZones/welllocked.svg", well("welllocked", "#7d8698", "#a9b2c4").clip(), ASSETS)
 
 
 if __name__ == "__main__":
