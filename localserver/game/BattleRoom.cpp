@@ -272,8 +272,9 @@ BattleSide BattleSide::playedBy(Session& session, Waves pets) {
   return side;
 }
 
-bool isFighting(const Session& session) {
-  const auto* battle = dynamic_cast<const Battle*>(session.room.get());
+bool isFighting(const Player& player) {
+  const auto* battle =
+      player.session ? dynamic_cast<const Battle*>(player.session->room.get()) : nullptr;
   return battle && battle->binds();
 }
 
@@ -289,7 +290,7 @@ void startBattle(Server& server, BattleTerms terms) {
   std::vector<Session*> sessions;
   for (const BattleSide& side : terms.sides)
     if (side.session) sessions.push_back(side.session);
-  if (std::ranges::any_of(sessions, [](const Session* each) { return isFighting(*each); }))
+  if (std::ranges::any_of(sessions, [](const Session* each) { return isFighting(*each->player); }))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));

@@ -147,11 +147,9 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                std::function<void(const EventRun& run, Player& player)> refund) {
   Server& server = session.server;
   const Defeat defeat = countDefeat(run, *session.player, opponent, stakes);
-  run.setFighting(*session.player, true);
   const auto onEnd = [&server, &opponent, key = run.key(), stakes, defeat](const BattleEnd& end) {
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return end.won ? Json::object() : Json();
-    run->setFighting(end.player, false);
     countProgress(end.player, {.kind = Deed::FIGHT_IN_EVENT});
     if (!run->isOver()) countDefense(*run, opponent, end.player, !end.won, stakes);
     if (!end.won) return Json();
@@ -168,7 +166,6 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                           refund = std::move(refund)](Player& player) {
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return;
-    run->setFighting(player, false);
     takeBack(*run, player, defeat);
     refund(*run, player);
   };

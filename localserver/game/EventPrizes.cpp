@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
+#include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/EventBoard.h"
 #include "localserver/game/Mail.h"
@@ -36,7 +37,7 @@ void pay(const EventRun& run, const std::vector<Player*>& players) {
   const bool byGuild = run.kind().byGuild;
   const std::string name = run.definition().attribute("name").value();
   for (const Player* player : players) {
-    if (run.isFighting(*player)) {
+    if (isFighting(*player)) {
       late.push_back(player->id);
       continue;
     }
@@ -65,7 +66,7 @@ void payLate(const EventRun& run) {
   std::vector<Player*> players;
   for (int id : run.record().value(LATE, Json::array()))
     players.push_back(run.server().accounts.withId(id));
-  if (!std::ranges::all_of(players, [&](const Player* one) { return run.isFighting(*one); }))
+  if (!std::ranges::all_of(players, [](const Player* one) { return isFighting(*one); }))
     pay(run, players);
 }
 

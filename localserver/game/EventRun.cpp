@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "es/EsConstants.h"
-#include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
 #include "localserver/game/Guilds.h"
 #include "model/error/ErrorCode.h"
@@ -21,7 +20,6 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
-constexpr const char* FIGHTING = "_fighting";
 
 pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
   const std::string path = "events[1]/type[@id='" + link + "']/event";
@@ -165,19 +163,6 @@ Json& EventRun::editStanding(const Player& player) const {
   if (hasEntered(player)) return standings().edit(player.id);
   const Json first = standingOf(player);
   return standings().edit(player.id) = first;
-}
-
-void EventRun::setFighting(const Player& player, bool fighting) const {
-  if (fighting)
-    editStanding(player)[FIGHTING] = true;
-  else
-    editStanding(player).erase(FIGHTING);
-}
-
-// A mark that has outlived its battle, as when the server was killed, counts for nothing.
-bool EventRun::isFighting(const Player& player) const {
-  return standingOf(player).contains(FIGHTING) && player.session &&
-         localserver::isFighting(*player.session);
 }
 
 int teamSizeOf(const Server& server, int team) {

@@ -74,9 +74,6 @@ class EventRun {
   Shelf& standings() const;
   bool hasEntered(const Player& player) const;
   std::vector<Player*> entrants() const;
-  // Whether the player is in a battle that counts here.
-  void setFighting(const Player& player, bool fighting) const;
-  bool isFighting(const Player& player) const;
 
  private:
   EventRun(Server& server, const EventKind& kind, std::string key)

@@ -126,7 +126,7 @@ void Raid::summon() const {
 void Raid::join(const Player& player) const {
   Json& fighters = state()["summonings"].back().at("fighters");
   if (findEntry(fighters, "id", player.id)) return;
-  fighters.push_back({{"id", player.id}, {"points", 0}, {"fighting", false}, {"paid", false}});
+  fighters.push_back({{"id", player.id}, {"points", 0}, {"paid", false}});
   tellMembers(*this);
 }
 
@@ -134,9 +134,7 @@ int Raid::beginBattle(const Player& player) const {
   if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
   if (!isActive()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_EXPIRED};
   join(player);
-  Json& raid = state()["summonings"].back();
-  (*findEntry(raid.at("fighters"), "id", player.id))["fighting"] = true;
-  return raid.at("id");
+  return summonings().back().at("id");
 }
 
 void Raid::strike(const Player& player, int summoning, int damage) const {
@@ -144,7 +142,6 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
   if (!raid) return;
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
-  fighter["fighting"] = false;
   if (damage > 0) fighter["paid"] = false;  // who had left the guild, and came back
   if (!raid->at("over") && timeUntil(raid->at("end")) > 0) {
     raid->at("health") = std::max(raid->at("health").get<int>() - damage, 0);
@@ -159,13 +156,10 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
   tellMembers(*this);
 }
 
-// A mark of fighting that has outlived its battle, as when the server was killed, counts for
-// nothing.
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
   if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;  // reward unknown
   const Player& player = playerWithId(server, fighter.at("id"));
-  if (fighter.at("fighting") && player.session && isFighting(*player.session)) return false;
-  return raid.at("over") || guildIdOf(player) != guild.id();
+  return !isFighting(player) && (raid.at("over") || guildIdOf(player) != guild.id());
 }
 
 // One that has run out needs no rest.

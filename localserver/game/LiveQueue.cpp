@@ -73,7 +73,7 @@ void match(Server& server) {
 Json enter(Session& session, const ServerObject&) {
   if (!session.staff) throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   if (!session.server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
-  if (isFighting(session)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
+  if (isFighting(*session.player)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
   if (!hasTeam(session)) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   session.queuedAt = Loop::now();
   return Json::object();

@@ -142,11 +142,6 @@ Json fight(Session& session, const ServerObject& request) {
     countProgress(end.player, {.kind = isWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
     return giveSpoils(server, end.player, loot, 1, experience);
   };
-  const auto refund = [=, &server, guildId = site.guild.id(), id = site.id](Player& player) {
-    refill(server, player, TOKENS, -cost);
-    if (const auto guild = Guild::find(server, guildId); guild && !isWell)
-      Raid({server, *guild, id}).strike(player, summoning, 0);
-  };
   const int type = BattleType::TYPE_GUILD_RAID;
   startBattle(
       server,
@@ -157,7 +152,7 @@ Json fight(Session& session, const ServerObject& request) {
        .sides = {BattleSide::playedBy(session, {fightersOf(server, player, PetTeam::TYPE_ATTACK)}),
                  {enemiesOf(server, battle)}},
        .onEnd = onEnd,
-       .refund = refund});
+       .refund = [=, &server](Player& player) { refill(server, player, TOKENS, -cost); }});
   return tokens;
 }
 
