@@ -91,10 +91,7 @@ Json holdingsOf(const Character& player) {
 }
 
 bool agree(const std::string& name, const Json& shown, const Json& kept) {
-  if (!name.starts_with("/refills") || shown == kept) return shown == kept;
-  if (shown.is_null() || kept.is_null()) return true;
-  // The ticket for an opponent who still waits comes back at a log-in.
-  return name.ends_with("ickets") && kept == shown.get<int>() + 1;
+  return shown == kept || (name.starts_with("/refills") && (shown.is_null() || kept.is_null()));
 }
 
 }  // namespace

@@ -32,8 +32,6 @@ struct EventKind {
   Step repick = nullptr, custom = nullptr;
   // Gives up what was offered, and the keys of the reply.
   Json (*flee)(const EventRun& run, Player& player) = nullptr;
-  // At a log-in, for the run that the player entered last. Gives keys of the record.
-  Json (*comeBack)(const EventRun& run, Player& player) = nullptr;
 };
 
 using EventKinds = Table<EventKind>;

@@ -114,12 +114,6 @@ Json saveTeam(Session& session, const ServerObject& request) {
   return reply;
 }
 
-void comeBack(Server& server, Player& player, Json& record) {
-  for (const EventKind& kind : EventKinds::all())
-    if (const auto run = enteredRun(server, player, kind); run && kind.comeBack)
-      record.update(kind.comeBack(*run, player));
-}
-
 void addGauntletStanding(Server& server, const Player& player, Json& profile) {
   const auto run = EventRun::current(server, kindOf(EventRef::EVENT_TYPE_PVP));
   if (!run) return;
@@ -146,10 +140,8 @@ const Answers answers{
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_CUSTOM_ACTION, passOn<&EventKind::custom>},
     {ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD, getLeaderboard},
 };
-const Hooks hooks{{.start = settleEvents,
-                   .eachSecond = settleEvents,
-                   .record = comeBack,
-                   .profile = addGauntletStanding}};
+const Hooks hooks{
+    {.start = settleEvents, .eachSecond = settleEvents, .profile = addGauntletStanding}};
 const Switches switches{{"score", setScore}};
 
 }  // namespace

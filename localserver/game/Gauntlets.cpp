@@ -1,4 +1,4 @@
-// A ticket buys an opponent, who stays the player's until the battle or the flight.
+// An opponent stays the player's until the battle or the flight, which cost a ticket.
 
 #include <algorithm>
 #include <cmath>
@@ -24,7 +24,6 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Stakes, win, lose, enemyWin, ene
 namespace {
 
 constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys of a standing
-constexpr const char* UNPAID = "unpaid";  // in an offer whose ticket has been given back
 constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
 // Opponents are drawn from so many that are nearest to this share of the player's power.
 constexpr std::size_t CANDIDATES = 3;
@@ -68,38 +67,21 @@ const Player& opponentOf(const EventRun& run, const Json& offer) {
   return playerWithId(run.server(), offer.at("opponent"));
 }
 
-Json refillTickets(const EventRun& run, Player& player, int spent) {
+Json refillTickets(const EventRun& run, Player& player, int spent = 0) {
   return refill(run.server(), player, rulesOf(run).tickets, spent);
 }
 int price(const EventRun& run) { return variable(run.server(), "pvpEventBattleTickets"); }
-
-// Null when there is none that the player has paid for.
-Json paidOffer(const EventRun& run, const Player& player) {
-  const Json offer = run.standingOf(player).value(OFFER, Json());
-  return offer.contains(UNPAID) ? Json() : offer;
-}
-
-// The opponent stays the player's, so this brings nobody a better one. Gives the keys of the
-// tickets.
-Json giveTicketBack(const EventRun& run, Player& player) {
-  if (paidOffer(run, player).is_null()) return refillTickets(run, player, 0);
-  run.editStanding(player).at(OFFER)[UNPAID] = true;
-  return refillTickets(run, player, -price(run));
-}
-
-Json payOnce(const EventRun& run, Player& player) {
-  return refillTickets(run, player, paidOffer(run, player).is_null() ? price(run) : 0);
-}
 
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
   Player& player = *session.player;
   if (std::ssize(player.state().at(CHARACTER_PETS)) < sizeOf(run))
     throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  Json reply = refillTickets(run, player);
+  if (reply.at(rulesOf(run).tickets.amount) < price(run))
+    throw Refusal{ErrorCode::NOT_ENOUGH_TICKETS};
   Json& standing = run.editStanding(player);
-  Json reply = payOnce(run, player);
   if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
-  standing.at(OFFER).erase(UNPAID);
 
   const Json& offer = standing.at(OFFER);
   const Player& opponent = opponentOf(run, offer);
@@ -144,34 +126,29 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
   Json& standing = run.editStanding(player);
   if (!standing.contains(OFFER)) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  // Who is turned away gets the ticket back, and pays when battles are on again.
-  if (!session.server.battlesEnabled)
-    session.server.ifTakenBack(
-        [run, &player] { run.server().change([&] { giveTicketBack(run, player); }); });
-  payOnce(run, player);
-  Json offer = standing.at(OFFER);
-  offer.erase(UNPAID);
+  const int cost = price(run);
+  const Json tickets = refillTickets(run, player, cost), offer = standing.at(OFFER);
   standing.erase(OFFER);
   const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   const Player& opponent = opponentOf(run, offer);
   startDuel(session, run, teamOf(run, player, own.uids), opponent,
             teamOf(run, opponent, offer.at("uids")), offer.at("stakes"),
-            [offer](const EventRun& run, Player& player) {
+            [offer, cost](const EventRun& run, Player& player) {
               run.editStanding(player)[OFFER] = offer;
-              giveTicketBack(run, player);
+              refillTickets(run, player, -cost);
             });
-  return Json::object();
+  return tickets;
 }
 
 Json flee(const EventRun& run, Player& player) {
-  if (!run.standingOf(player).contains(OFFER)) return Json::object();
-  const Json offer = paidOffer(run, player);
-  // While battles are off there is no other way out, and who was turned away has not paid.
-  if (offer.is_null() || !run.server().battlesEnabled) return giveTicketBack(run, player);
+  const Json offer = run.standingOf(player).value(OFFER, Json());
+  // While battles are off there is no other way out.
+  if (offer.is_null() || !run.server().battlesEnabled) return refillTickets(run, player);
+  const Json tickets = refillTickets(run, player, price(run));
   run.editStanding(player).erase(OFFER);
   forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
-  return Json::object();
+  return tickets;
 }
 
 const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
@@ -183,8 +160,7 @@ const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
                         .residentWin = [](auto&...) { return EVEN_WIN; },
                         .enter = enter,
                         .battle = battle,
-                        .flee = flee,
-                        .comeBack = giveTicketBack},
+                        .flee = flee},
                        {.type = EventRef::EVENT_TYPE_BOSS_PVP,
                         .link = "bosspvp",
                         .book = "BossPvPEventBook.xml",
@@ -195,8 +171,7 @@ const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
                         .residentWin = [](auto&...) { return EVEN_WIN / 2; },
                         .enter = enter,
                         .battle = battle,
-                        .flee = flee,
-                        .comeBack = giveTicketBack}};
+                        .flee = flee}};
 
 }  // namespace
 

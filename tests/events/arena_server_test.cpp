@@ -88,12 +88,12 @@ TEST_F(ArenaServer, AFightThatIsCalledOffCostsNothing) {
          ASSERT_EQ(fight(type), 0);
          server->change([&] { callOffBattles(*server); });
        }}};
-  const auto own = [&](int type, int ticketsBack) {
+  const auto own = [&](int type) {
     Json all = run(type).standingOf(me());
     std::erase_if(all.get_ref<Json::object_t&>(), [](auto& one) { return one.first[0] == '_'; });
     all.emplace(EVENT_REPICK, 0);
     all.emplace(EVENT_COOLDOWNS, Json::array());
-    all["tickets"] = has(CHARACTER_TICKETS) + has(CHARACTER_BOSS_TICKETS) + ticketsBack;
+    all["tickets"] = has(CHARACTER_TICKETS) + has(CHARACTER_BOSS_TICKETS);
     return all;
   };
   for (const EventKind& kind : EventKinds::all())
@@ -102,11 +102,9 @@ TEST_F(ArenaServer, AFightThatIsCalledOffCostsNothing) {
       control("score veteran " + std::to_string(kind.type) + " 1");
       ask(EventDALC::EVENT_ENTER, kind.type);
       if (kind.teamSaved) offer(kind.type);
-      const Json before = own(kind.type, std::string_view(kind.link).ends_with("pvp"));
+      const Json before = own(kind.type);
       callOff(kind.type);
-      EXPECT_EQ(own(kind.type, 0), before);
-      const bool again = kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON || kind.teamSaved;
-      if (!again) ask(EventDALC::EVENT_ENTER, kind.type);
+      EXPECT_EQ(own(kind.type), before);
       EXPECT_EQ(fight(kind.type), 0) << "the same fight can be begun again";
       control("clock +1801");  // the team has rested, and tickets are full
       connect();

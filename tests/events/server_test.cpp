@@ -187,22 +187,14 @@ TEST_F(EventServer, TheDungeonTakesItsFeeOnceAndAnAttemptForEachBattle) {
 
 TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
   control("score veteran 1 320");
-  const auto tickets = [&] { return me().state().at(CHARACTER_TICKETS).get<int>(); };
-  const int before = tickets();
-  const auto turnAway = [&] {
-    ask(EventDALC::EVENT_ENTER, GAUNTLET);
-    EXPECT_EQ(tickets(), before - 1);
-    server->battlesEnabled = false;
-    EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), ErrorCode::BATTLES_DISABLED);
-    server->battlesEnabled = true;
-    EXPECT_EQ(tickets(), before);
-  };
-  turnAway();
+  const int before = me().state().at(CHARACTER_TICKETS);
+  ask(EventDALC::EVENT_ENTER, GAUNTLET);
+  server->battlesEnabled = false;
+  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), ErrorCode::BATTLES_DISABLED);
   EXPECT_EQ(ask(EventDALC::EVENT_FLEE, GAUNTLET).getInteger(CHARACTER_TICKETS), before);
   EXPECT_EQ(own(GAUNTLET, EVENT_POINTS), 320);
-  turnAway();
-  EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0);
-  EXPECT_EQ(tickets(), before - 1);
+  server->battlesEnabled = true;
+  EXPECT_EQ(ask(EventDALC::EVENT_BATTLE, GAUNTLET).getInteger(CHARACTER_TICKETS), before - 1);
 }
 
 TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {

@@ -47,7 +47,8 @@ const bool entered = [] {
       return Ref<EventProcessor>(make<GauntletEventProcessor>());
     };
   // Also of a refusal, and when the window has gone.
-  for (const DALCAction& answer : {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE})
+  for (const DALCAction& answer :
+       {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE, EventDALCEvent::EVENT_BATTLE})
     EventDALC::on(answer, nullptr, [](DALCEvent& reply) { creditRefills(reply.esob); });
   return true;
 }();
