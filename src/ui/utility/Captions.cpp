@@ -12,7 +12,6 @@
 
 namespace Util {
 namespace {
-constexpr double smallestText = 6;
 
 std::string iconName(const TextField& field) { return field.name + "Icon"; }
 }  // namespace
@@ -167,7 +166,7 @@ void setTab(DisplayObject* tab, bool current) {
   tab->mouseEnabled = !current;
 }
 
-void resizeText(TextField& field, double margin) {
+void resizeText(TextField& field, double margin, double smallest) {
   if (field.autoSize() != TextField::AutoSize::none) return;
   const bool wraps = field.wordWrap();
   const auto fits = [&] {
@@ -177,8 +176,8 @@ void resizeText(TextField& field, double margin) {
   const double sinks = wraps ? 0 : 0.5;  // for each point, so that a line keeps its middle
   const double full = field.format().size + field.shrunkBy, y = field.y() - field.shrunkBy * sinks;
   if (field.shrunkBy) field.setTextSize(full);
-  while (!fits() && field.format().size > smallestText)
-    field.setTextSize(std::max(smallestText, std::ceil(field.format().size) - 1));
+  while (!fits() && field.format().size > smallest)
+    field.setTextSize(std::max(smallest, std::ceil(field.format().size) - 1));
   field.shrunkBy = full - field.format().size;
   field.setY(y + field.shrunkBy * sinks);
 }

@@ -81,10 +81,10 @@ void enableButtons(const Sprite* container);
 // The current tab is bright and can't be pressed.
 void setTab(DisplayObject* tab, bool current = true);
 
-// Shrinks the text point by point until it fits its field with the margin, down to a size that can
-// still be read. A text that was shrunk before grows back as far as there is room. One that breaks
+// Shrinks the text point by point until it fits its field with the margin, or is of the smallest
+// size. A text that was shrunk before grows back as far as there is room. One that breaks
 // lines shrinks until they all show; a field that sizes itself is left alone.
-void resizeText(TextField& field, double margin = 21);
+void resizeText(TextField& field, double margin = 21, double smallest = 6);
 // Sets a plain text, or one with markup, and shrinks it until it fits the field.
 inline void setFittedText(TextField& field, std::string_view text) {
   field.setText(text);

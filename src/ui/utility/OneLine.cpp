@@ -19,15 +19,8 @@ void writeLine(TextField& field, std::string_view text) {
 }
 
 void writeName(TextField& field, std::string_view name) {
-  constexpr double smallest = 12;
-  setFittedText(field, name);
-  // So that the next name starts from the full size again.
-  const double full = field.format().size + field.shrunkBy;
-  if (field.format().size < smallest) {
-    field.setY(field.y() - (smallest - field.format().size) / 2);
-    field.setTextSize(smallest);
-    field.shrunkBy = full - smallest;
-  }
+  field.setText(name);
+  resizeText(field, 0, 12);
   if (!fitsOneLine(field)) writeLine(field, name);
 }
 
