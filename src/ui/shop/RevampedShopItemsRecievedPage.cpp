@@ -256,7 +256,6 @@ void RevampedShopItemsRecievedPage::open() {
 }
 
 void RevampedShopItemsRecievedPage::flash() {
-  if (summary_) return;
   constexpr double lasts = 1.1;  // seconds
   Util::flashScreenToWhite(&part("light"));
   // The rays would be drawn in vain behind it.
@@ -267,7 +266,6 @@ void RevampedShopItemsRecievedPage::onOpened() {
   chest_->stop();
   Tween::stop(chest_);
   chest_->detach();
-  if (summary_) return;
   presentItem();
   part("show").letClicksThrough(1);  // those that were to hurry the chest
 }
@@ -338,8 +336,8 @@ void RevampedShopItemsRecievedPage::showButtons(double delay) {
 }
 
 void RevampedShopItemsRecievedPage::createSummary() {
-  summary_ = true;
   stopTimers();
+  chest_->stop();
   chest_->off(event::click, this);
   for (const char* name : {"scene", "show", "skipBtn"}) child(name).setVisible(false);
   Util::adjustColor(&child("bg"), 0.1);

@@ -75,5 +75,4 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   StateButton* summonBtn_ = nullptr;
   Ref<Timer> autoOpenTimer_, itemTimer_;
   std::size_t current_ = 0;  // the item whose turn it is
-  bool summary_ = false;
 };
