@@ -4,7 +4,7 @@
 
 #include "model/pet/PetData.h"
 
-// The opponent that a ticket has bought in a gauntlet, and what is at stake.
+// The opponent that was found in a gauntlet, and what is at stake.
 struct PvPPlayerData {
   int charID;
   std::string playerID, name;
