@@ -26,7 +26,8 @@ Entries findFiles() {
   const auto folder = Files::resource("art/fonts").parent_path();
   for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
     const std::filesystem::path& path = file.path();
-    if (path.extension() == ".svg") found.try_emplace(path.stem().string(), Entry{path});
+    if (file.exists() && path.extension() == ".svg")  // an editor's lock is a loose link
+      found.try_emplace(path.stem().string(), Entry{path});
   }
   return found;
 }
