@@ -41,12 +41,13 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
     case SQLITE_CANTOPEN:
       throw DiskTrouble("the folder or the disk can't be written to");
     case SQLITE_IOERR:
-      throw DiskTrouble("the disk does not work, or its quota is full");
+      throw DiskTrouble("the disk isn't working, or its quota is used up");
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
       throw std::runtime_error(
-          "accounts.db is damaged. localserver/README.md tells how to save most of it. To use a"
-          " copy or to begin anew, first move it away together with any accounts.db-wal");
+          "accounts.db is damaged. localserver/README.md explains how to save most of it. To "
+          "restore"
+          " a copy or start over, first move it away together with any accounts.db-wal");
   }
   throw std::runtime_error(sqlite3_errmsg(database));
 }

@@ -364,7 +364,7 @@ void Server::tellOfTrouble(const std::string& reason) {
     if (session->player)
       session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
                     {{NOTIFICATION_TYPE, inWords},
-                     {NOTIFICATION_DATA, "The server can't save what you do: " + reason + "."}});
+                     {NOTIFICATION_DATA, "The server can't save your progress: " + reason + "."}});
   answering_ = false;
 }
 

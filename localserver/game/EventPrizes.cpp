@@ -25,8 +25,7 @@ std::string resultText(int rank, int points, bool byGuild) {
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
   if (rank < HALF) return scored + ".";
   return scored + (byGuild ? ", and your guild finished " : " and finished ") +
-         (rank > 0 ? "in place " + std::to_string(rank)
-                   : "among the best " + std::to_string(-rank) + "%") +
+         (rank > 0 ? "#" + std::to_string(rank) : "in the top " + std::to_string(-rank) + "%") +
          ".";
 }
 

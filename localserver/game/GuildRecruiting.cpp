@@ -200,7 +200,7 @@ Json invite(Session& session, const ServerObject& request) {
            {.sender = host,
             .subject = "Join " + guild.name() + "!",
             .text = host + " invites you to the guild " + guild.name() + " [" + guild.initials() +
-                    "]. Its members share a Vault and take on raids together. Will you come?",
+                    "]. Its members share a Vault and take on raids together. Will you join them?",
             .type = Letter::GUILD_INVITE,
             .guild = guild.id(),
             .days = INVITATION_DAYS});

@@ -69,8 +69,8 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
       <service id="2" name="a" type="name_change" costCredits="30"/></services></x>)");
   play({"login veteran", "click More", "click playerInfoBtn"});
   for (const auto& [name, message] : {std::pair("", "Please enter a name."),
-                                      {"ROWAN", "This is your name already."},
-                                      {"DEVon", "kept for our team"},
+                                      {"ROWAN", "This is already your name."},
+                                      {"DEVon", "reserved for our team"},
                                       {"idiot", "Please choose another name."}}) {
     fill("nameTxt", name);
     game.click("saveNameBtn");
@@ -124,7 +124,7 @@ TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
   fill("emailTxt", "elsewhere@example.org");
   fill("descTxt", "Help");
   game.click("sendBtn");
-  dismiss("number 1001");
+  dismiss("number is 1001");
   EXPECT_EQ(Droskans::SAVE_STATE().email(), "veteran@local.test");
 }
 
@@ -175,7 +175,7 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
     game.click("sendBtn");
   };
   send(SupportTicketWindowContent::TYPE_PURCHASE);
-  dismiss("number 1001");
+  dismiss("number is 1001");
   localserver::Json posted = game.server().accounts.shelf("tickets").edit(1);
   posted.erase("v");  // against caches
   EXPECT_EQ(posted.at("desc"), text);

@@ -126,7 +126,7 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   play({R"(as Pip heard 5 2 {"chat0": "psst"})", R"(as Hazel heard 5 2 {"chat0": "psst"})",
         R"(as Iris heard 5 2 {"chat0": "psst"})"});
   say("/w Tansy psst");
-  game.expect("contentTxt", "Nobody called Tansy is known here.");
+  game.expect("contentTxt", "Couldn't find anybody called Tansy.");
   EXPECT_EQ(text("WorldChat/inputTxt"), "/w Tansy psst");
 
   // Where a line would go to the whole guild, it goes to the one member too.

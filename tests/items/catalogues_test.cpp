@@ -52,7 +52,7 @@ TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
 
   EXPECT_THAT(Project::WARNINGS,
               ElementsAre("Item ID 1 / Type '2' has no name", "Item ID 1 / Type '2' costGold = 7",
-                          "sellGold=\"6,5\" of material 3 is no number",
+                          "sellGold=\"6,5\" of material 3 is not a number",
                           HasSubstr("another material with the id 3"), HasSubstr("-1"),
                           HasSubstr("2000000000")));
 

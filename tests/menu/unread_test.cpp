@@ -102,7 +102,7 @@ TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
 
 TEST_F(PlayTest, WhatThePlayerMayNotSeeOffersNoSecondTry) {
   play({"server guild veteran MossyPaws 4", "login veteran", "click guildBtn", "click applications",
-        "click RevampedDialogWindow/closeBtn", "expect reasonTxt You have no access here.",
+        "click RevampedDialogWindow/closeBtn", "expect reasonTxt You don't have access to this.",
         "gone retryBtn", "gone unreadTxt", R"(as Hazel ask 11 12 {"cha0": $Juniper, "gui29": 1})",
         "wait 1000", "gone RevampedDialogWindow", "expect reasonTxt", "check",
         "server guild veteran MossyPaws 2", "expect noApplicationsTxt"});

@@ -50,7 +50,7 @@ void read(const std::string& name, std::string text) {
                                         pugi::parse_default | pugi::parse_ws_pcdata))
     return Indentation::dropFrom(file.document);
   files.erase(name);
-  throw std::runtime_error("It is no XML");
+  throw std::runtime_error("It isn't valid XML");
 }
 
 }  // namespace

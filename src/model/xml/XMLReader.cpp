@@ -29,7 +29,7 @@ double number(const pugi::xml_node& element, const char* name, const char* text)
   for (pugi::xml_node around = element; around; around = around.parent())
     if (const char* id = around.attribute("id").value(); *id)
       place += std::string(" of ") + around.name() + ' ' + id;
-  warnStaff(std::string(name) + "=\"" + text + "\"" + place + " is no number");
+  warnStaff(std::string(name) + "=\"" + text + "\"" + place + " is not a number");
   return 0;
 }
 

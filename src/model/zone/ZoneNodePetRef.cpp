@@ -14,7 +14,7 @@ std::vector<ZoneNodePetRef> ZoneNodePetRef::petPoolFromXML(const pugi::xml_node&
       pool.push_back({std::move(record), integer(pet, "wave", 1), integers(pet, "skillSlots"),
                       flag(pet, "isBoss")});
     else
-      warnStaff("An enemy that is no pet was left out: " + std::to_string(id));
+      warnStaff("An enemy that isn't a pet was left out: " + std::to_string(id));
   }
   return pool;
 }

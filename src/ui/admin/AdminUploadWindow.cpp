@@ -35,7 +35,7 @@ void AdminUploadWindow::choose() {
   const Ref<FileChooser> chooser = Device::current().files;
   if (!chooser)
     return DialogManager::showError(
-        "There is no dialog to choose a file with. Install zenity or kdialog, and start again.");
+        "No file dialog was found. Install zenity or kdialog, and restart the game.");
   chooser->choose("*.xml", this, [this](const std::string& path) { read(path); });
 }
 

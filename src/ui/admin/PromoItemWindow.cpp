@@ -39,7 +39,7 @@ PromoItemWindow::PromoItemWindow(ItemList attached)
   DisplayObject& box = content().child("placeholderList");
   grid_ = &RowList::in(
       box, {.pitch = OFFSET_Y, .columns = int(box.width() / OFFSET_X), .columnPitch = OFFSET_X});
-  grid_->setEmptyText("No item has such a name.");
+  grid_->setEmptyText("No items match.");
   filter_ = &RevampedDropdown::in(content().child("placeholderFilter"), "Filter", filterEntries());
   filter_->on(event::change, this, &PromoItemWindow::filterTiles);
   content().child("searchTxt").on(event::change, this, &PromoItemWindow::filterTiles);

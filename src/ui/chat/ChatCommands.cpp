@@ -45,7 +45,7 @@ void whisper(ChatPane& pane, std::string name, const std::string& message) {
     const auto found = std::ranges::find_if(
         members, [&](const auto& member) { return sameIgnoringCase(member.name, name); });
     if (found == members.end())
-      pane.refuse("Nobody called " + Util::escapeHTML(name) + " is known here.");
+      pane.refuse("Couldn't find anybody called " + Util::escapeHTML(name) + ".");
     else
       ChatDALC::doPrivateMessage(message, found->charID);
   };

@@ -83,8 +83,9 @@ class RevampedChatOptionsWindow : public BasicWindow {
  public:
   RevampedChatOptionsWindow() : BasicWindow({.title = "Ignore List"}) {
     list_ = &setPlayerList(*this, "ChatOptionsWindow");
-    list_->setEmptyText("You ignore nobody. Press a name in the chat to hide that player's lines.",
-                        "FriendlyPets");
+    list_->setEmptyText(
+        "You aren't ignoring anybody. Press a name in the chat to hide that player's messages.",
+        "FriendlyPets");
     if (player().admin() || player().moderator()) {
       const auto muteList = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");
       Util::onClick(*muteList, this, [] {

@@ -30,12 +30,12 @@ class GuildChat : public ChatPane {
     clearChat();
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
-    showError("The messages are on their way...");
+    showError("Loading messages...");
     // Without the loading window: a guild can take the player in at any moment, in a battle too.
     ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
         {.loading = false, .showError = false, .failed = [this] {
            clearChat();
-           showError("What was said before could not be read.");
+           showError("Earlier messages could not be loaded.");
          }});
   }
 

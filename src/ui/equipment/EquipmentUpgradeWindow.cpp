@@ -56,7 +56,7 @@ void EquipmentUpgradeWindow::createBrowser() {
        .items = [order, spare = sparePieces()] { return order->sorted(spare); },
        .clicked =
            [this](const Ref<ItemData>& item) { toggle(static_cast<EquipmentData*>(item.get())); },
-       .emptyText = "An upgrade uses up spare equipment, and you have none that nobody wears.",
+       .emptyText = "An upgrade uses up spare equipment, and you don't have any.",
        .mark =
            [this](ItemTile& tile) {
              const bool chosen = isChosen(tile.itemData());

@@ -73,7 +73,7 @@ class PvPLeaderboardPanel : public GameSprite {
 PvPEventHistoryContent::PvPEventHistoryContent(const EventInfoRef& occurrence) {
   Art::fill(*this, "PvPEventHistoryContent");
   RowList* list = &RowList::in(child("placeholderList"), {.pitch = PvPEventHistoryTile::PITCH});
-  list->setEmptyText("No fights yet.<br>Those of your defense team will stand here too.");
+  list->setEmptyText("No fights yet.<br>Your defense team's fights show up here too.");
   Reading::of(
       child("placeholderList"),
       [type = occurrence.type(), id = occurrence.id()] {

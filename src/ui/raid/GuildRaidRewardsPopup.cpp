@@ -59,7 +59,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     Util::setFittedText(content().child<TextField>("playerNameTxt"), player().name());
     list_ = &RowList::in(content().child("scrollPlaceholder"),
                          {.pitch = EventLeaderboardTile::PITCH, .padding = 3});
-    list_->setEmptyText("Whoever strikes this boss will stand here.", "FriendlyPets");
+    list_->setEmptyText("Whoever strikes this boss will be listed here.", "FriendlyPets");
 
     const auto buttons = make<Sprite>();
     Util::addToRow(*buttons, previousBtn_);

@@ -68,7 +68,7 @@ void Reading::sayWhy(int error) {
   const bool final = ErrorCode::isFinal(error);
   const std::string reason = !final ? ""
                              : error == ErrorCode::GUILD_PERMISSIONS
-                                 ? "You have no access here."
+                                 ? "You don't have access to this."
                                  : ErrorCode::getErrorMessage(error);
   unread.child("unreadTxt").setVisible(reason.empty());
   unread.child("retryBtn").setVisible(!final);

@@ -78,7 +78,7 @@ class GuildPermissionsWindowContent : public GuildWindow {
     for (const auto& [id, box] : boxes_) box->setChecked(shown.hasPermission(id));
     showRankBadge(*this, shown.rank());
     child<TextField>("hintTxt").setText("What every " + Rank::getRankName(shown.rank()) +
-                                        " may do. The Leader may do it all.");
+                                        " can do. The Leader can do everything.");
   }
 
   void save() {

@@ -82,7 +82,7 @@ class GuildRosterWindowContent : public GuildWindow {
         tile->setSelected(tile->memberData().charID == chosenID_);
     child("nobody").setVisible(!anybody);
     showRankBadge(*this, member.rank);
-    Util::writeName(child<TextField>("chosenTxt"), anybody ? member.name : "Who is it?");
+    Util::writeName(child<TextField>("chosenTxt"), anybody ? member.name : "Nobody yet");
     child<TextField>("rankNameTxt")
         .setText(anybody ? Rank::getRankName(member.rank) : "Choose a member.");
     updateBtns(member.rank);
