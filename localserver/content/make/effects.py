@@ -3,7 +3,7 @@
 import math
 import random
 
-from draw import dark, light, save
+from draw import dark, light, mix, pair, save, spots
 from icons import ELEMENTS, cross, emblem, heart, shield, slash
 from parts import OUTLINES, at
 from rig import Clip
@@ -44,6 +44,109 @@ class Effect(Clip):
                               "r": spin * 0.6}),
                       (end, {"x": x, "y": y + fall, "s": 0.5, "r": spin, "a": 0}))
             draw(i)
+
+
+def ribbon(road, *widths):
+    """The outline of a line that has these widths at the points of the road. Where it has none, it is pointed."""
+    points, there, back = spots(road), [], []
+    for i, wide in enumerate(widths):
+        x, y, _ = points[i]
+        (ax, ay, _), (bx, by, _) = points[max(0, i - 1)], points[min(i + 1, len(points) - 1)]
+        step = wide / 2 / math.hypot(bx - ax, by - ay)
+        dx, dy = (ay - by) * step, (bx - ax) * step
+        there.append(pair(x + dx, y + dy) + "!" * (wide == 0))
+        back.append(pair(x - dx, y - dy) + "!" * (wide == 0))
+    return " ".join(there + back[::-1])
+
+
+def leaf(p, x, y, high, turn=0):
+    p.shape(at(OUTLINES["leaf"], x, y, high / 100, turn), p.down("#d8ff9a", "#6cc934"), 1.8, "#1f5a2a")
+    p.line(at("0,-6 0,-72", x, y, high / 100, turn), 1.2, "#3f9a35")
+
+
+def vine(p, road):
+    """A vine with leaves. Its root, at the bottom, fades."""
+
+    def rise(tip, root):
+        return p.gradient("linear", ((0, tip), (0.6, root), (1, root + "/0")), 'x2="0" y2="1"')
+
+    p.shape(ribbon(road, 11, 11, 9, 7, 0), rise("#8ede52", "#4fa83a"), 2, rise("#1f5a2a", "#1f5a2a"))
+    p.line(" ".join(road.split()[:-1]), 1.8, rise("#e4ffb0", "#e4ffb0"))
+    for (x, y, _), lean in zip(spots(road)[1:], (60, -50, -20)):
+        leaf(p, x, y, 22, lean)
+
+
+def foam(p, bubbles):
+    """Bubbles "x,y,radius ..." with one outline around them all."""
+    bubbles = [[float(value) for value in bubble.split(",")] for bubble in bubbles.split()]
+    for x, y, r in bubbles:
+        p.oval(x, y, r, rim=3.6, ink="#1d5fae")
+    for x, y, r in bubbles:
+        p.oval(x, y, r, None, p.down("#ffffff", "#ffffff", "#c4ecff"), rim=0)
+
+
+def wave(p):
+    """A wave that breaks to the left."""
+    hollow = "-20,40 4,16 6,-14 -10,-34 -34,-34 -54,-12!"
+    p.shape("-100,52! -56,48 " + hollow + " -62,-42 -40,-74 4,-84 42,-66 58,-28 72,14 112,52!",
+            p.down("#e8fcff/0.95", "#7fdcff/0.75", "#2f9df0/0.55", "#2f9df0/0"), 2,
+            p.down("#1d5fae", "#1d5fae", "#1d5fae/0"))
+    p.shape(hollow + " -30,-50! 4,-50 26,-18 22,22", p.down("#1f6fd6/0.5", "#1f6fd6/0.1"), 0)
+    for road in ("-48,-34 -22,-62 14,-56 34,-20 34,24", "-20,-74 22,-66 46,-30 54,10 66,36",
+                 "-40,-38 -10,-50 20,-30 22,6 6,32"):
+        p.shape(ribbon(road, 0, 4, 5, 3, 0), p.down("#ffffff/0.95", "#ffffff/0.1"), 0)
+    foam(p, "-55,-8,4 -58,-18,6 -62,-30,5 -55,-36,9 -47,-52,8 -34,-62,11 -16,-74,9 -2,-80,11 16,-80,7 28,-74,6 "
+         "40,-67,4")
+
+
+def splash(p):
+    """Water that leaps up on both sides of what it has hit."""
+    for road in ("-70,2 -80,-20 -92,-32 -104,-30", "-56,2 -66,-42 -76,-62 -92,-70", "-34,2 -40,-30 -48,-48 -58,-54",
+                 "38,2 42,-26 48,-40 58,-46", "56,2 64,-38 74,-58 90,-64", "70,2 80,-16 90,-24 100,-22"):
+        p.shape(ribbon(road, 26, 16, 10, 2), p.down("#ffffff/0.95", "#8fe0ff/0.75", "#2f9df0/0.1"), 2,
+                p.down("#1d5fae", "#1d5fae/0.7", "#1d5fae/0"))
+        x, y, _ = spots(road)[-1]
+        p.oval(x * 1.06, y + 2, 4.5, None, WHITE, rim=1.8, ink="#1d5fae")
+    foam(p, "-94,1,4 -84,-3,7 -70,-2,10 -56,1,6 -44,-5,11 -28,0,7 -14,2,5 -2,-1,8 14,1,6 26,-4,10 42,0,7 56,-3,9 "
+         "70,1,6 80,-1,4")
+
+
+def flame(p, high, opacities, x=0, y=0, turn=0, wide=1):
+    """Flames inside one another, turned about the origin. The opacities go from the tip to the foot."""
+    p.raw('<g transform="rotate(%d)">' % turn)
+    for size, tip, foot in ((1, "#f2502a", "#ff9a2e"), (0.74, "#ffa02e", "#ffe27a"), (0.46, "#ffe27a", "#fffbe0")):
+        steps = len(opacities) - 1
+        fill = p.down(*("%s/%s" % (mix(tip, foot, i / steps), opacity) for i, opacity in enumerate(opacities)))
+        ink = p.down(*("#7a1f10/%s" % opacity for opacity in opacities))
+        p.shape(at(OUTLINES["flame"], x, y, size * high / 100, 0, wide), fill, 2 if size == 1 else 0, ink)
+    p.raw("</g>")
+
+
+def shard(p, size, turn):
+    p.shape(at("-10,-4! -2,-11! 10,-6! 9,8! -6,9!", 0, 0, size, turn), "=#6a4458", 1.8, "#3a1420")
+    p.shape(at("-10,-4! -2,-11! 10,-6! 0,0!", 0, 0, size, turn), "=#a87a86", 0)
+
+
+def rock(p):
+    """A burning rock that falls to the lower left."""
+    p.oval(0, 0, 50, None, p.halo("#ff8a2e", 0.8), rim=0)
+    flame(p, 170, (0, 0.8, 1), 0, 13, 32, 0.56)
+    p.shape("-25,2! -21,-14! -9,-24! 8,-25! 21,-15! 26,4! 17,19! 2,25! -17,18!", "=#6a4458", 2, "#3a1420")
+    p.shape("-20,-13! -9,-23! 8,-24! 20,-14! 9,-10! -6,-12!", "=#b08894", 0)
+    p.shape("20,-14! 25,4! 13,6! 9,-10!", "=#8a5c6c", 0)
+    p.shape("-24,3! -17,17! 2,24! 16,18! 4,17! -12,11!", "=#ff9a2e", 0)
+    for width, color in ((4, "#ff7a1e"), (1.8, "#fff0a0")):
+        for crack in ("-22,8! -11,3! -8,-5! -14,-11!", "-11,3! -1,9! 6,3! 13,7! 21,3!", "-1,9! 1,20!", "6,3! 5,-5!"):
+            p.line(crack, width, color)
+
+
+def blast(p):
+    """A ring of flames around what was hit."""
+    ring = p.gradient("radial", ((0.4, "#fff6b0/0"), (0.72, "#ffd05a/0.8"), (1, "#ff8a2e/0")), "")
+    p.oval(0, 0, 66, None, ring, rim=0)
+    for i in range(10):
+        high = (56, 36, 46, 30)[i % 4]
+        flame(p, high, (1, 1, 0.5, 0), 0, -34, i * 36 + (0, 9, -7)[i % 3], 44 / high)
 
 
 def skills():
@@ -121,26 +224,35 @@ def skills():
         p.fly(8, lambda i: p.oval(0, 0, 7, None, "=#ffc22e", rim=0), 7, 100, 0, fall=-40)
 
     def vines(p):
-        p.flash("#7ed957", 4, 0.9)
-        for i, (turn, begin) in enumerate(((-14, 2), (194, 7))):
-            p.part("vine%d" % i, 0, 0, (1, {"a": 0, "s": 0.2, "r": turn - 60}), (begin, {"a": 0}), (begin + 1,
-                    {"a": 1}),
-                   (begin + 6, {"s": 1.1, "r": turn + 12}), (begin + 12, {"r": turn}), (26, {"a": 0, "r": turn + 20}))
-            road = "-96,40 -50,34 -20,4 8,-26 44,-24 50,4 26,10 24,-8"
-            p.line(road, 22)
-            p.line(road, 12, "#5fb83a")
-            for x, y, lean in ((-60, 34, -20), (-24, 6, -60), (6, -26, 0)):
-                p.stamp("leaf", x, y, 34, "#a6ee6a", lean, 1.2)
-        p.fly(6, lambda i: p.stamp("leaf", 0, 12, 26, "#8fe05a", i * 60), 10, 94)
+        def lash(name, *track):
+            """A part that shows twice: to the right, and then mirrored."""
+            p.part(name, 0, 0, (1, {"a": 0}), *(
+                (begin + frame, {"a": alpha, "sx": side})
+                for begin, side in ((1, 0.9), (11, -0.9)) for frame, alpha in track))
+
+        lash("trail", (4, 0), (5, 1), (8, 0.9), (12, 0))
+        p.shape("98,-30! 64,-78 10,-80 -38,8! -10,-44 50,-52", p.down("#ffffff/0.2", "#ffffff/0.9"), 0)
+        for first, last, gone, road in (
+            (1, 2, 3, "96,48 108,14 106,-24 88,-50 64,-54"), (3, 4, 5, "96,48 112,0 104,-54 70,-84 28,-78"),
+            (5, 5, 6, "96,48 104,-2 78,-50 34,-66 -12,-46"), (6, 9, 10, "96,48 98,6 66,-26 20,-20 -36,20"),
+            (10, 10, 14, "96,48 102,14 78,-12 42,-2 4,28"),
+        ):
+            lash("vine%d" % first, (first - 1, 0), (first, 1), (last, 1), (gone, 0))
+            vine(p, road)
+        lash("hit", (5, 0), (6, 1), (8, 1), (12, 0))
+        p.star(0, 0, 30, WHITE, 8, 0.34, 12, 2.4, "#8ede52")
+        p.fly(7, lambda i: leaf(p, 0, 8, 20, i * 51), 7, 92, fall=24)
 
     def tide(p):
-        p.flash("#4fc4ff", 2, 1.1)
-        p.part("wave", -20, 70, (1, {"a": 0, "s": 0.3, "x": -70}), (2, {"a": 1}), (9, {"s": 1.25, "x": 0}),
-               (14, {"sx": 1.35, "sy": 1.1, "x": 14}), (24, {"a": 0, "x": 40, "sy": 0.6}))
-        p.shape("-80,8! -78,-40 -50,-92 0,-112 52,-90 58,-52! 40,-74 14,-72 4,-46 22,-14 78,-8! 86,8!",
-                p.down("#d8fbff", "#4fc4ff", "#1f6fd6"))
-        p.line("-52,-10 -38,-56 -8,-86", 8, "#ffffff", 0.8)
-        p.fly(10, lambda i: p.stamp("drop", 0, 10, 26, "#bff0ff", i * 36 + 90), 8, 104, 0, fall=30)
+        p.flash("#8fe4ff", 6, 0.9, 20)
+        p.part("wave", 0, 0, (1, {"a": 0, "s": 0.6, "x": 90, "y": 20}), (3, {"a": 1}), (9, {"s": 1, "x": 6, "y": 0}),
+               (12, {"x": -14, "r": -6, "sx": 1.08}), (17, {"a": 0, "x": -44, "sy": 0.6, "y": 22}))
+        wave(p)
+        p.part("splash", -6, 46, (1, {"a": 0, "sy": 0.2}), (10, {"a": 0}), (12, {"a": 1, "sy": 0.8}), (15, {"sy": 1.1}),
+               (24, {"a": 0, "sy": 0.3, "sx": 1.15}))
+        splash(p)
+        water = p.down("#ffffff", "#8fdcff", "#3a9df0")
+        p.fly(10, lambda i: p.stamp("drop", 0, 8, 18, water, i * 36 + 90, 1, 1.6, "#1d5fae"), 11, 100, 0, fall=30)
 
     def bite(p):
         p.flash("#7a4ad8", 2, 1.1)
@@ -227,17 +339,17 @@ def skills():
         heart(p, 0, 0, 1, "#ff5a6f")
 
     def meteor(p):
-        p.part("rock", 0, 10, (1, {"x": -120, "y": -170, "a": 1, "r": 0}), (10, {"x": 0, "y": 0, "r": 130}),
-                (11, {"a": 0}))
-        p.oval(0, 0, 66, None, p.halo("#ff8a2e", 0.9), rim=0)
-        p.shape("-44,6! -30,-34! 4,-44! 40,-22! 42,18! 12,44! -28,38!", "#8a5a6a")
-        for x, y, r in ((-14, -8, 10), (14, 10, 9), (8, -24, 6)):
-            p.oval(x, y, r, None, "=#ffb02e", rim=3)
-        p.flash("#ff8a2e", 10, 1.3)
-        p.pop("blast", 10, 14, 28, turn=30, size=1.2)
-        p.star(0, 0, 84, p.down("#fff6b0", "#ff9a2e", "#e8402a"), 11, 0.6, rim=6)
-        p.star(0, 0, 46, "=#ffffff", 11, 0.6, rim=0)
-        p.fly(9, lambda i: p.shape("-10,-4! -2,-11! 10,-6! 9,8! -6,9!", "#8a5a6a"), 13, 110, 240, fall=40)
+        p.part("rock", 0, 6, (1, {"x": 120, "y": -180, "a": 1}), (10, {"x": 0, "y": 0}), (12, {"a": 0}))
+        rock(p)
+        p.flash("#ff8a2e", 9, 0.9, 20)
+        p.part("blast", 0, 0, (1, {"a": 0, "s": 0.6}), (10, {"a": 0}), (11, {"a": 1}), (14, {"s": 1}), (18, {"a": 0.9}),
+               (24, {"s": 1.15, "a": 0, "r": 10}))
+        blast(p)
+        p.part("core", 0, 0, (1, {"a": 0, "s": 0.3}), (8, {"a": 0}), (10, {"a": 1}), (11, {"s": 1}),
+               (14, {"a": 0, "s": 1.2}))
+        p.star(0, 0, 46, p.glow("#ffd84a", 0.3), 11, 0.6, rim=0)
+        p.fly(9, lambda i: shard(p, (0.8, 0.5, 0.65)[i % 3], i * 40), 11, 100, 240, fall=40)
+        p.fly(7, lambda i: p.oval(0, 0, 4, None, "=#ffe27a", rim=1.6, ink="#ff7a1e"), 13, 84, 0, first=20, fall=-30)
 
     for name, draw, frames in (
         ("strike", strike, 26), ("heavystrike", heavy, 26), ("flurry", flurry, 28), ("guard", guard, 26),
