@@ -14,8 +14,8 @@ WHITE = "=#ffffff"
 class Effect(Clip):
     """Plays once over a creature, about 200 units wide, and ends with nothing on show."""
 
-    def __init__(self, frames=26):
-        super().__init__(frames, "effect:1", "#2a1640")
+    def __init__(self, frames=26, rim=4):
+        super().__init__(frames, "effect:1", "#2a1640", rim)
 
     def stamp(self, name, x, y, high, fill, turn=0, wide=1, rim=None, ink=None):
         self.shape(at(OUTLINES[name], x, y, high / 100, turn, wide), fill, rim, ink)
@@ -29,19 +29,19 @@ class Effect(Clip):
     def pop(self, name, begin, full, end, x=0, y=0, turn=0, rise=0, size=1.0):
         """A part that jumps up, holds and goes."""
         self.part(name, x, y, (1, {"s": 0.1, "a": 0}), (begin, {"s": 0.2, "a": 0}), (begin + 1, {"a": 1, "r": -turn}),
-                  (full - 1, {"s": size * 1.15, "r": 0}), (full + 1, {"s": size}),
-                  (end - 5, {"y": -rise * 0.7, "a": 1}), (end, {"y": -rise, "s": size * 1.1, "a": 0}))
+                  (full - 1, {"s": size * 1.15, "r": 0}), (full + 1, {"s": size}), (full + 4, {"a": 0.6}),
+                  (end - 5, {"y": -rise * 0.7}), (end, {"y": -rise, "s": size * 1.1, "a": 0}))
 
     def fly(self, count, draw, begin=4, far=90, spin=120, end=None, first=0, fall=0):
         """Small parts that fly off on all sides."""
         end = end or self.frames
         for i in range(count):
-            angle = math.radians(first + 360 * i / count)
-            reach = far * (1 if i % 2 else 0.78)
+            angle = math.radians(first + 360 * i / count + (0, 11, -9)[i % 3])
+            reach = far * (1, 0.7, 0.88, 0.78)[i % 4]
             x, y = reach * math.cos(angle), reach * math.sin(angle)
             self.part("bit%d_%d" % (begin, i), 0, 0, (1, {"s": 0.2, "a": 0}), (begin, {"a": 0}),
-                      (begin + 1, {"a": 1}), ((begin + end) // 2, {"x": x * 0.75, "y": y * 0.75, "s": 1,
-                              "r": spin * 0.6}),
+                      (begin + 1, {"a": 1, "x": x * 0.3, "y": y * 0.3, "s": 0.6}),
+                      ((begin + end) // 2, {"x": x * 0.75, "y": y * 0.75, "s": (1, 0.75, 0.9)[i % 3], "r": spin * 0.6}),
                       (end, {"x": x, "y": y + fall, "s": 0.5, "r": spin, "a": 0}))
             draw(i)
 
@@ -151,7 +151,7 @@ def blast(p):
 
 def skills():
     def effect(name, draw, frames=26):
-        p = Effect(frames)
+        p = Effect(frames, 2.4)  # about as thick as the outlines of the pets
         draw(p)
         save("swfs/effects/%s.svg" % name, p.clip())
 
@@ -173,7 +173,7 @@ def skills():
     def heavy(p):
         p.flash("#ff7a3a", 4, 1.1)
         p.pop("blow", 3, 7, 20, turn=30)
-        p.star(0, 0, 72, p.down("#fff6b0", "#ffb02e", "#ff6a2e"), 9, 0.56, rim=6)
+        p.star(0, 0, 72, p.down("#fff6b0", "#ffb02e", "#ff6a2e"), 9, 0.56)
         p.star(0, 0, 38, "=#ffffff", 9, 0.56, rim=0)
         p.fly(7, lambda i: p.shape("-10,-4! -2,-11! 10,-6! 9,8! -6,9!", "#a08a7a"), 6, 100, 200, fall=36)
 
@@ -219,8 +219,7 @@ def skills():
             p.part("fire%d" % i, x, 62, (1, {"s": 0.1, "a": 0}), (begin, {"a": 0}), (begin + 1, {"a": 1}),
                    (begin + 5, {"s": 1.1}), (begin + 9, {"sx": 0.85, "sy": 1.2}), (begin + 13, {"sx": 1.05, "sy": 1}),
                    (25, {"s": 0.5, "a": 0, "y": -30}))
-            p.stamp("flame", 0, 0, high, p.down("#ffd84a", "#ff8a1e", "#e8402a"), 0, 1.15)
-            p.stamp("flame", 0, -4, high * 0.56, p.down("#ffffff", "#ffe27a"), 0, 1, 0)
+            flame(p, high, (0.95, 0.5, 0.1), wide=1.15)
         p.fly(8, lambda i: p.oval(0, 0, 7, None, "=#ffc22e", rim=0), 7, 100, 0, fall=-40)
 
     def vines(p):
