@@ -12,7 +12,8 @@ WHITE = "=#ffffff"
 
 
 class Effect(Clip):
-    """Plays once over a creature, about 200 units wide, and ends with nothing on show."""
+    """Plays once over a creature, about 200 units wide, and ends with nothing on show.
+    The attacker is to the right."""
 
     def __init__(self, frames=26, rim=4):
         super().__init__(frames, "effect:1", "#2a1640", rim)
@@ -266,9 +267,9 @@ def skills():
     def gears(p):
         p.flash("#ffc93c", 8, 0.9)
         for i, (y, r, begin) in enumerate(((-34, 28, 2), (26, 34, 5), (-2, 24, 8))):
-            p.part("gear%d" % i, 0, y, (1, {"a": 0, "x": -130}), (begin, {"a": 0}), (begin + 1, {"a": 1}),
-                   (begin + 6, {"x": 4, "r": 300}), (begin + 9, {"x": -14, "y": -16, "r": 200}), (begin + 17,
-                           {"a": 0, "x": -44, "y": 40, "r": 40}))
+            p.part("gear%d" % i, 0, y, (1, {"a": 0, "x": 130}), (begin, {"a": 0}), (begin + 1, {"a": 1}),
+                   (begin + 6, {"x": -4, "r": -300}), (begin + 9, {"x": 14, "y": -16, "r": -200}), (begin + 17,
+                           {"a": 0, "x": 44, "y": 40, "r": -40}))
             p.gear(0, 0, r, p.down("#fff0a8", "#ffc23c", "#d07a1e"), 8)
         sparks(p, "#fff08a", 8, 9)
 
@@ -331,9 +332,9 @@ def skills():
         p.flash("#ff3f5a", 2, 0.9)
         for i in range(6):
             y, begin = (-40, 30, -8, 44, 10, -26)[i], 3 + i * 2
-            p.part("drop%d" % i, 30, y, (1, {"a": 0, "s": 0.4}), (begin, {"a": 0}), (begin + 2, {"a": 1, "s": 1}),
-                   (begin + 8, {"x": -70, "y": -12}), (begin + 13, {"x": -130, "a": 0, "s": 0.5}))
-            p.stamp("drop", 0, 12, 40, p.down("#ff9aa8", "#e0203f"), -80)
+            p.part("drop%d" % i, -30, y, (1, {"a": 0, "s": 0.4}), (begin, {"a": 0}), (begin + 2, {"a": 1, "s": 1}),
+                   (begin + 8, {"x": 70, "y": -12}), (begin + 13, {"x": 130, "a": 0, "s": 0.5}))
+            p.stamp("drop", 0, 12, 40, p.down("#ff9aa8", "#e0203f"), 80)
         p.pop("heart", 3, 8, 22, size=0.95)
         heart(p, 0, 0, 1, "#ff5a6f")
 
