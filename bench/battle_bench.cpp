@@ -31,7 +31,7 @@ void startBattle(Driver& game, const std::string& node) {
 void battleFrames(benchmark::State& state) {
   for (auto _ : state) {
     Driver game(1280, 768);
-    Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+    Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
     game.login("veteran");
     comeToRest(game);
     startBattle(game, "3 1 9");
@@ -75,7 +75,7 @@ BENCHMARK(battleFrames)->Arg(0)->Arg(2)->Iterations(1)->Unit(benchmark::kSecond)
 void twoHundredBattles(benchmark::State& state) {
   for (auto _ : state) {
     Driver game(1280, 768);
-    Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+    Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
     game.login("veteran");
     int afterTen = 0;
     for (int battle = 1; battle <= 200; ++battle) {

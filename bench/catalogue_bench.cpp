@@ -63,7 +63,7 @@ constexpr struct {
              {"ZoneBook.xml", "zones/zone", 40}};
 
 localserver::Server& server() {
-  static const auto server = make<localserver::Server>(localserver::Settings::apart());
+  static const auto server = make<localserver::Server>(localserver::Settings::isolated());
   return *server;
 }
 

@@ -46,7 +46,7 @@ void flood(benchmark::State& state) {
   constexpr int firstMinute = 1800;
   double worst = 0, memory = 0;
   int frames = 0, slow = 0;
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   for (auto _ : state) {
     const double start = threadMilliseconds();
     for (++frames; lines < 60 + frames * 50 / 30;) hearLine(lines++);
@@ -73,10 +73,10 @@ void openFriends(benchmark::State& state) {
                                                  {"gui0", 0},
                                                  {"fre3", id % 3 == 0}})));
   // The home page is drawn whole first, or its pictures would arrive in the frame that is timed.
-  Painter::shared().setPatience(INFINITY);
+  Painter::shared().setFrameBudget(INFINITY);
   game.wait(700);
   game.screenshot();
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   for (auto _ : state) {
     const auto window = make<FriendWindow>();
     DialogManager::showDialog(window);

@@ -42,7 +42,7 @@ void wakeBosses(Driver& game) {
 
 void show(benchmark::State& state, View view, bool firstTime) {
   Driver game(1280, 768);
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   game.login("veteran");
   MenuScreen& menu = *MenuScreen::current();
   const auto goBack = [&] {
@@ -68,7 +68,7 @@ void show(benchmark::State& state, View view, bool firstTime) {
 
 void atRest(benchmark::State& state, int page) {
   Driver game(1280, 768);
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   game.login("veteran");
   if (page == Page::PAGE_GUILD_ZONE) wakeBosses(game);
   MenuScreen::current()->setPage(page);

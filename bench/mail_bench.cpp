@@ -9,7 +9,7 @@
 // server's answer, to where the graphics driver has all that it is to draw.
 static void inboxOf200(benchmark::State& state) {
   Driver game(1280, 768);
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   for (int i = 0; i < 200; ++i)
     game.server().control(
         R"(mail veteran {"mes14": 1, "ite4": [{"ite1": 1, "ite2": 3, "ite3": 9}]})");

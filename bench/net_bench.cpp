@@ -65,7 +65,7 @@ void sendSmallMessages(benchmark::State& state) {
                                               .setInteger("act0", 2)
                                               .setInteger("dal0", 1)));
     }
-    while (received < ROUND) Loop::turn().dispatch(event::input);
+    while (received < ROUND) Loop::phases().dispatch(event::input);
   }
   state.SetItemsProcessed(state.iterations() * ROUND);
   client->close();

@@ -28,7 +28,7 @@ double timeFrame(
 // with pets that were never drawn before. None may take longer than the 33 ms that it lasts.
 void RevealOfTen(benchmark::State& state) {
   Driver game(1280, 768);
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   game.login("veteran");
   const Record<BundleRef> bundle = BundleBook::lookup(4);
   comeToRest(game);

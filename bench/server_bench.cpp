@@ -17,7 +17,7 @@ using namespace EsConstants;
 // So many veterans, and a guild for each fifteen, in a database on the disk.
 struct Crowd {
   explicit Crowd(int players) {
-    server = make<Server>(Settings::apart(folder / "accounts.db"));
+    server = make<Server>(Settings::isolated(folder / "accounts.db"));
     Json veteran = newPlayer(*server, 0, server->readAccountFile("veteran.json").at("state"));
     std::optional<Guild> guild;
     for (int i = 0; i < players; ++i) {

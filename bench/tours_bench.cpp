@@ -30,7 +30,7 @@ std::vector<std::filesystem::path> allTours() {
 double play(const std::filesystem::path& tour, std::set<std::string>& failed) {
   int framesLeft = 0;
   Driver game(1280, 768);
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
   // A tour by itself draws only its shots. A few frames after each command fill the caches as a
   // player's screen does.
   Timer::every(250, Window::current(), [&] {

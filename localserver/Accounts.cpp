@@ -248,7 +248,7 @@ void Accounts::shelveWorld(const Json& world) {
         shelf(name).edit(key) = record;
     }
   }
-  together([&] {
+  inTransaction([&] {
     for (const Stored* record : journal_) store(*record);
     Statement(database_, "DELETE FROM states WHERE id = ?").bind(WORLD).step();
   });
@@ -285,7 +285,7 @@ Player& Accounts::create(const std::string& login, const std::string& secret,
                          const Beginning& stateFor) {
   const int id = nextId();
   const Json state = stateFor(id);
-  together([&] {
+  inTransaction([&] {
     storeLogin(login, secret, id);
     storeState(id, state);
   });
@@ -341,7 +341,7 @@ const Shelf& Accounts::shelf(const std::string& name) const {
 }
 
 void Accounts::link(const std::string& login, const std::string& secret, const Player& player) {
-  together([&] {
+  inTransaction([&] {
     Statement(database_, "DELETE FROM logins WHERE name = ?").bind(login).step();
     storeLogin(login, secret, player.id);
   });
@@ -361,7 +361,7 @@ void Accounts::storeLogin(const std::string& login, const std::string& secret, i
 }
 
 template <class F>
-void Accounts::together(F changes) {
+void Accounts::inTransaction(F changes) {
   Statement(database_, "BEGIN").step();
   try {
     changes();
@@ -402,7 +402,7 @@ void Accounts::save() {
   Stored::Journal changed = journal_;
   std::erase_if(changed, [](const Stored* record) { return record->state_ == record->saved_; });
   if (!changed.empty()) {
-    together([&] {
+    inTransaction([&] {
       for (const Stored* record : changed) store(*record);
     });
   }

@@ -72,7 +72,7 @@ class Accounts {
   using Index = std::set<std::pair<std::string, int>>;
 
   template <class F>
-  void together(F changes);
+  void inTransaction(F changes);
   void addSums();
   void load();
   void loadShelves();

@@ -56,7 +56,7 @@ static std::string draw(const fs::path& svg) {
 
 namespace {
 
-constexpr std::size_t LARGEST_CALL = 1024 * 1024;
+constexpr std::size_t MAX_CALL_SIZE = 1024 * 1024;
 
 struct Host : httplib::Server {
   // The library lets five callers wait, and the others try again after a second or more.
@@ -73,7 +73,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
   // Whoever opens a connection and sends nothing has a thread for five seconds.
   host->new_task_queue = [] { return new httplib::ThreadPool(256); };
   host->set_keep_alive_max_count(1);
-  host->set_payload_max_length(LARGEST_CALL);
+  host->set_payload_max_length(MAX_CALL_SIZE);
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
     const std::lock_guard lock(filesMutex_);
     const auto file = files_.find(request.path);
@@ -104,7 +104,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
   const auto servePost = [serve](Request request, Response& response, const auto& read) {
     // Nor does it count what comes in pieces.
     const auto add = [&](auto... part) {
-      return request.body.append(part...).size() <= LARGEST_CALL;
+      return request.body.append(part...).size() <= MAX_CALL_SIZE;
     };
     if (!read(add)) return;
     httplib::detail::parse_query_text(request.body, request.params);

@@ -30,9 +30,9 @@ using asio::ip::tcp;
 
 namespace {
 
-constexpr std::size_t LONGEST_MESSAGE = 1024 * 1024;
-constexpr std::size_t LONGEST_UPLOAD = 8 * 1024 * 1024;  // of the staff's
-constexpr int MOST_STRANGERS = 100;                      // connections without a player
+constexpr std::size_t MAX_MESSAGE_LENGTH = 1024 * 1024;
+constexpr std::size_t MAX_UPLOAD_LENGTH = 8 * 1024 * 1024;  // of the staff's
+constexpr int MAX_STRANGERS = 100;                          // connections without a player
 
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
@@ -54,7 +54,7 @@ const Answer* findAnswer(int dalc, int action) {
   return nullptr;
 }
 
-bool firstTime(Server& server, const std::string& name) {
+bool claimFirstTime(Server& server, const std::string& name) {
   Shelf& done = server.accounts.shelf("setUp");
   if (done.find(name)) return false;
   done.edit(name);
@@ -83,7 +83,7 @@ Settings Settings::read() {
           .analyticsSecretKey = json.at("analyticsSecretKey")};
 }
 
-Settings Settings::apart(const std::string& database, const std::string& data) {
+Settings Settings::isolated(const std::string& database, const std::string& data) {
   Settings settings = read();
   settings.data = Files::project(data);
   settings.database = database;
@@ -129,7 +129,7 @@ Session::Session(Server& server, tcp::socket socket)
           MessageSocket::Events{
               .message = [this](const ServerObject& message) { onMessage(message); },
               .closed = [this] { close(); }},
-          LONGEST_MESSAGE)) {
+          MAX_MESSAGE_LENGTH)) {
   socket_->open(std::move(socket));
 }
 
@@ -150,7 +150,7 @@ Json Session::enterGame(Player& entering) {
   const Json record = playerRecord(server, entering);
   player = &entering;
   player->session = this;
-  server.ifTakenBack([this] { server.change([this] { leaveGame(); }); });
+  server.onRollback([this] { server.change([this] { leaveGame(); }); });
   runHooks(&Hook::entered, server, *player);
   return record;
 }
@@ -190,7 +190,7 @@ void Session::onMessage(const ServerObject& message) {
   } catch (const std::exception&) {  // no client of ours writes such a message
     return close();
   }
-  socket_->limit(staff ? LONGEST_UPLOAD : LONGEST_MESSAGE);
+  socket_->limit(staff ? MAX_UPLOAD_LENGTH : MAX_MESSAGE_LENGTH);
   socket_->send(ServerObject().setInteger(Protocol::OPERATION, Protocol::DONE));
 }
 
@@ -335,7 +335,7 @@ void Server::accept() {
 // Who only connects takes no place from those who want to play: the one who came first goes.
 void Server::dismissStranger() {
   const auto isStranger = [](const Ref<Session>& session) { return !session->player; };
-  if (std::ranges::count_if(sessions, isStranger) > MOST_STRANGERS)
+  if (std::ranges::count_if(sessions, isStranger) > MAX_STRANGERS)
     Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
@@ -434,7 +434,7 @@ void Server::change(const std::function<void()>& work) {
   sendPushes();
 }
 
-void Server::ifTakenBack(std::function<void()> repair) {
+void Server::onRollback(std::function<void()> repair) {
   if (answering_) repairs_.push_back(std::move(repair));
 }
 

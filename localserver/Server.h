@@ -53,7 +53,7 @@ const Answer* findAnswer(int dalc, int action);  // or none
 // What a feature does besides answering. Each runs within Server::change(), or within the request
 // that causes it.
 struct Hook {
-  // When the server starts, with all starting accounts and residents there. See firstTime().
+  // When the server starts, with all starting accounts and residents there. See claimFirstTime().
   void (*start)(Server& server) = nullptr;
   void (*eachSecond)(Server& server) = nullptr;
   // The same for each player who is logged in, so that what fails for one goes on for the others.
@@ -69,7 +69,7 @@ struct Hook {
 using Hooks = Table<Hook>;
 
 // True once in the life of a database for each name: for what is set up once.
-bool firstTime(Server& server, const std::string& name);
+bool claimFirstTime(Server& server, const std::string& name);
 
 // Sends a message that nobody asked for, if the player is logged in. During a request it follows
 // the reply.
@@ -159,7 +159,7 @@ class Server : public Object {
   // Within another change it is part of that one.
   void change(const std::function<void()>& work);
   // For what the running change does outside the records: called after it has been taken back.
-  void ifTakenBack(std::function<void()> repair);
+  void onRollback(std::function<void()> repair);
 
   // A file of data/accounts: who starts with what.
   Json readAccountFile(const std::string& name) const;

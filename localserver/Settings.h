@@ -19,8 +19,8 @@ struct Settings {
   // From "localserver/settings.json"; the database's path counts from the user's data folder.
   static Settings read();
   // For a server beside others, on free ports.
-  static Settings apart(const std::string& database = ":memory:",
-                        const std::string& data = "localserver/data");
+  static Settings isolated(const std::string& database = ":memory:",
+                           const std::string& data = "localserver/data");
 };
 
 }  // namespace localserver

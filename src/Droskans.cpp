@@ -43,9 +43,9 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/FPSCounter.h"
 #include "ui/utility/Memory.h"
-#include "utility/ForeignJson.h"
-#include "utility/ForeignText.h"
 #include "utility/KeyCodes.h"
+#include "utility/UntrustedJson.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 
@@ -59,7 +59,7 @@ struct Root : Object {
   Ref<Project> project;
   Ref<FPSCounter> fpsCounter;
   Ref<TextField> debugger;
-  Ref<Timer> settleTimer, pagePatience;
+  Ref<Timer> settleTimer, pageTimeout;
   Weak<RevampedDialogWindow> exitQuestion;
   Rect bounds = Droskans::DEFAULT_BOUNDS;
   double stageScale = 1, screenScale = 1;
@@ -71,8 +71,8 @@ Ref<Root>& root() {
   return *root;
 }
 
-void drawTitleAhead(double patience) {
-  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(patience);
+void drawTitleAhead(double frameBudget) {
+  if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(frameBudget);
 }
 
 }  // namespace
@@ -134,11 +134,11 @@ void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
   if (!page) return refuseStart();
   DialogManager::showLoading(false);
-  root()->pagePatience = Timer::once(pageDelay, root(), refuseStart);
+  root()->pageTimeout = Timer::once(pageDelay, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
-    root()->pagePatience->stop();
+    root()->pageTimeout->stop();
     DialogManager::clearDialogs();  // a player who took long over the page's log-in is welcome too
-    const ForeignJson session(argument);
+    const UntrustedJson session(argument);
     Launch launch = AppInfo::launch();
     launch.userID = session["userID"].text();
     launch.userToken = session["accessToken"].text();
@@ -248,7 +248,7 @@ void Droskans::create() {
     else
       startSession(true);
   });
-  drawTitleAhead(Painter::PLAYERS_PATIENCE);
+  drawTitleAhead(Painter::PLAYER_FRAME_BUDGET);
 }
 
 void Droskans::initNative() {

@@ -19,7 +19,7 @@ Preloader::Preloader(Stage& stage) {
   };
   center();
   stage.on(event::resize, this, center);
-  Loop::turn().on(event::layout, this, [this] {
+  Loop::phases().on(event::layout, this, [this] {
     const Project* game = Droskans::PROJECT();
     if (game && game->hasLoginBackground()) detach();
   });

@@ -28,7 +28,7 @@ int main(int count, char** arguments) {
     window->setIcon(*Art::create("Preloader")->snapshot(0.25));
     std::exception_ptr failure;
     Preloader::show(*stage, [&] {
-      Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);  // the splash itself is sharp
+      Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);  // the splash itself is sharp
       try {
         Droskans::init(stage, parameters);
       } catch (...) {  // the loop would only report it, and the splash stay

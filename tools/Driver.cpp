@@ -27,9 +27,9 @@
 #include "tools/ScriptDate.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
-#include "utility/ForeignText.h"
 #include "utility/KeyCodes.h"
 #include "utility/Random.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 
@@ -69,7 +69,7 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
     if (!std::ranges::count(noted_, flaw)) noted_.push_back(flaw);
   });
 
-  server_ = make<localserver::Server>(localserver::Settings::apart());
+  server_ = make<localserver::Server>(localserver::Settings::isolated());
   stage_ = make<Stage>(width, height);
   window_ = make<Window>(stage_, "drive", true);
   AppInfo::loadSettings();
@@ -88,7 +88,7 @@ void Driver::start(Parameters launch) {
   if (const auto data = launch.extract("data")) {
     settle();  // or downloads from the server before would fail
     others_.clear();
-    server_ = make<localserver::Server>(localserver::Settings::apart(":memory:", data.mapped()));
+    server_ = make<localserver::Server>(localserver::Settings::isolated(":memory:", data.mapped()));
   }
   launch_ = launch;
   launch.emplace("contentUrl", contentAddress(*server_));

@@ -11,8 +11,8 @@
 #include "runtime/render/Painter.h"
 
 FrameWatch::FrameWatch(double limit) : limit_(limit), began_(Aside::gameMilliseconds()) {
-  Painter::shared().setPatience(Painter::PLAYERS_PATIENCE);
-  Loop::turn().on(event::render, this, &FrameWatch::draw);
+  Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
+  Loop::phases().on(event::render, this, &FrameWatch::draw);
 }
 
 void FrameWatch::draw() {

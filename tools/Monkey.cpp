@@ -14,13 +14,13 @@
 
 namespace {
 
-constexpr double patience = 90'000;  // longer than the game waits for a silent server
-constexpr int mostTries = 200;       // steps that only go round a few screens
+constexpr double timeout = 90'000;  // longer than the game waits for a silent server
+constexpr int maxTries = 200;       // steps that only go round a few screens
 constexpr std::size_t aFewScreens = 3;
-constexpr int mostStepsToEndABattle = 3000;
+constexpr int maxStepsPerBattle = 3000;
 
 // A monkey that has seen fewer different things to press has not played.
-int leastToSee(int steps) { return static_cast<int>(std::sqrt(steps)); }
+int minSeen(int steps) { return static_cast<int>(std::sqrt(steps)); }
 
 std::string wordsOf(const Driver::Parameters& launch) {
   std::string words;
@@ -62,7 +62,7 @@ class Memory {
     lastScreens_.push_back(choices.names);
     if (lastScreens_.size() > aFewScreens) lastScreens_.pop_front();
   }
-  bool goesInCircles() const { return tries_ > mostTries; }
+  bool goesInCircles() const { return tries_ > maxTries; }
 
   std::set<std::string> seen, windows;
 
@@ -99,7 +99,7 @@ class Dice {
       return "type " + pick<std::string>({"a", "Fern", "0", "99999999999", "-1", "<b>&", "üé 水",
                                           std::string(70, 'W')});
     const int roll = below(100);
-    if (roll < 40) return "click " + words(leastTried(choices));
+    if (roll < 40) return "click " + words(minTried(choices));
     if (roll < 62) return "click " + place();
     if (roll < 66) return "click " + anywhere();
     if (roll < 71) return "hold " + place();
@@ -144,7 +144,7 @@ class Dice {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
   // Curiosity leads out of screens with many tiles.
-  Point leastTried(const Choices& choices) {
+  Point minTried(const Choices& choices) {
     Choices::Place best = pick(choices.places);
     for (const Choices::Place& each : choices.places)
       if (tried_[each.path] < tried_[best.path]) best = each;
@@ -185,7 +185,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     }
     Choices choices(*stage_);
     for (double waited = 0; choices.places.empty(); waited += 1000) {
-      if (waited > patience) fail("there is nothing to press");
+      if (waited > timeout) fail("there is nothing to press");
       take("wait 1000");
       choices = Choices(*stage_);
     }
@@ -202,12 +202,12 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   log << "# " << memory.seen.size() << " things to press, in these windows:";
   for (const std::string& window : memory.windows) log << " " << window;
   log << std::endl;
-  if (std::ssize(memory.seen) < leastToSee(steps)) fail("the monkey has seen next to nothing");
+  if (std::ssize(memory.seen) < minSeen(steps)) fail("the monkey has seen next to nothing");
   if (line_->garbler) return;
 
   // What a battle brings is the player's only when it has been replayed.
   for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
-    if (i > mostStepsToEndABattle)
+    if (i > maxStepsPerBattle)
       fail(has("BattleScreen") ? "the battle doesn't end"
                                : "nothing leads back to the main screen");
     step();

@@ -29,7 +29,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr int GUILD_SIZE = 10, PLENTY = 100'000, RAID = 1, NODE = 1;
-constexpr double PATIENCE = 120'000;  // for one life of the server
+constexpr double TIMEOUT = 120'000;  // for one life of the server
 
 // What was asked for, and how much of that the server has confirmed.
 struct Tally {
@@ -244,7 +244,7 @@ int deedsOf(const Crowd& crowd) {
 // way.
 void play(const Crowd& crowd, std::unique_ptr<Process> server, int deeds) {
   RealTime time;
-  const double end = Loop::now() + PATIENCE;
+  const double end = Loop::now() + TIMEOUT;
   const auto runUntil = [&](auto condition, bool playing) {
     while (!condition()) {
       if (Loop::now() > end) throw std::runtime_error("the server has stopped answering");
@@ -345,7 +345,7 @@ int main(int count, char** texts) try {
   };
   const int players = argument(1, 100) / 2 * 2, kills = argument(2, 5), deeds = argument(3, 1000);
   const auto folder = std::filesystem::temp_directory_path() / ("crowd" + std::to_string(getpid()));
-  const Settings settings = Settings::apart(folder / "accounts.db");
+  const Settings settings = Settings::isolated(folder / "accounts.db");
 
   const Crowd crowd = gather(*make<Server>(settings), players);
   const auto program =

@@ -281,7 +281,7 @@ std::optional<int> Combat::nextSide() {
     victor = 1 - side;
   }
   if (victor) return victor;
-  if (++turnCount_ >= MOST_TURNS) {
+  if (++turnCount_ >= MAX_TURNS) {
     winner_ = 1;
     return std::nullopt;
   }
@@ -331,8 +331,9 @@ std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pe
 
 std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet* chosen) {
   std::vector<Pet*> pets = among(action.target, actor, chosen);
-  std::erase_if(
-      pets, [&](const Pet* pet) { return !(pet->alive() ? action.onLiving : action.onFainted); });
+  std::erase_if(pets, [&](const Pet* pet) {
+    return !(pet->alive() ? action.affectsLiving : action.affectsFainted);
+  });
   return pets;
 }
 

@@ -38,7 +38,7 @@ class Combat {
   // and gains some at each of its turns.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
   // Teams that cannot beat each other: the second has held out.
-  static constexpr int MOST_TURNS = 2000;
+  static constexpr int MAX_TURNS = 2000;
 
   // Neither team nor any wave may be empty.
   Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed);

@@ -106,8 +106,8 @@ std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& 
   for (const pugi::xml_node& element : parent.children("action")) {
     Action action{.kind = Action::Kind(read(actionNames, element, "type")),
                   .target = Target(read(targetNames, element, "target")),
-                  .onLiving = XMLReader::unlessFalse(element, "triggerAlive"),
-                  .onFainted = XMLReader::flag(element, "triggerDead"),
+                  .affectsLiving = XMLReader::unlessFalse(element, "triggerAlive"),
+                  .affectsFainted = XMLReader::flag(element, "triggerDead"),
                   .stat = Stat(read(statNames, element, "stat")),
                   .multiplier = element.attribute("multiplier").as_double(),
                   .least = element.attribute("minAmount").as_int(),

@@ -48,7 +48,7 @@ class CombatRules {
     };
     Kind kind;
     Target target;
-    bool onLiving, onFainted;
+    bool affectsLiving, affectsFainted;
     Stat stat;
     double multiplier;
     int least, most;

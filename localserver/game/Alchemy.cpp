@@ -22,7 +22,7 @@ Json newStock(const Server& server, Player& player) {
     if (XMLReader::flag(pet, "visible")) pets.push_back(pet);
   Json stock = Json::array();
   while (std::ssize(stock) < variable(server, "fusionDustShopSlots") && !pets.empty()) {
-    const auto pet = pets.begin() + static_cast<int>(chance(player) * std::ssize(pets));
+    const auto pet = pets.begin() + static_cast<int>(nextRandom(player) * std::ssize(pets));
     const int price = BADGES * gradeOf(server, *pet).attribute("fusionDustToBuy").as_int();
     stock.push_back({{REFRESH_STORE_ITEM,
                       {{REFRESH_STORE_ITEM_ID, pet->attribute("id").as_int()},

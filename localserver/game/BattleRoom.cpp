@@ -74,7 +74,7 @@ class Battle : public GameRoom {
       case BattleAction::SKILL:
         if (!due) break;  // the clock was quicker, perhaps
         if (!useSkill(message)) return refuse(session);
-        stake();
+        voidBattleOnRollback();
         if (terms_.afterSkill) terms_.afterSkill(session);
         return goOn();
       case BattleAction::DEFEND:
@@ -180,8 +180,8 @@ class Battle : public GameRoom {
 
   // A move cannot be taken back, and nobody hears of one whose change has failed. Then the battle
   // is void, as with a killed server, and the players are not left waiting.
-  void stake() {
-    server_.ifTakenBack([this, kept = Ref(this)] {
+  void voidBattleOnRollback() {
+    server_.onRollback([this, kept = Ref(this)] {
       ended_ = true;
       if (clock_) clock_->stop();
       while (!sessions.empty()) sessions.back()->close();
@@ -191,7 +191,7 @@ class Battle : public GameRoom {
   // Plays on until a player is needed. The end comes in one message with the results, since a
   // client leaves the room when it has replayed the end.
   void goOn() {
-    stake();
+    voidBattleOnRollback();
     while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))
       combat_.autoMove();
     const Json actions = combat_.takeActions();
@@ -238,13 +238,13 @@ class Battle : public GameRoom {
       for (std::string_view key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS}) results.emplace(key, 0);
       told.push_back(results);
     }
-    countProgress(end.player, {.kind = Deed::DEAL_DAMAGE, .count = end.own.damage});
+    reportDeed(end.player, {.kind = Deed::DEAL_DAMAGE, .count = end.own.damage});
     for (const int pet : end.enemy.fainted)
-      countProgress(end.player, {.kind = Deed::DEFEAT_PETS,
-                                 .zone = terms_.keys.value(ZONE_ID, 0),
-                                 .node = terms_.keys.value(ZONE_NODE_ID, 0),
-                                 .difficulty = terms_.keys.value(ZONE_DIFFICULTY, 0),
-                                 .pet = pet});
+      reportDeed(end.player, {.kind = Deed::DEFEAT_PETS,
+                              .zone = terms_.keys.value(ZONE_ID, 0),
+                              .node = terms_.keys.value(ZONE_NODE_ID, 0),
+                              .difficulty = terms_.keys.value(ZONE_DIFFICULTY, 0),
+                              .pet = pet});
   }
 
   Server& server_;
@@ -272,7 +272,7 @@ BattleSide BattleSide::playedBy(Session& session, Waves pets) {
   return side;
 }
 
-bool isFighting(const Player& player) {
+bool mustFinishBattle(const Player& player) {
   const auto* battle =
       player.session ? dynamic_cast<const Battle*>(player.session->room.get()) : nullptr;
   return battle && battle->binds();
@@ -290,7 +290,8 @@ void startBattle(Server& server, BattleTerms terms) {
   std::vector<Session*> sessions;
   for (const BattleSide& side : terms.sides)
     if (side.session) sessions.push_back(side.session);
-  if (std::ranges::any_of(sessions, [](const Session* each) { return isFighting(*each->player); }))
+  if (std::ranges::any_of(sessions,
+                          [](const Session* each) { return mustFinishBattle(*each->player); }))
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));

@@ -72,7 +72,7 @@ void startBattle(Server& server, BattleTerms terms);
 // All that are not over.
 void callOffBattles(Server& server);
 // In a battle that is not of the campaign, and not over.
-bool isFighting(const Player& player);
+bool mustFinishBattle(const Player& player);
 
 // Each battle of a player has other dice, and a script always finds the same.
 unsigned nextSeed(Player& player);

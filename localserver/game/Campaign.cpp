@@ -22,7 +22,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr int STORY = ZoneDifficultyRef::TYPE_STORY;
-constexpr int MOST_STARS = 3, NO_STARS = -1;
+constexpr int MAX_STARS = 3, NO_STARS = -1;
 
 // One difficulty of a zone, and how far a player has come there.
 class Trail {
@@ -135,14 +135,13 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
   Player& player = end.player;
   const Trail trail(server, player, zone, difficulty);
   const pugi::xml_node node = trail.node(id);
-  const int stars = std::max<int>(MOST_STARS - std::ssize(end.own.fainted), 1);
+  const int stars = std::max<int>(MAX_STARS - std::ssize(end.own.fainted), 1);
   Json results = giveSpoils(server, player, trail.battleAt(node).first.attribute("loot").value(),
                             stars, node.attribute("exp").as_int());
   trail.countVictory(node, stars);
   results[ZONE_STARS] = stars;
   results[ZONE_RESET_STAMP] = trail.progress().at(ZONE_RESET_STAMP);
-  countProgress(player,
-                {.kind = Deed::WIN_NODE, .zone = zone, .node = id, .difficulty = difficulty});
+  reportDeed(player, {.kind = Deed::WIN_NODE, .zone = zone, .node = id, .difficulty = difficulty});
   return results;
 }
 
@@ -158,7 +157,7 @@ Json fight(Session& session, int zone, int difficulty, int id, bool free = false
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const int cost = free ? 0 : node.attribute("energy").as_int();
-  const Json energy = refill(server, player, ENERGY, cost);
+  const Json energy = spend(server, player, ENERGY, cost);
 
   player.state()[CHARACTER_ZONE_ID] = zone;
   player.state()[CHARACTER_ZONE_DIFFICULTY] = difficulty;
@@ -173,7 +172,7 @@ Json fight(Session& session, int zone, int difficulty, int id, bool free = false
           [=, &server](const BattleEnd& end) {
             return end.won ? rewardVictory(server, end, zone, difficulty, id) : Json();
           },
-      .refund = [=, &server](Player& player) { refill(server, player, ENERGY, -cost); },
+      .refund = [=, &server](Player& player) { spend(server, player, ENERGY, -cost); },
       .mayRevive = true};
   if (difficulty == STORY) teachIn(terms, player, zone, id);
   startBattle(server, std::move(terms));

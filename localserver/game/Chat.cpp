@@ -23,7 +23,7 @@ constexpr Circle OVERHEARD{"overheard"};  // whose line to the world a resident 
 constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
 
 // In bytes. An honest line has 250 characters, each of which may come as an entity.
-constexpr std::size_t LONGEST_LINE = 2000, LONGEST_EVIDENCE = 32'000;
+constexpr std::size_t MAX_LINE_LENGTH = 2000, MAX_EVIDENCE_LENGTH = 32'000;
 constexpr std::size_t KEPT_LINES = 50;
 // A client allows five lines at once and one in two seconds, in each of its tabs.
 constexpr double BURST = 12, LINE_INTERVAL = 1000;
@@ -32,7 +32,7 @@ bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); 
 bool isModerator(const Player& player) { return player.state().at(CHARACTER_MODERATOR); }
 int standingOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(player) ? 1 : 0; }
 
-void countLine(Server& server, const Player& sender) {
+void enforceChatRate(Server& server, const Player& sender) {
   const double now = Loop::wallClock(), latest = now + BURST * LINE_INTERVAL;
   Json& rate = server.accounts.shelf(RATES).edit(sender.id);
   const double known = rate.value("calmAt", now);  // beyond the latest after a clock was set back
@@ -170,8 +170,8 @@ Json mute(Session& session, const ServerObject& request) {
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   // Its newest lines, whole.
   std::string evidence = request.getString(CHAT_LOG);
-  if (evidence.size() > LONGEST_EVIDENCE)
-    evidence.erase(0, evidence.find("<br>", evidence.size() - LONGEST_EVIDENCE));
+  if (evidence.size() > MAX_EVIDENCE_LENGTH)
+    evidence.erase(0, evidence.find("<br>", evidence.size() - MAX_EVIDENCE_LENGTH));
   server.accounts.shelf(MUTES).edit(other.id) = {{"end", Loop::wallClock() + seconds * 1000.0},
                                                  {"by", session.player->id},
                                                  {CHARACTER_CHAT_MUTE_REASON, reason},
@@ -249,8 +249,8 @@ Json passLine(Session& session, const ServerObject& request,
               const std::function<void(Json line)>& deliver) {
   const Player& sender = *session.player;
   const std::string& text = request.getString(CHAT_MESSAGE);
-  if (text.size() > LONGEST_LINE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  countLine(session.server, sender);
+  if (text.size() > MAX_LINE_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  enforceChatRate(session.server, sender);
   Json muted = muteOf(session.server, sender.id);
   if (muted.is_null())
     deliver(lineOf(session.server, sender, text));

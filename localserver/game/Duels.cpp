@@ -19,7 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr std::size_t LONGEST_HISTORY = 50;
+constexpr std::size_t MAX_HISTORY_LENGTH = 50;
 
 const Json* petOf(const Player& owner, int uid) {
   return findEntry(owner.state().at(CHARACTER_PETS), PET_UID, uid);
@@ -32,7 +32,7 @@ Json note(const EventRun& run, const Player& player, const Player& other, bool w
   change = std::max(change, -standing.at(EVENT_POINTS).get<int>());
   addTo(standing, EVENT_POINTS, change);
   Json& history = standing.at(EVENT_HISTORY);
-  if (history.size() >= LONGEST_HISTORY) history.erase(history.size() - 1);
+  if (history.size() >= MAX_HISTORY_LENGTH) history.erase(history.size() - 1);
   return *history.insert(history.begin(),
                          Json{{EVENT_HISTORY_DATE, dateText(Loop::wallClock()) + " UTC"},
                               {EVENT_HISTORY_PLAYER_POINT_CHANGE, change},
@@ -59,8 +59,8 @@ struct Defeat {
   int streak;
 };
 
-Defeat countDefeat(const EventRun& run, const Player& player, const Player& opponent,
-                   const Stakes& stakes) {
+Defeat bookDefeat(const EventRun& run, const Player& player, const Player& opponent,
+                  const Stakes& stakes) {
   const Json entry = note(run, player, opponent, false, -stakes.lose, stakes.enemyWin);
   Json& standing = run.editStanding(player);
   addTo(standing, EVENT_LOSSES, 1);
@@ -138,7 +138,7 @@ Json publicPetsOf(const Server& server, const Lineup& lineup) {
 
 void forfeit(const EventRun& run, const Player& player, const Player& opponent,
              const Stakes& stakes) {
-  countDefeat(run, player, opponent, stakes);
+  bookDefeat(run, player, opponent, stakes);
   countDefense(run, opponent, player, true, stakes);
 }
 
@@ -146,16 +146,16 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
                std::function<void(const EventRun& run, Player& player)> refund) {
   Server& server = session.server;
-  const Defeat defeat = countDefeat(run, *session.player, opponent, stakes);
+  const Defeat defeat = bookDefeat(run, *session.player, opponent, stakes);
   const auto onEnd = [&server, &opponent, key = run.key(), stakes, defeat](const BattleEnd& end) {
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return end.won ? Json::object() : Json();
-    countProgress(end.player, {.kind = Deed::FIGHT_IN_EVENT});
+    reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
     if (!run->isOver()) countDefense(*run, opponent, end.player, !end.won, stakes);
     if (!end.won) return Json();
     takeBack(*run, end.player, defeat);
     countVictory(*run, end.player, opponent, stakes);
-    countProgress(end.player, {.kind = Deed::BEAT_PLAYER});
+    reportDeed(end.player, {.kind = Deed::BEAT_PLAYER});
     const pugi::xml_node event = run->definition();
     Json results = giveSpoils(server, end.player, event.attribute("loot").value(), 1,
                               event.attribute("exp").as_int());

@@ -49,7 +49,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   const int type = run.kind().battleType;
   const auto onEnd = [&server, loot = std::string(challenge.attribute("loot").value()),
                       exp = challenge.attribute("exp").as_int()](const BattleEnd& end) {
-    countProgress(end.player, {.kind = Deed::FIGHT_IN_EVENT});
+    reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
     return end.won ? giveSpoils(server, end.player, loot, 1, exp) : Json();
   };
   startBattle(server,

@@ -36,7 +36,7 @@ void pay(const EventRun& run, const std::vector<Player*>& players) {
   const bool byGuild = run.kind().byGuild;
   const std::string name = run.definition().attribute("name").value();
   for (const Player* player : players) {
-    if (isFighting(*player)) {
+    if (mustFinishBattle(*player)) {
       late.push_back(player->id);
       continue;
     }
@@ -65,7 +65,7 @@ void payLate(const EventRun& run) {
   std::vector<Player*> players;
   for (int id : run.record().value(LATE, Json::array()))
     players.push_back(run.server().accounts.withId(id));
-  if (!std::ranges::all_of(players, [](const Player* one) { return isFighting(*one); }))
+  if (!std::ranges::all_of(players, [](const Player* one) { return mustFinishBattle(*one); }))
     pay(run, players);
 }
 

@@ -17,7 +17,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* ENTERED = "_eventsEntered";  // the key of the last run, by the kind's link
-constexpr std::size_t LONGEST_BOARD = 1000;
+constexpr std::size_t MAX_BOARD_LENGTH = 1000;
 
 const EventKind& kindIn(const ServerObject& request) {
   return kindOf(request.getInteger(EVENT_TYPE));
@@ -57,7 +57,7 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
   const int own = byGuild ? guildIdOf(*session.player) : session.player->id;
   const EventBoard board(run);
   std::vector<EventBoard::Place> places = board.ranked();
-  places.resize(std::min(places.size(), LONGEST_BOARD));
+  places.resize(std::min(places.size(), MAX_BOARD_LENGTH));
   return {{EVENT_RANK, board.rankOf(own)},
           {EVENT_POINTS, board.pointsOf(own)},
           {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};

@@ -22,7 +22,7 @@ constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"},
     APPROACHED_BY{"approachedBy"};
 // By player: how many wait, and when each friend last got one.
 constexpr const char* GIFTS = "gifts";
-constexpr int MOST_REQUESTS = 50, MOST_GIFTS = 999;
+constexpr int MAX_REQUESTS = 50, MAX_GIFTS = 999;
 
 Json asFriend(Server& server, const Player& player) {
   Json entry = whoIs(server, player);
@@ -60,7 +60,7 @@ Json askPlayer(Session& session, const Player* asked) {
       {asked->state().at(CHARACTER_FRIEND_REQUESTS_ENABLED) == false,
        ErrorCode::FRIEND_REQUESTS_DISABLED},
       {isFull(server, asker) || isFull(server, *asked), ErrorCode::MAX_FRIENDS},
-      {ASKERS.of(server, *asked).size() >= MOST_REQUESTS, ErrorCode::MAX_REQUESTS}};
+      {ASKERS.of(server, *asked).size() >= MAX_REQUESTS, ErrorCode::MAX_REQUESTS}};
   for (const auto& [applies, code] : refusals)
     if (applies) throw Refusal{code};
   ASKERS.add(server, *asked, asker.id);
@@ -128,7 +128,7 @@ bool giveGift(Server& server, const Player& giver, const Player& taker) {
   if (last.is_string() && last.get<std::string>().starts_with(today())) return false;
   last = dateText(Loop::wallClock());
   Json& waiting = shelf.edit(taker.id);
-  waiting[FRIEND_GIFT_COUNT] = std::min(waiting.value(FRIEND_GIFT_COUNT, 0) + 1, MOST_GIFTS);
+  waiting[FRIEND_GIFT_COUNT] = std::min(waiting.value(FRIEND_GIFT_COUNT, 0) + 1, MAX_GIFTS);
   if (isResident(taker)) GIVERS.add(server, taker, giver.id);
   return true;
 }

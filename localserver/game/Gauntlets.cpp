@@ -67,8 +67,11 @@ const Player& opponentOf(const EventRun& run, const Json& offer) {
   return playerWithId(run.server(), offer.at("opponent"));
 }
 
-Json refillTickets(const EventRun& run, Player& player, int spent = 0) {
-  return refill(run.server(), player, rulesOf(run).tickets, spent);
+Json refillTickets(const EventRun& run, Player& player) {
+  return refill(run.server(), player, rulesOf(run).tickets);
+}
+Json spendTickets(const EventRun& run, Player& player, int count) {
+  return spend(run.server(), player, rulesOf(run).tickets, count);
 }
 int price(const EventRun& run) { return variable(run.server(), "pvpEventBattleTickets"); }
 
@@ -127,7 +130,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Json& standing = run.editStanding(player);
   if (!standing.contains(OFFER)) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
   const int cost = price(run);
-  const Json tickets = refillTickets(run, player, cost), offer = standing.at(OFFER);
+  const Json tickets = spendTickets(run, player, cost), offer = standing.at(OFFER);
   standing.erase(OFFER);
   const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
@@ -136,7 +139,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
             teamOf(run, opponent, offer.at("uids")), offer.at("stakes"),
             [offer, cost](const EventRun& run, Player& player) {
               run.editStanding(player)[OFFER] = offer;
-              refillTickets(run, player, -cost);
+              spendTickets(run, player, -cost);
             });
   return tickets;
 }
@@ -145,7 +148,7 @@ Json flee(const EventRun& run, Player& player) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
   // While battles are off there is no other way out.
   if (offer.is_null() || !run.server().battlesEnabled) return refillTickets(run, player);
-  const Json tickets = refillTickets(run, player, price(run));
+  const Json tickets = spendTickets(run, player, price(run));
   run.editStanding(player).erase(OFFER);
   forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
   return tickets;

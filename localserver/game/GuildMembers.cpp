@@ -11,7 +11,7 @@
 #include "model/error/ErrorCode.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Markup.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace localserver {
 
@@ -19,10 +19,10 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int MOST_OFFICERS = 4, REMOVED_NOTICE = 8;
+constexpr int MAX_OFFICERS = 4, REMOVED_NOTICE = 8;
 constexpr const char* CHAT_LOGS = "guildChats";  // a shelf, by guild
 constexpr std::size_t KEPT_LINES = 100;
-constexpr int LONGEST_LINE = 250 * 7;  // a client sends each apostrophe as an entity
+constexpr int MAX_LINE_LENGTH = 250 * 7;  // a client sends each apostrophe as an entity
 
 Json listMembers(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
@@ -60,7 +60,7 @@ void kick(Session& session, const ServerObject& request) {
 
 bool hasRoomForOfficer(const Guild& guild) {
   const auto isOfficer = [&](const Player* each) { return guild.rankOf(*each) == OFFICER; };
-  return std::ranges::count_if(guild.members(), isOfficer) < MOST_OFFICERS;
+  return std::ranges::count_if(guild.members(), isOfficer) < MAX_OFFICERS;
 }
 
 void moveRank(Session& session, const ServerObject& request, int by) {
@@ -154,7 +154,7 @@ Json seeAnnouncement(Session& session, const ServerObject&) {
 Json say(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
   const std::string text = cleanText(request.getString(CHAT_MESSAGE));
-  if (text.empty() || Util::countCharacters(text) > LONGEST_LINE)
+  if (text.empty() || Util::countCharacters(text) > MAX_LINE_LENGTH)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   const Json line = {{CHARACTER_ID, session.player->id},
                      {CHARACTER_NAME, std::as_const(*session.player).state().at(CHARACTER_NAME)},

@@ -21,7 +21,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr std::size_t PAGE_SIZE = 20, MOST_FOUND = 200, LONGEST_NAME = 20;
+constexpr std::size_t PAGE_SIZE = 20, MAX_FOUND = 200, MAX_NAME_LENGTH = 20;
 constexpr int INVITATION_DAYS = 7;
 constexpr const char* INVITATIONS = "_guildInvitations";  // of a player: until when, by guild
 
@@ -73,7 +73,7 @@ Json searchGuilds(Session& session, const ServerObject& request) {
         lowerCase(guild.name()).find(text) != text.npos || sameIgnoringCase(guild.initials(), text);
     if (named && (!request.has(GUILD_LOCATION) || meetsCriteria(guild, request)))
       found.push_back(guild);
-    if (found.size() == MOST_FOUND) break;
+    if (found.size() == MAX_FOUND) break;
   }
   return listOf(found);
 }
@@ -110,7 +110,7 @@ Json foundGuild(Session& session, const ServerObject& request) {
                     location = request.getString(GUILD_LOCATION);
   const pugi::xml_node region =
       server.data.root("LocationBook.xml").find_child_by_attribute("shortName", location.c_str());
-  if (!isName(name) || name.size() > LONGEST_NAME || !areInitials(server, initials) || !region)
+  if (!isName(name) || name.size() > MAX_NAME_LENGTH || !areInitials(server, initials) || !region)
     throw Refusal{ErrorCode::ERROR_CREATING_GUILD};
   for (const Guild& other : Guild::all(server)) {
     if (sameIgnoringCase(other.name(), name)) throw Refusal{ErrorCode::GUILD_NAME_IS_TAKEN};

@@ -30,7 +30,7 @@ Player& named(Server& server, const std::string& name) {
 }
 
 void addStartingGuilds(Server& server) {
-  if (!firstTime(server, "guilds") || !Guild::all(server).empty()) return;
+  if (!claimFirstTime(server, "guilds") || !Guild::all(server).empty()) return;
   for (const Json& plan : server.readAccountFile("guilds.json")) {
     const Json& members = plan.at("members");
     const Guild guild = Guild::found(server, named(server, members[0][0]), plan.at("state"));

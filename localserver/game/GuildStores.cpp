@@ -54,7 +54,8 @@ Json newStock(const Patron& patron, int store) {
   for (int least : {0, slotsAt(book, level)})  // slots that opened without goods get what is left
     for (auto& [slots, goods] : goodsBySlots)
       while (std::ssize(stock) < std::max(slots, least) && !goods.empty()) {
-        const auto drawn = goods.begin() + static_cast<int>(chance(patron.player) * goods.size());
+        const auto drawn =
+            goods.begin() + static_cast<int>(nextRandom(patron.player) * goods.size());
         stock.push_back(offerOf(patron.server, *drawn, std::ssize(stock)));
         goods.erase(drawn);
       }
@@ -135,7 +136,7 @@ Json buy(Session& session, const ServerObject& request) {
   Json reply = *offer;
   reply[ITEM_DATA] = giveRewards(session.server, patron.player, std::vector{item}).at(0);
   reply[CHARACTER_GOLD] = patron.player.state().at(CHARACTER_GOLD);
-  countProgress(patron.player, {.kind = Deed::USE_BUILDING, .building = building});
+  reportDeed(patron.player, {.kind = Deed::USE_BUILDING, .building = building});
   return withDiamonds(patron.player, reply);
 }
 

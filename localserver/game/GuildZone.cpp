@@ -60,7 +60,7 @@ std::vector<Site> Site::all(Server& server, const Guild& guild) {
   return sites;
 }
 
-bool Site::isWell() const {
+bool Site::isSpiritWell() const {
   return RevampedGuildRaidRef::typeFromString(rules().attribute("type").value()) ==
          RevampedGuildRaidRef::TYPE_HOLD;
 }
@@ -159,7 +159,7 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
   if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;  // reward unknown
   const Player& player = playerWithId(server, fighter.at("id"));
-  return !isFighting(player) && (raid.at("over") || guildIdOf(player) != guild.id());
+  return !mustFinishBattle(player) && (raid.at("over") || guildIdOf(player) != guild.id());
 }
 
 // One that has run out needs no rest.

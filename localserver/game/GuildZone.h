@@ -12,7 +12,7 @@ class Site {
   Site(Server& server, const Guild& guild, int id);  // refused when there is none
   static std::vector<Site> all(Server& server, const Guild& guild);
 
-  bool isWell() const;
+  bool isSpiritWell() const;
   bool isOpen() const;
   int tier() const;
   // The <raid> of a tier, or of the guild's.

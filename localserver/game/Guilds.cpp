@@ -175,7 +175,7 @@ void Guild::admit(Player& player, Rank rank) const {
   for (int id : player.state().value(APPLIED_TO, std::vector<int>()))
     if (const auto other = find(*server_, id)) other->dropApplicant(player);
   player.state().erase(APPLIED_TO);
-  countProgress(player, {.kind = Deed::JOIN_GUILD});
+  reportDeed(player, {.kind = Deed::JOIN_GUILD});
   runHooks(&GuildHook::joined, *server_, *this, player);
 }
 

@@ -98,7 +98,7 @@ Json donate(Session& session, const ServerObject& request) {
   const int resources = resourcesOf(session.server, guild, building) + taken;
   placeAt(guild.state()[RESOURCES], building) = resources;
   guild.addDonated(member.player, taken);
-  countProgress(member.player, {.kind = Deed::DONATE, .count = taken});
+  reportDeed(member.player, {.kind = Deed::DONATE, .count = taken});
   const Json change = {{GUILD_BUILDING, buildingJson(member, building)}};
   for (const Player* other : guild.members())
     if (other != &member.player) push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, change);
@@ -120,7 +120,7 @@ void donateSome(Server& server, Player& resident) {
   const int level = member->levelOf(chosen);
   if (level + 1 >= upgradesOf(server, chosen).last_child().attribute("level").as_int()) return;
   const int stones =
-      std::min(2 + static_cast<int>(7 * chance(resident)), neededBy(*member, chosen));
+      std::min(2 + static_cast<int>(7 * nextRandom(resident)), neededBy(*member, chosen));
   give(server, resident, {CURRENCY, SPIRIT_STONES, stones});
   actAs(server, resident, DALC, GuildDALC::UPGRADE_BUILDING,
         {{GUILD_BUILDING_TYPE, chosen},
@@ -152,7 +152,7 @@ Json collectGold(Session& session, const ServerObject&) {
                        .getPayoutForLevel(patron.rewardLevel(TREASURY));
   give(session.server, player, {CURRENCY, GOLD, gold});
   player.state()[TREASURY_COLLECTED] = Loop::wallClock();
-  countProgress(player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
+  reportDeed(player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
   Json reply = treasuryInfo(player);
   reply[GUILD_TREASURY_GOLD_COLLECTED] = gold;
   reply[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);

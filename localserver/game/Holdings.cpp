@@ -139,7 +139,11 @@ void pay(Player& player, const Item& price) {
 
 void payGold(Player& player, int gold) { pay(player, {CURRENCY, GOLD, gold}); }
 
-Json refill(const Server& server, Player& player, const Refill& refill, int spent) {
+Json refill(const Server& server, Player& player, const Refill& refill) {
+  return spend(server, player, refill, 0);
+}
+
+Json spend(const Server& server, Player& player, const Refill& refill, int count) {
   // Boss tickets may have no maximum of their own.
   const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
   const double interval = std::max(variable(server, refill.interval), 1000);
@@ -151,11 +155,11 @@ Json refill(const Server& server, Player& player, const Refill& refill, int spen
   double due = std::min(dues.value(refill.amount, now + interval), now + interval);
   for (; amount < maximum && due <= now; due += interval) ++amount;
   if (amount >= maximum) due = now + interval;  // counts from the moment when one is missing
-  if (amount < spent) throw Refusal{refill.error};
+  if (amount < count) throw Refusal{refill.error};
 
-  player.state()[refill.amount] = amount - spent;
+  player.state()[refill.amount] = amount - count;
   dues[refill.amount] = due;
-  return {{refill.amount, amount - spent}, {refill.clock, now - due}};
+  return {{refill.amount, amount - count}, {refill.clock, now - due}};
 }
 
 Json give(const Server& server, Player& player, const Item& item) {
@@ -176,7 +180,7 @@ Json give(const Server& server, Player& player, const Item& item) {
     if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
   }
   if (item.type != CURRENCY)
-    countProgress(player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
+    reportDeed(player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
   return given;
 }
 
@@ -235,7 +239,7 @@ bool isWorn(const Player& player, int uid) {
   });
 }
 
-double chance(Player& player) {
+double nextRandom(Player& player) {
   const int draws = player.state().value("_draws", 0);
   player.state()["_draws"] = draws + 1;
   std::seed_seq seed{player.id, draws};

@@ -54,8 +54,10 @@ struct Refill {
 };
 extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
 
-// Adds the points that are due, takes `spent` of them and gives the two keys for the reply.
-Json refill(const Server& server, Player& player, const Refill& refill, int spent = 0);
+// Adds the points that are due, and returns the new amount and clock for the reply.
+Json refill(const Server& server, Player& player, const Refill& refill);
+// Also subtracts `count` points, or gives them back if it is negative.
+Json spend(const Server& server, Player& player, const Refill& refill, int count);
 
 // Gives an item to the player and returns it as a reply lists it (ITEM_LIST); a pet or piece of
 // equipment comes with its own keys.
@@ -90,7 +92,7 @@ Json& pieceOf(Player& player, int uid);
 bool isWorn(const Player& player, int uid);
 
 // A number from 0 up to 1. Each player has their own series, the same on every machine.
-double chance(Player& player);
+double nextRandom(Player& player);
 
 // Lists by number are only as long as they need to be: what lies beyond reads as 0, and writing
 // there fills the places before it with `unset`.

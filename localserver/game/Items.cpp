@@ -110,7 +110,7 @@ Json upgrade(Session& session, const ServerObject& request) {
   payGold(player, increase * variable(session.server, "upgradeCost"));
   const int quality = std::min(before + increase, best);
   pieceOf(player, target)[EQUIPMENT_QUALITY] = quality;
-  countProgress(player, {.kind = Deed::UPGRADE_EQUIPMENT});
+  reportDeed(player, {.kind = Deed::UPGRADE_EQUIPMENT});
   return {{EQUIPMENT_UID, target},
           {EQUIPMENT_QUALITY, quality},
           {EQUIPMENT_UIDS, sacrifices},

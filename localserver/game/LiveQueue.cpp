@@ -16,7 +16,7 @@ namespace localserver {
 
 namespace {
 
-constexpr double PATIENCE = 10'000;  // until a resident steps in
+constexpr double TIMEOUT = 10'000;   // until a resident steps in
 constexpr double TURN_SECONDS = 60;  // who waits for the other's move can't quit
 constexpr int EXPERIENCE_OF_VICTORY = 100;
 
@@ -55,7 +55,7 @@ void match(Server& server) {
   std::ranges::sort(waiting, {}, &Session::queuedAt);
   if (waiting.empty() || !server.battlesEnabled) return;
   const bool alone = waiting.size() == 1;
-  if (alone && Loop::now() < *waiting[0]->queuedAt + PATIENCE) return;
+  if (alone && Loop::now() < *waiting[0]->queuedAt + TIMEOUT) return;
 
   const BattleSide second = alone ? residentFor(server, *waiting[0]->player) : sideOf(*waiting[1]);
   startBattle(server, {.type = BattleType::TYPE_PVP_LIVE,
@@ -73,7 +73,7 @@ void match(Server& server) {
 Json enter(Session& session, const ServerObject&) {
   if (!session.staff) throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   if (!session.server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
-  if (isFighting(*session.player)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
+  if (mustFinishBattle(*session.player)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
   if (!hasTeam(session)) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
   session.queuedAt = Loop::now();
   return Json::object();

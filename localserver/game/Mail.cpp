@@ -119,7 +119,7 @@ Json claimItems(Session& session, const ServerObject& request) {
     items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY),
                        item.value(PET_SKIN, 0));
   for (Item& item : items)  // earlier versions sent more than anybody can open
-    if (item.type == GRABBAG) item.count = std::min(item.count, MOST_BAGS);
+    if (item.type == GRABBAG) item.count = std::min(item.count, MAX_BAGS);
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));
 }
 

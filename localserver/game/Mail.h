@@ -6,7 +6,7 @@
 namespace localserver {
 
 // Of a kind in one letter: each is opened by itself when the letter is claimed.
-constexpr int MOST_BAGS = 100;
+constexpr int MAX_BAGS = 100;
 
 // Subject and text are markup: escape what a player has written.
 struct Letter {

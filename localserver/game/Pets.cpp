@@ -35,7 +35,7 @@ pugi::xml_node definitionOf(const Server& server, const Json& pet) {
 }
 
 void report(Session& session, Deed::Kind kind, const Json& pet, int count = 1) {
-  countProgress(*session.player, {.kind = kind, .count = count, .pet = pet.at(PET_ID)});
+  reportDeed(*session.player, {.kind = kind, .count = count, .pet = pet.at(PET_ID)});
 }
 
 // Experience

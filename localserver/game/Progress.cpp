@@ -147,9 +147,9 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
     if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS) || !isReadable(rank))
       return;
     earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
-    Json news = withTotals(player, giveRewards(server, player, rank.child("rewards")));
-    news.update(earned);
-    push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::GET_REWARD, news);
+    Json message = withTotals(player, giveRewards(server, player, rank.child("rewards")));
+    message.update(earned);
+    push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::GET_REWARD, message);
   }
 }
 
@@ -193,7 +193,7 @@ void pretend(Server& server, std::istream& words) {
   Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
   words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >>
       deed.difficulty;
-  server.change([&] { countProgress(player, deed); });
+  server.change([&] { reportDeed(player, deed); });
 }
 
 const Hooks hooks{{.record = addMissingAchievements}};
@@ -202,7 +202,7 @@ const Switches switches{{"did", pretend}};
 }  // namespace
 
 // In the player's state, so that a refusal takes the deed back with all the rest.
-void countProgress(Player& player, const Deed& deed) {
+void reportDeed(Player& player, const Deed& deed) {
   if (deed.count > 0) player.state()[DEEDS].push_back(deed);
 }
 

@@ -42,8 +42,8 @@ struct Deed {
 // deed counts when that is over, so a reward never changes the record under the caller's hands,
 // and not before the player has left a battle.
 //
-//   countProgress(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
-void countProgress(Player& player, const Deed& deed);
+//   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
+void reportDeed(Player& player, const Deed& deed);
 
 // For the server itself: counts what was reported.
 void settleProgress(const Server& server, Player& player);

@@ -178,8 +178,7 @@ Json finishSocialJob(Session& session, const ServerObject& request) {
   constexpr int logIn = 18, like = 19;
   const int target = request.getInteger(JOB_ID);
   if (target != logIn && target != like) throw Refusal{ErrorCode::JOB_INVALID};
-  countProgress(*session.player,
-                {.kind = target == like ? Deed::SOCIAL_LIKE : Deed::SOCIAL_LOG_IN});
+  reportDeed(*session.player, {.kind = target == like ? Deed::SOCIAL_LIKE : Deed::SOCIAL_LOG_IN});
   return nullptr;
 }
 

@@ -28,7 +28,7 @@ constexpr int HELP_PER_POINT = 4, SECONDS_BETWEEN_HELP = 5;
 
 std::vector<Site> settled(Server& server, const Guild& guild) {
   const std::vector<Site> sites = Site::all(server, guild);
-  for (const Site& site : sites) site.isWell() ? Well(site).settle() : Raid(site).settle();
+  for (const Site& site : sites) site.isSpiritWell() ? Well(site).settle() : Raid(site).settle();
   return sites;
 }
 
@@ -56,8 +56,8 @@ Json describeZone(Session& session, const ServerObject&) {
   for (const Site& site : sitesOf(session)) {
     const Player& player = *session.player;
     const Json record =
-        site.isWell() ? Well(site).describeFor(player) : Raid(site).describeFor(player);
-    if (!record.is_null()) (site.isWell() ? wells : raids).push_back(record);
+        site.isSpiritWell() ? Well(site).describeFor(player) : Raid(site).describeFor(player);
+    if (!record.is_null()) (site.isSpiritWell() ? wells : raids).push_back(record);
   }
   return {{GUILD_ZONE_RAIDS, raids},
           {GUILD_ZONE_RAID_CHAR_DATAS, raids},
@@ -68,7 +68,7 @@ Json describeZone(Session& session, const ServerObject&) {
 // Also joins a raid that is running, and tells of a well: for those any member may ask.
 Json summon(Session& session, const ServerObject& request) {
   const Site site = siteOf(session, request);
-  if (site.isWell()) return Well(site).describeFor(*session.player);
+  if (site.isSpiritWell()) return Well(site).describeFor(*session.player);
   const Raid raid(site);
   if (!raid.isActive()) {
     Guild::require(session, MAY_SUMMON_RAID);
@@ -93,7 +93,7 @@ Json rankMembers(Session& session, const ServerObject& request) {
 Json loot(Player& player, const std::vector<Site>& sites) {
   Json given = Json::array();
   for (const Site& site : sites)
-    if (site.isWell())
+    if (site.isSpiritWell())
       for (const Json& item : Well(site).giveLoot(player)) given.push_back(item);
   if (given.empty()) throw Refusal{ErrorCode::GUILD_HOLDPOINT_DEAD};
   return withTotals(player, given);
@@ -111,10 +111,10 @@ XMLReader::Elements battlesOf(const Site& site) {
   return XMLReader::elements(site.rules(), "battles", "battle");
 }
 
-void countBlow(const Site& site, const Player& player, int summoning, int damage) {
+void bookBlow(const Site& site, const Player& player, int summoning, int damage) {
   const int help = site.view().value("help", 0);
   site.state()["help"] = isResident(player) ? help - damage : help + damage * HELP_PER_POINT;
-  site.isWell() ? Well(site).heal(damage) : Raid(site).strike(player, summoning, damage);
+  site.isSpiritWell() ? Well(site).heal(damage) : Raid(site).strike(player, summoning, damage);
 }
 
 // The blow goes to the guild for which the battle began, also when the player has left it since.
@@ -126,20 +126,19 @@ Json fight(Session& session, const ServerObject& request) {
   if (difficulty < 0 || difficulty >= std::ssize(battlesOf(site)))
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   const pugi::xml_node battle = battlesOf(site)[difficulty];
-  const bool isWell = site.isWell();
-  const int summoning = isWell ? 0 : Raid(site).beginBattle(player);
+  const bool isSpiritWell = site.isSpiritWell();
+  const int summoning = isSpiritWell ? 0 : Raid(site).beginBattle(player);
   const int cost = battle.attribute("honor").as_int();
-  const Json tokens = refill(server, player, TOKENS, cost);
+  const Json tokens = spend(server, player, TOKENS, cost);
 
   const auto onEnd = [=, &server, guildId = site.guild.id(), id = site.id,
                       damage = battle.attribute("raidDamage").as_int(),
                       loot = std::string(battle.attribute("loot").value()),
                       experience = battle.attribute("exp").as_int()](const BattleEnd& end) {
     if (const auto guild = Guild::find(server, guildId))
-      countBlow({server, *guild, id}, end.player, summoning,
-                damage * (end.won ? 1 : end.own.share));
+      bookBlow({server, *guild, id}, end.player, summoning, damage * (end.won ? 1 : end.own.share));
     if (!end.won) return Json();
-    countProgress(end.player, {.kind = isWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
+    reportDeed(end.player, {.kind = isSpiritWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
     return giveSpoils(server, end.player, loot, 1, experience);
   };
   const int type = BattleType::TYPE_GUILD_RAID;
@@ -152,7 +151,7 @@ Json fight(Session& session, const ServerObject& request) {
        .sides = {BattleSide::playedBy(session, {fightersOf(server, player, PetTeam::TYPE_ATTACK)}),
                  {enemiesOf(server, battle)}},
        .onEnd = onEnd,
-       .refund = [=, &server](Player& player) { refill(server, player, TOKENS, -cost); }});
+       .refund = [=, &server](Player& player) { spend(server, player, TOKENS, -cost); }});
   return tokens;
 }
 
@@ -171,7 +170,7 @@ bool wantsHelp(const Site& site) {
   return site.view().value("help", 0) > 0 &&
          std::abs(Loop::wallClock() - site.view().value("helped", 0.0)) >=
              SECONDS_BETWEEN_HELP * 1000 &&
-         (site.isWell() ? !Well(site).isWhole() : Raid(site).isActive());
+         (site.isSpiritWell() ? !Well(site).isWhole() : Raid(site).isActive());
 }
 
 void joinIn(Server& server, Player& resident) {
@@ -196,7 +195,8 @@ void summonForOthers(Server& server, Player& resident) {
       }))
     return;
   for (const Site& site : Site::all(server, *guild))
-    if (!site.isWell() && site.isOpen() && !Raid(site).isActive() && !Raid(site).isResting()) {
+    if (!site.isSpiritWell() && site.isOpen() && !Raid(site).isActive() &&
+        !Raid(site).isResting()) {
       actAs(server, resident, ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON,
             {{GUILD_ZONE_RAID_ID, site.id}});
       sayToGuild(server, resident, nextSaying(server, "summoned"));
@@ -210,7 +210,7 @@ void watchClocks(Server& server, Player& player) {
 
 void onJoined(Server& server, const Guild& guild, Player& player) {
   for (const Site& site : Site::all(server, guild))
-    if (site.isWell()) Well(site).markLooted(player);
+    if (site.isSpiritWell()) Well(site).markLooted(player);
 }
 
 void onLeft(Server& server, const Guild& guild, Player&) { settled(server, guild); }
@@ -224,7 +224,8 @@ void pretendBlow(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));
   settled(server, site.guild);
-  countBlow(site, player, site.isWell() ? 0 : Raid(site).beginBattle(player), readWord<int>(words));
+  bookBlow(site, player, site.isSpiritWell() ? 0 : Raid(site).beginBattle(player),
+           readWord<int>(words));
 }
 
 // tier PLAYER ZONE TIER: at which the player's guild summons that raid from now on.

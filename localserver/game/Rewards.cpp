@@ -67,7 +67,7 @@ Json claimStars(Session& session, const ServerObject&) {
   }
   if (items.empty() && !onlyRaised) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
   player.state()[STAR_LAST_LEVEL_CLAIMED] = claimed;
-  countProgress(player, {.kind = Deed::CLAIM_STAR_REWARDS});
+  reportDeed(player, {.kind = Deed::CLAIM_STAR_REWARDS});
   return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};
 }
 

@@ -23,7 +23,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int MOST_AT_ONCE = 999;
+constexpr int MAX_AT_ONCE = 999;
 enum { PACK_OPEN, PACK_REDEEMED, PACK_CLOSED };
 
 int vipLevelOf(const Player& player) { return player.state().value(CHARACTER_VIP_LEVEL, 0); }
@@ -88,7 +88,7 @@ bool onSale(const Server& server, const Player& player, const Offer& offer) {
   });
 }
 
-Json countPurchase(Player& player, const Offer& offer, int count) {
+Json bookPurchase(Player& player, const Offer& offer, int count) {
   Json& counters = player.state().at(BUNDLE_OBJ);
   if (!findEntry(counters, BUNDLE_ID, offer.id))
     counters.push_back({{BUNDLE_ID, offer.id}, {BUNDLE_NUM_USED, 0}});
@@ -141,8 +141,8 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   };
   double left = 0;
   for (const pugi::xml_node& entry : entries) left += weight(entry);
-  if (left == 0) return entries[static_cast<std::size_t>(chance(player) * entries.size())];
-  left *= chance(player);
+  if (left == 0) return entries[static_cast<std::size_t>(nextRandom(player) * entries.size())];
+  left *= nextRandom(player);
   for (const pugi::xml_node& entry : entries)
     if ((left -= weight(entry)) < 0) return entry;
   return entries.back();
@@ -158,7 +158,7 @@ void givePets(const Server& server, Player& player, Item pet, Json& given) {
     given.push_back(give(server, player, {PET, pet.id, 1, pet.skin}));
     if (--pet.count < 1) return;
   }
-  countProgress(player, {.kind = Deed::GET_PET, .count = pet.count});  // collected all the same
+  reportDeed(player, {.kind = Deed::GET_PET, .count = pet.count});  // collected all the same
   const int badges = gradeOf(server, record).attribute("shards").as_int();
   given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
 }
@@ -206,7 +206,7 @@ Json buy(Session& session, const ServerObject& request) {
       server.data.root("CurrencyBook.xml").child("currencies").find_child([=](auto& each) {
         return sameIgnoringCase(each.attribute("name").value(), name);
       });
-  if (count < 1 || count > MOST_AT_ONCE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  if (count < 1 || count > MAX_AT_ONCE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   if (!currency || offer.costsMoney() || !onSale(server, player, offer))
     throw Refusal{ErrorCode::INVALID_BUNDLE};
   if (!mayBuy(server, player, offer, count)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
@@ -289,10 +289,10 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
 
   Json reply = withTotals(player, items);
   if (!offer.isPack()) {
-    reply.update(countPurchase(player, offer, count));
+    reply.update(bookPurchase(player, offer, count));
     const bool summon = offer.record.child("items").find_child_by_attribute("type", "pet");
-    countProgress(player,
-                  {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id, .summon = summon});
+    reportDeed(player,
+               {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id, .summon = summon});
   } else if (Json* pack = packOf(player, offer.id - Offer::FIRST_PACK)) {
     (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;
     reply[STARTER_PACK_ID] = pack->at(STARTER_PACK_ID);

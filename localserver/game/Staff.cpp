@@ -19,11 +19,11 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GLOBAL_MESSAGE = 10;                                // among the notifications
-constexpr std::size_t LONGEST_LINE = 800, LONGEST_LETTER = 8000;  // bytes
+constexpr int GLOBAL_MESSAGE = 10;                                      // among the notifications
+constexpr std::size_t MAX_LINE_LENGTH = 800, MAX_LETTER_LENGTH = 8000;  // bytes
 constexpr const char* TEMPLATES = "mailTemplates";
-constexpr std::size_t MOST_ATTACHMENTS = 20;  // each pet and piece of equipment is one
-constexpr int LARGEST_STACK = 1'000'000;
+constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment is one
+constexpr int MAX_STACK = 1'000'000;
 
 // The password opens the creation of accounts too, so it is not enough.
 Json logIn(Session& session, const ServerObject& request) {
@@ -36,7 +36,7 @@ Json logIn(Session& session, const ServerObject& request) {
 }
 
 std::string textOf(const ServerObject& request, std::string_view key,
-                   std::size_t longest = LONGEST_LINE) {
+                   std::size_t longest = MAX_LINE_LENGTH) {
   const std::string text = request.getString(key, "");
   if (text.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   return text;
@@ -95,7 +95,7 @@ Json createTemplate(Session& session, const ServerObject& request) {
   if (sender != 0 && !from) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
   Json letter = {{MESSAGE_TYPE, type},
                  {MESSAGE_SENDER_NAME, from ? from->state().at(CHARACTER_NAME) : Json("The Staff")},
-                 {MESSAGE_TEXT, textOf(request, MESSAGE_TEXT, LONGEST_LETTER)}};
+                 {MESSAGE_TEXT, textOf(request, MESSAGE_TEXT, MAX_LETTER_LENGTH)}};
   for (std::string_view key : {MESSAGE_SUBJECT, MESSAGE_GONOW_URL, MESSAGE_IMAGE_ASSET})
     letter[key] = textOf(request, key);
   return {{MESSAGE_TEMPLATE_ID, session.server.accounts.shelf(TEMPLATES).add(letter)}};
@@ -109,8 +109,8 @@ std::vector<Item> attachmentsOf(const Server& server, const ServerObject& reques
     if (!recordOf(server, item) || item.count < 1) throw Refusal{ErrorCode::INVALID_ITEM};
     const bool single = !item.stacks();
     const std::size_t entries = single ? item.count : 1;
-    if (item.count > (item.type == GRABBAG ? MOST_BAGS : LARGEST_STACK) ||
-        items.size() + entries > MOST_ATTACHMENTS)
+    if (item.count > (item.type == GRABBAG ? MAX_BAGS : MAX_STACK) ||
+        items.size() + entries > MAX_ATTACHMENTS)
       throw Refusal{ErrorCode::MAX_ITEM_QTY};
     items.insert(items.end(), entries, {item.type, item.id, single ? 1 : item.count});
   }

@@ -87,7 +87,7 @@ Json summonGift(Session& session, const ServerObject&) {
   const Deed summoned{.kind = Deed::BUY_BUNDLE, .summon = true};
   if (isDoneWith(session.server, player, GIFT_JOB, summoned))
     payJob(session.server, player, GIFT_JOB, JobNotice::none);
-  countProgress(player, summoned);
+  reportDeed(player, summoned);
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
 

@@ -6,7 +6,7 @@
 
 #include "runtime/device/Device.h"
 #include "runtime/display/Clipboard.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 using nlohmann::json;
 
@@ -26,7 +26,7 @@ constexpr Name plainEvents[] = {DroskansNativeEvent::PUSHTOKEN, DroskansNativeEv
                                 DroskansNativeEvent::ADVERTISING, DroskansNativeEvent::SONICREWARD};
 
 std::string onlyText(const json& answer) { return answer.is_string() ? answer : json(""); }
-bool isTrue(const json& answer) { return answer == true || ForeignJson(answer).number() != 0; }
+bool isTrue(const json& answer) { return answer == true || UntrustedJson(answer).number() != 0; }
 
 int typeOf(const json& value) {
   if (value.is_string()) return DroskansNative::TYPE_STRING;
@@ -71,7 +71,7 @@ json DroskansNative::call(const char* function, const A&... arguments) {
 void DroskansNative::onStatus(const std::string& code, const std::string& level) {
   const auto is = [&](Name type) { return code == type.text(); };
   if (is(DroskansNativeEvent::PURCHASE)) {
-    const ForeignJson status = ForeignJson::parse(level);
+    const UntrustedJson status = UntrustedJson::parse(level);
     const int action = status["action"].exists() ? status["action"].integer() : -1;
     if (action >= 0 && action < std::ssize(billingEvents))
       dispatch(PurchaseNativeEvent(billingEvents[action], status["payload"].text()));
@@ -187,11 +187,11 @@ void DroskansNative::achievementInfo() { call("googleplay", "loadAchievements");
 void DroskansNative::showAchievements() { call("googleplay", "showAchievements"); }
 
 std::string DroskansNative::getGameCenterPlayerID() {
-  return layer_ ? ForeignJson(call("googleplay", "playerid")).text() : "youaredoingitwrong";
+  return layer_ ? UntrustedJson(call("googleplay", "playerid")).text() : "youaredoingitwrong";
 }
 
 std::string DroskansNative::getGameCenterPlayerName() {
-  return layer_ ? ForeignJson(call("googleplay", "playername")).text() : "notcoolbro";
+  return layer_ ? UntrustedJson(call("googleplay", "playername")).text() : "notcoolbro";
 }
 
 void DroskansNative::submitAchievement(const std::string& id, double amount) {

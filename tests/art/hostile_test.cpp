@@ -17,7 +17,7 @@ static std::string document(const std::string& body, const std::string& root = "
          root + ">" + body + "</svg>";
 }
 
-static Ref<Sprite> readForeign(std::string_view text) {
+static Ref<Sprite> readUntrusted(std::string_view text) {
   return Symbol::read(text, Svg::Source::foreign)->group.create();
 }
 
@@ -27,7 +27,7 @@ static std::string repeated(const std::string& text, int times) {
   return all;
 }
 
-TEST(ForeignArtwork, IsRefusedForAReason) {
+TEST(UntrustedArtwork, IsRefusedForAReason) {
   std::string dots;
   for (int i = 0; i < 1400; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
   const std::pair<std::string, const char*> cases[] = {
@@ -75,7 +75,7 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   for (const auto& [text, reason] : cases) {
     SCOPED_TRACE(text.substr(0, 200));
     try {
-      readForeign(text);
+      readUntrusted(text);
       ADD_FAILURE() << "it was read, though: " << reason;
     } catch (const std::runtime_error& error) {
       EXPECT_THAT(error.what(), HasSubstr(reason));
@@ -83,9 +83,9 @@ TEST(ForeignArtwork, IsRefusedForAReason) {
   }
 }
 
-TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
+TEST(UntrustedArtwork, OfAUsualDrawingProgramIsAllowed) {
   const Ref<Sprite> sprite =
-      readForeign(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+      readUntrusted(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 <svg width="210mm" height="297mm" viewBox="0 0 80 80" version="1.1" id="svg1" space="preserve"
     style="overflow:visible;enable-background:new 0 0 80 80" xmlns="http://www.w3.org/2000/svg"
     xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:svg="http://www.w3.org/2000/svg">
@@ -109,7 +109,7 @@ TEST(ForeignArtwork, OfAUsualDrawingProgramIsAllowed) {
 }
 
 // Even a text that came past the checks can't make the drawing library open a file.
-TEST(ForeignArtwork, LoadsNothing) {
+TEST(UntrustedArtwork, LoadsNothing) {
   const std::string picture = Files::project("art/Preloader.svg");
   for (const std::string& address : {picture, "file://" + picture}) {
     const auto drawing = Drawing::shared(
@@ -124,8 +124,8 @@ TEST(ForeignArtwork, LoadsNothing) {
 }
 
 // Or the whole screen would stay as it was.
-TEST(ForeignArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
-  const Ref<Sprite> sprite = readForeign(document(
+TEST(UntrustedArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
+  const Ref<Sprite> sprite = readUntrusted(document(
       "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
       "<stop offset='1' stop-color='blue'/></linearGradient>"
       "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
@@ -134,7 +134,7 @@ TEST(ForeignArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
 }
 
 // Whatever the reason for which they are large.
-TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
+TEST(UntrustedArtwork, FillsTheMemoryWithNoPictures) {
   std::vector<std::shared_ptr<const Drawing>> drawings;
   std::size_t pixels = 0;
   for (int i = 0; i < 30; ++i) {
@@ -152,7 +152,7 @@ TEST(ForeignArtwork, FillsTheMemoryWithNoPictures) {
   EXPECT_GT(last->raster(1000)->scale, 4 * coarse);
 }
 
-TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {
+TEST(UntrustedArtwork, CountsWhatIsDrawnBesideTheLoop) {
   std::vector<std::shared_ptr<const Drawing>> drawings;
   double pixels = 0;
   for (int i = 0; i < 30; ++i) {
@@ -169,7 +169,7 @@ TEST(ForeignArtwork, CountsWhatIsDrawnBesideTheLoop) {
 }
 
 // Whatever a download did to it: it is read or refused, and it plays.
-TEST(ForeignArtwork, SurvivesDamage) {
+TEST(UntrustedArtwork, SurvivesDamage) {
   const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
     <g id="arm" transform="translate(3 4) rotate(5)" data-keys="1 x=0; 5~ y=3 hide">
@@ -187,7 +187,7 @@ TEST(ForeignArtwork, SurvivesDamage) {
         text.erase(random() % text.size(), random() % 20);
     }
     try {
-      const Ref<Sprite> sprite = readForeign(text);
+      const Ref<Sprite> sprite = readUntrusted(text);
       if (auto* clip = dynamic_cast<Clip*>(sprite.get())) clip->goStop(6);
       sprite->width();
       ++readable;

@@ -167,8 +167,8 @@ TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
   openMap();
   for (const auto& [difficulty, opens] :
        {std::pair(ZoneDifficultyRef::TYPE_HARD, false), {ZoneDifficultyRef::TYPE_STORY, true}}) {
-    BattleEvent news(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = ZoneBook::lookup(2)});
-    Droskans::PROJECT()->dispatch(news);
+    BattleEvent message(BattleEvent::BATTLE_ZONE_COMPLETE, {.zone = ZoneBook::lookup(2)});
+    Droskans::PROJECT()->dispatch(message);
     menu().zoneDifficultySelect().setSelect(difficulty);
     game.wait(4500);
     EXPECT_EQ(game.has("RevampedZoneWindow"), opens) << difficulty;

@@ -68,8 +68,9 @@ class Tutorial : public testing::Test {
     return make<TutorialRailManager>(
         ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(rails)));
   }
-  static void confirm(ServerObject news) {
-    CharacterDALC::parse(news.setInteger(ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code));
+  static void confirm(ServerObject message) {
+    CharacterDALC::parse(
+        message.setInteger(ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code));
   }
   static void confirm(int rail, int step) {
     confirm(ServerObject().setInteger(RAIL_ID, rail).setInteger(TUTORIAL_STEP, step));

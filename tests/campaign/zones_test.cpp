@@ -175,9 +175,9 @@ TEST_F(Campaign, ZonesOpenOnceThoseBeforeWereCompleted) {
 }
 
 TEST_F(Campaign, ProgressGrowsWithTheNodes) {
-  int news = 0, starNews = 0;
+  int message = 0, starNews = 0;
   const Ref<ZoneData> data = progress(1);
-  data->on(event::change, nullptr, [&] { ++news; });
+  data->on(event::change, nullptr, [&] { ++message; });
   ZoneData::starsChanged = [&] { ++starNews; };
 
   EXPECT_EQ(data->getNodeCompleteCount(5), 0);
@@ -189,7 +189,7 @@ TEST_F(Campaign, ProgressGrowsWithTheNodes) {
   EXPECT_TRUE(data->getIfOneNodeIsComplete());
   EXPECT_EQ(data->getStarsForNode(2), ZoneData::noDataExists);
   EXPECT_EQ(data->getStarCount(), 2);
-  EXPECT_EQ(news, 1);
+  EXPECT_EQ(message, 1);
   EXPECT_EQ(starNews, 1);
   ZoneData::starsChanged = nullptr;
 

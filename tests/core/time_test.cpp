@@ -12,7 +12,7 @@ TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
   auto owner = make<Dispatcher>();
   int frames = 0;
   std::string order;
-  Loop::turn().on(event::frame, owner.get(), [&] { ++frames; });
+  Loop::phases().on(event::frame, owner.get(), [&] { ++frames; });
   Timer::every(
       250, owner.get(), [&] { order += 'q'; }, 3);
   Timer::once(600, owner.get(), [&] { order += 's'; });

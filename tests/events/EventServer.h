@@ -13,7 +13,7 @@ struct EventServer : WithServer {
   EventServer() { connect(); }
 
   void start(const std::string& database) {
-    server = make<Server>(Settings::apart(database));
+    server = make<Server>(Settings::isolated(database));
     connect();
   }
   void stop() { client = nullptr, server = nullptr; }

@@ -111,11 +111,11 @@ TEST_F(GuildZones, HaveRaidsThatRunOut) {
   // Also while nobody looks.
   at(60);
   EXPECT_NEAR(court->duration(), 1'500, 50);
-  int news = 0;
-  court->on(event::change, nullptr, [&] { ++news; });
+  int message = 0;
+  court->on(event::change, nullptr, [&] { ++message; });
   court->setIsActive(false);
   court->setCooldown(5'000);
-  EXPECT_EQ(news, 1);
+  EXPECT_EQ(message, 1);
   EXPECT_TRUE(court->isOnCooldown());
   at(66);
   EXPECT_FALSE(court->isOnCooldown());

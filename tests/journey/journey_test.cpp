@@ -35,22 +35,22 @@ class Journey : public PlayTest {
 
   // Clicks away stories and good news until one of these is within reach, and stays so.
   void readOnTo(std::initializer_list<const char*> goals) {
-    static constexpr const char* news[] = {"DialogPopup",
-                                           "achievementNameText",
-                                           "StarLevelUpPopup",
-                                           "JobCompletePopup",
-                                           "RevampedJobCompleteWindow/closeBtn",
-                                           "RevampedItemListWindow/closeBtn",
-                                           "RevampedPetSkillUnlockWindow/closeBtn",
-                                           "RevampedStarterPackWindow/closeBtn",
-                                           "BattleRevivePopup/cancelBtn",
-                                           "continueBtn"};
+    static constexpr const char* message[] = {"DialogPopup",
+                                              "achievementNameText",
+                                              "StarLevelUpPopup",
+                                              "JobCompletePopup",
+                                              "RevampedJobCompleteWindow/closeBtn",
+                                              "RevampedItemListWindow/closeBtn",
+                                              "RevampedPetSkillUnlockWindow/closeBtn",
+                                              "RevampedStarterPackWindow/closeBtn",
+                                              "BattleRevivePopup/cancelBtn",
+                                              "continueBtn"};
     const auto reached = [&](const char* goal) {
       return game.has(goal) && Sight::reach(game.find(goal));
     };
     for (int looks = 0, calm = 0; calm < 3; ++looks, game.wait(800)) {
       if (looks > 600) return void(game.aim(*goals.begin()));  // says what is in the way
-      const bool read = std::ranges::any_of(news, [&](const char* each) { return press(each); });
+      const bool read = std::ranges::any_of(message, [&](const char* each) { return press(each); });
       calm = !read && std::ranges::any_of(goals, reached) ? calm + 1 : 0;
     }
   }

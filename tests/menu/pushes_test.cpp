@@ -290,12 +290,12 @@ TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {
   openers().pages[Page::PAGE_GUILD] = [] { return make<Page>(Page::PAGE_GUILD, false, false); };
   server("guild veteran none");
   game.login("veteran");
-  Json news = Json::parse(guild);
-  push("11 0 " + news.dump());
+  Json message = Json::parse(guild);
+  push("11 0 " + message.dump());
   EXPECT_EQ(ticker(), "You are now a member of the League Owls!");
-  news["gui28"]["gui1"] = GuildRankData::RANK_OFFICER;
-  news["gui8"]["gui30"] = "Raid at dusk";
-  push("11 0 " + news.dump());
+  message["gui28"]["gui1"] = GuildRankData::RANK_OFFICER;
+  message["gui8"]["gui30"] = "Raid at dusk";
+  push("11 0 " + message.dump());
   EXPECT_EQ(player().guildPlayerData()->lastAnnouncementSeen, 4000);
   game.until("GameNotification", "Your League rank is now");
 

@@ -71,7 +71,7 @@ class Player : public testing::Test {
   }
 
   template <class F>
-  std::string news(F change) {
+  std::string message(F change) {
     heard.clear();
     change();
     return heard;
@@ -93,7 +93,7 @@ TEST_F(Player, ClimbsLevelsByBattlePoints) {
                                        {3, 2225}, {6, 6375}, {100, 4391475}};
   for (const auto& [level, points] : table)
     EXPECT_EQ(Character::getLevelBPs(level), points) << level;
-  EXPECT_EQ(news([&] { player->setBps(2225); }),
+  EXPECT_EQ(message([&] { player->setBps(2225); }),
             "LEVEL_CHANGE LEVEL_CHANGE LEVEL_CHANGE BPS_CHANGE ");
   EXPECT_EQ(player->level(), 3);
   player->setBps(0);
@@ -144,9 +144,9 @@ TEST_F(Player, CatchesUpWithOverdueRefills) {
     EXPECT_EQ(player->energy(), after) << clock;
     EXPECT_DOUBLE_EQ(player->energyMilliseconds(), clockAfter) << clock;
   }
-  EXPECT_EQ(news([&] { Loop::step(cooldown * 2); }), "");  // full: nothing counts
+  EXPECT_EQ(message([&] { Loop::step(cooldown * 2); }), "");  // full: nothing counts
   player->setEnergy(9);
-  EXPECT_EQ(news([&] { player->setEnergyMilliseconds(0); }),
+  EXPECT_EQ(message([&] { player->setEnergyMilliseconds(0); }),
             "ENERGY_CHANGE ENERGY_MILLISECONDS_CHANGE ENERGY_MILLISECONDS_CHANGE ");
 }
 
@@ -154,12 +154,12 @@ TEST_F(Player, AddsNoPointToWhatWasBoughtFullMeanwhile) {
   player->setEnergy(9);
   player->setEnergyMilliseconds(-65'500);
   player->setEnergy(14);
-  EXPECT_EQ(news([&] { Loop::step(cooldown * 2); }).find("ENERGY_CHANGE"), std::string::npos);
+  EXPECT_EQ(message([&] { Loop::step(cooldown * 2); }).find("ENERGY_CHANGE"), std::string::npos);
   EXPECT_EQ(player->energy(), 14);
 }
 
 TEST_F(Player, RefillsBossTicketsLikeTickets) {
-  EXPECT_EQ(news([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
+  EXPECT_EQ(message([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
   player->setBossTicketMilliseconds(-2000);
   Loop::step(3000);
   EXPECT_EQ(player->bossTickets(), 2);
@@ -169,11 +169,11 @@ TEST_F(Player, RefillsBossTicketsLikeTickets) {
 TEST_F(Player, TakesItemsByTheirKind) {
   player->setPetCollection(make<PetCollection>(
       PetCollection::BestValues{}, PetCollection::BestValues{}, PetCollection::BestValues{}));
-  EXPECT_EQ(news([&] { player->addItem(currency(1, 3)); }), "change INVENTORY_CHANGE ");
-  EXPECT_EQ(news([&] { player->addItem(pet(1, 5)); }), "PET_CHANGE INVENTORY_CHANGE ");
+  EXPECT_EQ(message([&] { player->addItem(currency(1, 3)); }), "change INVENTORY_CHANGE ");
+  EXPECT_EQ(message([&] { player->addItem(pet(1, 5)); }), "PET_CHANGE INVENTORY_CHANGE ");
   EXPECT_EQ(player->petCollection()->getPetLevel(1), 1);
   const auto edge = make<EquipmentData>(EquipmentBook::lookup(1), 6, 1);
-  EXPECT_EQ(news([&] { player->addItem(edge); }), "EQUIPMENT_CHANGE INVENTORY_CHANGE ");
+  EXPECT_EQ(message([&] { player->addItem(edge); }), "EQUIPMENT_CHANGE INVENTORY_CHANGE ");
 
   player->removeItem(*currency(10, 5));
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(10)), 0);
@@ -182,7 +182,7 @@ TEST_F(Player, TakesItemsByTheirKind) {
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(10)), -20);
   player->addItem(currency(5, 2));
   EXPECT_EQ(player->energy(), 2);
-  EXPECT_EQ(news([&] { player->setItemQty(CurrencyBook::lookup(5), 9); }),
+  EXPECT_EQ(message([&] { player->setItemQty(CurrencyBook::lookup(5), 9); }),
             "ENERGY_CHANGE INVENTORY_CHANGE ");
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(5)), 9);
   EXPECT_EQ(player->getItemQty(nullptr), 0);
@@ -190,8 +190,8 @@ TEST_F(Player, TakesItemsByTheirKind) {
   // A pet of the catalogue is nobody's.
   std::string report;
   catchErrors([&](const std::exception& error) { report = error.what(); });
-  EXPECT_EQ(news([&] { player->addItem(make<ItemData>(PetBook::lookup(1))); }), "");
-  EXPECT_EQ(news([&] { player->removeItem(*edge); }), "");
+  EXPECT_EQ(message([&] { player->addItem(make<ItemData>(PetBook::lookup(1))); }), "");
+  EXPECT_EQ(message([&] { player->removeItem(*edge); }), "");
   catchErrors({});
   EXPECT_NE(report, "");
   EXPECT_THAT(player->pets(), SizeIs(1));
@@ -217,7 +217,7 @@ TEST_F(Player, CountsPetsAndTheirSpareShards) {
 }
 
 TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
-  EXPECT_EQ(news([&] { EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(4)); }),
+  EXPECT_EQ(message([&] { EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(4)); }),
             "TEAM_MAX_CHANGE ");
   EXPECT_THAT(player->teams(), SizeIs(8));
   EXPECT_THAT(player->teams()[6]->petUIDs(), SizeIs(0));
@@ -227,12 +227,13 @@ TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
   EXPECT_EQ(player->getTeamForBattleType(99), player->getTeam(PetTeam::TYPE_ATTACK));
 
   EXPECT_EQ(PetTeam::createDefault(2147483647)->name(), "Team 2147483648");
-  EXPECT_EQ(news([&] { player->addItem(nullptr); }), "");  // what the reader makes of unknown items
-  EXPECT_EQ(news([&] { player->checkAutoAssignPet({}); }), "");
+  EXPECT_EQ(message([&] { player->addItem(nullptr); }),
+            "");  // what the reader makes of unknown items
+  EXPECT_EQ(message([&] { player->checkAutoAssignPet({}); }), "");
   player->addPet(pet(1, 5));
   const ServerObject answer =
       ServerObject().setInteger(TEAM_ID, 2).setIntegers(TEAM_PET_UIDS, {0, 5});
-  EXPECT_EQ(news([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE ");
+  EXPECT_EQ(message([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE ");
   EXPECT_THAT(player->getTeamList(2), ElementsAre(player->pets()[0]));
 
   catchErrors([](const std::exception&) {});
@@ -250,13 +251,13 @@ TEST_F(Player, KnowsEachFriendOnce) {
                                                     .setInteger(GUILD_ID, 0)
                                                     .setBoolean(FRIEND_ONLINE, false));
   sent.clear();
-  EXPECT_EQ(news([&] { player->addFriendData(someone); }), "FRIEND_CHANGE ");
-  EXPECT_EQ(news([&] { player->addFriendData(someone); }), "");
+  EXPECT_EQ(message([&] { player->addFriendData(someone); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(message([&] { player->addFriendData(someone); }), "");
   EXPECT_THAT(sent, SizeIs(1));
-  EXPECT_EQ(news([&] { player->setFriendOnline(4, true); }), "");
-  EXPECT_EQ(news([&] { player->setFriendOnline(3, true); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(message([&] { player->setFriendOnline(4, true); }), "");
+  EXPECT_EQ(message([&] { player->setFriendOnline(3, true); }), "FRIEND_CHANGE ");
   EXPECT_TRUE(someone->online());
-  EXPECT_EQ(news([&] { player->removeFriendData(3); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(message([&] { player->removeFriendData(3); }), "FRIEND_CHANGE ");
   EXPECT_FALSE(player->getFriendData(3));
 
   player->addChatData({3, "Fern", ""});

@@ -91,7 +91,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
 class LocalAccounts : public testing::Test {
  protected:
   LocalAccounts() {
-    server = make<localserver::Server>(localserver::Settings::apart());
+    server = make<localserver::Server>(localserver::Settings::isolated());
     Catalogues::build(
         localserver::toServerObject({{std::string(EsConstants::XMLS), server->data.batch()}}));
     DataAccess::transport = [](const ServerObject&) {};

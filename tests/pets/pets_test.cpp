@@ -221,18 +221,18 @@ TEST_F(Pets, TellOfTheirChanges) {
   listen(PetEvent::EXP_CHANGE, 'e');
   listen(PetEvent::EQUIPMENT_CHANGE, 'q');
   listen(PetEvent::SKILL_SLOTS_CHANGE, 's');
-  const auto news = [&](auto change) {
+  const auto message = [&](auto change) {
     heard.clear();
     change();
     return heard;
   };
-  EXPECT_EQ(news([&] { pet->setTraining(2); }), "cf");
-  EXPECT_EQ(news([&] { pet->setLevel(pet->level()); }), "");
-  EXPECT_EQ(news([&] { pet->setLevel(11); }), "cl");
-  EXPECT_EQ(news([&] { pet->setExp(9); }), "e");
-  EXPECT_EQ(news([&] { pet->setEquipmentSlot(nullptr, 0); }), "q");
-  EXPECT_EQ(news([&] { pet->setEquipmentSlot(nullptr, 7); }), "");
-  EXPECT_EQ(news([&] { pet->setSkillSlot(2, 9); }), "s");
+  EXPECT_EQ(message([&] { pet->setTraining(2); }), "cf");
+  EXPECT_EQ(message([&] { pet->setLevel(pet->level()); }), "");
+  EXPECT_EQ(message([&] { pet->setLevel(11); }), "cl");
+  EXPECT_EQ(message([&] { pet->setExp(9); }), "e");
+  EXPECT_EQ(message([&] { pet->setEquipmentSlot(nullptr, 0); }), "q");
+  EXPECT_EQ(message([&] { pet->setEquipmentSlot(nullptr, 7); }), "");
+  EXPECT_EQ(message([&] { pet->setSkillSlot(2, 9); }), "s");
   EXPECT_THAT(pet->skillSlots(), ElementsAre(0, 0, 9));
 }
 
@@ -345,17 +345,17 @@ TEST_F(Collections, CountTheHighestRankReached) {
   EXPECT_EQ(best->getCollectionData(tech).nextRankCount, 3);
   EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(6)).getStatGain(1), 1);
 
-  int news = 0;
-  best->on(event::change, nullptr, Handler([&] { ++news; }));
+  int message = 0;
+  best->on(event::change, nullptr, Handler([&] { ++message; }));
   const auto grown = [](int id, int level) {
     return make<PetData>(PetBook::lookup(id), PetState{.level = level});
   };
   EXPECT_FALSE(best->checkPet(grown(4, 4)));
   EXPECT_FALSE(best->checkPet(nullptr));
   EXPECT_TRUE(best->checkPets({grown(4, 5), grown(4, 3)}));
-  EXPECT_EQ(news, 1);
+  EXPECT_EQ(message, 1);
   EXPECT_TRUE(best->checkPet(grown(4, 6)));
-  EXPECT_EQ(news, 1);
+  EXPECT_EQ(message, 1);
   EXPECT_EQ(best->getPetLevel(4), 6);
   EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(1)).getStatGain(1), 10);
   EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(4)).getStatGain(1), 15);

@@ -6,9 +6,9 @@ namespace {
 struct Holder : Sprite {
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
-      painter.beginWhole();
+      painter.beginGroup();
       at(i)->paint(painter);
-      painter.endWhole();
+      painter.endGroup();
     }
   }
 };

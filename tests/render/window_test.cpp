@@ -97,7 +97,7 @@ TEST_F(WindowTest, TheScreenMaySleepOnceNobodyPlays) {
 // A little slower than a screen of 59.94 Hz takes them, or they would queue up for it.
 TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
   double before = NAN, longest = 0;
-  Loop::turn().on(event::frame, window, [&] {
+  Loop::phases().on(event::frame, window, [&] {
     longest = std::fmax(longest, Loop::now() - before);
     before = Loop::now();
   });
@@ -161,7 +161,7 @@ TEST_F(WindowTest, AStillScreenIsNotDrawn) {
   counted->add(make<Bitmap>(pixels));
   runFor(0.2);
   EXPECT_EQ(counted->drawn, 1);
-  Loop::turn().once(event::frame, stage, [&] { pixels->changed(); });
+  Loop::phases().once(event::frame, stage, [&] { pixels->changed(); });
   runFor(0.2);
   EXPECT_EQ(counted->drawn, 2);
 }
@@ -170,7 +170,7 @@ TEST_F(WindowTest, AStillScreenIsNotDrawn) {
 TEST_F(WindowTest, AHugeDrawingArrivesTileByTile) {
   window->setSize(1600, 900);
   Painter& painter = Painter::shared();
-  painter.setPatience(1e-3);
+  painter.setFrameBudget(1e-3);
   stage->add(make<Picture>(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>"
                                            "<path fill='red' d='M0 0h800v900H0z'/>"
                                            "<path fill='blue' d='M800 0h800v900h-800z'/></svg>"),
@@ -182,7 +182,7 @@ TEST_F(WindowTest, AHugeDrawingArrivesTileByTile) {
     window->refresh();
     EXPECT_EQ(painter.counters().uploads, 1);
   }
-  painter.setPatience(INFINITY);
+  painter.setFrameBudget(INFINITY);
   const auto shot = window->screenshot();
   EXPECT_THAT(shot->at(799, 5), LooksLike(red));
   EXPECT_THAT(shot->at(800, 5), LooksLike(blue));
@@ -313,7 +313,7 @@ TEST_F(InputTest, Pointer) {
 TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
   int frames = 0;
   double lines = 0;
-  Loop::turn().on(event::frame, stage, [&] { ++frames; });
+  Loop::phases().on(event::frame, stage, [&] { ++frames; });
   stage->once(event::wheel, stage, [&](MouseEvent& wheel) {
     lines = wheel.sideways;
     EXPECT_DOUBLE_EQ(wheel.delta, lines / 2);  // the fingers don't move quite level

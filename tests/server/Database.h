@@ -13,7 +13,7 @@ struct WithDatabase : WithServer {
   }
   void restart() {
     server = nullptr;
-    server = make<Server>(Settings::apart(file));
+    server = make<Server>(Settings::isolated(file));
   }
   // What a query of one text gives, without the server.
   static std::string query(const std::string& text) {

@@ -20,7 +20,7 @@ struct WithServer : testing::Test {
   explicit WithServer(const std::string& database = ":memory:",
                       const std::string& data = "localserver/data") {
     Loop::setWallClock(SCRIPT_DATE);
-    server = make<Server>(Settings::apart(database, data));
+    server = make<Server>(Settings::isolated(database, data));
   }
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 

@@ -441,7 +441,7 @@ TEST(CombatHealing, BringsNoPetBackThatWasRemoved) {
 TEST(CombatTurns, TeamsThatCannotHurtEachOtherComeToAnEnd) {
   const Fighter idle{Json::object(), {}, "none", {}};
   Match match({{idle}}, {{idle}});
-  for (int i = 0; i < Combat::MOST_TURNS; ++i) match.autoMove();
+  for (int i = 0; i < Combat::MAX_TURNS; ++i) match.autoMove();
   EXPECT_EQ(match.winner(), 1);
 }
 

@@ -41,7 +41,7 @@ struct Failures : WithServer {
     };
     const auto onEnd = [](const BattleEnd& end) {
       end.player.state()[CHARACTER_GOLD] = end.won ? 10 : 1;
-      countProgress(end.player, {.kind = Deed::DEFEAT_PETS});
+      reportDeed(end.player, {.kind = Deed::DEFEAT_PETS});
       pass(end.won ? "victory" : "defeat");
       return Json();
     };

@@ -47,7 +47,7 @@ struct Quests : WithServer {
         ->at(ACHIEVEMENT_PROGRESS);
   }
   void did(const Deed& deed) {
-    server->change([&] { countProgress(player(), deed); });
+    server->change([&] { reportDeed(player(), deed); });
     client->catchUp();
   }
   int collect(int job) {
@@ -364,7 +364,7 @@ TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
 
 TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
   server->change([&] {
-    countProgress(player(), {.kind = Deed::DEFEAT_PETS, .count = 300});
+    reportDeed(player(), {.kind = Deed::DEFEAT_PETS, .count = 300});
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   });
   EXPECT_THAT(pushes(ACHIEVEMENTS, 1), IsEmpty());

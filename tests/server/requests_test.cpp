@@ -55,7 +55,7 @@ struct RequestsTest : Test {
   }
 
   static inline std::vector<std::string> heard;
-  Ref<Server> server = make<Server>(Settings::apart());
+  Ref<Server> server = make<Server>(Settings::isolated());
   Ref<Screen> screen = make<Screen>();
 };
 

@@ -128,14 +128,14 @@ TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
                    "</energyCooldown><ticketMax>3</ticketMax></variables></data>");
   Player& player = server->accounts.players.at(1);
   player.state()[CHARACTER_ENERGY] = 10;
-  EXPECT_THAT(refill(*server, player, ENERGY, 4).at(CHARACTER_ENERGY), 6);
+  EXPECT_THAT(spend(*server, player, ENERGY, 4).at(CHARACTER_ENERGY), 6);
   player.state()[CHARACTER_BOSS_TICKETS] = 1;
-  refill(*server, player, BOSS_TICKETS, 1);
+  spend(*server, player, BOSS_TICKETS, 1);
   Loop::skip(150'000);
   const Json reply = refill(*server, player, ENERGY);
   EXPECT_EQ(reply.at(CHARACTER_ENERGY), 8);
   EXPECT_NEAR(reply.at(CHARACTER_ENERGY_MILLISECONDS).get<double>(), -30'000, 1);
-  EXPECT_THROW(refill(*server, player, ENERGY, 9), Refusal);
+  EXPECT_THROW(spend(*server, player, ENERGY, 9), Refusal);
   Loop::skip(1e9);
   EXPECT_EQ(refill(*server, player, ENERGY).at(CHARACTER_ENERGY), 10);
   EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), 3);

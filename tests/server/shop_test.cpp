@@ -271,8 +271,8 @@ TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
   server->change(
       [&] { give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, 6000)); });
   ASSERT_TRUE(until([&] {
-    return std::ranges::any_of(client->messages,
-                               [](const ServerObject& news) { return news.has(STARTER_PACK_ID); });
+    return std::ranges::any_of(
+        client->messages, [](const ServerObject& message) { return message.has(STARTER_PACK_ID); });
   }));
   EXPECT_TRUE(canBuy());
   at("2026-12-12 12:00:00");

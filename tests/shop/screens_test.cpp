@@ -203,14 +203,14 @@ TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   tile->openPopup();
   game.wait(100);
   game.click(button);
-  const auto news = make<VIPIncreasePopup>(3, false);
-  Util::fadeIn(news, 0.5, 0.5);
-  DialogManager::showDialog(news);
+  const auto message = make<VIPIncreasePopup>(3, false);
+  Util::fadeIn(message, 0.5, 0.5);
+  DialogManager::showDialog(message);
   game.click(button);
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
   EXPECT_TRUE(game.has("VIPIncreasePopup"));
-  EXPECT_TRUE(news->doBack());
+  EXPECT_TRUE(message->doBack());
   EXPECT_FALSE(game.has("VIPIncreasePopup"));
 }
 

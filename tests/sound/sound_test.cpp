@@ -17,7 +17,7 @@ std::string file(const char* name) {
 }
 
 // Of this process until now, in kilobytes.
-long mostMemory() {
+long maxMemory() {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   return usage.ru_maxrss;
@@ -62,7 +62,7 @@ TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
   std::string frame(72, '\0'), hour;
   frame.replace(0, 4, "\xFF\xE3\x18\xC0");
   for (int i = 0; i < 50'000; ++i) hour += frame;
-  const long before = mostMemory();
+  const long before = maxMemory();
   const Sound sound = Sound::read(hour);
   const auto once = sound.play(1), looped = sound.play(1, true);
   ASSERT_TRUE(once && looped);
@@ -70,7 +70,7 @@ TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
   EXPECT_TRUE(once->playing());
   once->stop();
   looped->stop();
-  EXPECT_LT(mostMemory() - before, 30'000);
+  EXPECT_LT(maxMemory() - before, 30'000);
 }
 
 // A steady tone at 32 kHz, which repeats itself every 576 samples: 3969 of the device are five

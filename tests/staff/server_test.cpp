@@ -170,7 +170,7 @@ TEST_F(StaffServer, WhoFightsForARaidThatTheNewDataLackGetsTheHonorBack) {
 TEST_F(StaffServer, AClearThatFailsEndsNoBattle) {
   const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
   std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
-  server = make<Server>(Settings::apart(":memory:", data));
+  server = make<Server>(Settings::isolated(":memory:", data));
   const auto fighter = client = enter("veteran");
   const Json place = {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}};
   ASSERT_EQ(refusalOf(ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON, place), 0);

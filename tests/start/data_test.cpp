@@ -30,7 +30,7 @@ void spoil(pugi::xml_node element, std::mt19937& random, int rarity) {
 }
 
 TEST(Data, OddValuesBreakNothing) {
-  const auto server = make<localserver::Server>(localserver::Settings::apart());
+  const auto server = make<localserver::Server>(localserver::Settings::isolated());
   const ServerObject whole =
       localserver::toServerObject(localserver::Json{{EsConstants::XMLS, server->data.batch()}});
   const ServerObject record = localserver::toServerObject(

@@ -247,7 +247,7 @@ TEST_F(Effects, RemovingTearsDownAllBelow) {
   sibling->on(event::close, nullptr, [&] { ended.push_back("sibling"); });
   box->on(event::close, nullptr, [&] { ended.push_back("box"); });
   int heard = 0;
-  Loop::turn().on(event::frame, box, [&] { ++heard; });
+  Loop::phases().on(event::frame, box, [&] { ++heard; });
   box->remove();
   EXPECT_THAT(ended, ElementsAre("inner", "sibling", "box"));
   EXPECT_EQ(box->count(), 0);

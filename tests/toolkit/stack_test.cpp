@@ -72,21 +72,21 @@ TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
   window->add(field);
   stage->setFocus(field);
   stage->composeText("はん", 2);  // the player looks for the right signs
-  Ref<BasicWindow> news;
-  DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  Ref<BasicWindow> message;
+  DialogManager::whenUndisturbed(stage, [&] { message = open(); });
   wait(5000);
-  EXPECT_FALSE(news);
+  EXPECT_FALSE(message);
   stage->composeText("", 0);
   stage->typeText("Half a ");
   wait(5000);
-  EXPECT_FALSE(news);
+  EXPECT_FALSE(message);
   stage->typeText("line");
   EXPECT_EQ(field->text(), "Half a line");
   field->setText("");
   wait(1100);
-  ASSERT_TRUE(news);
+  ASSERT_TRUE(message);
   EXPECT_FALSE(stage->focus());
-  news->close();
+  message->close();
   EXPECT_EQ(stage->focus(), field);
 }
 
@@ -106,17 +106,17 @@ TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
 
 TEST_F(Stack, NewsOutlastsWhatIsMeantForTheScreenBelow) {
   const auto mine = open();
-  Ref<BasicWindow> news;
-  DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  Ref<BasicWindow> message;
+  DialogManager::whenUndisturbed(stage, [&] { message = open(); });
   wait(100);
   DialogManager::goBack();
   EXPECT_TRUE(mine->leaving);
   DialogManager::clearForPage();
   EXPECT_FALSE(mine->stage());
-  EXPECT_TRUE(news->stage());
+  EXPECT_TRUE(message->stage());
   wait(500);
   DialogManager::clearForPage();
-  EXPECT_FALSE(news->stage());
+  EXPECT_FALSE(message->stage());
 }
 
 TEST_F(Stack, OnlyWhatOpensInFrontTakesTheKeys) {
@@ -144,17 +144,17 @@ TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
 }
 
 TEST_F(Stack, NoReasonToKeepThePointerOffEndsAnother) {
-  Ref<BasicWindow> news;
-  DialogManager::whenUndisturbed(stage, [&] { news = open(); });
+  Ref<BasicWindow> message;
+  DialogManager::whenUndisturbed(stage, [&] { message = open(); });
   int clicks = 0;
-  news->on(event::click, stage, [&] { ++clicks; });
-  news->disable();
+  message->on(event::click, stage, [&] { ++clicks; });
+  message->disable();
   wait(600);
-  click(*news);
+  click(*message);
   EXPECT_EQ(clicks, 0);
-  news->enable();
+  message->enable();
   wait(600);  // else it would be a double click
-  click(*news);
+  click(*message);
   EXPECT_EQ(clicks, 1);
 }
 

@@ -240,7 +240,7 @@ TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
     for (int i = 0; i < log.field().scrollLine(); ++i) std::getline(rows, row);
     return row;
   };
-  log.mostLines = 30;
+  log.maxLines = 30;
   log.autoscroll = true;
   add(40);
   EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));
@@ -253,7 +253,7 @@ TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
   EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
 
   log.autoscroll = false;
-  log.mostLines = 100;
+  log.maxLines = 100;
   const std::string left = top();
   add(3);
   EXPECT_EQ(top(), left);

@@ -16,7 +16,7 @@
 
 // The steps of both rails are counted in one line here.
 constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
-constexpr int PATIENCE = 240;  // seconds for each step
+constexpr int TIMEOUT = 240;  // seconds for each step
 
 // A new player who does what the guide asks, and in a battle what comes first.
 class Newcomer : public testing::Test {
@@ -82,7 +82,7 @@ class Newcomer : public testing::Test {
   void playTo(int wanted, const std::function<void()>& meddle = {}) {
     for (int looks = 0, last = step(); step() < wanted; ++looks) {
       if (std::exchange(last, step()) != step()) looks = 0;
-      if (looks > PATIENCE) throw std::runtime_error(stuck());
+      if (looks > TIMEOUT) throw std::runtime_error(stuck());
       game.wait(1000);
       if (meddle) meddle();
       if (step() < wanted) move();
@@ -91,7 +91,7 @@ class Newcomer : public testing::Test {
 
   void playUntil(const std::string& path) {
     for (int looks = 0; game.wait(1000), !game.has(path); ++looks) {
-      if (looks > PATIENCE) throw std::runtime_error(stuck());
+      if (looks > TIMEOUT) throw std::runtime_error(stuck());
       move();
     }
   }

@@ -112,7 +112,7 @@ TEST_F(Newcomer, GoesOnWhenTheFirstRailEndsOnlyAfterItsLastBattle) {
         request.getInteger(ACTION_TYPE) != CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code)
       ServerPlugin::send(request);
   });
-  for (int looks = 0; looks < PATIENCE && game.has("BattleScreen"); ++looks) {
+  for (int looks = 0; looks < TIMEOUT && game.has("BattleScreen"); ++looks) {
     move();
     game.wait(1000);
   }
@@ -220,7 +220,7 @@ INSTANTIATE_TEST_SUITE_P(Seeds, SpoiltName, testing::Values("52 4", "64 4"));
 TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
   playTo(5);
   game.server().control("silence on");
-  for (int looks = 0; looks < PATIENCE && !game.has("\"Reconnect\""); ++looks) {
+  for (int looks = 0; looks < TIMEOUT && !game.has("\"Reconnect\""); ++looks) {
     move();
     game.wait(1000);
   }

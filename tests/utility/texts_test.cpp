@@ -10,7 +10,7 @@
 #include "model/xml/XMLBook.h"
 #include "runtime/display/TextField.h"
 #include "runtime/storage/Files.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 
@@ -108,7 +108,7 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
 }
 
 // Its closing punctuation stands at its left end, and what comes before it does not move.
-TEST(ForeignText, ALineFromTheRightToTheLeftKeepsItsEndsWithinAnother) {
+TEST(UntrustedText, ALineFromTheRightToTheLeftKeepsItsEndsWithinAnother) {
   const auto field = make<TextField>();
   for (const std::string name : {"Ann", "דנה"}) {
     field->setText(Util::ownDirection(name) + ": " + Util::ownDirection("שלום!"));

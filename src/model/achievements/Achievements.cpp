@@ -73,10 +73,10 @@ Ref<AchievementData> Achievements::getAchieveBySteamD(std::string_view id) const
   return find(&AchievementRef::steamAchieveID, id);
 }
 
-void Achievements::updateAchievementProgress(const AchievementData& news) {
+void Achievements::updateAchievementProgress(const AchievementData& update) {
   for (const Ref<AchievementData>& achieve : achieves_)
-    if (achieve->id() == news.id()) {
-      achieve->setProgress(news.progress());
-      achieve->setRank(news.rank());
+    if (achieve->id() == update.id()) {
+      achieve->setProgress(update.progress());
+      achieve->setRank(update.rank());
     }
 }

@@ -47,7 +47,7 @@ class Achievements {
   Ref<AchievementData> getAchieveBySteamD(std::string_view id) const;
 
   // Changes nothing for an achievement that the player does not have.
-  void updateAchievementProgress(const AchievementData& news);
+  void updateAchievementProgress(const AchievementData& update);
 
  private:
   List select(bool complete) const;

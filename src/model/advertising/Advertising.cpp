@@ -2,20 +2,20 @@
 
 #include "extensions/DroskansNative.h"
 #include "runtime/core/Loop.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 void Advertising::getID() {
-  constexpr double patience = 3;  // seconds
+  constexpr double timeout = 3;  // seconds
   DroskansNative& bridge = DroskansNative::instance();
   bridge.once(DroskansNativeEvent::ADVERTISING, this,
               [this](DroskansNativeEvent& event) { answer(event.params); });
-  Loop::later(bridge.hasDevice() ? patience : 0, this, [this] { answer(""); });
+  Loop::later(bridge.hasDevice() ? timeout : 0, this, [this] { answer(""); });
   bridge.advertisingInfo();
 }
 
 void Advertising::answer(const std::string& json) {
   endBonds();
-  const ForeignJson data = ForeignJson::parse(json);
+  const UntrustedJson data = UntrustedJson::parse(json);
   CharacterEvent event(CharacterEvent::ADVERTISING);
   event.id = data["id"].text();
   event.optout = data["optout"].boolean();

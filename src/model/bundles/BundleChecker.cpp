@@ -22,8 +22,8 @@ class DayCounter : public Dispatcher {
  private:
   // The server's may begin a little later than the game's.
   static double today() {
-    constexpr double aMoment = 5000;
-    return Util::utcDay(Util::dateToNumber() - aMoment);
+    constexpr double yesterdayMargin = 5000;
+    return Util::utcDay(Util::dateToNumber() - yesterdayMargin);
   }
 
   // By the calendar: no second ticks while the machine sleeps.
@@ -33,10 +33,10 @@ class DayCounter : public Dispatcher {
   }
 
   // An error says nothing about what was bought, and a new list nothing about the store's prices.
-  void onBundles(DALCEvent& news) {
+  void onBundles(DALCEvent& message) {
     Character* player = Character::current();
-    if (!player || news.esob.has(EsConstants::ACTION_ERROR)) return;
-    const std::shared_ptr<Bundles> bundles = Bundles::fromEsObject(news.esob);
+    if (!player || message.esob.has(EsConstants::ACTION_ERROR)) return;
+    const std::shared_ptr<Bundles> bundles = Bundles::fromEsObject(message.esob);
     if (!bundles) return;
     if (player->bundles()) bundles->setIapData(player->bundles()->iapData());
     player->setBundles(bundles);

@@ -4,7 +4,7 @@
 #include "es/Lists.h"
 #include "model/pet/PetData.h"
 #include "utility/Dates.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 

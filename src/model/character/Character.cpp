@@ -303,8 +303,8 @@ std::shared_ptr<QuestlineData> Character::getQuestlineDataByQuestlineID(int id) 
 
 TutorialRailManager* Character::railManager() const { return railManager_; }
 
-void Character::onAchievements(DALCEvent& news) {
-  for (const ServerObject& achievement : news.esob.getObjects(EsConstants::ACHIEVEMENTS_UPDATED))
+void Character::onAchievements(DALCEvent& message) {
+  for (const ServerObject& achievement : message.esob.getObjects(EsConstants::ACHIEVEMENTS_UPDATED))
     achievements_->updateAchievementProgress(*AchievementData::fromEsObject(achievement));
 }
 

@@ -237,7 +237,7 @@ class Character : public Dispatcher {
   void read(const ServerObject& answer);
   void readTeams(const ServerObject& answer);
   bool putTeam(const Ref<PetTeam>& team);
-  void onAchievements(DALCEvent& news);
+  void onAchievements(DALCEvent& message);
 
   int id_, bps_ = 0;
   RefillClock spinClock_;

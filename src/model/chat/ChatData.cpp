@@ -2,7 +2,7 @@
 
 #include "es/EsConstants.h"
 #include "es/Lists.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 

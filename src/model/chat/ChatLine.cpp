@@ -8,8 +8,8 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Markup.h"
 #include "utility/Dates.h"
-#include "utility/ForeignText.h"
 #include "utility/Format.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 

@@ -5,7 +5,7 @@
 
 #include "model/xml/XMLBook.h"
 #include "runtime/core/Text.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 // Letters beyond A to Z too, but not where the small one has another length: places have to stay.
 static std::string smallLetters(std::string text) {
@@ -38,7 +38,7 @@ bool FilterBook::allowWord(std::string_view text) { return std::ranges::count(al
 namespace {
 
 constexpr std::size_t LONGEST = 1000;  // letters that can be a word on one side of a place
-constexpr int MOST_PLACES = 1000;      // at which one word is looked at in a text
+constexpr int MAX_PLACES = 1000;       // at which one word is looked at in a text
 
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 
@@ -70,7 +70,7 @@ std::size_t findBlocked(std::string_view text, std::string_view word, std::size_
 std::string Filter::filter(std::string text) {
   std::string small = smallLetters(text);
   for (const auto& [word, stars] : FilterBook::words()) {
-    int places = MOST_PLACES;
+    int places = MAX_PLACES;
     for (std::size_t at = findBlocked(small, word, 0, places); at != small.npos;
          at = findBlocked(small, word, at + stars.size(), places)) {
       small.replace(at, word.size(), stars);
@@ -84,7 +84,7 @@ bool Filter::allow(const std::string& text) {
   const std::string small = smallLetters(text);
   return std::all_of(FilterBook::words().begin(), FilterBook::words().end(),
                      [&small](const FilterRef& blocked) {
-                       int places = MOST_PLACES;
+                       int places = MAX_PLACES;
                        return findBlocked(small, blocked.word, 0, places) == small.npos;
                      });
 }

@@ -2,7 +2,7 @@
 
 #include "es/EsConstants.h"
 #include "runtime/display/Events.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 

@@ -14,7 +14,7 @@
 #include "runtime/device/Device.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 using nlohmann::json;
 
@@ -74,7 +74,7 @@ void GameAnalytics::init() {
                          {"os_version", Device::current().system},
                          {"sdk_version", SDK_VERSION}};
   post("init", write(greeting), [this](const std::string& reply) {
-    enabled_ = ForeignJson::parse(reply)["enabled"].boolean();
+    enabled_ = UntrustedJson::parse(reply)["enabled"].boolean();
   });
   Timer::every(SEND_SECONDS_DELAY * 1000, this, [this] { flush(); });
 }

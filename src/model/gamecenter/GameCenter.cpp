@@ -11,12 +11,12 @@
 #include "model/character/Character.h"
 #include "model/utility/SaveState.h"
 #include "runtime/device/Device.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 namespace {
 
 // Seconds. The title screen waits for the one; in the other the player may have to type.
-constexpr double AUTOMATIC_PATIENCE = 8, FORCED_PATIENCE = 50;
+constexpr double AUTOMATIC_TIMEOUT = 8, FORCED_TIMEOUT = 50;
 
 DroskansNative& bridge() { return DroskansNative::instance(); }
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
@@ -35,16 +35,16 @@ void submitPercentage(const AchievementRef& achievement, int rank) {
 
 struct GamesService : Object {
   bool connected = false;
-  Ref<Timer> patience;
+  Ref<Timer> timeout;
 
   void onSignIn(DroskansNativeEvent& reply) {
-    const bool success = ForeignJson::parse(reply.params)["Success"].text() == "true";
+    const bool success = UntrustedJson::parse(reply.params)["Success"].text() == "true";
     Droskans::SAVE_STATE().setGcLoggedIn(success);
     finishSignIn(success);
   }
 
   void finishSignIn(bool success) {
-    if (patience) patience->stop();
+    if (timeout) timeout->stop();
     connected = true;
     GamecenterEvent event(GamecenterEvent::LOGGED_IN);
     event.success = success;
@@ -54,7 +54,7 @@ struct GamesService : Object {
   void onAchievements(DroskansNativeEvent& reply) {
     const Character* player = Character::current();
     // Steps can't be taken back, so none are added to what the store has not really told.
-    if (!player || (onAndroid() && !ForeignJson::parse(reply.params).exists())) return;
+    if (!player || (onAndroid() && !UntrustedJson::parse(reply.params).exists())) return;
     GamecenterEvent event(GamecenterEvent::ACHIEVEMENT_INFO);
     event.achievements = Achievement::fromJson(reply.params);
     for (const Ref<AchievementData>& record : player->achievements()->allCurrentAchieves()) {
@@ -78,7 +78,7 @@ GamesService& service() { return Device::service<GamesService>(); }
 
 std::vector<Achievement> Achievement::fromJson(const std::string& text) {
   std::vector<Achievement> list;
-  for (const ForeignJson& entry : ForeignJson::parse(text)["Achievements"].list()) {
+  for (const UntrustedJson& entry : UntrustedJson::parse(text)["Achievements"].list()) {
     list.push_back({entry["type"].integer(), entry["achievementID"].text(), entry["name"].text(),
                     entry["description"].text(), entry["state"].integer(),
                     entry["currentSteps"].integer(), entry["totalSteps"].integer()});
@@ -97,9 +97,9 @@ void GameCenter::signIn(bool force) {
   GamesService& games = service();
   if (!(force || Droskans::SAVE_STATE().gcLoggedIn()) || !isSupported())
     return games.finishSignIn(false);
-  if (games.patience) games.patience->stop();
-  games.patience = Timer::once(1000 * (force ? FORCED_PATIENCE : AUTOMATIC_PATIENCE), &games,
-                               [&games] { games.finishSignIn(false); });
+  if (games.timeout) games.timeout->stop();
+  games.timeout = Timer::once(1000 * (force ? FORCED_TIMEOUT : AUTOMATIC_TIMEOUT), &games,
+                              [&games] { games.finishSignIn(false); });
   bridge().once(DroskansNativeEvent::GCLOGIN, &games, &GamesService::onSignIn);
   bridge().gameCenterSignin();
 }

@@ -7,7 +7,7 @@
 using namespace EsConstants;
 
 namespace {
-constexpr int MOST_SLOTS = 100;
+constexpr int MAX_SLOTS = 100;
 constexpr const char* BACKGROUND = "tilecommonsummon.png";
 
 BundleRef asOffer(const RefreshStoreItemData& goods) {
@@ -25,7 +25,7 @@ GuildBuildingStoreItemData::Stock GuildBuildingStoreItemData::stockFromEsObject(
                                            entry.getBoolean(GUILD_STORE_ITEM_SOLD_OUT),
                                            ItemData::fromEsObject(entry.getObject(ITEM_DATA)),
                                            ItemData::fromEsObject(entry.getObject(BUNDLE_PRICE))};
-    if (offer.slot >= 0 && offer.slot < MOST_SLOTS && offer.item && offer.cost)
+    if (offer.slot >= 0 && offer.slot < MAX_SLOTS && offer.item && offer.cost)
       stock[offer.slot] = offer;
   }
   return stock;

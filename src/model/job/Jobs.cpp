@@ -79,9 +79,9 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
 }
 
 std::function<bool(const ServerObject&)> Jobs::payment(int job) {
-  return [job](const ServerObject& news) {
-    return std::ranges::count(completeJobsFromEsObject(news), job) > 0 ||
-           std::ranges::none_of(activeJobsFromEsObject(news), [job](const auto& active) {
+  return [job](const ServerObject& message) {
+    return std::ranges::count(completeJobsFromEsObject(message), job) > 0 ||
+           std::ranges::none_of(activeJobsFromEsObject(message), [job](const auto& active) {
              return active->id == job && !active->isLooted;
            });
   };
@@ -123,9 +123,9 @@ bool Jobs::isJobSeen(int id) const {
   return std::ranges::count(completeJobs_, id) > 0 || (active && active->beenSeen);
 }
 
-void Jobs::updateActiveJobProgress(const JobData& news) {
+void Jobs::updateActiveJobProgress(const JobData& update) {
   for (const auto& job : activeJobs_)
-    if (job->id == news.id) job->progress = news.progress;
+    if (job->id == update.id) job->progress = update.progress;
 }
 
 std::shared_ptr<QuestlineData> QuestlineData::fromEsObject(const ServerObject& object) {

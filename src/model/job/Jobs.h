@@ -49,7 +49,7 @@ class Jobs {
   bool isJobComplete(int id) const;
   bool isJobSeen(int id) const;
   // Takes the progress alone, and only for a job that the player works on.
-  void updateActiveJobProgress(const JobData& news);
+  void updateActiveJobProgress(const JobData& update);
 
   bool collectedFromTreasury = false, boughtFromTradingOrTraining = false, boughtSummons = false;
 

@@ -2,7 +2,7 @@
 
 #include "extensions/DroskansNative.h"
 #include "model/app/AppInfo.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 namespace {
 
@@ -10,7 +10,7 @@ using Answer = PurchaseEventInternal;
 
 DroskansNative& bridge() { return DroskansNative::instance(); }
 
-PurchaseResult readPurchase(const ForeignJson& record) {
+PurchaseResult readPurchase(const UntrustedJson& record) {
   return {record["productId"].text(), record["purchaseData"].text(), record["signature"].text()};
 }
 
@@ -59,18 +59,19 @@ void AndroidPurchase::onReady() {
 }
 
 void AndroidPurchase::onDetails(PurchaseNativeEvent& event) {
-  const ForeignJson details = ForeignJson::parse(event.params);
+  const UntrustedJson details = UntrustedJson::parse(event.params);
   Answer result(Answer::ITEM_DETAILS, details.exists());
-  for (const ForeignJson& product : details["validProducts"].list())
+  for (const UntrustedJson& product : details["validProducts"].list())
     result.items.push_back(
         {product["productId"].text(), product["title"].text(), product["price"].text()});
   answer(result);
 }
 
 void AndroidPurchase::onInventory(PurchaseNativeEvent& event) {
-  const ForeignJson records = ForeignJson::parse(event.params);
+  const UntrustedJson records = UntrustedJson::parse(event.params);
   Answer result(Answer::INVENTORY_LOADED, records.isList());
-  for (const ForeignJson& record : records.list()) result.inventory.push_back(readPurchase(record));
+  for (const UntrustedJson& record : records.list())
+    result.inventory.push_back(readPurchase(record));
   answer(result);
 }
 
@@ -82,12 +83,12 @@ void AndroidPurchase::onInventoryFailed(PurchaseNativeEvent& event) {
 
 void AndroidPurchase::onPurchased(PurchaseNativeEvent& event) {
   Answer result(Answer::PURCHASE_RESULT, true);
-  result.data = readPurchase(ForeignJson::parse(event.params));
+  result.data = readPurchase(UntrustedJson::parse(event.params));
   answer(result);
 }
 
 void AndroidPurchase::onPurchaseFailed(PurchaseNativeEvent& event) {
-  const ForeignJson failure = ForeignJson::parse(event.params);
+  const UntrustedJson failure = UntrustedJson::parse(event.params);
   Answer result(Answer::PURCHASE_RESULT, false);
   result.data.productID = failure["productId"].text();
   switch (const int code = failure["errorID"].integer()) {

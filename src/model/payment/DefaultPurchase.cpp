@@ -5,7 +5,7 @@
 #include "model/app/AppInfo.h"
 #include "runtime/core/Loop.h"
 #include "runtime/device/Device.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 void DefaultPurchase::buy(const std::string& productID) {
   const int platform = AppInfo::platform();
@@ -14,7 +14,7 @@ void DefaultPurchase::buy(const std::string& productID) {
     return finish(platform == AppInfo::PLATFORM_LOCAL);
 
   const auto onStatus = [this](const nlohmann::json& result) {
-    finish(ForeignJson(result)["status"].text() == "completed");
+    finish(UntrustedJson(result)["status"].text() == "completed");
   };
   if (platform == AppInfo::PLATFORM_STANDALONE || platform == AppInfo::PLATFORM_ARMOR_GAMES) {
     page->expect("onBraintreeResults", this, onStatus);

@@ -32,7 +32,7 @@ EquipmentList readEquipment(const ServerObject& object, const EquipmentList* own
   return worn;
 }
 
-constexpr int MOST_BONUS = 100'000'000;
+constexpr int MAX_BONUS = 100'000'000;
 
 // Far beyond any catalogue's steps and levels, and far from what would overflow.
 int bounded(int step) { return std::clamp(step, -1, 1000); }
@@ -64,7 +64,7 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
                  .skinID = object.getInteger(PET_SKIN)};
   std::array<int, PetStats::STAT_COUNT> bonuses{};
   for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat)
-    bonuses[stat] = std::clamp(object.getInteger(PET_BONUS_KEYS[stat]), -MOST_BONUS, MOST_BONUS);
+    bonuses[stat] = std::clamp(object.getInteger(PET_BONUS_KEYS[stat]), -MAX_BONUS, MAX_BONUS);
 
   Record<PetRef> petRef = PetBook::lookup(id);
   if (!petRef) {

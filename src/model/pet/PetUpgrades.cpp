@@ -58,12 +58,12 @@ ExpProgress expProgress(const PetData& pet, int cap) {
 
 void applyExperience(Character& player, const ServerObject& answer) {
   player.setExp(answer.getInteger(CHARACTER_EXP));
-  for (const ServerObject& news : answer.getObjects(CHARACTER_PETS)) {
-    const Ref<PetData> pet = player.getPet(news.getInteger(PET_UID));
+  for (const ServerObject& record : answer.getObjects(CHARACTER_PETS)) {
+    const Ref<PetData> pet = player.getPet(record.getInteger(PET_UID));
     if (!pet) continue;
-    pet->setExp(news.getInteger(PET_EXP));
-    pet->setLevel(news.getInteger(PET_LEVEL));
-    if (news.has(PET_SKILL_SLOTS)) pet->setSkillSlots(news.getIntegers(PET_SKILL_SLOTS));
+    pet->setExp(record.getInteger(PET_EXP));
+    pet->setLevel(record.getInteger(PET_LEVEL));
+    if (record.has(PET_SKILL_SLOTS)) pet->setSkillSlots(record.getIntegers(PET_SKILL_SLOTS));
     player.recordGrowth(pet);
   }
 }

@@ -60,8 +60,8 @@ RevampedGuildRaidRef::RevampedGuildRaidRef(int zoneID, const pugi::xml_node& rai
 
 int RevampedGuildRaidRef::typeFromString(std::string_view text) {
   const std::string type = lowerCase(text);
-  const bool isWell = type.find("raid") == type.npos && type.find("holdpoint") != type.npos;
-  return isWell ? TYPE_HOLD : TYPE_RAID;
+  const bool isSpiritWell = type.find("raid") == type.npos && type.find("holdpoint") != type.npos;
+  return isSpiritWell ? TYPE_HOLD : TYPE_RAID;
 }
 
 RevampedGuildRaidUpgradeRef::RevampedGuildRaidUpgradeRef(int zoneID, const pugi::xml_node& upgrade)

@@ -67,8 +67,9 @@ void awaitConfirmation(const TutorialRail& rail, int step, Request report, bool 
   ask(report, &rail, [] {},
       {.loading = loading,
        .accepts =
-           [id = rail.railID(), step](const ServerObject& news) {
-             return news.getInteger(RAIL_ID, 0) == id && news.getInteger(TUTORIAL_STEP, 0) == step;
+           [id = rail.railID(), step](const ServerObject& message) {
+             return message.getInteger(RAIL_ID, 0) == id &&
+                    message.getInteger(TUTORIAL_STEP, 0) == step;
            },
        .showError = false,
        .failed =

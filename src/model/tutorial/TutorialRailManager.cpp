@@ -63,8 +63,8 @@ void TutorialRailManager::continueTutorialRail(DisplayObject* screen) {
   if (rail && !rail->hasCompletedGivenTutorialForScreen(screen)) rail->doNextStep(screen);
 }
 
-void TutorialRailManager::onTutorialStepCompleted(DALCEvent& news) {
-  const ServerObject& esob = news.esob;
+void TutorialRailManager::onTutorialStepCompleted(DALCEvent& message) {
+  const ServerObject& esob = message.esob;
   TutorialRail* rail = esob.has(RAIL_ID) ? getRail(esob.getInteger(RAIL_ID)) : nullptr;
   if (!rail) return;
   if (esob.has(TUTORIAL_STEP))

@@ -39,7 +39,7 @@ class TutorialRailManager : public Object {
 
  private:
   void sendStepsToServer() const;
-  void onTutorialStepCompleted(DALCEvent& news);
+  void onTutorialStepCompleted(DALCEvent& message);
 
   std::vector<Ref<TutorialRail>> tutorialRails_;  // by their ids
 };

@@ -61,7 +61,7 @@ double Drawing::possibleScale(double wanted) const {
                    sketchScale * std::sqrt(longest / std::max(sketchTime, 1e-3))});
 }
 
-const Raster* Drawing::raster(double wantedScale, double patience) const {
+const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   const Rect& drawn = area();
   if (svg_.empty() || drawn.empty() || !(wantedScale > 0)) return nullptr;
   const double scale = possibleScale(wantedScale);
@@ -81,7 +81,7 @@ const Raster* Drawing::raster(double wantedScale, double patience) const {
   const bool underWay = std::ranges::count(scalesUnderWay_, wantedScale) > 0;
   // However small it is, a complicated one takes no less than its sketch did.
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
-  const bool waits = std::isinf(patience) || (!underWay && time < patience);
+  const bool waits = std::isinf(frameBudget) || (!underWay && time < frameBudget);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
   if (meanwhile) {
     if (!underWay) drawBeside(wanted, width, height);

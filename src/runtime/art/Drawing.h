@@ -30,9 +30,9 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   // Whether the shape is drawn there, to about a hundredth of its size.
   bool covers(Point point) const;
 
-  // None when nothing is drawn. What would take more milliseconds than the caller's patience is
+  // None when nothing is drawn. What would take more milliseconds than the caller's frameBudget is
   // drawn beside the loop, and a raster of another scale stands in until then.
-  const Raster* raster(double scale, double patience = INFINITY) const;
+  const Raster* raster(double scale, double frameBudget = INFINITY) const;
   // The nearest there is, if possible another than this one.
   const Raster* standIn(double scale, const Raster* other = nullptr) const;
 

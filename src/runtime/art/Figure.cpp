@@ -33,7 +33,7 @@ Figure::Model::Model(FigurePackage package) : skeleton(std::move(package.skeleto
 }
 
 Figure::Figure(Ref<Model> model) : model_(std::move(model)), clock_(Loop::now()) {
-  Loop::turn().on(event::clips, this, &Figure::advance);
+  Loop::phases().on(event::clips, this, &Figure::advance);
 }
 
 std::optional<double> Figure::duration(std::string_view animation) const {

@@ -65,11 +65,11 @@ void Picture::draw(Painter& painter) const {
     const Rect& box = drawing_->box();
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;
-    const Raster* raster = drawing_->raster(scale, painter.patience());
+    const Raster* raster = drawing_->raster(scale, painter.frameBudget());
     TextureCache& cache = TextureCache::shared();
     if (raster && (raster->isNew || !cache.holds(*raster->pixels))) {
       raster->isNew =
-          stretch == Point{1, 1} && !cache.bring(*raster->pixels, raster->area, painter);
+          stretch == Point{1, 1} && !cache.prepare(*raster->pixels, raster->area, painter);
       if (raster->isNew) raster = drawing_->standIn(scale, raster);
     }
     if (raster) {

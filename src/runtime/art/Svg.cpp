@@ -8,7 +8,7 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "runtime/art/ForeignSvg.h"
+#include "runtime/art/UntrustedSvg.h"
 #include "runtime/core/Budget.h"
 #include "runtime/core/Numbers.h"
 #include "runtime/core/Text.h"
@@ -87,7 +87,7 @@ void Svg::clean(const pugi::xml_node& element, int depth) {
   cleanAttributes(element);
   if (source_ == Source::foreign) {
     if (++elements_ > Budget::clipElements) refuse("too many elements");
-    svg::checkForeign(element);
+    svg::checkUntrusted(element);
   }
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
     next = child.next_sibling();

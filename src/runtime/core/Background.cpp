@@ -32,7 +32,7 @@ asio::thread_pool& workers() {
 asio::io_context& finished() {
   static auto* context = [] {
     auto* created = new asio::io_context;
-    Loop::turn().on(event::input, nullptr, [created] {
+    Loop::phases().on(event::input, nullptr, [created] {
       created->restart();
       created->poll();
     });

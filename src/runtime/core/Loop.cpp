@@ -94,23 +94,23 @@ void Loop::setFrameRate(double framesPerSecond) {
   ticks().nextFrame = ticks().now + 1000 / ticks().framesPerSecond;
 }
 
-Dispatcher& Loop::turn() {
+Dispatcher& Loop::phases() {
   static auto* dispatcher = new Dispatcher;
   return *dispatcher;
 }
 
 static void runFrame() {
-  Loop::turn().dispatch(event::beforeFrame);
-  Loop::turn().dispatch(event::tweens);
-  Loop::turn().dispatch(event::clips);
-  Loop::turn().dispatch(event::frame);
-  Loop::turn().dispatch(event::layout);
-  Loop::turn().dispatch(event::render);
+  Loop::phases().dispatch(event::beforeFrame);
+  Loop::phases().dispatch(event::tweens);
+  Loop::phases().dispatch(event::clips);
+  Loop::phases().dispatch(event::frame);
+  Loop::phases().dispatch(event::layout);
+  Loop::phases().dispatch(event::render);
 }
 
 void Loop::step(double milliseconds) {
   const double end = ticks().now + std::fmax(milliseconds, 0);
-  turn().dispatch(event::input);
+  phases().dispatch(event::input);
   while (true) {
     const double timer = TimerQueue::get().nextDue();
     const double next = std::min(timer, ticks().nextFrame);
@@ -142,7 +142,7 @@ void Loop::later(double seconds, const Object* owner, std::function<void()> call
 }
 
 void Loop::nextFrame(const Object* owner, std::function<void()> call) {
-  turn().once(event::beforeFrame, owner, std::move(call));
+  phases().once(event::beforeFrame, owner, std::move(call));
 }
 
 RealTime::RealTime() : before_(realTime()) {}

@@ -4,8 +4,8 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// What one turn of the loop raises on Loop::turn(), in this order. "frame" reaches every listener,
-// whether it is on the stage or not.
+// What one turn of the loop raises on Loop::phases(), in this order. "frame" reaches every
+// listener, whether it is on the stage or not.
 namespace event {
 inline constexpr Name input{"input"}, beforeFrame{"beforeFrame"}, tweens{"tweens"}, clips{"clips"},
     frame{"frame"}, layout{"layout"}, render{"render"};
@@ -24,7 +24,7 @@ class Loop {
   static double frameRate();
   static void setFrameRate(double framesPerSecond);
 
-  static Dispatcher& turn();
+  static Dispatcher& phases();
 
   // Lets time pass: every timer and every frame that falls due on the way runs at its own time.
   static void step(double milliseconds);

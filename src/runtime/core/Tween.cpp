@@ -72,7 +72,7 @@ void advanceAll() {
 void Tween::run(const Object* owner, double seconds, std::function<void()> begin,
                 std::function<void(double)> apply, TweenOptions options) {
   static const bool listening = [] {
-    Loop::turn().on(event::tweens, nullptr, [] { advanceAll(); });
+    Loop::phases().on(event::tweens, nullptr, [] { advanceAll(); });
     return true;
   }();
   static_cast<void>(listening);

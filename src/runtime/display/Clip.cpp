@@ -6,7 +6,7 @@
 
 static constexpr Name frameReached{"frameReached"};  // numbered by the frames
 
-Clip::Clip() { Loop::turn().on(event::clips, this, &Clip::advance); }
+Clip::Clip() { Loop::phases().on(event::clips, this, &Clip::advance); }
 
 void Clip::setTimeline(std::shared_ptr<const Timeline> timeline) {
   timeline_ = std::move(timeline);

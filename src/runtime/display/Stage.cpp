@@ -12,7 +12,7 @@ constexpr int tabKey = 9, enterKey = 13;
 Stage::Stage(int width, int height) : width_(width), height_(height) {
   name = "stage";
   setStage(this);
-  Loop::turn().on(event::layout, this, &Stage::update);
+  Loop::phases().on(event::layout, this, &Stage::update);
 }
 
 Stage::~Stage() { removeChildren(); }
@@ -81,8 +81,9 @@ void Stage::movePointer(Point to) {
 
 bool Stage::missesLastClick() {
   const double jitter = height_ / 30.0;  // of a finger; further away the player has aimed anew
-  constexpr double aMoment = 500;
-  if (Loop::now() - clickedWhen_ > aMoment) return false;  // or who keeps tapping is never heard
+  constexpr double doubleClickTime = 500;
+  if (Loop::now() - clickedWhen_ > doubleClickTime)
+    return false;  // or who keeps tapping is never heard
   if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
   for (DisplayObject* object = &objectAt(pointer_); object; object = object->parent())
     if (object == clicked_.get()) return false;
@@ -186,15 +187,15 @@ void Stage::releaseKey(int code, bool ctrl, bool shift) {
 void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  if (taken_.starts_with(text)) return void(taken_.erase(0, text.size()));
-  taken_.clear();
+  if (committedText_.starts_with(text)) return void(committedText_.erase(0, text.size()));
+  committedText_.clear();
   if (focus_) focus_->type(text);
 }
 
 void Stage::composeText(const std::string& text, int caret) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  if (!text.empty()) taken_.clear();
+  if (!text.empty()) committedText_.clear();
   if (focus_) focus_->compose(text, caret);
 }
 
@@ -204,7 +205,7 @@ void Stage::setFocus(TextField* field) {
   if (before == field) return;
   focus_ = field;
   if (before) {
-    taken_ = before->composed();
+    committedText_ = before->composed();
     before->setFocused(false);
     before->dispatch(event::focusOut);
   }

@@ -89,6 +89,7 @@ class Stage : public Sprite {
   Point clickedAt_;
   double clickedWhen_ = 0;
   Weak<TextField> focus_;
-  std::string taken_;  // by a field that lost the focus, before the input method has typed it
+  std::string
+      committedText_;  // by a field that lost the focus, before the input method has typed it
   double typedAt_ = -1e9;
 };

@@ -628,8 +628,8 @@ void TextField::press(const MouseEvent& mouse) {
   if (!takesFocus() || !stage()) return;
   Stage* const stage = this->stage();
   const auto distance = [](Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); };
-  constexpr double aMoment = 500;
-  const bool again = Loop::now() - my.pressedWhen < aMoment &&
+  constexpr double doubleClickTime = 500;
+  const bool again = Loop::now() - my.pressedWhen < doubleClickTime &&
                      distance(mouse.stage, my.pressedAt) < stage->stageHeight() / 30.0;
   my.presses = again && my.editable ? my.presses + 1 : 1;
   my.pressedAt = mouse.stage;

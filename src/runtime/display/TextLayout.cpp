@@ -19,7 +19,7 @@ constexpr double shapedSize = 32;
 constexpr int maxParagraph = 30000, maxWord = 1000;
 // Cairo puts letters on whole pixels. Drawn this many times as wide and then narrowed, they keep
 // their distances at small sizes too.
-constexpr int finer = 4;
+constexpr int oversampling = 4;
 
 // The program's own fonts, with those of the system for letters that they lack.
 PangoContext* makeContext() {
@@ -158,16 +158,16 @@ Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrap
   return known.layout;
 }
 
-// Lays a line that was drawn `finer` times as wide over a row of the picture.
+// Lays a line that was drawn `oversampling` times as wide over a row of the picture.
 void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
-  constexpr std::uint32_t even = 0x00FF00FF, half = finer / 2 * 0x00010001;
-  for (int x = 0; x < width; ++x, from += finer) {
+  constexpr std::uint32_t even = 0x00FF00FF, half = oversampling / 2 * 0x00010001;
+  for (int x = 0; x < width; ++x, from += oversampling) {
     std::uint32_t low = half, high = half;
-    for (int part = 0; part < finer; ++part) {
+    for (int part = 0; part < oversampling; ++part) {
       low += from[part] & even;
       high += from[part] >> 8 & even;
     }
-    const std::uint32_t pixel = (low / finer & even) | (high / finer & even) << 8;
+    const std::uint32_t pixel = (low / oversampling & even) | (high / oversampling & even) << 8;
     if (pixel == 0) continue;
     const std::uint32_t rest = 255 - (pixel >> 24);
     to[x] = pixel + (((to[x] & even) * rest >> 8) & even) + (((to[x] >> 8 & even) * rest) & ~even);
@@ -326,16 +326,16 @@ void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
       std::min(to.height(), static_cast<int>(std::ceil(top + box.bottom() * scale)) + 1);
   if (left >= right || upper >= lower) return;
 
-  const int width = (right - left) * finer, height = lower - upper;
+  const int width = (right - left) * oversampling, height = lower - upper;
   static std::vector<std::uint32_t> drawn;
   drawn.assign(static_cast<std::size_t>(width) * height, 0);
   cairo_surface_t* surface =
       cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(drawn.data()),
                                           CAIRO_FORMAT_ARGB32, width, height, width * 4);
   cairo_t* cairo = cairo_create(surface);
-  cairo_translate(cairo, (corner.x - left) * finer, base - upper);
+  cairo_translate(cairo, (corner.x - left) * oversampling, base - upper);
   const double unit = scale * shapes_->unit;
-  cairo_scale(cairo, unit * finer, unit);
+  cairo_scale(cairo, unit * oversampling, unit);
   pango_cairo_show_layout_line(cairo, shapes_->lines[line].line);
   cairo_destroy(cairo);
   cairo_surface_destroy(surface);

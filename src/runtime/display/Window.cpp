@@ -84,11 +84,11 @@ void prepareDriver(int width, int height) {
   };
   painter.beginScreen(width, height);
   draw();
-  painter.beginWhole();
+  painter.beginGroup();
   painter.push({}, {}, 0.5);
   draw();
   painter.pop();
-  painter.endWhole();
+  painter.endGroup();
   painter.endScreen();
   painter.beginPicture(1, 1);
   draw();
@@ -147,7 +147,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
   fitStage();
   currentWindow = this;
-  Loop::turn().on(event::render, this, [this] { ++framesDue_; });
+  Loop::phases().on(event::render, this, [this] { ++framesDue_; });
   // At once, as a tap on a button may give the field its focus back.
   stage->on(event::keyboardOff, this, [] { SDL_StopTextInput(); });
 }
@@ -242,22 +242,22 @@ void Window::refresh() {
   if (!stage_->takeChanged() && !exposed) return;
   draw();
   SDL_PumpEvents();  // notices a screen that has ended, which the next line might wait for
-  SDL_GL_SetSwapInterval(beats());
+  SDL_GL_SetSwapInterval(swapInterval());
   SDL_GL_SwapWindow(window_);
 }
 
-// How many beats of the screen each picture stands, or some would stand longer than others.
-int Window::beats() {
+// How many swapInterval of the screen each picture stands, or some would stand longer than others.
+int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
   // What comes out of step is shown at once. Some desktops also give a window that others hide only
   // one beat a second.
   if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
-  const int beats = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
+  const int swapInterval = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
   // X11 on Wayland takes each beat after the first for a sixtieth of a second.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
-  return nested ? std::min(beats, 2) : beats;
+  return nested ? std::min(swapInterval, 2) : swapInterval;
 }
 
 void Window::draw() {

@@ -46,7 +46,7 @@ class Window : public Object {
   void create();
   void createContext();
   void draw();
-  int beats();
+  int swapInterval();
   void takeEvents(double wait);
   void takeEvent(const SDL_Event& event);
   void takeWindowEvent(int kind);

@@ -14,7 +14,7 @@ asio::io_context& Network::context() {
     auto* created = new asio::io_context(1);
     static auto* guard = new asio::executor_work_guard(asio::make_work_guard(*created));
     (void)guard;  // the context never counts as out of work
-    Loop::turn().on(event::input, nullptr, [] { poll(); });
+    Loop::phases().on(event::input, nullptr, [] { poll(); });
     return created;
   }();
   return *context;

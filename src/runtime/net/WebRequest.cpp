@@ -53,7 +53,7 @@ class WebClient {
   WebClient() {
     curl_global_init(CURL_GLOBAL_DEFAULT);
     multi_ = curl_multi_init();
-    Loop::turn().on(event::input, nullptr, [this] { poll(); });
+    Loop::phases().on(event::input, nullptr, [this] { poll(); });
   }
 
   void poll() {

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr double farthest = 1e5;    // no screen reaches that far
-constexpr double mostPixels = 1e7;  // of one drawing: more than the largest screens have
+constexpr double farthest = 1e5;   // no screen reaches that far
+constexpr double maxPixels = 1e7;  // of one drawing: more than the largest screens have
 
 double limited(double value) {
   return std::isfinite(value) ? std::clamp(value, -farthest, farthest) : 0;
@@ -198,7 +198,7 @@ void Graphics::draw(double scale) const {
   // Less sharp rather than too large.
   const double longest = std::max(bounds_.width, bounds_.height);
   scale = std::min({scale, (Pixels::maxSize - 4) / longest,
-                    std::sqrt(mostPixels / (bounds_.width * bounds_.height))});
+                    std::sqrt(maxPixels / (bounds_.width * bounds_.height))});
   // Whole pixels around the shapes, so that they meet those of the screen.
   const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
   const int width = static_cast<int>(std::ceil(bounds_.right() * scale) + 1 - left);

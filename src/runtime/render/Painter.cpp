@@ -224,7 +224,7 @@ int pixel(double value, int limit) {
 }  // namespace
 
 struct Painter::Impl {
-  double patience = INFINITY;
+  double frameBudget = INFINITY;
   std::chrono::steady_clock::time_point screenBegan;
   std::deque<Frame> frames{1};  // the last is the one being drawn, the first is never drawn
   Frame* frame = &frames.front();
@@ -351,7 +351,7 @@ Ref<Pixels> Painter::endPicture() {
   return pixels;
 }
 
-void Painter::beginWhole() {
+void Painter::beginGroup() {
   const Frame& outer = *impl_->frame;
   impl_->begin(outer.width, outer.height, outer.picture);
   impl_->frame->whole = true;
@@ -359,7 +359,7 @@ void Painter::beginWhole() {
   impl_->frame->clips.front() = outer.clips.back();
 }
 
-void Painter::endWhole() {
+void Painter::endGroup() {
   Frame& whole = impl_->wholes.emplace_back(std::move(impl_->frames.back()));
   impl_->frames.pop_back();
   impl_->frame = &impl_->frames.back();
@@ -431,13 +431,13 @@ double Painter::drawingScale() const {
   return impl_->stageScale * std::exp2(std::ceil(2 * std::log2(larger) - 0.25) / 2);
 }
 
-void Painter::setPatience(double milliseconds) { impl_->patience = milliseconds; }
+void Painter::setFrameBudget(double milliseconds) { impl_->frameBudget = milliseconds; }
 
-double Painter::patience() const {
-  if (impl_->frame->picture || std::isinf(impl_->patience)) return INFINITY;
+double Painter::frameBudget() const {
+  if (impl_->frame->picture || std::isinf(impl_->frameBudget)) return INFINITY;
   const std::chrono::duration<double, std::milli> spent =
       std::chrono::steady_clock::now() - impl_->screenBegan;
-  return impl_->patience - spent.count();
+  return impl_->frameBudget - spent.count();
 }
 
 bool Painter::visible(const Rect& area) const { return impl_->seen({matrix(), area}); }

@@ -27,8 +27,8 @@ class Painter {
 
   // What one object draws between the two is put together first. It then fades as one picture, by
   // the alpha that the object pushes, and its layers do not shine through each other.
-  void beginWhole();
-  void endWhole();
+  void beginGroup();
+  void endGroup();
 
   // Nothing shows outside the rectangle, or the box around it when it is turned, until it is
   // popped.
@@ -51,9 +51,9 @@ class Painter {
 
   // How many milliseconds first drawings may hold up a frame on the screen, and what is left of
   // them now. Without a limit, as in every picture, there is no end to it.
-  void setPatience(double milliseconds);
-  double patience() const;
-  static constexpr double PLAYERS_PATIENCE = 5;
+  void setFrameBudget(double milliseconds);
+  double frameBudget() const;
+  static constexpr double PLAYER_FRAME_BUDGET = 5;
 
   // The place of the current coordinates on the device, for drawings that should meet its pixels.
   const Matrix& matrix() const;

@@ -112,13 +112,13 @@ std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
   return kept;
 }
 
-RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t mostPixels) {
+RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t maxPixels) {
   const std::vector<std::uint8_t> file = onlyPicture(whole);
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size()))
     fail("unreadable PNG", png.image.message);
   RawPicture picture;
-  reserve(picture, png.image.width, png.image.height, mostPixels);
+  reserve(picture, png.image.width, png.image.height, maxPixels);
   png.image.format = PNG_FORMAT_BGRA;
   png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // where it doesn't say what its colours mean
   if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), 0, nullptr))
@@ -159,7 +159,7 @@ struct JpegReader {
   jpeg_progress_mgr progress{};
   ~JpegReader() { jpeg_destroy_decompress(&info); }
 
-  bool start(std::span<const std::uint8_t> file, std::size_t mostPixels) {
+  bool start(std::span<const std::uint8_t> file, std::size_t maxPixels) {
     info.err = &errors.manager;
     if (setjmp(errors.back)) return false;
     jpeg_create_decompress(&info);
@@ -176,7 +176,7 @@ struct JpegReader {
     // No further than to half its size, as some files take memory for all their pixels.
     for (info.scale_num = info.scale_denom = 8; info.scale_num >= 4; --info.scale_num) {
       jpeg_calc_output_dimensions(&info);
-      if (fits(info.output_width, info.output_height, mostPixels)) break;
+      if (fits(info.output_width, info.output_height, maxPixels)) break;
     }
     return true;
   }
@@ -194,11 +194,11 @@ struct JpegReader {
   }
 };
 
-RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t mostPixels) {
+RawPicture decodeJpeg(std::span<const std::uint8_t> file, std::size_t maxPixels) {
   JpegReader jpeg;
-  if (!jpeg.start(file, mostPixels)) fail("unreadable JPEG", jpeg.errors.text);
+  if (!jpeg.start(file, maxPixels)) fail("unreadable JPEG", jpeg.errors.text);
   RawPicture picture;
-  reserve(picture, jpeg.info.output_width, jpeg.info.output_height, mostPixels);
+  reserve(picture, jpeg.info.output_width, jpeg.info.output_height, maxPixels);
   if (!jpeg.read(picture.data.data())) fail("unreadable JPEG", jpeg.errors.text);
   return picture;
 }
@@ -213,9 +213,9 @@ bool isJpeg(std::span<const std::uint8_t> file) {
 
 }  // namespace
 
-RawPicture RawPicture::decode(std::span<const std::uint8_t> file, std::size_t mostPixels) {
-  if (isPng(file)) return decodePng(file, mostPixels);
-  if (isJpeg(file)) return decodeJpeg(file, mostPixels);
+RawPicture RawPicture::decode(std::span<const std::uint8_t> file, std::size_t maxPixels) {
+  if (isPng(file)) return decodePng(file, maxPixels);
+  if (isJpeg(file)) return decodeJpeg(file, maxPixels);
   fail("unreadable picture", "neither PNG nor JPEG");
 }
 

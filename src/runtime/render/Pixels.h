@@ -33,7 +33,7 @@ struct RawPicture {
   // PNG or JPEG. Throws std::runtime_error for anything else, for files cut short and for those
   // with more pixels. A JPEG may have up to four times as many, and comes coarser.
   static RawPicture decode(std::span<const std::uint8_t> file,
-                           std::size_t mostPixels = Budget::pixelsToRead);
+                           std::size_t maxPixels = Budget::pixelsToRead);
 
   // Each pixel is the mean of four. An odd last row or column counts twice.
   RawPicture half() const;

@@ -53,7 +53,7 @@ TexturePage::~TexturePage() {
   if (context_ == TextureCache::shared().context_) glDeleteTextures(1, &texture);
 }
 
-std::optional<TexturePage::Place> TexturePage::take(int width, int height, bool anyShelf) {
+std::optional<TexturePage::Place> TexturePage::allocate(int width, int height, bool anyShelf) {
   const auto gapFor = [&](Shelf& shelf) {
     return std::find_if(shelf.gaps.begin(), shelf.gaps.end(),
                         [&](const Gap& gap) { return gap.width >= width; });
@@ -79,7 +79,7 @@ std::optional<TexturePage::Place> TexturePage::take(int width, int height, bool 
   return place;
 }
 
-void TexturePage::give(const Place& place) {
+void TexturePage::release(const Place& place) {
   auto shelf = std::find_if(shelves_.begin(), shelves_.end(),
                             [&](const Shelf& each) { return each.y == place.y; });
   auto& gaps = shelf->gaps;
@@ -123,7 +123,7 @@ void TextureCache::begin(unsigned context) {
   broughtLarge_ = false;
   forgetUnused();
   for (Copy& copy : forgotten_)
-    if (!copy.alone()) copy.page->give(copy.place);
+    if (!copy.alone()) copy.page->release(copy.place);
   forgotten_.clear();
   // One stays, for whatever comes next.
   for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
@@ -169,17 +169,17 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
   const int width = std::min(tileSize, pixels.width() - left) + 2;
   const int height = std::min(tileSize, pixels.height() - top) + 2;
   copy.page = std::make_shared<TexturePage>(width, height);
-  copy.place = *copy.page->take(width, height);
+  copy.place = *copy.page->allocate(width, height);
   fill(copy, pixels.raw().data, pixels.width(), left, top);
   return copy;
 }
 
-bool TextureCache::bring(const Pixels& pixels, const Rect& to, const Painter& painter) {
+bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& painter) {
   if (!isHuge(pixels)) {
     constexpr int large = 100'000;  // pixels: takes about a millisecond
     constexpr double overtime = 5;  // for the screen to be whole sooner
     if (pixels.width() * pixels.height() < large) return true;
-    if (!std::exchange(broughtLarge_, true) || painter.patience() > -overtime) return true;
+    if (!std::exchange(broughtLarge_, true) || painter.frameBudget() > -overtime) return true;
     ++Pixels::changes_;  // the stage draws anew
     return false;
   }
@@ -190,7 +190,7 @@ bool TextureCache::bring(const Pixels& pixels, const Rect& to, const Painter& pa
       if (!painter.visible(
               {to.x + left * across, to.y + top * down, tileSize * across, tileSize * down}))
         continue;
-      if (uploads_ > before && painter.patience() <= 0) {
+      if (uploads_ > before && painter.frameBudget() <= 0) {
         ++Pixels::changes_;  // the stage draws anew
         return false;
       }
@@ -204,7 +204,7 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
   // Those that are added in the midst of play are low: a whole one would take several frames.
   const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
   auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
-  page->take(whiteSize, whiteSize);
+  page->allocate(whiteSize, whiteSize);
   const std::vector<std::uint32_t> white(whiteSize * whiteSize, 0xFFFFFFFF);
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, whiteSize, whiteSize, format_, GL_UNSIGNED_BYTE,
                   white.data());
@@ -220,11 +220,11 @@ Copy TextureCache::findRoom(int width, int height) {
   // A new page comes last: a few tall pictures would fill it.
   for (const bool anyShelf : {false, true}) {
     for (const auto& page : pages_)
-      if (const auto place = page->take(width, height, anyShelf)) return {page, *place};
+      if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
   }
   if (!pages_.empty() && height > lowPage / 2) return alone();
   const auto page = newSharedPage();
-  return {page, *page->take(width, height)};
+  return {page, *page->allocate(width, height)};
 }
 
 void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {

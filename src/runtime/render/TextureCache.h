@@ -25,8 +25,8 @@ class TexturePage {
 
   // Room for a picture. Pictures stand side by side on shelves of about their height, or with
   // `anyShelf` on a higher one.
-  std::optional<Place> take(int width, int height, bool anyShelf = false);
-  void give(const Place& place);
+  std::optional<Place> allocate(int width, int height, bool anyShelf = false);
+  void release(const Place& place);
 
   const int width, height;
   const bool hasWhite;  // a white place at the top left corner, for plain rectangles
@@ -80,7 +80,7 @@ class TextureCache {
   // Before a picture is shown that is not there yet: brings the tiles of a huge one that the
   // painter needs. What a frame has no time for waits for the next ones; then this gives false, and
   // something else can stand in.
-  bool bring(const Pixels& pixels, const Rect& to, const Painter& painter);
+  bool prepare(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
   // One with a white place; makes it when there is none.
   const TexturePage& sharedPage() { return pages_.empty() ? *newSharedPage() : *pages_.front(); }

@@ -14,22 +14,22 @@ class AchievementPushes : public MenuPushes {
   explicit AchievementPushes(MenuScreen& menu);
 
  private:
-  void onAchieveReward(Message news);
+  void onAchieveReward(Message message);
 };
 
 AchievementPushes::AchievementPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<AchievementDALC>(AchievementDALCEvent::GET_REWARD, &AchievementPushes::onAchieveReward);
 }
 
-void AchievementPushes::onAchieveReward(Message news) {
-  const ItemList items = creditReward(news);
-  const Ref<AchievementData> achievement = AchievementData::fromEsObject(news);
+void AchievementPushes::onAchieveReward(Message message) {
+  const ItemList items = creditReward(message);
+  const Ref<AchievementData> achievement = AchievementData::fromEsObject(message);
   if (!achievement->achievementRef()) return;
   GameCenter::submitAchievement(*achievement);
   announce(menu_,
            [=] { return make<RevampedAchievementCompletePopup>(*achievement, items, false); });
 }
 
-const bool entered = MenuPushes::enter<AchievementPushes>();
+const bool registered = MenuPushes::enter<AchievementPushes>();
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/ScrolledText.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

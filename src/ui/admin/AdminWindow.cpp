@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int LONGEST_BROADCAST = 200;
+constexpr int MAX_BROADCAST_LENGTH = 200;
 
 class AdminWindow : public BasicWindow {
  public:
@@ -36,7 +36,7 @@ class AdminWindow : public BasicWindow {
     bind("kickBtn", [this] { AdminDALC::kickPlayerID(field("playerIDTxt").text()); });
     bind("eventTestBtn", [this] { DialogManager::showDialog(make<AdminEventTestWindow>(), this); });
     bind("mailBtn", [] { DialogManager::showDialog(make<MailAdminWindow>()); });
-    field("messageTxt").setMaxLength(LONGEST_BROADCAST);
+    field("messageTxt").setMaxLength(MAX_BROADCAST_LENGTH);
     Util::onEnter(field("messageTxt"), this, [this] { broadcast(); });
   }
 
@@ -93,7 +93,7 @@ class AdminLoginWindow : public BasicWindow {
   AdminLoginWindow() : BasicWindow({.title = "Staff Login"}) { setContent(make<AdminLoginForm>()); }
 };
 
-const bool entered = [] {
+const bool registered = [] {
   DialogManager::openers().adminTools = [](bool loggedIn) -> Ref<DisplayObject> {
     if (DialogManager::getDialogByClass<AdminWindow>() ||
         DialogManager::getDialogByClass<AdminLoginWindow>())

@@ -11,7 +11,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

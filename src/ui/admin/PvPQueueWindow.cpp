@@ -40,7 +40,7 @@ class PvPQueueWindow : public GameSprite {
   int seconds_ = 0;
 };
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().pvpQueue = [] { return make<PvPQueueWindow>(); };
   return true;
 }();

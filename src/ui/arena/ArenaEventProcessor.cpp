@@ -46,7 +46,7 @@ class ArenaEventProcessor : public EventProcessor {
   }
 };
 
-const bool entered = [] {
+const bool registered = [] {
   for (int type : {EventRef::EVENT_TYPE_ARENA, EventRef::EVENT_TYPE_ARENA_GUILD})
     EventDALC::processors[type] = [] { return Ref<EventProcessor>(make<ArenaEventProcessor>()); };
   Editor::openers() = {

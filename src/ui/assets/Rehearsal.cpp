@@ -34,7 +34,7 @@ void Rehearsal::draw(Painter& painter) const {
     // A long clip changes little from one frame to the next.
     const int frames = clip ? clip->frames() : 1, step = 1 + frames / 30;
     for (; frame <= frames; frame += step) {
-      if (painter.patience() <= -overtime) return;
+      if (painter.frameBudget() <= -overtime) return;
       if (clip) clip->goStop(frame);
       asset.paint(painter);
     }

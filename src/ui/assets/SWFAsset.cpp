@@ -68,12 +68,12 @@ void SWFAsset::start(const std::string& label, const Span& span, bool loop, Pace
   loop_ = loop;
   pace_ = pace;
   clock_ = Loop::now();
-  if (pace != Pace::factor) Loop::turn().on(event::frame, this, &SWFAsset::step);
+  if (pace != Pace::factor) Loop::phases().on(event::frame, this, &SWFAsset::step);
 }
 
 void SWFAsset::stopAnimation() {
   if (!playing_) return;
-  Loop::turn().off(event::frame, this, &SWFAsset::step);
+  Loop::phases().off(event::frame, this, &SWFAsset::step);
   if (timer_) timer_->stop();
   timer_ = nullptr;
   playing_ = false;

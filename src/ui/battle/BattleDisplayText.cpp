@@ -12,7 +12,7 @@ namespace {
 
 // Popping up any larger, a number would hide the words above it.
 constexpr double POP_SCALE = 2.2, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
-constexpr double MOST_ROOM = 125;  // for three blows with their words
+constexpr double MAX_ROOM = 125;  // for three blows with their words
 
 }  // namespace
 
@@ -54,6 +54,6 @@ void BattleDisplayText::display() {
 
 void BattleDisplayText::makeRoom(double height) {
   room_ += height;
-  if (room_ > MOST_ROOM) return remove();
+  if (room_ > MAX_ROOM) return remove();
   Tween::value(this, -shift().y, room_, 0.2, [this](double room) { setShift({0, -room}); });
 }

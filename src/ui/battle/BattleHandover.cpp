@@ -221,6 +221,6 @@ class BattleHandover : public MenuPushes {
   std::vector<int> newCaps_;  // of the pets' levels; the highest is told first
 };
 
-const bool entered = MenuPushes::enter<BattleHandover>();
+const bool registered = MenuPushes::enter<BattleHandover>();
 
 }  // namespace

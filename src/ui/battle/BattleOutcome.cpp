@@ -30,7 +30,7 @@ using namespace GameAnalyticsEventIDs;
 
 namespace {
 
-constexpr int MOST_STARS = 3;
+constexpr int MAX_STARS = 3;
 constexpr double BOSS_DELAY = 2.5;  // seconds in which a boss is seen to fall
 
 GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
@@ -79,7 +79,7 @@ BattleRewards rewardsOf(const ServerObject& results) {
 }
 
 int starsOf(const ServerObject& results) {
-  return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MOST_STARS);
+  return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MAX_STARS);
 }
 
 // Reads all that the windows will need, so that it throws before anything has changed.

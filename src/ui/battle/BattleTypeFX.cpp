@@ -42,11 +42,11 @@ void BattleTypeFX::play() {
   if (!clip) return remove();
   if (preRender_) {
     if (!frames.contains(fx_->id())) generateBitmaps();
-    Loop::turn().on(event::frame, this, &BattleTypeFX::drawBitmaps);
+    Loop::phases().on(event::frame, this, &BattleTypeFX::drawBitmaps);
     return drawBitmaps();
   }
   add(asset_);
-  Loop::turn().on(event::frame, this, [this, clip] {
+  Loop::phases().on(event::frame, this, [this, clip] {
     if (clip->frame() == clip->frames()) remove();
   });
 }

@@ -13,7 +13,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Captions.h"
 
-static const bool entered = (
+static const bool registered = (
     MenuOpeners::get().nameWindow = [] { return make<RevampedCharacterCustomizeWindow>(); }, true);
 
 CharacterCustomizeWindow::CharacterCustomizeWindow()

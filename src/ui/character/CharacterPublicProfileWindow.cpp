@@ -22,7 +22,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     DialogManager::openers().publicProfile =
         [](const CharProfileData& profile) { return make<CharacterPublicProfileWindow>(profile); },
     true);

@@ -11,7 +11,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Layout.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string& linkID,
                                   const std::string& linkToken, const Object* owner,

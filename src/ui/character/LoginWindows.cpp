@@ -28,9 +28,9 @@ void remember(const std::string& email, const std::string& password) {
 
 // Only a log-in that leads into the game is used again at the next start.
 bool enterGame(const DALCEvent& reply, const std::string& email, const std::string& password) {
-  const bool entered = Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
-  entered ? remember(email, password) : remember("", "");
-  return entered;
+  const bool loggedIn = Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
+  loggedIn ? remember(email, password) : remember("", "");
+  return loggedIn;
 }
 
 // What somebody has answered on this device is asked of a new player again.

@@ -8,7 +8,7 @@
 #include "model/friend/FriendData.h"
 #include "model/lang/LangBook.h"
 #include "ui/dialog/DialogManager.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

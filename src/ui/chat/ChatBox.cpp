@@ -20,7 +20,7 @@
 #include "ui/options/SettingBox.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/ScrolledText.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 
@@ -33,8 +33,8 @@ constexpr double messageDelay = 2000;
 
 ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
   for (const auto& sent : {ChatDALCEvent::GLOBAL_MESSAGE, ChatDALCEvent::ONE_TO_ONE_MESSAGE})
-    ChatDALC::on(sent, this, [this](DALCEvent& news) {
-      if (news.error()) forgetLine();
+    ChatDALC::on(sent, this, [this](DALCEvent& message) {
+      if (message.error()) forgetLine();
     });
 }
 

@@ -10,7 +10,7 @@
 #include "runtime/core/Text.h"
 #include "ui/chat/ChatPane.h"
 #include "ui/chat/ChatPushes.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

@@ -13,10 +13,10 @@
 #include "ui/friend/PlayerTile.h"
 #include "ui/game/GameContainer.h"
 #include "ui/utility/Clicks.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
-#include "utility/ForeignText.h"
+#include "ui/utility/ServerContent.h"
 #include "utility/Format.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 
@@ -61,14 +61,14 @@ class RevampedChatMuteWindow : public BasicWindow {
     };
     AskOptions options = asModerator();
     options.loading = false;
-    reading_ = &Reading::of(content().child("placeholderTiles"), ChatDALC::doMuteList, show,
-                            std::move(options));
+    serverContent_ = &ServerContent::of(content().child("placeholderTiles"), ChatDALC::doMuteList,
+                                        show, std::move(options));
   }
 
-  void refresh() { reading_->ask(); }
+  void refresh() { serverContent_->ask(); }
 
  private:
-  Reading* reading_;
+  ServerContent* serverContent_;
 };
 
 class ChatIgnoreTile : public PlayerTile {

@@ -11,11 +11,11 @@
 #include "ui/utility/ScrolledText.h"
 #include "utility/Markup.h"
 
-ChatPane::ChatPane(std::string_view symbol, int mostLines)
+ChatPane::ChatPane(std::string_view symbol, int maxLines)
     : log_(ScrolledText::over(Art::fill(*this, symbol).child<TextField>("contentTxt"),
                               !AppInfo::isMobile())),
       input_(child<TextField>("inputTxt")) {
-  log_.mostLines = mostLines;
+  log_.maxLines = maxLines;
   log_.clearLines();
   log_.field().tabEnabled = false;
   input_.setText("");

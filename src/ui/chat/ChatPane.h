@@ -23,7 +23,7 @@ class ChatPane : public GameSprite {
   // The artwork has contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn, isles and the
   // ChatClosed closedMC.
   // "ChatPane" fills a tab of the chat window.
-  ChatPane(std::string_view symbol, int mostLines);
+  ChatPane(std::string_view symbol, int maxLines);
 
   // What the player has typed, without tags. The input is empty again.
   virtual void send(const std::string& text) = 0;

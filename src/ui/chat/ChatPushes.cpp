@@ -16,21 +16,21 @@
 #include "ui/home/HomePageIcon.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Captions.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 
 namespace {
 
 // None for what the player does not want to read.
-std::optional<ChatLine> wanted(const ServerObject& news) {
-  const std::optional<ChatLine> line = ChatLine::fromEsObject(news);
+std::optional<ChatLine> wanted(const ServerObject& message) {
+  const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
   return line && !line->isIgnored() ? line : std::nullopt;
 }
 
 }  // namespace
 
-const bool ChatPushes::entered = [] {
+const bool ChatPushes::registered = [] {
   MenuOpeners::get().openChat = [] {
     if (ChatPushes* chat = of<ChatPushes>()) checkChat(chat, [chat] { chat->open(); });
   };
@@ -94,15 +94,15 @@ void ChatPushes::updateBadge() {
       ChatNotificationManager::hasDirectMessageNotification() || !unseenWhispers_.empty());
 }
 
-void ChatPushes::onGlobalMessage(Message news) {
-  if (errorOf(news)) {
-    if (window_) window_->worldChat().refuse(ChatLine::refusal(news));
+void ChatPushes::onGlobalMessage(Message message) {
+  if (errorOf(message)) {
+    if (window_) window_->worldChat().refuse(ChatLine::refusal(message));
     return;
   }
-  const std::optional<ChatLine> line = wanted(news);
+  const std::optional<ChatLine> line = wanted(message);
   const bool enabled = player().globalChatEnabled();
   if (!line || (window_ && !enabled)) return;  // the first opening switches it on
-  writers_[lowerCase(Util::plainName(news.getString(CHARACTER_NAME)))] = line->charID;
+  writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {
     window_->worldChat().addText(line->markup());
   } else {
@@ -112,18 +112,19 @@ void ChatPushes::onGlobalMessage(Message news) {
   if (enabled && (window_ || menu_.battleScreen())) offerToTicker(*line);
 }
 
-void ChatPushes::onPrivateMessage(Message news) {
-  const int error = errorOf(news);
-  if (error && !news.has(CHAT_PLAYER_CHAR_ID))
+void ChatPushes::onPrivateMessage(Message message) {
+  const int error = errorOf(message);
+  if (error && !message.has(CHAT_PLAYER_CHAR_ID))
     return DialogManager::whenUndisturbed(this, [error] { DialogManager::showErrorCode(error); });
-  std::optional<ChatLine> line = ChatLine::fromEsObject(news);
+  std::optional<ChatLine> line = ChatLine::fromEsObject(message);
   if (!line) return;
-  line->name = Util::plainName(news.getString(CHARACTER_NAME));  // without the guild's initials
-  const Ref<Conversation> conversation = player().conversationWith(
-      news.getInteger(CHAT_PLAYER_CHAR_ID), Util::plainName(news.getString(CHAT_PLAYER_NAME)));
+  line->name = Util::plainName(message.getString(CHARACTER_NAME));  // without the guild's initials
+  const Ref<Conversation> conversation =
+      player().conversationWith(message.getInteger(CHAT_PLAYER_CHAR_ID),
+                                Util::plainName(message.getString(CHAT_PLAYER_NAME)));
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
-  if (error) conversation->addText(ChatLine::refusal(news));
+  if (error) conversation->addText(ChatLine::refusal(message));
   if (DialogManager::openConversation(conversation->charID())) return;
   if (!mayChat() || line->isIgnored()) {
     unseenWhispers_.insert(conversation->charID());
@@ -135,14 +136,15 @@ void ChatPushes::onPrivateMessage(Message news) {
   updateBadge();
 }
 
-void ChatPushes::onOneToOneMessage(Message news) {
-  if (errorOf(news)) {
-    if (window_) window_->oneToOneChat().refuse(ChatLine::refusal(news));
+void ChatPushes::onOneToOneMessage(Message message) {
+  if (errorOf(message)) {
+    if (window_) window_->oneToOneChat().refuse(ChatLine::refusal(message));
     return;
   }
-  if (!news.has(CHARACTER_ID) || !news.has(MESSAGE_RECIPIENT)) return;
-  const int sender = news.getInteger(CHARACTER_ID), recipient = news.getInteger(MESSAGE_RECIPIENT);
-  const std::optional<ChatLine> line = wanted(news);
+  if (!message.has(CHARACTER_ID) || !message.has(MESSAGE_RECIPIENT)) return;
+  const int sender = message.getInteger(CHARACTER_ID),
+            recipient = message.getInteger(MESSAGE_RECIPIENT);
+  const std::optional<ChatLine> line = wanted(message);
   if (recipient == player().id() && (line || !player().getChatData(sender)))
     ChatNotificationManager::messageReceived(sender);
   if (!line || !window_) return;
@@ -150,8 +152,8 @@ void ChatPushes::onOneToOneMessage(Message news) {
   if (player().globalChatEnabled()) offerToTicker(*line);
 }
 
-void ChatPushes::onNotification(Message news) {
-  if (news.getInteger(NOTIFICATION_TYPE) == GameNotification::TYPE_GLOBAL_MESSAGE && window_ &&
+void ChatPushes::onNotification(Message message) {
+  if (message.getInteger(NOTIFICATION_TYPE) == GameNotification::TYPE_GLOBAL_MESSAGE && window_ &&
       player().globalChatEnabled())
-    window_->worldChat().showError(news.getString(NOTIFICATION_DATA, ""));
+    window_->worldChat().showError(message.getString(NOTIFICATION_DATA, ""));
 }

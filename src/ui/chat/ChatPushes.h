@@ -29,12 +29,12 @@ class ChatPushes : public MenuPushes {
   PersistentChatScroller& ticker();
   void updateBadge();
 
-  void onGlobalMessage(Message news);
-  void onPrivateMessage(Message news);
-  void onOneToOneMessage(Message news);
-  void onNotification(Message news);
+  void onGlobalMessage(Message message);
+  void onPrivateMessage(Message message);
+  void onOneToOneMessage(Message message);
+  void onNotification(Message message);
 
-  static const bool entered;
+  static const bool registered;
   Ref<RevampedChatWindow> window_;
   std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
   std::map<std::string, int> writers_;           // by their names in lower case

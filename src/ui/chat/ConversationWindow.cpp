@@ -41,8 +41,8 @@ class RevampedConversationWindow : public BasicWindow {
   }
 };
 
-const bool entered = (DialogManager::openers().conversation =
-                          make<RevampedConversationWindow, const Ref<Conversation>&>,
-                      true);
+const bool registered = (DialogManager::openers().conversation =
+                             make<RevampedConversationWindow, const Ref<Conversation>&>,
+                         true);
 
 }  // namespace

@@ -50,9 +50,9 @@ class GuildChat : public ChatPane {
     });
   }
 
-  void onMessage(DALCEvent& news) {
-    if (news.error()) return refuse(ChatLine::refusal(news.esob));
-    const auto line = ChatLine::fromEsObject(news.esob);
+  void onMessage(DALCEvent& message) {
+    if (message.error()) return refuse(ChatLine::refusal(message.esob));
+    const auto line = ChatLine::fromEsObject(message.esob);
     if (!line || guildID_ == NO_GUILD) return;
     addText(line->markup());
     MenuPushes::of<ChatPushes>()->offerToTicker(*line);

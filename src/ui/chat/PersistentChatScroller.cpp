@@ -10,7 +10,7 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
 #include "utility/Dates.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

@@ -30,7 +30,7 @@ namespace {
 constexpr Color accent = 0x00DCFF;
 constexpr int WEEK = 7;
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().dailyRewards =
         [](const ItemList& items) { return make<DailyRewardsWindow>(true, items); },
     true);

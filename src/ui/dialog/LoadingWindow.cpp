@@ -13,8 +13,8 @@ LoadingWindow::LoadingWindow(bool armTimeout) {
 }
 
 void LoadingWindow::setTimeout() {
-  if (patience_) return patience_->restart();
-  patience_ = Timer::once(ServerPlugin::TIMEOUT, this, [this] {
+  if (timeout_) return timeout_->restart();
+  timeout_ = Timer::once(ServerPlugin::TIMEOUT, this, [this] {
     if (this == shared()) ServerPlugin::timeOut();
   });
 }

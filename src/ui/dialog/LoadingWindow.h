@@ -15,5 +15,5 @@ class LoadingWindow : public GameSprite {
   static Ref<LoadingWindow>& shared();
 
  private:
-  Ref<Timer> patience_;
+  Ref<Timer> timeout_;
 };

@@ -3,7 +3,7 @@
 #include "model/lang/LangBook.h"
 #include "runtime/net/WebRequest.h"
 #include "ui/dialog/DialogManager.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 void showWebPage(const std::string& url) {
   openAddress(url, [url] {

@@ -49,7 +49,7 @@ class DailyDungeonChallengeTile : public GameSprite {
     button.on(event::press, this, [this](const MouseEvent& press) { pressed_ = press.stage; });
     Util::onClick(button, this, [this, choose = std::move(choose)](const MouseEvent& click) {
       const double way = std::hypot(click.stage.x - pressed_.x, click.stage.y - pressed_.y);
-      if (way <= mostMove * Droskans::STAGE_SCALE()) choose();
+      if (way <= maxMove * Droskans::STAGE_SCALE()) choose();
     });
     const bool open = player().zones()->getStarCount() >= challenge.minStars();
     child("chosen").setVisible(open && chosen);
@@ -63,7 +63,7 @@ class DailyDungeonChallengeTile : public GameSprite {
   }
 
  private:
-  static constexpr double mostMove = 5;
+  static constexpr double maxMove = 5;
   Point pressed_;
 };
 
@@ -117,7 +117,7 @@ class DailyDungeonEventProcessor : public EventProcessor {
   }
 };
 
-const bool entered = (
+const bool registered = (
     EventDALC::processors[EventRef::EVENT_TYPE_DAILY_DUNGEON] =
         [] { return Ref<EventProcessor>(make<DailyDungeonEventProcessor>()); },
     true);

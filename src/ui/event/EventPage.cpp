@@ -16,15 +16,15 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 
 namespace {
 
 constexpr int NUM_SECONDS_BETWEEN_SERVER_CALLS = 15, SECONDS_TO_FIRST_CALL = 3;
 constexpr double PITCH = EventTile::WIDTH + 10;
-constexpr double SHORTEST_STAY = 3000;  // milliseconds for which a card is worth showing
+constexpr double MIN_STAY = 3000;  // milliseconds for which a card is worth showing
 
 std::string background() {
   return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
@@ -39,7 +39,7 @@ void preload(MenuScreen&) {
   AssetLoader::preload(art);
 }
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().pages[Page::PAGE_EVENTS] = [] { return make<EventPage>(); };
   MenuOpeners::get().onCreate.push_back(preload);
   return true;
@@ -61,10 +61,10 @@ EventPage::EventPage()
   Util::followScreen(this, [this] { layOut(); });
   Timer::every(1000, this, [this] { onTick(); });
   trackNext();
-  reading_ = &Reading::of(child("placeholderScroller"), EventDALC::doAllStats,
-                          {this, &EventPage::onAllStats});
-  reading_->options.failed = [this] { removeTiles(); };
-  Util::anchor(reading_, Util::POSITION_CENTER);
+  serverContent_ = &ServerContent::of(child("placeholderScroller"), EventDALC::doAllStats,
+                                      {this, &EventPage::onAllStats});
+  serverContent_->options.failed = [this] { removeTiles(); };
+  Util::anchor(serverContent_, Util::POSITION_CENTER);
   showBackground();
 }
 
@@ -79,7 +79,7 @@ void EventPage::showBackground() {
   whenLoaded(art, &picture, [&picture, art] {
     if (art->object()) Util::coverScreen(&picture);
   });
-  constexpr double patience = 3;  // seconds
+  constexpr double timeout = 3;  // seconds
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
   DialogManager::showLoading(false);
@@ -89,7 +89,7 @@ void EventPage::showBackground() {
     DialogManager::hideLoading();
   };
   whenLoaded(art, menu, show);
-  Loop::later(patience, menu, show);
+  Loop::later(timeout, menu, show);
 }
 
 // The strip is as wide as the screen. At rest its first card keeps clear of the buttons there.
@@ -104,9 +104,9 @@ void EventPage::layOut() {
 // needs one: what is asked of an old card is lost with it.
 void EventPage::refreshTiles() {
   trackNext();  // now, or one that starts before the next tick is missed
-  reading_->options.loading =
+  serverContent_->options.loading =
       !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());
-  reading_->ask();
+  serverContent_->ask();
 }
 
 void EventPage::removeTiles() {
@@ -121,7 +121,7 @@ void EventPage::onAllStats(DALCEvent& reply) {
     const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
     if (occurrence == next_) next_ = nullptr;
     if (!EventInfoBook::lookupEvent(occurrence) ||
-        occurrence->getMillisecondsUntilEnd() <= SHORTEST_STAY)
+        occurrence->getMillisecondsUntilEnd() <= MIN_STAY)
       continue;
     EventTile* tile = tiles_.emplace_back(make<EventTile>(occurrence, standing));
     tile->once(event::close, this, [this, tile] { onTileEnded(tile); });

@@ -6,7 +6,7 @@
 class DALCEvent;
 class EventInfoRef;
 class EventTile;
-class Reading;
+class ServerContent;
 class RowList;
 
 // A strip of cards, one for each event that the server names, the one that ends first in front.
@@ -32,7 +32,7 @@ class EventPage : public Page {
 
   std::vector<Ref<EventTile>> tiles_;
   RowList* strip_ = nullptr;
-  Reading* reading_;
+  ServerContent* serverContent_;
   Record<EventInfoRef> next_;  // to start: the server is asked again until it names that
   int reloadCount_;
 };

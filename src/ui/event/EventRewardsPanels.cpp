@@ -7,9 +7,9 @@
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -113,7 +113,7 @@ void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& 
   const auto request = [arena] {
     return LeaderboardDALC::doGetLeaderboard(arena->type(), arena->id(), player().id());
   };
-  Reading::of(child("placeholderList"), request, show);
+  ServerContent::of(child("placeholderList"), request, show);
 }
 
 void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows, int minimum,

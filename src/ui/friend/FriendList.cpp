@@ -65,7 +65,7 @@ void FriendList::setCurrentlyChatting(int charID) {
 }
 
 // One message may bring many changes.
-void FriendList::invalidate() { Loop::turn().once(event::frame, this, &FriendList::update); }
+void FriendList::invalidate() { Loop::phases().once(event::frame, this, &FriendList::update); }
 
 void FriendList::update() {
   if (stage() && stage()->pointerPressed()) return invalidate();  // or the click would be lost

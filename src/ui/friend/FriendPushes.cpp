@@ -3,7 +3,7 @@
 #include "model/friend/FriendData.h"
 #include "ui/game/GameNotification.h"
 #include "ui/menu/MenuPushes.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 using namespace EsConstants;
 
@@ -14,12 +14,12 @@ class FriendPushes : public MenuPushes {
   explicit FriendPushes(MenuScreen& menu);
 
  private:
-  void onReceiveRequest(Message news);
-  void onFriendAdded(Message news);
-  void onFriendLogin(Message news);
-  void onFriendLogout(Message news);
-  void onFriendRemoved(Message news);
-  void onFriendsOnline(Message news);
+  void onReceiveRequest(Message message);
+  void onFriendAdded(Message message);
+  void onFriendLogin(Message message);
+  void onFriendLogout(Message message);
+  void onFriendRemoved(Message message);
+  void onFriendsOnline(Message message);
 };
 
 FriendPushes::FriendPushes(MenuScreen& menu) : MenuPushes(menu) {
@@ -32,39 +32,39 @@ FriendPushes::FriendPushes(MenuScreen& menu) : MenuPushes(menu) {
   FriendDALC::doCheckFriendsAchievements();
 }
 
-void FriendPushes::onReceiveRequest(Message news) {
-  const RequestData request = RequestData::fromEsObject(news);
+void FriendPushes::onReceiveRequest(Message message) {
+  const RequestData request = RequestData::fromEsObject(message);
   player().addRequestData(request);
   broadcast(request.charID, Util::escapeHTML(request.name), GameNotification::TYPE_FRIEND_REQUEST);
 }
 
-void FriendPushes::onFriendAdded(Message news) {
-  const Ref<FriendData> added = FriendData::fromEsObject(news);
+void FriendPushes::onFriendAdded(Message message) {
+  const Ref<FriendData> added = FriendData::fromEsObject(message);
   player().addFriendData(added);
   broadcast(added->charID(), Util::escapeHTML(added->name()), GameNotification::TYPE_FRIEND_ACCEPT);
 }
 
-void FriendPushes::onFriendLogin(Message news) {
-  if (!news.has(CHARACTER_ID)) return;
-  const Ref<FriendData> known = player().getFriendData(news.getInteger(CHARACTER_ID));
+void FriendPushes::onFriendLogin(Message message) {
+  if (!message.has(CHARACTER_ID)) return;
+  const Ref<FriendData> known = player().getFriendData(message.getInteger(CHARACTER_ID));
   if (!known) return;
   player().setFriendOnline(known->charID(), true);
   broadcast(known->charID(), Util::escapeHTML(known->name()), GameNotification::TYPE_FRIEND_LOGIN);
 }
 
-void FriendPushes::onFriendLogout(Message news) {
-  player().setFriendOnline(news.getInteger(CHARACTER_ID), false);
+void FriendPushes::onFriendLogout(Message message) {
+  player().setFriendOnline(message.getInteger(CHARACTER_ID), false);
 }
 
-void FriendPushes::onFriendRemoved(Message news) {
-  if (news.has(CHARACTER_ID)) player().removeFriendData(news.getInteger(CHARACTER_ID));
+void FriendPushes::onFriendRemoved(Message message) {
+  if (message.has(CHARACTER_ID)) player().removeFriendData(message.getInteger(CHARACTER_ID));
 }
 
-void FriendPushes::onFriendsOnline(Message news) {
-  if (!news.has(FRIEND_CHARID)) return;
-  for (int id : news.getIntegers(FRIEND_CHARID)) player().setFriendOnline(id, true);
+void FriendPushes::onFriendsOnline(Message message) {
+  if (!message.has(FRIEND_CHARID)) return;
+  for (int id : message.getIntegers(FRIEND_CHARID)) player().setFriendOnline(id, true);
 }
 
-const bool entered = MenuPushes::enter<FriendPushes>();
+const bool registered = MenuPushes::enter<FriendPushes>();
 
 }  // namespace

@@ -20,7 +20,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().friends = [] { return make<FriendWindow>(); }, true);
 
 }  // namespace

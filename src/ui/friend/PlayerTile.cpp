@@ -6,8 +6,8 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
-#include "utility/ForeignText.h"
 #include "utility/Format.h"
+#include "utility/UntrustedText.h"
 
 PlayerTile::PlayerTile(std::string_view symbol, int charID, const std::string& name,
                        const std::string& initials) {

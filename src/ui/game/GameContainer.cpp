@@ -23,9 +23,9 @@ class LayerHolder : public Sprite {
       const bool fades = window.alpha() > 0 && window.alpha() < 1 && shade;
       shades_.paint(painter, i);
       paintHidden(painter, i);
-      if (fades) painter.beginWhole();
+      if (fades) painter.beginGroup();
       window.paint(painter);
-      if (fades) painter.endWhole();
+      if (fades) painter.endGroup();
     }
     shades_.paint(painter, count());
   }
@@ -36,11 +36,11 @@ class LayerHolder : public Sprite {
     const double alpha = shades_.rest(*this, index);
     if (alpha <= 0) return;
     const auto& window = dynamic_cast<const Sprite&>(*at(index));
-    painter.beginWhole();
+    painter.beginGroup();
     painter.push(window.matrix(), window.color(), alpha);
     for (int i = 0; i < window.count(); ++i) window.at(i)->paint(painter);
     painter.pop();
-    painter.endWhole();
+    painter.endGroup();
   }
 
   // What has not come in yet takes no click, nor does anything behind it: the second half of a
@@ -66,7 +66,7 @@ Ref<Sprite> makeHolder() {
 }  // namespace
 
 GameContainer::GameContainer() : shadedAt_(Loop::now()) {
-  Loop::turn().on(event::layout, this, &GameContainer::shade);
+  Loop::phases().on(event::layout, this, &GameContainer::shade);
 }
 
 void GameContainer::shade() {

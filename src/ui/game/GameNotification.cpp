@@ -14,8 +14,8 @@
 #include "runtime/display/TextField.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "utility/ForeignText.h"
 #include "utility/Format.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

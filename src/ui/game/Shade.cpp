@@ -6,7 +6,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
 
-Shade::Shade() { Loop::turn().on(event::layout, this, &Shade::follow); }
+Shade::Shade() { Loop::phases().on(event::layout, this, &Shade::follow); }
 
 Shade* Shade::of(const DisplayObject* window) {
   const auto* holder = dynamic_cast<const Sprite*>(window);

@@ -54,7 +54,7 @@ void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   DialogManager::showDialog(chooser, socket.getParentClass<RevampedEquipmentSelectWindow>());
 }
 
-const bool entered = (GemSlotTile::chooseGem = chooseGem, true);
+const bool registered = (GemSlotTile::chooseGem = chooseGem, true);
 
 }  // namespace
 

@@ -9,8 +9,9 @@
 #include "utility/Format.h"
 
 namespace {
-const bool entered = (Art::define<GuildBuildingProgressBar>("GuildBuildingProgressBar"),
-                      Art::define<GuildReputationProgressBar>("GuildReputationProgressBar"), true);
+const bool registered =
+    (Art::define<GuildBuildingProgressBar>("GuildBuildingProgressBar"),
+     Art::define<GuildReputationProgressBar>("GuildReputationProgressBar"), true);
 }  // namespace
 
 GuildLevelBar::GuildLevelBar(const char* symbol, std::string prefix, Color color)

@@ -20,9 +20,9 @@ class GuildPushes : public MenuPushes {
 
  private:
   void leaveGuildPages();
-  void onGuildChange(Message news);
-  void onGuildBuildingChange(Message news);
-  void onSilentNotification(Message news);
+  void onGuildChange(Message message);
+  void onGuildBuildingChange(Message message);
+  void onSilentNotification(Message message);
 };
 
 GuildPushes::GuildPushes(MenuScreen& menu) : MenuPushes(menu) {
@@ -36,17 +36,17 @@ void GuildPushes::leaveGuildPages() {
     menu_.giveUpPage();
 }
 
-void GuildPushes::onGuildChange(Message news) {
-  if (news.has(GUILD_RANK)) {
-    if (news.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
+void GuildPushes::onGuildChange(Message message) {
+  if (message.has(GUILD_RANK)) {
+    if (message.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
     player().setGuildData(nullptr, nullptr);
     // A battle returns to the page from which it was started.
     if (!menu_.battleScreen()) return leaveGuildPages();
     menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
     return;
   }
-  auto guild = GuildData::fromEsObject(news);
-  auto member = GuildPlayerData::fromEsObject(news);
+  auto guild = GuildData::fromEsObject(message);
+  auto member = GuildPlayerData::fromEsObject(message);
   if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
 
   const auto oldGuild = player().guildData();
@@ -66,15 +66,15 @@ void GuildPushes::onGuildChange(Message news) {
   player().setGuildData(guild, member);
 }
 
-void GuildPushes::onGuildBuildingChange(Message news) {
-  GuildBuildingData::updateFromEsObject(news.getObject(GUILD_BUILDING));
+void GuildPushes::onGuildBuildingChange(Message message) {
+  GuildBuildingData::updateFromEsObject(message.getObject(GUILD_BUILDING));
 }
 
-void GuildPushes::onSilentNotification(Message news) {
-  if (news.getInteger(NOTIFICATION_TYPE) == GuildDALC::GUILD_BOOST_UPDATED)
+void GuildPushes::onSilentNotification(Message message) {
+  if (message.getInteger(NOTIFICATION_TYPE) == GuildDALC::GUILD_BOOST_UPDATED)
     menu_.doGetCurrentElementalBoosts();
 }
 
-const bool entered = MenuPushes::enter<GuildPushes>();
+const bool registered = MenuPushes::enter<GuildPushes>();
 
 }  // namespace

@@ -37,7 +37,7 @@ void preload(MenuScreen& menu) {
         {.loading = false, .showError = false});
 }
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().onCreate.push_back(preload);
   Art::define<GuildStoryCountdown>("GuildStoryCountdown");
   MenuOpeners::get().pages[Page::PAGE_GUILD] = [] {
@@ -200,12 +200,12 @@ void RevampedGuildPage::open(int type) {
   if (GuildBuilding* found = building(type)) found->showBuilding();
 }
 
-void RevampedGuildPage::onTreasuryInfo(DALCEvent& news) {
+void RevampedGuildPage::onTreasuryInfo(DALCEvent& message) {
   if (!buildingsLoaded_) return;
-  if (news.error())
-    DialogManager::showErrorCode(news.error());
+  if (message.error())
+    DialogManager::showErrorCode(message.error());
   else
-    noteTreasuryCollect(news.esob);
+    noteTreasuryCollect(message.esob);
 }
 
 // The window also closes when another page is put up, which must not be disturbed.

@@ -51,7 +51,7 @@ class RevampedGuildPage : public Page {
   void showNameBar(const GuildData* guild);  // may be none
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);
-  void onTreasuryInfo(DALCEvent& news);
+  void onTreasuryInfo(DALCEvent& message);
   void finishLoading();
   void open(int type);
   void block(const Ref<DisplayObject>& window);

@@ -22,7 +22,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); }, true);
 
 }  // namespace

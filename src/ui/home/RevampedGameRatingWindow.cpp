@@ -10,23 +10,23 @@
 
 namespace {
 
-constexpr int mostStars = 5, contentStars = 4;
+constexpr int maxStars = 5, contentStars = 4;
 
 DisplayObject& star(const Sprite& panel, int number) {
   return panel.child("star" + std::to_string(number));
 }
 
 void light(const Sprite& panel, int stars) {
-  for (int i = 1; i <= mostStars; ++i) star(panel, i).setAlpha(i <= stars ? 1 : 0.25);
+  for (int i = 1; i <= maxStars; ++i) star(panel, i).setAlpha(i <= stars ? 1 : 0.25);
 }
 
 }  // namespace
 
 RevampedGameRatingWindow::RevampedGameRatingWindow() : BasicWindow({.title = "RATE THE GAME!"}) {
   const Ref<Sprite> panel = Art::create("GameRatingWindow");
-  for (int i = 1; i <= mostStars; ++i) {
+  for (int i = 1; i <= maxStars; ++i) {
     star(*panel, i).on(event::over, this, [panel = panel.get(), i] { light(*panel, i); });
-    star(*panel, i).on(event::out, this, [panel = panel.get()] { light(*panel, mostStars); });
+    star(*panel, i).on(event::out, this, [panel = panel.get()] { light(*panel, maxStars); });
     Util::onClick(star(*panel, i), this, [this, i] { rateGame(i); });
   }
   setContent(panel);

@@ -18,7 +18,7 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
-static const bool entered = (
+static const bool registered = (
     MenuOpeners::get().questButton =
         [] { return make<HomePageQuestButton>(*MenuScreen::current()); },
     true);

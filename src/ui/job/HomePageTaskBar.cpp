@@ -17,7 +17,7 @@
 #include "utility/Dates.h"
 #include "utility/Format.h"
 
-static const bool entered = (
+static const bool registered = (
     MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); },
     true);
 
@@ -68,10 +68,10 @@ void HomePageTaskBar::showTimeLeft() {
 }
 
 // The pages of an open window have followed already.
-void HomePageTaskBar::onDailyReset(DALCEvent& news) {
+void HomePageTaskBar::onDailyReset(DALCEvent& message) {
   showTimeLeft();
   const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
-  if (!window || news.error()) return;
+  if (!window || message.error()) return;
   DialogManager::whenUndisturbed(window, [] {
     DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
                                LangBook::lookupString("dailytasks", "reset"));

@@ -23,7 +23,7 @@ class HomePageTaskBar : public ClickableGameSprite {
   void completeSetUp();
   void updateJobProgress();
   void showTimeLeft();
-  void onDailyReset(DALCEvent& news);
+  void onDailyReset(DALCEvent& message);
 
   bool enabled_ = false;
 };

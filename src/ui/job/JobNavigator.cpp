@@ -156,6 +156,6 @@ void navigate(Job job) {
       return way.go(job);
 }
 
-const bool entered = (JobRef::navigator = navigate, true);
+const bool registered = (JobRef::navigator = navigate, true);
 
 }  // namespace

@@ -20,37 +20,37 @@ namespace {
 
 using Message = const ServerObject&;
 
-std::shared_ptr<Jobs> readJobs(Message news) {
-  return std::make_shared<Jobs>(Jobs::activeJobsFromEsObject(news),
-                                Jobs::completeJobsFromEsObject(news));
+std::shared_ptr<Jobs> readJobs(Message message) {
+  return std::make_shared<Jobs>(Jobs::activeJobsFromEsObject(message),
+                                Jobs::completeJobsFromEsObject(message));
 }
 
 // The questlines come first: who hears of the jobs looks at both.
-void setJobs(Message news, const std::shared_ptr<Jobs>& jobs) {
-  player().setQuestlinesFromEsObject(news);
+void setJobs(Message message, const std::shared_ptr<Jobs>& jobs) {
+  player().setQuestlinesFromEsObject(message);
   player().setJobs(jobs);
 }
 
 // What the player did today is kept.
-void replaceJobs(Message news) {
-  const std::shared_ptr<Jobs> jobs = readJobs(news), old = player().jobs();
+void replaceJobs(Message message) {
+  const std::shared_ptr<Jobs> jobs = readJobs(message), old = player().jobs();
   jobs->collectedFromTreasury = old->collectedFromTreasury;
   jobs->boughtFromTradingOrTraining = old->boughtFromTradingOrTraining;
   jobs->boughtSummons = old->boughtSummons;
-  setJobs(news, jobs);
+  setJobs(message, jobs);
 }
 
-void readJobDate(Message news) {
-  if (news.has(CHARACTER_LAST_DAILY_JOB_UPDATE))
+void readJobDate(Message message) {
+  if (message.has(CHARACTER_LAST_DAILY_JOB_UPDATE))
     player().setDailyJobUpdateTime(
-        Util::parseServerDate(news.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
+        Util::parseServerDate(message.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
 }
 
 const bool holdsNews = holdNewsWhile([] {
   const JobPushes* pushes = MenuPushes::of<JobPushes>();
   return pushes && !pushes->justCompletedJobs.empty();
 });
-const bool entered = MenuPushes::enter<JobPushes>();
+const bool registered = MenuPushes::enter<JobPushes>();
 
 }  // namespace
 
@@ -70,13 +70,13 @@ void JobPushes::leaveTo(GameSprite& window, int jobID) {
   collected_ = jobID;
 }
 
-void JobPushes::onJobComplete(Message news) {
-  if (news.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(news)));
-  const ItemList items = creditReward(news);
-  const std::vector<int> done = Jobs::completeJobsFromEsObject(news);
+void JobPushes::onJobComplete(Message message) {
+  if (message.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(message)));
+  const ItemList items = creditReward(message);
+  const std::vector<int> done = Jobs::completeJobsFromEsObject(message);
   const std::size_t known = player().jobs()->completeJobs().size();
-  replaceJobs(news);
-  readJobDate(news);
+  replaceJobs(message);
+  readJobDate(message);
   // The items of several jobs can't be told apart, so each shows what it promised.
   const auto given = items.empty() || done.size() > known + 1 ? std::nullopt : std::optional(items);
   for (std::size_t i = done.size(); i > known; --i) {
@@ -92,37 +92,37 @@ void JobPushes::onJobComplete(Message news) {
   }
 }
 
-void JobPushes::onJobUpdate(Message news) {
-  for (const ServerObject& entry : news.getObjects(JOBS_UPDATED))
+void JobPushes::onJobUpdate(Message message) {
+  for (const ServerObject& entry : message.getObjects(JOBS_UPDATED))
     player().jobs()->updateActiveJobProgress(*JobData::fromEsObject(entry));
   player().dispatch(CharacterEvent::JOB_CHANGE);
-  readJobDate(news);
+  readJobDate(message);
 }
 
-void JobPushes::onJobStart(Message news) {
-  replaceJobs(news);
-  readJobDate(news);
+void JobPushes::onJobStart(Message message) {
+  replaceJobs(message);
+  readJobDate(message);
 }
 
-void JobPushes::onNextJob(Message news) {
-  if (!news.has(ACTION_ERROR)) replaceJobs(news);
-  readJobDate(news);
+void JobPushes::onNextJob(Message message) {
+  if (!message.has(ACTION_ERROR)) replaceJobs(message);
+  readJobDate(message);
 }
 
-void JobPushes::onDailyReset(Message news) {
-  if (news.has(ACTION_ERROR)) {
+void JobPushes::onDailyReset(Message message) {
+  if (message.has(ACTION_ERROR)) {
     DialogManager::whenUndisturbed(
-        this, [code = errorOf(news)] { DialogManager::showErrorCode(code, true); });
+        this, [code = errorOf(message)] { DialogManager::showErrorCode(code, true); });
   } else {
-    setJobs(news, readJobs(news));
-    readJobDate(news);
+    setJobs(message, readJobs(message));
+    readJobDate(message);
   }
-  menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, news));
+  menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, message));
 }
 
 // Passing by, it is no window: those below keep the keyboard and the back key.
-void JobPushes::onJobSlideOut(Message news) {
-  const Record<JobRef> job = JobBook::lookup(news.getInteger(JOB_ID));
+void JobPushes::onJobSlideOut(Message message) {
+  const Record<JobRef> job = JobBook::lookup(message.getInteger(JOB_ID));
   if (!job) return;
   const auto banner = make<QuestCompleteSlideOut>(job);
   menu_.once(event::close, banner.get(), [banner = banner.get()] { banner->remove(); });

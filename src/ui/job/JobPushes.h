@@ -25,12 +25,12 @@ class JobPushes : public MenuPushes {
   std::vector<Paid> justCompletedJobs;
 
  private:
-  void onJobComplete(Message news);
-  void onJobUpdate(Message news);
-  void onJobStart(Message news);
-  void onNextJob(Message news);
-  void onDailyReset(Message news);
-  void onJobSlideOut(Message news);
+  void onJobComplete(Message message);
+  void onJobUpdate(Message message);
+  void onJobStart(Message message);
+  void onNextJob(Message message);
+  void onDailyReset(Message message);
+  void onJobSlideOut(Message message);
   void showCompletedJobs();
 
   Weak<GameSprite> collector_;

@@ -78,12 +78,12 @@ void LandingScreen::offerPlatformButtons() {
   showPlayerName();
 }
 
-void LandingScreen::drawAhead(double patience) {
+void LandingScreen::drawAhead(double frameBudget) {
   const Stage& stage = *Droskans::STAGE();
   const Ref<Sprite> art = Art::create("LandingScreen");
   const Point center = Droskans::CENTER();
   Painter& painter = Painter::shared();
-  painter.setPatience(patience);
+  painter.setFrameBudget(frameBudget);
   painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame covers it
   for (double zoom : {1.0, firstZoom}) {
     const double scale = zoom * Droskans::STAGE_SCALE(), back = Droskans::STAGE_SCALE() - scale;
@@ -92,7 +92,7 @@ void LandingScreen::drawAhead(double patience) {
     painter.pop();
   }
   painter.endScreen();
-  painter.setPatience(Painter::PLAYERS_PATIENCE);
+  painter.setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
 }
 
 void LandingScreen::enter() {

@@ -16,7 +16,7 @@ class LandingScreen : public GameMovieClip {
   LandingScreen();
   // Its pictures take long to draw for the first time. This does it while nobody waits for them,
   // and leaves to the workers what takes more than so many milliseconds.
-  static void drawAhead(double patience);
+  static void drawAhead(double frameBudget);
 
   // The account of a social network that the player signed in to here; empty without one.
   const std::string& facebookID() const { return facebookID_; }

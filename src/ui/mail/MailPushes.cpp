@@ -24,6 +24,6 @@ class MailPushes : public MenuPushes {
   }
 };
 
-const bool entered = MenuPushes::enter<MailPushes>();
+const bool registered = MenuPushes::enter<MailPushes>();
 
 }  // namespace

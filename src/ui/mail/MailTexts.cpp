@@ -4,8 +4,8 @@
 #include "runtime/display/TextField.h"
 #include "ui/utility/OneLine.h"
 #include "utility/Dates.h"
-#include "utility/ForeignText.h"
 #include "utility/Format.h"
+#include "utility/UntrustedText.h"
 
 void MailTexts::writeHtmlLine(TextField& field, std::string_view html) {
   constexpr std::size_t longest = 2000;

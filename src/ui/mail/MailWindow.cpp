@@ -11,14 +11,14 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().mail = [] { return make<MailWindow>(); }, true);
 
 class InboxMessageTile : public GameSprite {
@@ -73,16 +73,17 @@ MailWindow::MailWindow()
   const auto show = [this](DALCEvent& reply) {
     setMail(InboxMessageData::listFromEsObject(reply.esob));
   };
-  reading_ = &Reading::of(panel->child("placeholderList"), MailDALC::doGetMessages, show);
+  serverContent_ =
+      &ServerContent::of(panel->child("placeholderList"), MailDALC::doGetMessages, show);
 }
 
 void MailWindow::refresh(bool keepScrollPosition, AskOptions options) {
   keepScrollPosition_ = keepScrollPosition;
   options.failed = [this] {
-    if (!reading_->isDone()) content().child("emptyMC").setVisible(false);
+    if (!serverContent_->isDone()) content().child("emptyMC").setVisible(false);
   };
-  reading_->options = std::move(options);
-  reading_->ask();
+  serverContent_->options = std::move(options);
+  serverContent_->ask();
 }
 
 void MailWindow::refreshOpen(bool keepScrollPosition, AskOptions options) {

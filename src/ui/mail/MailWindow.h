@@ -4,7 +4,7 @@
 #include "model/mail/InboxMessageData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-class Reading;
+class ServerContent;
 class RowList;
 
 // The inbox. It asks the server for the list when it opens and whenever a message has changed.
@@ -24,6 +24,6 @@ class MailWindow : public BasicWindow {
   void setMail(InboxMessageData::List messages);
 
   RowList* list_;
-  Reading* reading_;
+  ServerContent* serverContent_;
   bool keepScrollPosition_ = false;
 };

@@ -24,8 +24,8 @@
 #include "ui/utility/OneLine.h"
 #include "ui/utility/RowList.h"
 #include "ui/utility/Slot.h"
-#include "utility/ForeignText.h"
 #include "utility/Format.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

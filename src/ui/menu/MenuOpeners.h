@@ -13,7 +13,8 @@ class ZoneNodeRef;
 
 // What the other families of screens hang on the main screen. Each enters its own at file scope:
 //
-//   static const bool entered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
+//   static const bool registered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); },
+//   true);
 struct MenuOpeners {
   using View = Ref<GameSprite>;
   static MenuOpeners& get();

@@ -13,7 +13,7 @@ MenuPushes::MenuPushes(MenuScreen& menu) : menu_(menu) {
   menu.once(event::close, &menu, [self = Ref(this)] { self->endBonds(); });
 }
 
-int MenuPushes::errorOf(Message news) { return news.getInteger(ACTION_ERROR, 0); }
+int MenuPushes::errorOf(Message message) { return message.getInteger(ACTION_ERROR, 0); }
 
 void MenuPushes::broadcast(int charID, const std::string& name, int type, const std::string& data) {
   Droskans::PROJECT()->notification()->addToQueue(charID, name, type, data);
@@ -28,12 +28,12 @@ class TickerPushes : public MenuPushes {
   }
 
  private:
-  void onNotification(Message news) {
-    broadcast(news.getInteger(CHARACTER_ID, 0), news.getString(CHARACTER_NAME, ""),
-              news.getInteger(NOTIFICATION_TYPE), news.getString(NOTIFICATION_DATA, ""));
+  void onNotification(Message message) {
+    broadcast(message.getInteger(CHARACTER_ID, 0), message.getString(CHARACTER_NAME, ""),
+              message.getInteger(NOTIFICATION_TYPE), message.getString(NOTIFICATION_DATA, ""));
   }
 };
 
-const bool entered = MenuPushes::enter<TickerPushes>();
+const bool registered = MenuPushes::enter<TickerPushes>();
 
 }  // namespace

@@ -11,7 +11,7 @@
 //   ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
 //     take<BundleDALC>(BundleDALCEvent::UPDATE_BUNDLES, &ShopPushes::onUpdateBundles);
 //   }
-//   const bool entered = MenuPushes::enter<ShopPushes>();
+//   const bool registered = MenuPushes::enter<ShopPushes>();
 //
 // A handler reads what it needs before it changes anything, so that a message that lacks a key
 // leaves the record whole.
@@ -36,11 +36,11 @@ class MenuPushes : public Object {
 
   template <class Access, class T>
   void take(const DALCAction& event, void (T::*handler)(Message), bool takesErrors = false) {
-    Access::on(event, this, [=, this](DALCEvent& news) {
-      if (takesErrors || !news.error()) (static_cast<T*>(this)->*handler)(news.esob);
+    Access::on(event, this, [=, this](DALCEvent& message) {
+      if (takesErrors || !message.error()) (static_cast<T*>(this)->*handler)(message.esob);
     });
   }
-  static int errorOf(Message news);
+  static int errorOf(Message message);
   // A notice for the ticker (GameNotification).
   static void broadcast(int charID, const std::string& name, int type,
                         const std::string& data = {});

@@ -27,7 +27,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); }, true);
 
 template <class Window, class... A>

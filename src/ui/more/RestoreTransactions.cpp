@@ -24,7 +24,8 @@ Ref<GameSprite> openIfPending() {
   return window;
 }
 
-[[maybe_unused]] const bool entered = (MenuOpeners::get().restorePurchases = openIfPending, true);
+[[maybe_unused]] const bool registered =
+    (MenuOpeners::get().restorePurchases = openIfPending, true);
 
 bool hasTotalsOf(const ServerObject& reply) {
   return player().gold() == reply.getInteger(EsConstants::CHARACTER_GOLD, 0) &&

@@ -30,7 +30,7 @@ namespace {
 
 // Seconds that a store gets: for a list, and for a payment, in which the player may look for a
 // card.
-constexpr double LIST_PATIENCE = 20, PAYMENT_PATIENCE = 15 * 60;
+constexpr double LIST_TIMEOUT = 20, PAYMENT_TIMEOUT = 15 * 60;
 
 // The message of a refusal that is final; none for any other code.
 const char* finalRefusal(int code) {
@@ -170,7 +170,7 @@ void Purchase::onReady(PurchaseEventInternal& event) {
 
 void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler done) {
   Caller* caller = callers.emplace_back(make<Caller>(owner, std::move(done)));
-  Loop::later(LIST_PATIENCE, caller, [&callers, caller, answer] {
+  Loop::later(LIST_TIMEOUT, caller, [&callers, caller, answer] {
     std::erase(callers, caller);
     caller->answer({answer, false});
   });
@@ -225,7 +225,7 @@ bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done
   // The server's minute must not run while the player pays.
   DialogManager::hideLoading();
   DialogManager::showLoading(false);
-  Loop::later(PAYMENT_PATIENCE, pending_, [this] { giveUp(); });
+  Loop::later(PAYMENT_TIMEOUT, pending_, [this] { giveUp(); });
   BundleDALC::doStartIAP(bundle.costRef.productID, bundle.id);
   purchase_->buy(bundle.costRef.productID);
   return true;

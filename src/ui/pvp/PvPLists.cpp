@@ -9,8 +9,8 @@
 #include "ui/leaderboard/LeaderboardTile.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 #include "utility/Dates.h"
 
 namespace {
@@ -50,7 +50,7 @@ class PvPLeaderboardPanel : public GameSprite {
     const auto request = [occurrence] {
       return LeaderboardDALC::doGetLeaderboard(occurrence->type(), occurrence->id(), player().id());
     };
-    Reading::of(child("placeholderList"), request, {this, &PvPLeaderboardPanel::onRows});
+    ServerContent::of(child("placeholderList"), request, {this, &PvPLeaderboardPanel::onRows});
   }
 
  private:
@@ -74,7 +74,7 @@ PvPEventHistoryContent::PvPEventHistoryContent(const EventInfoRef& occurrence) {
   Art::fill(*this, "PvPEventHistoryContent");
   RowList* list = &RowList::in(child("placeholderList"), {.pitch = PvPEventHistoryTile::PITCH});
   list->setEmptyText("No fights yet.<br>Your defense team's fights show up here too.");
-  Reading::of(
+  ServerContent::of(
       child("placeholderList"),
       [type = occurrence.type(), id = occurrence.id()] {
         return EventDALC::doEventHistory(type, id);

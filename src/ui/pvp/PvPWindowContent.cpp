@@ -41,7 +41,7 @@ class GauntletEventProcessor : public EventProcessor {
   }
 };
 
-const bool entered = [] {
+const bool registered = [] {
   for (int type : {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_BOSS_PVP})
     EventDALC::processors[type] = [] {
       return Ref<EventProcessor>(make<GauntletEventProcessor>());

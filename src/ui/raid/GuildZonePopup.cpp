@@ -18,8 +18,8 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -75,8 +75,9 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
  protected:
   void created() override {
     if (tile_->isActive()) return build();
-    Reading::of(content(), [id = raid_->id()] { return GuildRaidDALC::doGetRaidUpgradeData(id); },
-                {this, &RevampedGuildZoneRaidPopup::onUpgradeData});
+    ServerContent::of(content(),
+                      [id = raid_->id()] { return GuildRaidDALC::doGetRaidUpgradeData(id); },
+                      {this, &RevampedGuildZoneRaidPopup::onUpgradeData});
   }
 
  private:
@@ -165,7 +166,7 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
   void created() override {
     if (tile_->holdpointData()) return build();
     const auto takeWell = [tile = tile_](DALCEvent& reply) { tile->reloadRaidData(reply.esob); };
-    Reading::of(
+    ServerContent::of(
         content(), [id = tile_->raidRef()->id()] { return GuildRaidDALC::doSummonRaid(id); },
         [this] { build(); }, {.loading = false, .apply = takeWell});
   }
@@ -222,7 +223,7 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
 }  // namespace
 
 Ref<GuildZonePopup> GuildZonePopup::of(RevampedGuildZoneTile& tile) {
-  if (tile.isWell()) return make<RevampedGuildZoneHoldpointPopup>(tile);
+  if (tile.isSpiritWell()) return make<RevampedGuildZoneHoldpointPopup>(tile);
   return make<RevampedGuildZoneRaidPopup>(tile);
 }
 

@@ -137,10 +137,10 @@ void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>
       std::ssize(tiles_),
       [this](int index) -> Ref<DisplayObject> {
         RevampedGuildZoneTile& tile = *tiles_[index];
-        if (tile.isWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
+        if (tile.isSpiritWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
         return make<GuildZoneRaidTrackerRaidTile>(tile);
       },
-      [this](int index) { return tiles_[index]->isWell() ? wellPitch : raidPitch; });
+      [this](int index) { return tiles_[index]->isSpiritWell() ? wellPitch : raidPitch; });
   for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
     tile->on(event::change, this, &GuildZoneRaidTracker::offerLoot);
   offerLoot();

@@ -35,7 +35,7 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
 
   tile.on(event::change, this, &RaidTrackerZemboPopup::update);
   update();
-  if (tile.isWell() && !tile.holdpointData()) tile.loadWell();
+  if (tile.isSpiritWell() && !tile.holdpointData()) tile.loadWell();
   tile.zonePage()->openDangerRoom();
   tile.zonePage()->reveal(tile);
   once(event::toStage, this, [this] { Util::tweenIn(this, {.dy = Util::TWEEN_POSITION_OFFSET}); });
@@ -49,7 +49,7 @@ void RaidTrackerZemboPopup::showTier() {
       .setText("Time to Defeat: " + Util::prettyTimeFormat(raid_->duration() * 60));
   bar_ = &RevampedGuildRaidHealthBar::in(
       child("healthbar"), raid_->health(), 0,
-      {.innerImage = tile_->isWell() ? Art::create(CORRUPTION_BAR) : nullptr});
+      {.innerImage = tile_->isSpiritWell() ? Art::create(CORRUPTION_BAR) : nullptr});
   bar_->setCustomColors(0xFF4A3D, 0xBE000A);
 
   auto& choice = child<Sprite>("battle");
@@ -63,7 +63,7 @@ void RaidTrackerZemboPopup::showTier() {
 
 void RaidTrackerZemboPopup::update() {
   if (const auto raid = tile_->liveRaidRef(); std::exchange(raid_, raid) != raid) showTier();
-  const bool well = tile_->isWell(), active = tile_->isActive();
+  const bool well = tile_->isSpiritWell(), active = tile_->isActive();
   const bool known = !well || tile_->holdpointData();
   counts_ = active || (counts_ && tile_->isOnCooldown());
   const std::pair<const char*, bool> shown[] = {{"battle", active || tile_->holdpointData()},

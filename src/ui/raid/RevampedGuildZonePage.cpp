@@ -18,13 +18,13 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/MapScroll.h"
 #include "ui/utility/Panel.h"
-#include "ui/utility/Reading.h"
+#include "ui/utility/ServerContent.h"
 
 using namespace EsConstants;
 
 namespace {
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().pages[Page::PAGE_GUILD_ZONE] = [] { return make<RevampedGuildZonePage>(); };
   // A mail may lead anybody here.
   MenuOpeners::get().gates[Page::PAGE_GUILD_ZONE] = [] {
@@ -126,13 +126,13 @@ void RevampedGuildZonePage::loadCompleted() {
       completed_ = reply.esob.getIntegers(GUILD_ZONE_COMPLETED_RAIDS);
     loadZones(spot);
   };
-  Util::anchor(&Reading::of(spot, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take),
+  Util::anchor(&ServerContent::of(spot, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take),
                Util::POSITION_CENTER);
 }
 
 void RevampedGuildZonePage::loadZones(DisplayObject& spot) {
-  Util::anchor(&Reading::of(spot, GuildRaidDALC::doGetAllGuildZoneData,
-                            [this](DALCEvent& reply) { buildTiles(reply.esob); }),
+  Util::anchor(&ServerContent::of(spot, GuildRaidDALC::doGetAllGuildZoneData,
+                                  [this](DALCEvent& reply) { buildTiles(reply.esob); }),
                Util::POSITION_CENTER);
 }
 

@@ -116,13 +116,13 @@ void RevampedGuildZoneTile::setLastSelectedDifficulty(int index) {
 }
 
 void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
-  const std::string_view key = isWell() ? GUILD_ZONE_HOLDPOINT_ID : GUILD_ZONE_RAID_ID;
+  const std::string_view key = isSpiritWell() ? GUILD_ZONE_HOLDPOINT_ID : GUILD_ZONE_RAID_ID;
   if (!zonePage() || object.getInteger(key, -1) != zone_->id()) return;
   if (object.has(ACTION_ERROR)) {
     DialogManager::showErrorCode(object.getInteger(ACTION_ERROR));
     return;
   }
-  isWell() ? loadHoldpoint(object) : takeRaid(object);
+  isSpiritWell() ? loadHoldpoint(object) : takeRaid(object);
   checkUnlock();
   populateWithRaidData();
 }
@@ -229,7 +229,7 @@ void RevampedGuildZoneTile::showLoot() {
 // A locked well has a picture of its own, if any.
 void RevampedGuildZoneTile::tint(bool hovered) {
   if (locked_)
-    Util::adjustColor(&stand_, isWell() ? 0 : 0.85);
+    Util::adjustColor(&stand_, isSpiritWell() ? 0 : 0.85);
   else
     Util::adjustColor(&stand_, hovered ? 0.15 : 0, 0xFFFFFF);
 }

@@ -32,7 +32,7 @@ class RevampedGuildZoneTile : public GameSprite {
   // The base tier, and the one that the guild plays.
   const Record<RevampedGuildRaidRef>& raidRef() const { return zone_->raidRef(); }
   Record<RevampedGuildRaidRef> liveRaidRef() const;
-  bool isWell() const { return raidRef()->type() == RevampedGuildRaidRef::TYPE_HOLD; }
+  bool isSpiritWell() const { return raidRef()->type() == RevampedGuildRaidRef::TYPE_HOLD; }
   bool isLocked() const { return locked_; }
   // Puts up the boss, or the well as it looks now. One that stands there already goes on moving.
   void showFigure(Sprite& stand, double scale) const;

@@ -18,7 +18,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Layout.h"
-#include "ui/utility/Reading.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -148,14 +148,14 @@ void RefreshStoreWindow::buyRefresh() {
 }
 
 void RefreshStoreWindow::fetchExpired() {
-  Util::removeObject(reading_);
+  Util::removeObject(serverContent_);
   refreshBtn_->offer(false);
   const auto request = [type = store_.storeType] {
     return RefreshStoreDALC::doGetRefreshStore(type);
   };
-  reading_ =
-      &Reading::of(content().child("placeholderTiles"), request,
-                   {this, &RefreshStoreWindow::takeStock}, {.loading = false, .apply = payRefresh});
+  serverContent_ = &ServerContent::of(content().child("placeholderTiles"), request,
+                                      {this, &RefreshStoreWindow::takeStock},
+                                      {.loading = false, .apply = payRefresh});
 }
 
 void RefreshStoreWindow::takeStock(DALCEvent& reply) {

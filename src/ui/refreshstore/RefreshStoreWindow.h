@@ -6,7 +6,7 @@
 class CountDownTimer;
 class DALCEvent;
 class GuildStoreRefreshButtonWrapper;
-class Reading;
+class ServerContent;
 class RevampedShopPopupPanel;
 
 // A store whose few offers are replaced when their time is over, or for a fee.
@@ -33,5 +33,5 @@ class RefreshStoreWindow : public BasicWindow {
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<Sprite> balance_;
   Ref<CountDownTimer> countdown_;
-  Reading* reading_ = nullptr;  // of the goods that come by themselves
+  ServerContent* serverContent_ = nullptr;  // of the goods that come by themselves
 };

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr int TEN = 10, MOST_AT_ONCE = 999;
+constexpr int TEN = 10, MAX_AT_ONCE = 999;
 
-bool severalFree(int free) { return free >= 2 && free <= MOST_AT_ONCE; }
+bool severalFree(int free) { return free >= 2 && free <= MAX_AT_ONCE; }
 
 // One prize with its chance.
 class RevampedGrabbagPopupTile : public GameSprite {
@@ -59,7 +59,7 @@ void RevampedGrabbagPopup::removeEventListeners() {
 
 int RevampedGrabbagPopup::many() const {
   const int left = buysRemaining();
-  return bundleRef()->limitRef.removableLimit() && left <= MOST_AT_ONCE ? left : TEN;
+  return bundleRef()->limitRef.removableLimit() && left <= MAX_AT_ONCE ? left : TEN;
 }
 
 void RevampedGrabbagPopup::updateContent() {

@@ -26,7 +26,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
 // The player's starter pack, or else the first sale of something that they have never bought.

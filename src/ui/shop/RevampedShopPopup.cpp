@@ -15,7 +15,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); }, true);
 
 BasicTabbedWindowOptions options(int startTab) {

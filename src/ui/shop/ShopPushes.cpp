@@ -17,8 +17,8 @@ class ShopPushes : public MenuPushes {
   explicit ShopPushes(MenuScreen& menu);
 
  private:
-  void onNewStarterPack(Message news);
-  void onUpdateBundles(Message news);
+  void onNewStarterPack(Message message);
+  void onUpdateBundles(Message message);
 };
 
 ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
@@ -27,18 +27,18 @@ ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
   BundleChecker::createInternalTimer();
 }
 
-void ShopPushes::onNewStarterPack(Message news) {
-  player().starterPacks()->addPack(StarterPackData::fromEsObject(news), true);
+void ShopPushes::onNewStarterPack(Message message) {
+  player().starterPacks()->addPack(StarterPackData::fromEsObject(message), true);
 }
 
 // BundleChecker takes the counters over.
-void ShopPushes::onUpdateBundles(Message news) {
-  if (news.has(ACTION_ERROR))
-    DialogManager::whenUndisturbed(this,
-                                   [code = errorOf(news)] { DialogManager::showErrorCode(code); });
+void ShopPushes::onUpdateBundles(Message message) {
+  if (message.has(ACTION_ERROR))
+    DialogManager::whenUndisturbed(
+        this, [code = errorOf(message)] { DialogManager::showErrorCode(code); });
 }
 
-const bool entered = MenuPushes::enter<ShopPushes>();
+const bool registered = MenuPushes::enter<ShopPushes>();
 const bool holdsNews = holdNewsWhile(
     [] { return DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>() != nullptr; });
 

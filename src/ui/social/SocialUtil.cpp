@@ -12,11 +12,11 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/WebPage.h"
 #include "ui/social/FacebookLogin.h"
-#include "utility/ForeignJson.h"
+#include "utility/UntrustedJson.h"
 
 namespace {
 
-constexpr double LOGIN_PATIENCE = 180;  // seconds for the player to log in on a device
+constexpr double LOGIN_TIMEOUT = 180;  // seconds for the player to log in on a device
 
 // For an address with a player's access token in it.
 WebOptions withToken() { return {.maxSize = 64 * 1024, .secure = true, .service = true}; }
@@ -44,7 +44,7 @@ struct Network : Dispatcher {
     for (Name failure : {SharingLibrary::LOGGED_OUT, SharingLibrary::LOGIN_CANCELLED,
                          SharingLibrary::LOGIN_FAILED})
       library.on(failure, this, fail);
-    Loop::later(LOGIN_PATIENCE, this, fail);
+    Loop::later(LOGIN_TIMEOUT, this, fail);
     library.init(AppInfo::FB_APP_ID());
     library.authenticate("public_profile");
   }
@@ -118,7 +118,7 @@ void SocialUtil::fetchBusinessToken(const std::string& accessToken, const Object
   WebRequest::get(
       AppInfo::FB_GRAPH_BUSINESS_URL() + escapeAddress(accessToken), owner,
       [done = std::move(done)](const WebReply& reply) {
-        done(reply.ok() ? ForeignJson::parse(reply.body)["token_for_business"].text() : "");
+        done(reply.ok() ? UntrustedJson::parse(reply.body)["token_for_business"].text() : "");
       },
       withToken());
 }

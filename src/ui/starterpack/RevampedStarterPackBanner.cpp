@@ -11,7 +11,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 
-static const bool entered = (
+static const bool registered = (
     MenuOpeners::get().starterPackBanner =
         [](const Record<StarterPackRef>& pack) { return make<RevampedStarterPackBanner>(pack); },
     true);

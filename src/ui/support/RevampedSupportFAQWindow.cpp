@@ -83,9 +83,9 @@ class SupportFAQWindow : public GameSprite {
  private:
   void onLoaded(const WebReply& reply) {
     list_->setEmptyText("There are no questions to show.");
-    constexpr std::size_t mostQuestions = 500;  // each becomes an object of the screen
+    constexpr std::size_t maxQuestions = 500;  // each becomes an object of the screen
     if (reply.ok() && file_.load_buffer(reply.body.data(), reply.body.size()) &&
-        file_.select_nodes("/*/topic | /*/topic/faq").size() <= mostQuestions)
+        file_.select_nodes("/*/topic | /*/topic/faq").size() <= maxQuestions)
       createTiles(NONE);
     else
       DialogManager::showError(LangBook::lookupString("error", "faq_error"));

@@ -305,8 +305,8 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
 // After the log-in, the wipe into the battle is the first to show something. The main screen does
 // so when the server takes long or refuses the battle.
 void loadBattleScreen(int node) {
-  constexpr double aMoment = 1;  // second
-  Loop::later(aMoment, &menu(), [] {
+  constexpr double delay = 1;  // second
+  Loop::later(delay, &menu(), [] {
     if (!menu().battleScreen()) menu().setVisible(true);
   });
   openStarterZone();
@@ -322,7 +322,7 @@ void cleanUpBattleScreenTutorial(BattleScreen*) {
   }
 }
 
-const bool entered = [] {
+const bool registered = [] {
   const struct {
     int step, node;
     void (Scripts::*run)();

@@ -300,7 +300,7 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
   return false;
 }
 
-const bool entered = [] {
+const bool registered = [] {
   ZoneNodeTile::openInTutorial = openTeamEditor;
   const struct {
     int rail, step;

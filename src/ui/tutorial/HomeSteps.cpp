@@ -224,7 +224,7 @@ void loadCampaignClickTutorial() {
   doCampaignClickTutorial(homePage());
 }
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().firstSummon = showRavadazoPopup;
   Rail::setAction(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID,
                   TutorialAction::on<HomePage>(loadShopClickTutorial, doShopClickTutorial));

@@ -127,7 +127,7 @@ OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
   setVisible(false);
   on(event::click, this, &OracleHolder::onClick);
   on(event::toStage, this, &OracleHolder::follow);
-  Loop::turn().on(event::layout, this, &OracleHolder::follow);
+  Loop::phases().on(event::layout, this, &OracleHolder::follow);
 }
 
 void OracleHolder::addCover() {

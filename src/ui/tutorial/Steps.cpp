@@ -71,7 +71,7 @@ void awaitFreedom(MenuScreen& screen) {
     screen.on(moment, &screen, [&screen, greet] { Loop::nextFrame(&screen, greet); });
 }
 
-const bool entered = [] {
+const bool registered = [] {
   TutorialRail::services = {.doLoadZonePageInTutorial = [] { loadPage(Page::PAGE_QUEST); },
                             .removeOracle = Oracle::removeOracle,
                             .trackEventOnce = GameAnalytics::trackOnce,

@@ -152,7 +152,7 @@ void loadGuildRail(RevampedGuildPage& page) {
   onGuildChange();
 }
 
-const bool entered = [] {
+const bool registered = [] {
   using Run = std::function<void(RevampedGuildPage*)>;
   const auto enter = [](int step, const Run& run) {
     TutorialRail::setAction(RAIL, step, TutorialAction::on<RevampedGuildPage>({}, run));

@@ -12,9 +12,9 @@ void Component::setHeight(double height) {
   invalidate();
 }
 
-void Component::invalidate() { Loop::turn().on(event::layout, this, &Component::revalidate); }
+void Component::invalidate() { Loop::phases().on(event::layout, this, &Component::revalidate); }
 
 void Component::revalidate() {
-  Loop::turn().off(event::layout, this, &Component::revalidate);
+  Loop::phases().off(event::layout, this, &Component::revalidate);
   layout();
 }

@@ -17,7 +17,7 @@ FPSCounter::FPSCounter()
   memory_.setY(rate_.height() + 5);
   graphics().fill(0, 0.85);
   graphics().rect(0, 0, 85, memory_.y() + memory_.height() + 4);
-  Loop::turn().on(event::frame, this, &FPSCounter::count);
+  Loop::phases().on(event::frame, this, &FPSCounter::count);
 }
 
 void FPSCounter::count() {

@@ -15,8 +15,8 @@ Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
             .inner = look.inner,
             .knockout = true} {
   name = "glow";
-  Loop::turn().on(event::layout, this, &Glow::follow);
-  Loop::turn().on(event::frame, this, &Glow::pulse);
+  Loop::phases().on(event::layout, this, &Glow::follow);
+  Loop::phases().on(event::frame, this, &Glow::pulse);
   for (Name arrived : {event::render, event::complete})
     target->on(arrived, this, [this] { drawnScale_ = 0; });
 }

@@ -46,13 +46,13 @@ void anchor(DisplayObject* element, int position, int parentPosition) {
 }
 
 // Where things stick out of a scene, its child "extent" tells how far it is whole.
-void coverScreen(DisplayObject* picture, double leastScale) {
-  followScreen(picture, [picture, leastScale] {
+void coverScreen(DisplayObject* picture, double minScale) {
+  followScreen(picture, [picture, minScale] {
     const auto* scene = dynamic_cast<const Sprite*>(picture);
     const DisplayObject* extent = scene ? scene->find("extent") : nullptr;
     const Rect own = extent ? extent->bounds(picture) : picture->bounds(),
                screen = Droskans::BOUNDS();
-    picture->setScale(std::max({leastScale, screen.width / own.width, screen.height / own.height}));
+    picture->setScale(std::max({minScale, screen.width / own.width, screen.height / own.height}));
   });
 }
 

@@ -31,7 +31,7 @@ void anchor(DisplayObject* element, int position, int parentPosition = POSITION_
 void followScreen(DisplayObject* owner, std::function<void()> layOut);
 // Scales a picture whose middle stands at that of the screen so that it covers it, in every size.
 // Scenery that is drawn to reach beyond the design area has a least scale of 1.
-void coverScreen(DisplayObject* picture, double leastScale = 0);
+void coverScreen(DisplayObject* picture, double minScale = 0);
 
 // Puts an object in the place, the order and, unless told otherwise, the size of a placeholder,
 // which is taken out.

@@ -2,7 +2,7 @@
 
 #include "runtime/core/Numbers.h"
 #include "ui/utility/Captions.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace Util {
 

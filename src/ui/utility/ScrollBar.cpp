@@ -213,7 +213,7 @@ void ScrollBar::onSwipePress() {
   swipeDiff_ = 0;
   Droskans::STAGE()->on(event::move, this, &ScrollBar::onSwipeMove);
   Droskans::STAGE()->on(event::release, this, &ScrollBar::onSwipeRelease);
-  Loop::turn().on(event::frame, this, &ScrollBar::onSwipeFrame);
+  Loop::phases().on(event::frame, this, &ScrollBar::onSwipeFrame);
   swipeMoves_ = Tween::running(this) && std::fabs(target_ - position_) > unitsIn(swipeThreshold);
   if (!swipeMoves_) return;
   target_ = position_;
@@ -256,7 +256,7 @@ void ScrollBar::stopSwipe() {
   setContentsInput(true);
   Droskans::STAGE()->off(event::move, this, &ScrollBar::onSwipeMove);
   Droskans::STAGE()->off(event::release, this, &ScrollBar::onSwipeRelease);
-  Loop::turn().off(event::frame, this, &ScrollBar::onSwipeFrame);
+  Loop::phases().off(event::frame, this, &ScrollBar::onSwipeFrame);
   dispatch(ScrollbarEvent::SWIPE_END);
 }
 

@@ -58,8 +58,9 @@ bool ScrolledText::leadsToEnd() const {
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
   if (!stage() && !autoscroll) awaited = true;  // by whoever comes back
-  while (lines_.size() > (leadsToEnd() ? 1 : 5) * mostLines) lines_.pop_front();
-  if (!std::exchange(stale_, true)) Loop::turn().on(event::layout, this, &ScrolledText::showLines);
+  while (lines_.size() > (leadsToEnd() ? 1 : 5) * maxLines) lines_.pop_front();
+  if (!std::exchange(stale_, true))
+    Loop::phases().on(event::layout, this, &ScrolledText::showLines);
 }
 
 void ScrolledText::clearLines() {
@@ -75,7 +76,7 @@ void ScrolledText::showLines() {
   for (const std::string& line : lines_)
     field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);
   stale_ = false;
-  Loop::turn().off(event::layout, this);
+  Loop::phases().off(event::layout, this);
   showFrom(place);
 }
 

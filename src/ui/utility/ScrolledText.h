@@ -29,7 +29,7 @@ class ScrolledText : public Sprite {
   void addLine(std::string markup);
   void clearLines();
   const std::deque<std::string>& lines() const { return lines_; }
-  std::size_t mostLines = 100;  // five times as many while somebody reads back
+  std::size_t maxLines = 100;  // five times as many while somebody reads back
   // To the last line, with each that comes. Where it isn't set, only for who reads the last one.
   std::optional<bool> autoscroll;
   bool awaited = false;  // the next line is what the player wants to see, until they scroll

@@ -12,7 +12,7 @@
 
 namespace {
 
-const bool entered = (
+const bool registered = (
     MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); }, true);
 
 class RevampedVIPWindowContent : public GameSprite {

@@ -28,7 +28,7 @@
 
 namespace {
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); };
   // The largest picture of the game, and the first that nearly everybody asks for.
   MenuOpeners::get().onCreate.push_back(

@@ -12,7 +12,7 @@
 
 namespace {
 
-const bool entered = [] {
+const bool registered = [] {
   MenuOpeners::get().preBattle = [](const Record<ZoneNodeRef>& node) {
     return make<RevampedPreBattleSelectWindow>(RevampedPreBattleSelectWindow::ZONE_NODE_TILE, node);
   };

@@ -55,11 +55,11 @@ class VictoryPetTile : public GameSprite {
     add(make<BattleDisplayText>("+" + std::to_string(gain), BattleDisplayText::COLOR_ORANGE,
                                 FloatingText{.y = 30, .scale = 0.55}));
     Loop::later(0.25, this, [=, this] {
-      Loop::turn().on(event::frame, this, [=, this] {
+      Loop::phases().on(event::frame, this, [=, this] {
         exp_ = std::min(exp_ + step, pet_->exp());
         const bool rose = rise();
         update();
-        if (exp_ == pet_->exp() && !rose) Loop::turn().off(event::frame, this);
+        if (exp_ == pet_->exp() && !rose) Loop::phases().off(event::frame, this);
       });
     });
   }

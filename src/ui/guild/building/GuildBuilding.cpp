@@ -47,7 +47,7 @@ constexpr struct Kind {
     {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
 };
 
-const bool entered = [] {
+const bool registered = [] {
   for (int type = 0; type < GuildBuilding::COUNT; ++type)
     Art::define(kinds[type].symbol, [type] { return make<GuildBuilding>(type); });
   return true;

@@ -11,8 +11,8 @@
 #include "ui/guild/options/GuildSendInviteWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 
 namespace {
@@ -25,13 +25,14 @@ class GuildMembersPanel : public GameSprite {
     list_ = &RowList::in(child("placeholderPanel"), {.pitch = GuildMemberTile::PITCH});
     update();
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildMembersPanel::onMembers);
-    reading_ = &Reading::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
+    serverContent_ =
+        &ServerContent::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
   }
 
   // The old list stays until there is the new one, and no error is told.
   void load() {
-    reading_->options = {.loading = false, .showError = false};
-    reading_->ask();
+    serverContent_->options = {.loading = false, .showError = false};
+    serverContent_->ask();
   }
 
   void update() override {
@@ -46,12 +47,12 @@ class GuildMembersPanel : public GameSprite {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     list_->renew(members, [members](int index) { return make<GuildMemberTile>(members[index]); });
-    reading_->settle();
+    serverContent_->settle();
     update();
   }
 
   RowList* list_;
-  Reading* reading_;
+  ServerContent* serverContent_;
 };
 
 class GuildHallWindowContent : public GameSprite {

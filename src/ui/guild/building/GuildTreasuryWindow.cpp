@@ -15,7 +15,7 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 #include "ui/utility/Effects.h"
-#include "ui/utility/Reading.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 
 using namespace EsConstants;
@@ -102,10 +102,11 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
       : GuildBuildingWindow(LangBook::lookupString("title", "treasury"), treasury) {
     setContent(content_);
     Util::onClick(content_->goldBtn(), this, &GuildTreasuryWindow::doCollectTreasuryGold);
-    GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this,
-                  [this](DALCEvent& news) { news.error() ? close() : showInfo(news.esob); });
-    reading_ = &Reading::forListener(*content_, GuildDALC::doGetTreasuryInfo,
-                                     {.loading = false, .showError = false});
+    GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this, [this](DALCEvent& message) {
+      message.error() ? close() : showInfo(message.esob);
+    });
+    serverContent_ = &ServerContent::forListener(*content_, GuildDALC::doGetTreasuryInfo,
+                                                 {.loading = false, .showError = false});
   }
 
  private:
@@ -115,7 +116,7 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
     content_->setState(info.getNumber(GUILD_TREASURY_NEXT_REFRESH),
                        calculateTreasuryGold(building_->level()),
                        info.getBoolean(GUILD_TREASURY_CAN_COLLECT));
-    reading_->settle();
+    serverContent_->settle();
   }
 
   void doCollectTreasuryGold() {
@@ -137,7 +138,7 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
   }
 
   const Ref<GuildTreasuryWindowContent> content_ = make<GuildTreasuryWindowContent>();
-  Reading* reading_ = nullptr;
+  ServerContent* serverContent_ = nullptr;
 };
 
 }  // namespace

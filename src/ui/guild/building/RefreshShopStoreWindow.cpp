@@ -17,7 +17,7 @@
 #include "ui/shop/RevampedShopPopupPanel.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
-#include "ui/utility/Reading.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 
 using namespace EsConstants;
@@ -53,7 +53,7 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   // The server tells of the new goods, but that may get lost.
   countdown_->on(event::complete, this, [this] {
     refreshBtn_->offer(false);
-    reading_->ask();
+    serverContent_->ask();
   });
 
   // At midnight the server tells of the other store, too.
@@ -65,7 +65,7 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     creditTotals(news.esob);
     takeStock(news.esob);
   });
-  reading_ = &Reading::forListener(
+  serverContent_ = &ServerContent::forListener(
       content().child("placeholderTiles"),
       [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
       {.loading = false, .accepts = isForThisStore, .failed = [this] {
@@ -77,18 +77,19 @@ RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
-    constexpr double aMoment = 5000;  // until goods that have expired already are asked for again
+    constexpr double retryDelay =
+        5000;  // until goods that have expired already are asked for again
     countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
-                                        ServerPlugin::getDate() + aMoment));
+                                        ServerPlugin::getDate() + retryDelay));
   }
   refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
-  if (!reading_->isDone() || message.has(GUILD_STORE_ITEMS))
+  if (!serverContent_->isDone() || message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
   Util::setButtonText(
       refreshBtn_->button(),
       "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
   refreshBtn_->offer(true);
-  reading_->settle();
+  serverContent_->settle();
   row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   updateGuildStore();
 }
@@ -175,5 +176,5 @@ void RefreshShopStoreWindow::onRefused(DALCEvent& reply) {
     DialogManager::showErrorCode(code);
   if (code == ErrorCode::STALE_CLIENT_DATA || code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
       code == ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED)
-    reading_->ask();
+    serverContent_->ask();
 }

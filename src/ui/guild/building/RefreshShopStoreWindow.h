@@ -6,7 +6,7 @@
 class CountDownTimer;
 class DALCEvent;
 class GuildStoreRefreshButtonWrapper;
-class Reading;
+class ServerContent;
 class RevampedShopPopupPanel;
 
 // The store of the trading post or the training ground: a row of slots that open with the
@@ -32,5 +32,5 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   RevampedShopPopupPanel* row_ = nullptr;  // each stock has its own
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;
-  Reading* reading_;  // of the stock
+  ServerContent* serverContent_;  // of the stock
 };

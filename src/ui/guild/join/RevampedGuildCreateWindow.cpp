@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int longestName = 20;
+constexpr int maxNameLength = 20;
 
 // The guild itself comes with a push. That finds the player a member, and so tells of no joining.
 void storeFounding(DALCEvent& reply) {
@@ -33,7 +33,7 @@ class RevampedGuildCreateContent : public GameSprite {
   RevampedGuildCreateContent() {
     Art::fill(*this, "RevampedGuildCreateContent");
     Util::showIn(child("placeholderCrest"), crest_);
-    restrict("guildNameTxt", Util::GUILD_NAME_RESTRICTIONS, longestName);
+    restrict("guildNameTxt", Util::GUILD_NAME_RESTRICTIONS, maxNameLength);
     restrict("guildInitialsTxt", Util::INITIAL_RESTRICTIONS, VariableBook::guildInitialChars());
     location_ = &showLocationDropdown(child("placeholderLocation"), false);
     Util::showPicture(child("placeholderCurrency"),

@@ -19,8 +19,8 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Keys.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
@@ -208,7 +208,7 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
     close();
   });
   GuildDALC::on(GuildDALCEvent::LOAD_GUILDLIST, this, &RevampedGuildJoinWindow::onList);
-  reading_ = &Reading::forListener(basic_->child("placeholderList"), [] {
+  serverContent_ = &ServerContent::forListener(basic_->child("placeholderList"), [] {
     return GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND);
   });
 }
@@ -221,7 +221,7 @@ void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
   for (RevampedGuildJoinBaseContent* view : {basic_, advanced_})
     view->setTiles(guilds, reply.error() ? "The guilds could not be loaded."
                                          : "No guild was found. Search again, or create your own!");
-  if (!reply.error()) reading_->settle();
+  if (!reply.error()) serverContent_->settle();
 }
 
 void RevampedGuildJoinWindow::show(RevampedGuildJoinBaseContent& view) {

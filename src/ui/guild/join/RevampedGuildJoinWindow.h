@@ -3,7 +3,7 @@
 #include "ui/basicwindow/BasicWindow.h"
 
 class DALCEvent;
-class Reading;
+class ServerContent;
 class RevampedGuildJoinBaseContent;
 
 // Lists and searches guilds, to join one, to apply to one or to found one's own. It closes when the
@@ -17,5 +17,5 @@ class RevampedGuildJoinWindow : public BasicWindow {
   void show(RevampedGuildJoinBaseContent& view);
 
   RevampedGuildJoinBaseContent *basic_, *advanced_;
-  Reading* reading_;  // of the guilds to begin with
+  ServerContent* serverContent_;  // of the guilds to begin with
 };

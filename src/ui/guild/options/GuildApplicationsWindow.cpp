@@ -15,8 +15,8 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 
 namespace {
 
@@ -43,16 +43,17 @@ class GuildApplicationsWindowContent : public GuildWindow {
                          LangBook::lookupString("guild", "decline_all_msg"), this,
                          [this] { declineAll(); });
     });
-    reading_ = &Reading::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
-                            {this, &GuildApplicationsWindowContent::onList});
+    serverContent_ =
+        &ServerContent::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
+                           {this, &GuildApplicationsWindowContent::onList});
   }
 
  private:
   // Somebody may have applied, or been answered by another.
   void onGuildChange() override {
     showRoom();
-    reading_->options = {.loading = false, .showError = false};
-    reading_->ask();
+    serverContent_->options = {.loading = false, .showError = false};
+    serverContent_->ask();
   }
 
   void onList(DALCEvent& reply) {
@@ -109,7 +110,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
   RowList& list_;
-  Reading* reading_ = nullptr;
+  ServerContent* serverContent_ = nullptr;
   std::vector<GuildApplicantData> applicants_;
   std::set<int> answered_;
 };

@@ -9,7 +9,7 @@
 #include "ui/guild/GuildWindow.h"
 #include "ui/utility/Clicks.h"
 #include "ui/utility/RowList.h"
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 namespace {
 

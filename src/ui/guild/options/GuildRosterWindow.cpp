@@ -7,8 +7,8 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/Effects.h"
 #include "ui/utility/OneLine.h"
-#include "ui/utility/Reading.h"
 #include "ui/utility/RowList.h"
+#include "ui/utility/ServerContent.h"
 
 namespace {
 
@@ -25,8 +25,8 @@ class GuildRosterWindowContent : public GuildWindow {
     choose(0);
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildRosterWindowContent::follow);
     list_.setEmptyText("So far it is only you. Invite some friends!", "FriendlyPets");
-    Reading::of(child("placeholderPanel"), GuildDALC::doLoadMembers,
-                {this, &GuildRosterWindowContent::follow});
+    ServerContent::of(child("placeholderPanel"), GuildDALC::doLoadMembers,
+                      {this, &GuildRosterWindowContent::follow});
   }
 
  private:
@@ -46,12 +46,12 @@ class GuildRosterWindowContent : public GuildWindow {
     bool changed = std::erase_if(members_, [&](const GuildMemberData& member) {
       return find(now, member.charID) == now.end();
     });
-    for (const GuildMemberData& news : now) {
-      const auto member = find(members_, news.charID);
-      if (news.charID == player().id()) continue;
+    for (const GuildMemberData& message : now) {
+      const auto member = find(members_, message.charID);
+      if (message.charID == player().id()) continue;
       if (member == members_.end())
-        members_.push_back(news);
-      else if (std::exchange(*member, news) == news)
+        members_.push_back(message);
+      else if (std::exchange(*member, message) == message)
         continue;
       changed = true;
     }

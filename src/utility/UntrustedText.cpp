@@ -1,4 +1,4 @@
-#include "utility/ForeignText.h"
+#include "utility/UntrustedText.h"
 
 #include <algorithm>
 #include <glib.h>
@@ -8,7 +8,7 @@
 namespace {
 
 // On one letter, above and below it or beside it, which is enough for any script.
-constexpr int mostMarks = 4, mostMarksBeside = 6;
+constexpr int maxMarks = 4, maxMarksBeside = 6;
 
 bool isBlank(gunichar c) {
   constexpr gunichar emptyLetters[] = {0x115F, 0x1160, 0x2800, 0x3164, 0xFFA0};
@@ -43,7 +43,7 @@ std::string plainLine(std::string_view foreign, int most) {
     const bool beside = g_unichar_type(c) == G_UNICODE_SPACING_MARK;
     if (!g_unichar_ismark(c))
       marks = marksBeside = 0;
-    else if (beside ? ++marksBeside > mostMarksBeside : ++marks > mostMarks)
+    else if (beside ? ++marksBeside > maxMarksBeside : ++marks > maxMarks)
       continue;
     char bytes[6];
     line.append(bytes, g_unichar_to_utf8(c, bytes));

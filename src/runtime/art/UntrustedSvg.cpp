@@ -1,4 +1,4 @@
-#include "runtime/art/ForeignSvg.h"
+#include "runtime/art/UntrustedSvg.h"
 
 #include <algorithm>
 #include <map>
@@ -92,7 +92,7 @@ std::map<Text, Form> forms() {
 
 }  // namespace
 
-void svg::checkForeign(pugi::xml_node element) {
+void svg::checkUntrusted(pugi::xml_node element) {
   static const std::set<Text> others{"svg", "g", "defs", "linearGradient", "radialGradient",
                                      "stop"};
   static const std::map<Text, Form> attributes = forms();

@@ -1,4 +1,4 @@
-#include "ui/utility/Reading.h"
+#include "ui/utility/ServerContent.h"
 
 #include <stdexcept>
 
@@ -9,36 +9,38 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Slot.h"
 
-Reading& Reading::of(DisplayObject& placeholder, Send send, Handler show, AskOptions options) {
+ServerContent& ServerContent::of(DisplayObject& placeholder, Send send, Handler show,
+                                 AskOptions options) {
   Sprite& screen = *placeholder.parent();
-  const Ref<Reading> reading =
-      make<Reading>(placeholder, std::move(send), std::move(show), std::move(options));
-  Util::fitInto(*reading, placeholder.bounds(&screen), Fit::shrink);
-  reading->ask();
-  screen.add(reading);
-  return *reading;
+  const Ref<ServerContent> serverContent =
+      make<ServerContent>(placeholder, std::move(send), std::move(show), std::move(options));
+  Util::fitInto(*serverContent, placeholder.bounds(&screen), Fit::shrink);
+  serverContent->ask();
+  screen.add(serverContent);
+  return *serverContent;
 }
 
-Reading& Reading::forListener(DisplayObject& placeholder, Send send, AskOptions options) {
-  Reading& reading = of(
+ServerContent& ServerContent::forListener(DisplayObject& placeholder, Send send,
+                                          AskOptions options) {
+  ServerContent& serverContent = of(
       placeholder, std::move(send), [] {}, std::move(options));
-  reading.isForListener_ = true;
-  return reading;
+  serverContent.isForListener_ = true;
+  return serverContent;
 }
 
-Reading::Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions asked)
+ServerContent::ServerContent(DisplayObject& placeholder, Send send, Handler show, AskOptions asked)
     : options(std::move(asked)),
       placeholder_(&placeholder),
       send_(std::move(send)),
       show_(std::move(show)) {
-  Art::fill(*this, "Reading");
-  Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &Reading::ask);
+  Art::fill(*this, "ServerContent");
+  Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &ServerContent::ask);
   on(event::toStage, this, [this] {
     if (!done_ && !waits_) this->ask();
   });
 }
 
-void Reading::ask() {
+void ServerContent::ask() {
   const int number = ++latest_;
   const auto fail = [this, number](DALCEvent& refusal) {
     if (number == latest_) {
@@ -63,7 +65,7 @@ void Reading::ask() {
   });
 }
 
-void Reading::sayWhy(int error) {
+void ServerContent::sayWhy(int error) {
   const Sprite& unread = child<Sprite>("unread");
   const bool final = ErrorCode::isFinal(error);
   const std::string reason = !final ? ""
@@ -75,12 +77,12 @@ void Reading::sayWhy(int error) {
   Util::verticalAlignTextfield(unread.child<TextField>("reasonTxt"), reason);
 }
 
-void Reading::settle() {
+void ServerContent::settle() {
   ++latest_;
   setState(true, false);
 }
 
-void Reading::setState(bool done, bool waits) {
+void ServerContent::setState(bool done, bool waits) {
   const bool waited = waits_ && !done_;
   done_ = done;
   waits_ = waits;

@@ -6,18 +6,18 @@
 // What a screen asks the server for in order to show it. Until that is there, this stands in its
 // place: a loading circle, and after a refusal or a silent minute a button that asks again, or the
 // reason where that can't help. So nobody takes what could not be read for nothing.
-class Reading : public GameSprite {
+class ServerContent : public GameSprite {
  public:
   using Send = std::function<Request()>;
 
   // Hides the placeholder, with all that it shows, until `show` has taken the answer. Asks at once,
   // and again when the player comes back to what could not be read.
-  static Reading& of(DisplayObject& placeholder, Send send, Handler show,
-                     AskOptions options = {.loading = false});
+  static ServerContent& of(DisplayObject& placeholder, Send send, Handler show,
+                           AskOptions options = {.loading = false});
 
   // The screen shows whatever comes under this action, also unasked, and calls settle() for it.
-  static Reading& forListener(DisplayObject& placeholder, Send send,
-                              AskOptions options = {.loading = false});
+  static ServerContent& forListener(DisplayObject& placeholder, Send send,
+                                    AskOptions options = {.loading = false});
 
   // Asks again. What was read before stays until that fails.
   void ask();
@@ -31,7 +31,7 @@ class Reading : public GameSprite {
   template <class T, class... A>
   friend Ref<T> make(A&&... arguments);
 
-  Reading(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
+  ServerContent(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
   void setState(bool done, bool waits);
   void sayWhy(int error);
 

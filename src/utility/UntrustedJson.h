@@ -8,12 +8,12 @@
 
 // JSON as devices, pages and web services send it. Reading never fails: what is absent, of another
 // kind or no JSON at all reads as empty, 0 or false.
-class ForeignJson {
+class UntrustedJson {
  public:
-  explicit ForeignJson(const nlohmann::json& value);
-  static ForeignJson parse(std::string_view text);
+  explicit UntrustedJson(const nlohmann::json& value);
+  static UntrustedJson parse(std::string_view text);
 
-  ForeignJson operator[](std::string_view key) const;
+  UntrustedJson operator[](std::string_view key) const;
   bool exists() const;
   bool isList() const;
 
@@ -21,11 +21,11 @@ class ForeignJson {
   double number() const;     // also that of a text
   int integer() const;
   bool boolean() const;  // true for the boolean alone
-  std::vector<ForeignJson> list() const;
+  std::vector<UntrustedJson> list() const;
 
  private:
   using Value = std::shared_ptr<const nlohmann::json>;
-  explicit ForeignJson(Value value) : value_(std::move(value)) {}
+  explicit UntrustedJson(Value value) : value_(std::move(value)) {}
 
   Value value_;
 };
