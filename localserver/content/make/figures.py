@@ -104,7 +104,7 @@ def pack(figure):
 
     animations = {}
     for span, frames in SPANS:
-        times = pose_times(span, frames)
+        times = pose_times(figure.style_, span, frames)
         duration = frames / 30
         moves = {"root": channels([tuple(figure.root(span, t)) + (1,) for t in times], duration, size)}
         for part in figure.parts:

@@ -11,8 +11,9 @@ from draw import Pen, dark, light, num, pair
 SPANS = (("idle", 60), ("attack", 21), ("crit", 33), ("hit", 18))
 
 # A battle shows what an attack does when its span is over, so the way back is hurried: the time of
-# the pose at which the blow has landed, and the share of the span that has passed by then.
-BLOW = {"attack": (0.55, 0.76), "crit": (0.68, 0.82)}
+# the pose at which the blow has landed, and the share of the span that has passed by then. A caster's
+# great spell takes longer than a leap.
+BLOW = {"attack": (0.55, 0.76), "crit": (0.54, 0.82), ("cast", "crit"): (0.68, 0.82)}
 
 # How parts sway while idle, by the beginning of their names: degrees, turns a span, phase.
 SWAY = {
@@ -86,9 +87,9 @@ def ease(t):
     return t * t * (3 - 2 * t)
 
 
-def pose_times(span, frames):
+def pose_times(style, span, frames):
     """The time of the pose, from 0 to 1, for each frame of a span."""
-    blow, at = BLOW.get(span, (0.5, 0.5))
+    blow, at = BLOW.get((style, span), BLOW.get(span, (0.5, 0.5)))
     shares = (i / (frames - 1) for i in range(frames))
     return [s * blow / at if s <= at else 1 - (1 - s) * (1 - blow) / (1 - at) for s in shares]
 
@@ -253,7 +254,7 @@ class Figure(Pen):
         fixed, start = [], 1
         for span, length in SPANS:
             fixed += [start, start + length - 1]
-            for t in pose_times(span, length):
+            for t in pose_times(self.style_, span, length):
                 for name, values in self.frame(span, t).items():
                     tracks[name].append(values)
             start += length
