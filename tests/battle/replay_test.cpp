@@ -274,6 +274,22 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
   EXPECT_EQ(session().player->state()["cha39"], 2);
 }
 
+TEST_F(Stadium, QuickBlowsTurnAPetWhiteAtMostThreeTimesASecond) {
+  enterNode();
+  std::vector<Json> blows(6, health(1, 0, 90, -10));
+  blows.insert(blows.begin(), action(A::FX, 1, 0, {{"bat27", 0}}));
+  play(blows, 1);
+  std::vector<double> flashes;
+  bool white = false;
+  while (!screen().plugin().isIdle()) {
+    const bool before = std::exchange(white, foe(0).asset()->parent()->color().redOffset > 0);
+    if (white && !before) flashes.push_back(Loop::now());
+    game.wait(5);
+  }
+  ASSERT_GE(flashes.size(), 2u);
+  for (std::size_t i = 1; i < flashes.size(); ++i) EXPECT_GT(flashes[i] - flashes[i - 1], 330);
+}
+
 TEST_F(Stadium, TheServerPlaysForAStunnedPetOnce) {
   enterNode();
   play({buff(0, 0, 1, "stunned"), turn(0)});

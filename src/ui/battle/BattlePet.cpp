@@ -390,8 +390,14 @@ double BattlePet::getAnimationLength(std::string_view name) const {
 
 void BattlePet::hit() {
   setPosition(start_);
-  Util::flash(figure_);
+  flash();
   Util::shake(this, 1, 2);
+}
+
+void BattlePet::flash() {
+  if (Loop::now() < nextFlash_) return;
+  nextFlash_ = Loop::now() + 1000.0 / 3;
+  Util::flash(figure_);
 }
 
 void BattlePet::say(const std::string& text) { bubble_->showText(text + "!", 1, 1); }

@@ -91,6 +91,9 @@ class BattlePet : public GameSprite {
   void playAnimation(std::string_view name, std::function<void()> done = {});
   double getAnimationLength(std::string_view name) const;  // seconds; 0 for a still picture
   void hit();
+  // Turns it white for a moment, at most once in a third of a second, because faster flashes of a
+  // large figure can trigger seizures.
+  void flash();
   void say(const std::string& text);
   // The texts that float over it already rise by so much.
   void makeRoomForTexts(double height);
@@ -137,6 +140,7 @@ class BattlePet : public GameSprite {
   BattlePlayer* side_ = nullptr;  // owns it
   Point start_{-1, -1};
   double artScale_ = 1;
+  double nextFlash_ = 0;  // time of Loop::now()
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;

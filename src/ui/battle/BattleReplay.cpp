@@ -19,7 +19,6 @@
 #include "ui/battle/BattleScreen.h"
 #include "ui/battle/BattleTypeFX.h"
 #include "ui/game/GameContainer.h"
-#include "ui/utility/Effects.h"
 #include "ui/utility/Memory.h"
 #include "utility/Format.h"
 #include "utility/Random.h"
@@ -92,7 +91,7 @@ void playFX(BattlePet& pet, const Record<SkillFXRef>& fx) {
   make<BattleTypeFX>(fx, &pet,
                      Point{box.center().x, fx->grounded() ? box.bottom() : box.center().y},
                      Droskans::SCREEN_SCALE(), !pet.isMine());
-  Util::flash(pet.asset());
+  pet.flash();
   AudioManager::playSound(fx->sound());
 }
 
