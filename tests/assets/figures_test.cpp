@@ -75,6 +75,7 @@ TEST_F(Figures, KnowTheirSizeAndTheLengthOfTheirAnimations) {
   EXPECT_EQ(asset->getAnimationLength("Hit"), 0.5);
   EXPECT_EQ(asset->getAnimationSeconds("attack2"), 0.7);
   EXPECT_EQ(asset->getAnimationSeconds("Crit"), 0.7);
+  EXPECT_TRUE(asset->hasAnimation("Crit") && !asset->hasAnimation("Hit"));
   asset->setScaleX(-0.5);
   asset->setScaleY(0.5);
   EXPECT_EQ(asset->width(), -5);

@@ -20,6 +20,7 @@
 #include "tests/battle/Stadium.h"
 #include "tools/Sight.h"
 #include "ui/assets/AssetLoader.h"
+#include "ui/assets/SWFAsset.h"
 #include "ui/battle/BattlePetBuff.h"
 #include "ui/battle/BattlePetStatusBar.h"
 #include "ui/battle/BattleTypeFX.h"
@@ -272,6 +273,21 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
   game.click("nextBtn");
   game.untilGone("BattleScreen");
   EXPECT_EQ(session().player->state()["cha39"], 2);
+}
+
+TEST_F(Stadium, AHitPetFlinchesUnlessItIsAttacking) {
+  enterNode();
+  const auto movement = [this] { return dynamic_cast<SWFAsset&>(*foe(0).asset()).label(); };
+  play({health(1, 0, 90, -10)}, 100);
+  EXPECT_EQ(movement(), "hit");
+  game.wait(700);
+  EXPECT_EQ(movement(), "idle");
+  foe(0).playAnimation("Dance");  // which its figure lacks
+  EXPECT_EQ(movement(), "idle");
+
+  foe(0).playAnimation(PetRef::ANIMATION_ATTACK);
+  play({health(1, 0, 80, -10)}, 100);
+  EXPECT_EQ(movement(), "attack");
 }
 
 TEST_F(Stadium, QuickBlowsTurnAPetWhiteAtMostThreeTimesASecond) {

@@ -21,6 +21,7 @@ class IAnimationControl {
   virtual ~IAnimationControl() = default;
 
   virtual void playAnimation(std::string_view label, const AnimationOptions& options = {}) = 0;
+  virtual bool hasAnimation(std::string_view label) const = 0;
   virtual void playAnimationFPS(std::string_view label, double fps, bool loop = false) = 0;
   virtual void stopAnimation() = 0;
   virtual void forceStopAnimation() = 0;

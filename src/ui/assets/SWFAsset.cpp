@@ -53,6 +53,10 @@ void SWFAsset::playAnimation(std::string_view label, const AnimationOptions& opt
   animationBegun(options);
 }
 
+bool SWFAsset::hasAnimation(std::string_view label) const {
+  return span(lowerCase(label)).first != 0;
+}
+
 void SWFAsset::playAnimationFPS(std::string_view label, double fps, bool loop) {
   const Span span = this->span(label);
   if (playing_ || !span.first) return;

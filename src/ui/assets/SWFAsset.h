@@ -13,8 +13,9 @@ class SWFAsset : public Asset, public IAnimationControl {
  public:
   explicit SWFAsset(const Ref<ClipFile>& file);
 
-  // The labels of clips are in small letters. These two take a label in any letters.
+  // The labels of clips are in small letters. These three take a label in any letters.
   void playAnimation(std::string_view label, const AnimationOptions& options = {}) override;
+  bool hasAnimation(std::string_view label) const override;
   double getAnimationSeconds(std::string_view label) const override;
 
   void playAnimationFPS(std::string_view label, double fps, bool loop = false) override;

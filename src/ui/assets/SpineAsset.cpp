@@ -31,6 +31,10 @@ void SpineAsset::playAnimation(std::string_view label, const AnimationOptions& o
   animationBegun(options);
 }
 
+bool SpineAsset::hasAnimation(std::string_view label) const {
+  return figure() && figure()->duration(label);
+}
+
 void SpineAsset::stopAnimation() {
   if (figure()) figure()->stop();
 }

@@ -14,6 +14,7 @@ class SpineAsset : public Asset, public IAnimationControl {
   explicit SpineAsset(const Ref<FigureFile>& file);
 
   void playAnimation(std::string_view label, const AnimationOptions& options = {}) override;
+  bool hasAnimation(std::string_view label) const override;
   void playAnimationFPS(std::string_view, double, bool) override {}  // a figure has no frames
   void stopAnimation() override;                                     // and takes the pose of rest
   void forceStopAnimation() override;  // keeps its pose, whatever is played later

@@ -378,7 +378,8 @@ IAnimationControl* BattlePet::animation() const {
 }
 
 void BattlePet::playAnimation(std::string_view name, std::function<void()> done) {
-  if (!animation() || isDead()) return;
+  if (!animation() || !animation()->hasAnimation(name) || isDead()) return;
+  busyUntil_ = Loop::now() + 1000 * getAnimationLength(name);
   animation()->stopAnimation();
   animation()->playAnimation(
       name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE, .onComplete = std::move(done)});
@@ -392,6 +393,8 @@ void BattlePet::hit() {
   setPosition(start_);
   flash();
   Util::shake(this, 1, 2);
+  // Don't cut short its own attack, or start the recoil again with every blow of a series.
+  if (Loop::now() >= busyUntil_) playAnimation(PetRef::ANIMATION_HIT);
 }
 
 void BattlePet::flash() {

@@ -140,7 +140,7 @@ class BattlePet : public GameSprite {
   BattlePlayer* side_ = nullptr;  // owns it
   Point start_{-1, -1};
   double artScale_ = 1;
-  double nextFlash_ = 0;  // time of Loop::now()
+  double busyUntil_ = 0, nextFlash_ = 0;  // times of Loop::now()
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;
