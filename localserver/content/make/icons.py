@@ -951,8 +951,8 @@ def others():
 
     def trophy(p):
         for side in (-1, 1):
-            p.line(at("-30,-38 -56,-34 -50,-4 -22,2", wide=side), 17)
-            p.line(at("-30,-38 -56,-34 -50,-4 -22,2", wide=side), 7, GOLD)
+            p.line(at("-30,-38 -54,-34 -48,-4 -22,2", wide=side), 17)
+            p.line(at("-30,-38 -54,-34 -48,-4 -22,2", wide=side), 7, GOLD)
         p.shape("-34,-52! 34,-52! 30,-10 10,14! 10,28! -10,28! -10,14! -30,-10", GOLD)
         p.shape("-28,28! 28,28! 34,52! -34,52!", "#8a5a9c")
         p.star(0, -22, 17, "=#fff6c8", rim=4)
@@ -1006,8 +1006,18 @@ def others():
             p.rect(30 * side - 9, -32, 18, 64, "#e0603a", 6)
             p.rect(48 * side - 8, -22, 16, 44, "#e88a4a", 6)
 
+    def hard(p):
+        medal(p, "#f57c18")
+        for side in (-1, 1):
+            sword(p, -22 * side, 22, 0.9, 42 * side)
+
+    def heroic(p):
+        medal(p, "#f0503f")
+        emblem(p, "dark")
+
     for name, draw in (("quest", quest), ("fusion", fusion), ("training", training),
-                       ("summon", summon), ("shop", shop), ("guild", guild)):
+                       ("summon", summon), ("shop", shop), ("guild", guild),
+                       ("trophy", trophy), ("hard", hard), ("heroic", heroic)):
         icon("jobs", name, draw)
 
 

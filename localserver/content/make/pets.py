@@ -44,6 +44,9 @@ def make():
             save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(256 if size == "thumbnail" else 128, color))
     for pet in skins():
         draw(pet)
+    for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):  # whom quests are about
+        save("images/jobs/thumbnail/%s.svg" % boss.link, boss.head(384))
+        save("images/jobs/icon/%s.svg" % boss.link, boss.head(128))
     frostback, whole = next(skins()), (-112, -226, 270)  # as an offer shows it
     save("images/pets/thumbnail/frostback.svg", frostback.square(200, *whole, frostback.bust(*whole)))
 

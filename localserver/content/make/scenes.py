@@ -272,6 +272,10 @@ def world():
         s.cloud(190, 80, 34, alpha=0.6)
         ISLES[i](s, 120, 138, 210)
         s.write("zones/thumbnail/zone%d" % (i + 1))
+        for size, pixels in (("thumbnail", 384), ("icon", 128)):  # without the sky, for quests
+            s = Scene(240, 240, 3)
+            ISLES[i](s, 120, 104, 204)
+            s.write("jobs/%s/zone%d" % (size, i + 1), pixels, pixels)
     s = Scene(240, 240, 3)
     s.sky("#5a8ae0", "#ffe0d0")
     for draw, x, y in ((hollow, 120, 86), (verdant, 66, 160), (watch, 176, 162)):
