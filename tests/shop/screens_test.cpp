@@ -295,12 +295,35 @@ TEST_F(ShopScreens, BuyingAgainWaitsUntilItsButtonHasFadedIn) {
       make<Reveal>(tileOf("freeperday", 5, 2)->bundleRef(), currencies({1, 2}), 2,
                    Reveal::CHEST_TYPE_CRYSTAL, [&](int qty) { asked.push_back(qty); });
   DialogManager::showDialog(reveal);
+  EXPECT_FALSE(game.has("skipBtn"));
   game.wait(1000);
   EXPECT_FALSE(game.has("crystal"));
   game.click(reveal->summonBtn()->bounds(nullptr).center());
   EXPECT_THAT(asked, testing::IsEmpty());
   play({"wait 500", "expect summonTxt 10X SUMMON", "expect summonBtn 70", "click summonBtn"});
   EXPECT_THAT(asked, testing::ElementsAre(10));
+}
+
+TEST_F(ShopScreens, OnlyOutstandingPrizesGlow) {
+  game.login("veteran");
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  constexpr int common = 1, epic = 33;
+  for (const auto& [pets, glowing] :
+       std::vector<std::pair<std::vector<int>, int>>{{{epic}, 0},
+                                                     {{epic, epic}, 0},
+                                                     {{common, epic}, 1},
+                                                     {{epic, common, common, epic}, 2}}) {
+    ItemList items;
+    for (int id : pets)
+      items.push_back(make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_PET), 1));
+    const auto reveal = make<Reveal>(nullptr, items, 1);
+    const auto& plates = dynamic_cast<Sprite&>(*reveal->child<Sprite>("placeholderSummary").at(0));
+    int found = 0;
+    for (int i = 0; i < plates.count(); ++i)
+      found += dynamic_cast<Sprite&>(*plates.at(i)).find("glow") != nullptr;
+    EXPECT_EQ(found, glowing) << testing::PrintToString(pets);
+    reveal->remove();
+  }
 }
 
 TEST(RevealChests, GoByTheFirstWordThatFits) {

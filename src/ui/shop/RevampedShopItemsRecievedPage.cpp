@@ -1,5 +1,7 @@
 #include "ui/shop/RevampedShopItemsRecievedPage.h"
 
+#include <algorithm>
+
 #include "Droskans.h"
 #include "Project.h"
 #include "model/app/AppInfo.h"
@@ -65,6 +67,14 @@ void popIn(DisplayObject& object, double seconds, double delay) {
           {.delay = delay, .ease = ease::backOut});
 }
 
+// Fades out an object, or hides it at once if it is not on the stage yet.
+void fadeOut(DisplayObject& object) {
+  object.leaving = true;
+  if (!object.stage()) return object.setVisible(false);
+  animate(&object, 0.25, {.alpha = 0},
+          {.ease = ease::linear, .done = [&object] { object.setVisible(false); }});
+}
+
 std::string pictureOf(const ItemRef& item) {
   return item.itemType() == ItemRef::ITEM_TYPE_MATERIAL ? item.icon() : item.thumbnail();
 }
@@ -99,6 +109,7 @@ class ReceivedItemPlate : public GameSprite {
     const ItemRef& item = *received.itemRef();
     const Record<PetDisplayRef> pet = Prizes::petLook(item);
     tintByRarity(child<Sprite>("card").child("rarityBG"), &item);
+    tintByRarity(child("rarityBG"), &item);
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
     Util::setFittedText(text, sayAmount(item, received.qty()));
@@ -339,16 +350,21 @@ void RevampedShopItemsRecievedPage::createSummary() {
   stopTimers();
   chest_->stop();
   chest_->off(event::click, this);
-  for (const char* name : {"scene", "show", "skipBtn"}) child(name).setVisible(false);
+  for (const char* name : {"scene", "light", "show", "skipBtn"}) fadeOut(child(name));
   Util::adjustColor(&child("bg"), 0.1);
 
   // Two in a row; more than fit are made smaller.
   const int count = static_cast<int>(items_.size());
   constexpr int abovePedestal = 4;
-  child("veil").setVisible(count > abovePedestal);
+  if (count > abovePedestal) appear(child("veil"), FADE);
   const auto grid = make<GameSprite>();
+  const auto grade = [](const Ref<ItemData>& item) { return item->itemRef()->rarityID(); };
+  const int best = grade(*std::ranges::max_element(items_, {}, grade));
+  // If most items share the best grade, none of them glows.
+  const bool outstanding = 2 * std::ranges::count(items_, best, grade) <= count;
   for (int i = 0; i < count; ++i) {
     auto& plate = grid->add(make<ReceivedItemPlate>(*items_[i]));
+    if (outstanding && grade(items_[i]) == best) Util::addGlow(&plate);
     constexpr double rowPitch = 75, columnPitch = 340;
     plate.setPosition(i % 2 * columnPitch, i / 2 * rowPitch);
   }
