@@ -2,8 +2,8 @@
 
 #include "ui/game/GameMovieClip.h"
 
-// Sparkles over a button every two seconds, until the button leaves its container. Once it was
-// hidden when the next sparkle was due, it has to be added anew.
+// Plays a sparkle over a button every two seconds until the button leaves its container. It stops
+// for good if the button is hidden when the next sparkle is due.
 class ButtonSparkle : public GameMovieClip {
  public:
   explicit ButtonSparkle(DisplayObject* button);
@@ -18,7 +18,7 @@ class ButtonSparkle : public GameMovieClip {
 
 namespace Util {
 
-// One at the most, on top of the button's container.
+// Adds a sparkle above the button, in the same container. Replaces any earlier one.
 void addButtonSparkleTo(DisplayObject* button, double scaleX = 1, double scaleY = 1);
 void removeButtonSparkleFrom(DisplayObject* button);
 

@@ -173,7 +173,8 @@ void resizeText(TextField& field, double margin, double smallest) {
     if (!wraps) return field.textWidth() + margin <= field.width();
     return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
   };
-  const double sinks = wraps ? 0 : 0.5;  // for each point, so that a line keeps its middle
+  // How far the text moves down for each point it shrinks, so that a single line stays centred.
+  const double sinks = wraps ? 0 : 0.5;
   const double full = field.format().size + field.shrunkBy, y = field.y() - field.shrunkBy * sinks;
   if (field.shrunkBy) field.setTextSize(full);
   while (!fits() && field.format().size > smallest)
@@ -192,8 +193,8 @@ void verticalAlignTextfield(TextField& field, std::string_view html) {
 void setIconText(TextField& field, std::string_view html, const std::string& icon) {
   Sprite& holder = *field.parent();
   removeObject(holder.find(iconName(field)));
-  // Blanks keep a place free, so that icon and text stay aligned as one line.
-  constexpr double place = 1.6;  // times the size of the text
+  // Leave room for the icon with leading spaces, so that icon and text are aligned as one line.
+  constexpr double place = 1.6;  // width of the icon's space, relative to the font size
   field.setText(" ");
   const double blanks =
       icon.empty() ? 0 : std::ceil(place * field.format().size / field.textWidth());

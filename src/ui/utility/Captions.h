@@ -8,10 +8,10 @@
 #include "runtime/display/StateButton.h"
 #include "runtime/display/TextField.h"
 
-// Captions, the looks of buttons and tabs, and fitting texts into their boxes.
+// Helpers for captions, buttons and tabs, and for fitting text into its field.
 namespace Util {
 
-// The characters that input fields accept.
+// Characters allowed in input fields, in the format of TextField::setAllowed().
 inline constexpr const char *NAME_RESTRICTIONS = "a-zA-Z0-9\\-_",
                             *GUILD_NAME_RESTRICTIONS = "a-zA-Z0-9\\-_ ",
                             *INITIAL_RESTRICTIONS = "a-zA-Z0-9", *NUMBER_RESTRICTIONS = "0-9",
@@ -19,17 +19,18 @@ inline constexpr const char *NAME_RESTRICTIONS = "a-zA-Z0-9\\-_",
 
 std::string upperCase(std::string_view text);
 
-// A line of text in the game's usual style.
+// Returns a text field in the game's standard style.
 Ref<TextField> standardText(std::string_view text = "", bool bold = false);
 
-// A field that looks, stands and reads like another.
+// Returns a copy of a text field, including its text, format and position.
 Ref<TextField> duplicateTextField(const TextField& field);
 
-// Gives a field the place of another one and, unless told otherwise, its size and look.
+// Replaces a placeholder with a text field. If `copyLook` is true, the field also gets the
+// placeholder's size, format and effect.
 void useTextFieldPlaceHolder(TextField& placeholder, const Ref<TextField>& field,
                              bool copyLook = true);
 
-// The container's own first child of a class, or none.
+// Returns the first direct child of class T, or null.
 template <class T>
 T* getChildByClass(const Sprite* container) {
   for (int i = 0; container && i < container->count(); ++i) {
@@ -41,30 +42,30 @@ inline TextField* getTextField(const Sprite* container) {
   return getChildByClass<TextField>(container);
 }
 
-// What the wheel and the Tab key do in text fields: in all below the container, or in its own.
+// Stops the wheel from scrolling the text fields in a container, at any depth.
 void disableTextScrolling(const Sprite& container);
+// Sets whether the Tab key reaches the text fields directly in the container.
 void enableTextTabs(const Sprite& container, bool enabled = true);
 
-// The caption of each state that has one.
+// Returns the caption of each button state that has one.
 std::vector<TextField*> getCaptions(const StateButton& button);
 std::string getButtonText(const StateButton& button);
-// Writes the caption in capitals, shrunk until it fits.
+// Sets the caption in capitals and shrinks it to fit.
 void setButtonText(StateButton& button, std::string_view text);
-// Makes the caption a price with the icon of what it is paid in, a content path. What costs nothing
-// reads as the text for that.
+// Shows a price as the caption, with the icon of its currency (a content path). A cost of 0 shows
+// `zeroText` without an icon.
 void setButtonCost(StateButton& button, double cost, const std::string& icon,
                    std::string_view zeroText = "FREE");
 void setButtonTextFormat(const StateButton& button, const TextFormat& format);
 void setButtonTextColor(const StateButton& button, Color color);
-// Of the pressed state alone.
 void setButtonDownStateTextSize(const StateButton& button, double size);
-// Puts copies of a field in the place of the captions.
+// Replaces the captions with copies of a field.
 void addCustomTextFieldToButton(StateButton& button, const TextField& field);
-// Paints the artwork in one flat colour.
+// Paints the button's artwork in a single colour.
 void setButtonColor(StateButton& button, Color color);
 void removeButtonColor(StateButton& button);
 
-// A plain rectangle as a button.
+// Colour and border width of a plain rectangular button, and its opacity in each state.
 struct PlainButton {
   Color fill = 0;
   double upAlpha = 0, overAlpha = 0.1, downAlpha = 0.2;
@@ -73,19 +74,20 @@ struct PlainButton {
 Ref<StateButton> createButton(double width, double height, std::string_view text = {},
                               const PlainButton& look = {});
 
-// Dimmed and deaf, or as usual again. A group has the next two: its buttons would still answer.
+// Dims an object and makes it ignore the pointer. For a group of buttons use disableButtons(),
+// because the buttons in a disabled container still respond.
 void disableButton(DisplayObject* object, bool darken = true);
 void enableButton(DisplayObject* object, bool enabled = true);
 void disableButtons(const Sprite* container);
 void enableButtons(const Sprite* container);
-// The current tab is bright and can't be pressed.
+// Marks a tab as the current one, which is bright and can't be pressed.
 void setTab(DisplayObject* tab, bool current = true);
 
-// Shrinks the text point by point until it fits its field with the margin, or is of the smallest
-// size. A text that was shrunk before grows back as far as there is room. One that breaks
-// lines shrinks until they all show; a field that sizes itself is left alone.
+// Shrinks the text until it fits the field with the margin, or reaches the smallest size. Wrapped
+// text fits when all its lines are visible. Text that was shrunk before grows back if there is
+// room. Does nothing if the field sizes itself.
 void resizeText(TextField& field, double margin = 21, double smallest = 6);
-// Sets a plain text, or one with markup, and shrinks it until it fits the field.
+// Sets the text and shrinks it to fit the field.
 inline void setFittedText(TextField& field, std::string_view text) {
   field.setText(text);
   resizeText(field, 0);
@@ -94,24 +96,25 @@ inline void setFittedHtml(TextField& field, std::string_view html) {
   field.setHtmlText(html);
   resizeText(field, 0);
 }
-// Sets the text with its lines around the middle of the field, which becomes as high as they are.
+// Sets the text and centres it vertically by changing the field's position and height.
 void verticalAlignTextfield(TextField& field, std::string_view html);
 
-// The same for a text that has to shrink until it fits the field.
+// Like verticalAlignTextfield(), but first shrinks the text to fit the field.
 inline void setCenteredHtml(TextField& field, std::string_view html) {
   setFittedHtml(field, html);
   verticalAlignTextfield(field, html);
 }
-// Sets the text with an icon before it, which takes the place of the one before. The icon is a
-// content path; an empty one shows none. The field has to stand in a container.
+// Sets the text with an icon in front, which replaces any earlier icon. `icon` is a content path,
+// or empty for no icon. The field must have a parent.
 void setIconText(TextField& field, std::string_view html, const std::string& icon);
 
-// How an object answers the pointer: brighter under it, darker and smaller while pressed, by
-// offsets of its colour.
+// Colour offsets of an object while the pointer is over it or presses it, and its scale while
+// pressed.
 struct PressFeedback {
   double over = 15, down = -15, scale = 0.97;
 };
-// The object that changes can be a part of the one that takes the pointer.
+// Makes an object respond to the pointer. `skin` is the part that changes its look, or null for the
+// whole object.
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback = {},
                       DisplayObject* skin = nullptr);
 

@@ -5,20 +5,20 @@
 #include "runtime/display/Sprite.h"
 #include "runtime/display/TextField.h"
 
-// A box with a tick and a label. Every click on it raises `select`; one that changes the tick
-// raises `change` too, as setting it does.
+// A check box with a label. Dispatches `select` on every click, and `change` whenever it is ticked
+// or cleared.
 class CheckBox : public Sprite {
  public:
-  // One that is not changeable only reports its clicks.
+  // If `changable` is false, a click only dispatches `select`.
   explicit CheckBox(const std::string& text = "", bool checked = false, bool changable = true);
-  // One at the origin of a placeholder, which it takes whole: a click anywhere there counts.
+  // Adds a check box to a placeholder. A click anywhere in the placeholder toggles it.
   static CheckBox& in(DisplayObject& placeholder, const std::string& text);
 
   void setText(const std::string& text);
   void setTextColor(Color color) { label_->setTextColor(color); }
   bool checked() const { return check_->visible(); }
   void setChecked(bool checked);
-  // A disabled one is dimmed and hears no clicks.
+  // A disabled check box is dimmed and ignores clicks.
   void setEnabled(bool enabled);
 
  private:

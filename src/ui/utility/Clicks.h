@@ -4,11 +4,11 @@
 
 #include "ui/utility/Captions.h"
 
-// Buttons, and what is made to act as one.
+// Helpers for buttons and other clickable objects.
 namespace Util {
 
-// A click on the button plays the click sound and calls. It ends with the owner, or with
-// `button.off(event::click, owner)`.
+// Plays the click sound and calls the handler whenever the button is clicked. To remove the handler
+// before its owner is destroyed, call `button.off(event::click, owner)`.
 void onClick(DisplayObject& button, const Object* owner, Handler handler);
 
 template <class C, class B, class... E>
@@ -16,10 +16,10 @@ void onClick(DisplayObject& button, C* owner, void (B::*method)(E...)) {
   onClick(button, static_cast<const Object*>(owner), Handler(owner, method));
 }
 
-// The tile takes the pointer as a whole, and answers it as a button does.
+// Makes the whole tile act as one button.
 void makeClickable(Sprite& tile, const PressFeedback& feedback = {});
 
-// A button of the artwork, such as "StandardGreenButton", for a place that no symbol draws.
+// Creates a button from an artwork symbol such as "StandardGreenButton".
 Ref<StateButton> standardButton(std::string_view symbol, const char* name,
                                 std::string_view caption);
 

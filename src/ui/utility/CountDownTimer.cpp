@@ -6,7 +6,7 @@
 #include "plugins/ServerPlugin.h"
 
 namespace {
-// Timers may be a hair early.
+// Allows for timers that fire slightly early.
 double secondsTo(double date) { return std::floor((date - ServerPlugin::getDate()) / 1000 + 1e-3); }
 }  // namespace
 
@@ -39,7 +39,7 @@ void CountDownTimer::setCountDownTo(double date) {
 void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
   write(count);
-  const bool ahead = date_ >= ServerPlugin::getDate();  // never without a date
+  const bool ahead = date_ >= ServerPlugin::getDate();  // always false if there is no date
   if (remaining_ == 0 && !ahead)
     finish();
   else if (!timer_)
@@ -47,7 +47,7 @@ void CountDownTimer::start(double count) {
 }
 
 void CountDownTimer::tick() {
-  // Either way it asks the clock: the machine may have slept.
+  // Use the clock instead of counting ticks, because the machine may have been asleep.
   const double ticks = std::max(std::round((Loop::now() - countedAt_) / period_), 1.0);
   const double count = std::isnan(date_) ? remaining_ - ticks * step_ : secondsTo(date_);
   countedAt_ = Loop::now();

@@ -7,22 +7,22 @@
 #include "runtime/display/TextField.h"
 #include "utility/Format.h"
 
-// Writes a count into a text field, down to 0, and raises `complete` one tick later. The field
-// keeps its countdown, so nobody else has to; another one that is given the field takes its place.
+// Writes a countdown into a text field and dispatches `complete` one tick after it reaches 0. The
+// text field keeps the timer alive until another CountDownTimer takes over the field.
 class CountDownTimer : public Dispatcher {
  public:
   using Format = std::function<std::string(double)>;
 
-  // Each tick takes the step off the count.
+  // Each tick reduces the count by `step`.
   explicit CountDownTimer(TextField* field = nullptr, Format format = Util::timeFormat,
                           double tickMilliseconds = 1000, double step = 1);
 
-  // Count down some seconds, or to a date of the server's clock. While a count runs, the new one
-  // takes over at its next tick. A count that is over already completes at once.
+  // Counts down a number of seconds, or to a date on the server's clock. Replaces any running
+  // countdown. If the time is already up, dispatches `complete` immediately.
   void setCountDown(double seconds);
   void setCountDownTo(double date);
   void setTextField(TextField* field);
-  // Ends without an event.
+  // Stops the countdown without dispatching `complete`.
   void stop();
   double remaining() const { return remaining_; }
 

@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr double threshold = 8;  // before a press is a drag: sooner than a list takes it as a swipe
+// Distance at which a press becomes a drag. It is shorter than for a swipe in ScrollBar, so that a
+// drag is recognised first.
+constexpr double threshold = 8;
 
 RowList* listAround(const DisplayObject& object) {
   for (Sprite* at = object.parent(); at; at = at->parent())
@@ -18,7 +20,8 @@ RowList* listAround(const DisplayObject& object) {
   return nullptr;
 }
 
-// From the press to the release. Once it carries the copy it covers the screen.
+// Tracks the pointer from press to release. While carrying the copy, it covers the screen to block
+// other input.
 class Gesture : public GameSprite {
  public:
   Gesture(DisplayObject& source, const Drag& drag, Point start)
@@ -49,7 +52,8 @@ class Gesture : public GameSprite {
   bool scrollsList(Point way) const {
     RowList* list = listAround(*source_.get());
     if (!list || !list->scrollBar().isSwiped() || (list->atStart() && list->atEnd())) return false;
-    // From the end of a strip, the way to something above it is quite flat.
+    // Horizontal lists scroll only on very flat movements, because a drag from the end of the list
+    // to a target above it is fairly flat too.
     return list->horizontal() ? way.x > 4 * way.y : way.y > 2 * way.x;
   }
 
@@ -83,7 +87,7 @@ class Gesture : public GameSprite {
 
 void Util::makeDraggable(DisplayObject* object, Drag drag) {
   object->on(event::press, object, [object, drag = std::move(drag)](const MouseEvent& event) {
-    if (!object->stage()) return;  // the press itself has taken it away
+    if (!object->stage()) return;  // another press listener may have removed it
     Droskans::CONTAINER()->addToLayer(make<Gesture>(*object, drag, event.stage),
                                       GameContainer::LAYER_DRAG);
   });

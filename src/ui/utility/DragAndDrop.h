@@ -4,22 +4,23 @@
 
 #include "runtime/display/DisplayObject.h"
 
-// What happens when an object is dragged. Points are those of the stage.
+// Callbacks for dragging an object.
 struct Drag {
-  // What follows the pointer, its middle on it. Giving none refuses the drag.
+  // Creates the object that follows the pointer. Returns null to cancel the drag.
   std::function<Ref<DisplayObject>()> copy;
-  // The copy is gone by now. Not called when the object has left the stage meanwhile.
+  // Called with the drop position on the stage, after the copy is removed. Not called if the
+  // dragged object has left the stage.
   std::function<void(Point at)> dropped;
 };
 
 namespace Util {
 
-// A press that moves a little becomes a drag, during which the object is dimmed and nothing else
-// takes the pointer; its end is no click. In a list that can be swiped, a move along the list
+// Makes an object draggable. During a drag the object is dimmed and nothing else receives the
+// pointer, and the release doesn't count as a click. In a scrolling list, a movement along the list
 // scrolls it instead.
 void makeDraggable(DisplayObject* object, Drag drag);
 
-// Whether a point of the stage lies in the target's box, where that can be seen.
+// True if a point of the stage lies in the visible part of the target's box.
 bool liesOn(Point at, const DisplayObject& target);
 
 }  // namespace Util

@@ -20,7 +20,7 @@ double red(Color color) { return color >> 16 & 255; }
 double green(Color color) { return color >> 8 & 255; }
 double blue(Color color) { return color & 255; }
 
-// Moves an object to a place off its own.
+// Tweens the object's shift(), which is its offset from its position.
 void slide(DisplayObject* object, double seconds, Point to, TweenOptions options = {}) {
   const auto from = std::make_shared<Point>();
   Tween::run(
@@ -160,8 +160,10 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 
 void highlight(DisplayObject* object) {
   disableHighlight(object);
-  const auto pulse = make<Object>();  // not the object itself, whose movements end its tweens
-  object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });  // keeps it alive
+  // The tween needs an owner of its own, because movements stop all tweens of the object. The next
+  // line keeps this owner alive.
+  const auto pulse = make<Object>();
+  object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });
   for (Name type : {event::press, event::close})
     object->on(type, pulse, [object] { disableHighlight(object); });
   Tween::value(pulse, 0, 40, 0.5, [object](double offset) { offsetColorTransform(object, offset); },

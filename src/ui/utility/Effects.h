@@ -8,49 +8,49 @@
 
 class Glow;
 
-// Tints, glows and movements that every screen shares.
+// Colour effects, glows and movements shared by all screens.
 namespace Util {
 
-constexpr double TWEEN_DURATION = 0.5;        // seconds of a slide
-constexpr double TWEEN_POSITION_OFFSET = 20;  // how far windows slide in and out
+constexpr double TWEEN_DURATION = 0.5;        // seconds
+constexpr double TWEEN_POSITION_OFFSET = 20;  // distance that windows slide in and out
 constexpr double TWEEN_SCALE_OFFSET = 0.15;
 constexpr Color PALE_YELLOW = 0xFFFFCC;
 constexpr Color LIGHT_GREEN = 0xB6F06A, GREEN = 0x46A822, LIGHT_RED = 0xFF6A5A;
 
-// Colours
 Color RGBToHex(int r, int g, int b);
 Color ARGBToHex(int a, int r, int g, int b);
 Color interpolateColor(Color from, Color to, double t);
-// Brighter or darker by the same on every channel; multipliers stay.
+// Adds an offset to all colour channels, which makes the object brighter or darker.
 void offsetColorTransform(DisplayObject* object, double offset);
-// Blends towards a colour: 0 clears any tint, 1 leaves nothing but the colour.
+// Blends the object with a colour: 0 removes any tint, 1 shows only the colour.
 void adjustColor(DisplayObject* object, double amount = 1, Color color = 0);
 void addColor(DisplayObject* object, double amount = 1, Color color = 0);
-// Gives grey artwork a colour, and keeps its light and shade.
+// Tints grey artwork with a colour and keeps its shading.
 void colorize(DisplayObject* object, Color color);
-// A short white flash.
+// Flashes the object white for a moment.
 void flash(DisplayObject* object);
 
-// Slides. They move an object by its shift(), so however they follow each other it comes to rest at
-// its own place. They set its scale and alpha, too. What slides out is `leaving`.
+// Parameters of tweenIn() and tweenOut(). Offsets are relative to the object's position, so that it
+// ends up in the right place even if one slide interrupts another.
 struct SlideIn {
   double dx = 0, dy = 0, dScale = 0, alpha = 1, scale = 1, durationFactor = 1;
 };
 struct SlideOut {
   double dx = 0, dy = 0, dScale = 0, scale = 1, durationFactor = 1;
-  bool destroy = true;  // else the object is only taken off the display
+  bool destroy = true;  // whether to destroy the object or only detach it
 };
 void tweenIn(DisplayObject* object, const SlideIn& slide = {});
+// Marks the object as `leaving` while it slides out.
 void tweenOut(DisplayObject* object, const SlideOut& slide = {});
-// Ends every movement; an object that slid or shook is at its place at once.
+// Stops all movements. An object that was sliding or shaking returns to its position immediately.
 void stopTween(DisplayObject* object);
 void fadeIn(DisplayObject* object, double seconds, double delay = 0);
-// For what says that one has to wait. Most waits are over before it shows, and nothing flickers.
+// Fades in a loading indicator after a delay, so that it doesn't flicker when loading is quick.
 void fadeInAfterMoment(DisplayObject* object);
 void zoomIn(DisplayObject* object, double scale = 1, std::function<void()> done = {});
 void shake(DisplayObject* object, double duration = 1, double amplitude = 1);
 
-// A pulse of brightness until the object is pressed or closed. It disturbs no movement.
+// Makes the object pulse in brightness until it is pressed or closed.
 void highlight(DisplayObject* object);
 void disableHighlight(DisplayObject* object);
 
@@ -59,24 +59,27 @@ struct GlowLook {
   Color color = PALE_YELLOW;
   bool inner = false;
 };
-// A glow that is not shown yet, in the object's coordinates.
+// Creates a glow in the object's coordinates without adding it to the display. Returns null if
+// `object` is null.
 Ref<Glow> makeGlow(DisplayObject* object, const GlowLook& look = {});
-// A pulsing glow around a sprite, until removeGlow.
+// Adds a pulsing glow to a sprite, until removeGlow() is called. Returns null if `object` is not a
+// sprite.
 Glow* addGlow(DisplayObject* object, const GlowLook& look = {});
-// The same until the trigger (the object itself when none is given) is pressed or closed.
+// Adds a glow that ends when the trigger is pressed or closed. If `trigger` is null, the object
+// itself is the trigger.
 void glow(DisplayObject* object, DisplayObject* trigger = nullptr, bool highlightToo = true,
           const GlowLook& look = {});
 void removeGlow(DisplayObject* object);
-// Ends the glow of what the tutorial pointed at last.
+// Removes the glow of the object that the tutorial pointed at last.
 void clearPriorTutorialHighlightedObject();
-// A glow that is on or off.
 void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 
-// A mark at the upper right corner that tells that something waits: "!", or the text, such as a
-// count. Its middle lies so far from the right edge.
+// Shows or hides a mark at the upper right corner of the object. The mark contains the text, such
+// as a count, or "!" if the text is empty. `fromRight` is the distance from its centre to the right
+// edge.
 void setBadge(Sprite* object, bool on, const std::string& text = {}, double fromRight = 6);
 
-// Flashes and fades over the whole screen.
+// Full-screen flashes and fades.
 void flashScreenToWhite(Sprite* container);
 void flashScreenToColor(Sprite* container, Color color, double time = 0.75, double backTime = 0.35);
 void fadeScreenToColor(Sprite* container, double seconds, Color color, bool centered = false);

@@ -3,7 +3,7 @@
 #include "runtime/display/Sprite.h"
 #include "runtime/display/TextField.h"
 
-// Shows how many frames a second there are, and how much data has been loaded.
+// Shows the frame rate and the amount of data loaded so far.
 class FPSCounter : public Sprite {
  public:
   FPSCounter();

@@ -24,12 +24,14 @@ Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
 void Glow::follow() {
   if (!target_ || !Util::isShown(this)) return;
   const Rect bounds = target_->bounds();
-  const bool moving = std::exchange(seenBounds_, bounds) != bounds;  // not anew in every frame
+  // Wait until the size stops changing, instead of redrawing the glow in every frame.
+  const bool moving = std::exchange(seenBounds_, bounds) != bounds;
   if ((bounds == drawnBounds_ || moving) && drawnScale_ == Droskans::STAGE_SCALE()) return;
   drawnBounds_ = bounds;
   drawnScale_ = Droskans::STAGE_SCALE();
 
-  std::vector<DisplayObject*> ornaments;  // no part of the shape
+  // Hide other ornaments while taking the picture, because they aren't part of the object's shape.
+  std::vector<DisplayObject*> ornaments;
   const auto* holder = dynamic_cast<const Sprite*>(target());
   for (int i = 0; holder && i < holder->count(); ++i)
     if (dynamic_cast<Ornament*>(holder->at(i)) && holder->at(i)->visible())

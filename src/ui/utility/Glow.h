@@ -4,8 +4,7 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Effects.h"
 
-// A child that adorns its parent: it goes wherever that goes, but adds nothing to its size. A press
-// on it means the parent.
+// A decoration that doesn't change its parent's size. Presses on it go to the parent.
 class Ornament : public GameSprite {
  public:
   Ornament() { mouseEnabled = mouseChildren = false; }
@@ -14,8 +13,8 @@ class Ornament : public GameSprite {
   Rect contentBounds() const override { return {}; }
 };
 
-// Pulsing light in the shape of an object, in that object's coordinates. It is drawn once it can be
-// seen, and again only when the object has come to rest in another size or a picture in it arrives.
+// A pulsing glow in the shape of an object, in that object's coordinates. It is drawn when it first
+// becomes visible, and redrawn after the object changes its size or loads a picture.
 class Glow : public Ornament {
  public:
   Glow(DisplayObject* target, const Util::GlowLook& look);

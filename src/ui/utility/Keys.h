@@ -6,8 +6,8 @@
 
 namespace Util {
 
-// Calls when Enter is let go in a field, without Ctrl. Not while the field is covered: it keeps the
-// keyboard below a message or the loading window.
+// Calls `call` when Enter is released in a field, unless Ctrl is held. Ignores Enter while the
+// field is covered, because it keeps the keyboard focus below a dialog.
 void onEnter(DisplayObject& field, const Object* owner, std::function<void()> call);
 
 }  // namespace Util

@@ -13,7 +13,7 @@ namespace Util {
 
 namespace {
 
-// How far a part of the screen lies from where it does in the design area.
+// Returns the offset of a screen position from its place in the design area.
 Point shiftOf(int position) {
   const double dw = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
   const double dh = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
@@ -45,7 +45,8 @@ void anchor(DisplayObject* element, int position, int parentPosition) {
   });
 }
 
-// Where things stick out of a scene, its child "extent" tells how far it is whole.
+// If the artwork has parts that stick out, its child "extent" marks the area that covers the
+// screen.
 void coverScreen(DisplayObject* picture, double minScale) {
   followScreen(picture, [picture, minScale] {
     const auto* scene = dynamic_cast<const Sprite*>(picture);
@@ -133,7 +134,7 @@ void destroyObjects(DisplayObject* object) {
   const auto tearDown = [](const auto& self, DisplayObject& each) -> void {
     if (auto* display = dynamic_cast<GameDisplay*>(&each)) return display->remove();
     const auto* holder = dynamic_cast<Sprite*>(&each);
-    // A child's teardown may take others along.
+    // Removing a child may remove others too.
     for (int i = holder ? holder->count() - 1 : -1; i >= 0; i = std::min(i, holder->count()) - 1)
       self(self, *holder->at(i));
   };

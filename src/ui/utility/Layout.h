@@ -5,10 +5,10 @@
 
 #include "runtime/display/Sprite.h"
 
-// Placing things on the screen, and taking them off it.
+// Helpers to position, find and remove display objects.
 namespace Util {
 
-// Which part of a wider or taller screen an element belongs to.
+// The part of the screen that an element stays with if the screen is larger than the design area.
 enum Position {
   POSITION_TOP_LEFT,
   POSITION_TOP_CENTER,
@@ -21,67 +21,69 @@ enum Position {
   POSITION_CENTER
 };
 
-// Moves an element that was laid out for the design area along with its edge or centre. Each call
+// Moves an element from its place in the design area to its place on the actual screen. Each call
 // moves it again.
 void reposition(DisplayObject* element, int position);
-// The same, now and whenever the screen changes its size. Once for each element, which may be moved
-// in between. One whose parent is anchored too names where that is.
+// Keeps an element at its part of the screen, even when the screen size changes. Call it once per
+// element. If the parent is anchored too, pass its position as `parentPosition`.
 void anchor(DisplayObject* element, int position, int parentPosition = POSITION_TOP_LEFT);
-// For a layout that no anchor gives: calls now and whenever the screen changes its size.
+// Calls `layOut` now and whenever the screen size changes, for layouts that anchor() can't express.
 void followScreen(DisplayObject* owner, std::function<void()> layOut);
-// Scales a picture whose middle stands at that of the screen so that it covers it, in every size.
-// Scenery that is drawn to reach beyond the design area has a least scale of 1.
+// Scales a picture at the centre of the screen so that it always covers the screen. Use a
+// `minScale` of 1 for scenery that extends beyond the design area.
 void coverScreen(DisplayObject* picture, double minScale = 0);
 
-// Puts an object in the place, the order and, unless told otherwise, the size of a placeholder,
-// which is taken out.
+// Replaces a placeholder with an object, which gets the same position and depth, and also the same
+// size if `resize` is true.
 void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                     bool resize = true);
-// Fits an object into the box of a placeholder whose origin is its centre. The placeholder stays,
-// hidden.
+// Fits an object into the box of a placeholder whose origin is at its centre, and hides the
+// placeholder.
 void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                                       bool keepRatio = true);
 
-// An inner panel in the place of a plain background; where it goes is up to the caller.
+// Returns an inner panel with the size and position of a plain background. The caller adds it to
+// the display.
 Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke = false);
 
-// Adds an object to the right of what a container holds, or below it. The first stays where it is.
+// Adds an object to the right of the existing contents, or below them. The first object keeps its
+// position.
 void addToRow(Sprite& row, const Ref<DisplayObject>& object, double gap = 0);
 void addToColumn(Sprite& column, const Ref<DisplayObject>& object, double gap = 0);
 
-// A point of one object's coordinates in another's; the origin when either object is missing.
+// Converts a point from the source's coordinates to the target's. Returns the origin if either
+// object is null.
 Point localizePoint(const DisplayObject* target, const DisplayObject* source, Point point = {});
 
-// Whether an object is on the stage, with nothing hidden that holds it. False for none.
+// True if the object is on the stage and neither it nor any of its parents is hidden.
 bool isShown(const DisplayObject* object);
 
-// Whether the object and its children take the pointer.
+// Sets whether the object and its children receive pointer events.
 void setInput(DisplayObject* object, bool on);
 
-// Takes an object off the display in the way that its kind asks for. Game sprites and clips end
-// with it, also without a parent.
+// Removes an object from the display, with GameDisplay::remove() if it is a game sprite or clip.
 void removeObject(DisplayObject* object);
-// Takes an object off the display and removes every game sprite and clip in it, however deep.
+// Detaches an object and calls remove() on every game sprite and clip in it, at any depth.
 void destroyObjects(DisplayObject* object);
-// A click as the player's: it rises to the parents. It arrives even where no pointer could.
+// Simulates a click by the player, even if the object is hidden or covered.
 void click(DisplayObject* object);
-// Takes away for good all that a container holds.
 void destroyChildren(Sprite& container);
-// Above all others of its parent.
+// Moves an object above its siblings.
 void bringToTop(DisplayObject* object);
 int getDrawCount(const Sprite* container);
-// What shows at a point of the stage and is wanted, from the topmost object down, each before what
-// holds it. With a limit, the first ones.
+// Returns the visible objects at a point of the stage for which `wanted` is true, from the topmost
+// down. Children come before their parents. A `limit` of 0 returns all of them.
 std::vector<DisplayObject*> getObjectsUnderPoint(
     const Sprite& container, Point global, const std::function<bool(const DisplayObject&)>& wanted,
     int limit = 0);
 
 double getDistance(double x1, double y1, double x2, double y2);
-double getRotation(double x1, double y1, double x2, double y2);  // degrees from the second point
+// Returns the direction from the second point to the first, in degrees.
+double getRotation(double x1, double y1, double x2, double y2);
 double roundToNearest(double step, double value);
 inline bool isOdd(int number) { return number % 2 != 0; }
 inline bool isEven(int number) { return number % 2 == 0; }
-// The value folded back and forth between the bounds.
+// Returns a number that moves back and forth between `min` and `max` as `value` increases.
 int pingPong(int min, int max, int value);
 
 }  // namespace Util

@@ -15,7 +15,7 @@ MapScroll::MapScroll(Panel& panel) : panel_(&panel), bar_(make<ScrollBar>()) {
 MapScroll::~MapScroll() = default;
 
 void MapScroll::setWidth(double width) {
-  constexpr double unitsInView = 5;  // at least; a notch of the wheel moves one
+  constexpr double unitsInView = 5;  // minimum; one notch of the wheel scrolls one unit
   const double share = bar_->scrollPosition() / bar_->trackSize();
   const double units = std::max(std::ceil(width / (panel_->width() / unitsInView)), 1.0);
   unit_ = width / units;

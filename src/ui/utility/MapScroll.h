@@ -5,22 +5,23 @@
 class Panel;
 class ScrollBar;
 
-// Lets the player move a map sideways that is wider than the panel it lies in, by wheel and swipe.
-// It raises `change` with every move.
+// Scrolls a map that is wider than its panel, by wheel or swipe. Dispatches `change` whenever the
+// map moves.
 class MapScroll : public Dispatcher {
  public:
   explicit MapScroll(Panel& panel);
   ~MapScroll() override;
 
-  // After a change of its width or of the panel's. The view keeps its share of the way.
+  // Sets the width of the map and keeps the relative scroll position. Call it again when the
+  // panel's width changes.
   void setWidth(double width);
-  // Brings a place of the map as near as can be to one of the panel.
+  // Scrolls until the point `x` of the map is at `place` in the panel, or as near as possible.
   void moveTo(double x, double place, double seconds = 0);
 
  private:
   void place();
 
   const Ref<Panel> panel_;
-  const Ref<ScrollBar> bar_;  // not shown; it keeps the position
-  double unit_ = 1;           // of the position, in those of the panel
+  const Ref<ScrollBar> bar_;  // invisible; holds the scroll position
+  double unit_ = 1;           // width of one scroll bar unit in the panel
 };

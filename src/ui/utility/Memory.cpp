@@ -8,20 +8,20 @@
 #include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
-// Memory that comes fresh from the system is slow at its first touch: in a virtual machine, one
-// picture of the screen's size costs half a frame. So the heap keeps what is freed, and as much as
-// a battle and the pictures seen before need is touched beside the loop while the game starts.
+// Memory from the system is slow to touch for the first time: in a virtual machine, one picture of
+// the size of the screen takes half a frame. So the heap keeps freed memory, and a background
+// thread touches enough of it for a battle and the screens before it while the game starts.
 void Util::tuneMemory() {
   constexpr int megabyte = 1 << 20, page = 4096, reserve = 176 * megabyte;
-  mallopt(M_ARENA_MAX, 1);  // the drawing threads share it
+  mallopt(M_ARENA_MAX, 1);  // one heap for all drawing threads
   mallopt(M_TRIM_THRESHOLD, 2 * reserve);
   mallopt(M_MMAP_MAX, 0);
   std::thread([block = std::make_unique_for_overwrite<char[]>(reserve)] {
     volatile char* bytes = block.get();
     for (int at = 0; at < reserve; at += page) bytes[at] = 0;
   }).detach();
-  // Pictures that find no room in the heap are kept apart. They would make it grow for good, and
-  // further with every screen, for what lies between them is soon too small for the next.
+  // From now on, allocate large pictures outside the heap if they don't fit into it. Otherwise they
+  // would fragment it, and it would grow with every screen.
   mallopt(M_MMAP_MAX, 1024);
   mallopt(M_MMAP_THRESHOLD, megabyte / 4);
 }

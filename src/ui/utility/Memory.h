@@ -2,11 +2,11 @@
 
 namespace Util {
 
-// Once, before any thread starts.
+// Configures the heap. Call it once, before any thread starts.
 void tuneMemory();
 
-// Drops loaded art that nothing shows, once there is much of it. Called between screens and every
-// few turns of a battle.
+// Unloads unused art if a lot of art has been loaded. Called between screens and every few turns of
+// a battle.
 void runGarbageCollection();
 
 }  // namespace Util

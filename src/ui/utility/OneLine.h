@@ -4,11 +4,11 @@
 
 class TextField;
 
-// Keeps what others have written to one line of a field. What is longer ends in dots.
+// Helpers that keep text from other players on one line. Longer text ends with an ellipsis.
 namespace Util {
 
 bool fitsOneLine(const TextField& field);
-void writeLine(TextField& field, std::string_view text);  // in the field's size
-void writeName(TextField& field, std::string_view name);  // tries smaller letters first
+void writeLine(TextField& field, std::string_view text);  // keeps the font size
+void writeName(TextField& field, std::string_view name);  // tries a smaller font first
 
 }  // namespace Util

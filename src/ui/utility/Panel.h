@@ -2,7 +2,7 @@
 
 #include "ui/utility/Component.h"
 
-// Clips what is added to it to its own size. Lists scroll by moving the contents.
+// A container that clips its contents to its own size. Lists scroll by moving the contents.
 class Panel : public Component {
  public:
   explicit Panel(bool useMask = true);
@@ -11,21 +11,22 @@ class Panel : public Component {
   T& add(const Ref<T>& child) {
     return contents_->add(child);
   }
-  // Takes everything out and scrolls back to the start.
+  // Removes all contents and scrolls back to the start.
   void clear();
 
-  // Makes a panel clip that was made without a mask.
+  // Turns on clipping for a panel that was created without a mask.
   void addMask();
 
   Sprite& contents() const { return *contents_; }
   void setContents(const Ref<Sprite>& contents);
 
-  // Whether any of the object can be seen: touching an edge is not enough.
+  // True if any part of the object lies inside the panel. Touching an edge is not enough.
   bool withinBounds(const DisplayObject* object) const;
 
-  // Makes the whole area take the pointer, also where nothing lies. To be repeated for a new size.
+  // Makes the whole panel receive the pointer, even where it is empty. Call it again after resizing
+  // the panel.
   void addBG();
-  // Panel artwork of the panel's present size behind the contents.
+  // Adds artwork behind the contents, in the panel's current size.
   void addRevampedLightBackground(bool centered = true) { addArtwork("LtGreyPanel", centered); }
   void addRevampedBackgroundFillDarkBorder(bool centered = true) {
     addArtwork("FillDarkBorder", centered);
@@ -47,6 +48,6 @@ class Panel : public Component {
   void addArtwork(const char* symbol, bool centered, double extraWidth = 0, double extraHeight = 0);
 
   bool useMask_;
-  Ref<Sprite> view_;  // holds the contents and clips them
+  Ref<Sprite> view_;  // clips the contents
   Ref<Sprite> contents_;
 };

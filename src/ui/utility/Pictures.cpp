@@ -13,10 +13,10 @@
 namespace Util {
 namespace {
 
-// As many pixels as the screen will show, so that a picture is as crisp as its object.
+// Returns the scale at which a picture looks as sharp on the screen as the object itself.
 double pictureScale() { return std::max(1.0, Droskans::STAGE_SCALE()); }
 
-// Tells shadows apart by all that they are drawn from.
+// Returns a cache key made of everything that affects how a shadow looks.
 auto fingerprint(const Pixels& shape, const Shadow& look) {
   const std::string_view bytes(reinterpret_cast<const char*>(shape.data()),
                                sizeof(*shape.data()) * shape.width() * shape.height());
@@ -25,7 +25,8 @@ auto fingerprint(const Pixels& shape, const Shadow& look) {
                     look.strength, look.inner, look.knockout);
 }
 
-// Blurring is slow and the tiles of a list are all alike: they share a picture while one shows it.
+// Blurring is slow, and the tiles of a list often look alike. So equal pictures are shared for as
+// long as one of them is in use.
 Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
   static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
   std::erase_if(shown, [](const auto& each) { return !each.second; });

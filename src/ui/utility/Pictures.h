@@ -5,23 +5,24 @@
 
 class TextField;
 
-// Pictures taken of what is shown.
+// Functions that create and edit bitmaps of display objects.
 namespace Util {
 
-// A smooth picture of the object, placed where it covers the object in its own coordinates.
+// Returns a bitmap of the object, positioned in the object's own coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object);
-// The same with a shadow or glow around it, whose lengths are those of the object's coordinates.
+// Adds a shadow or glow to the bitmap. Its lengths are in the object's coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow);
-// Puts a picture with a thin dark outline in place of all that a sprite holds.
+// Replaces the contents of a sprite with a picture of them that has a thin dark outline.
 void addDropshadowToSprite(Sprite& sprite);
 
-// The smallest part of a picture with every pixel that is not black; none when all are.
+// Returns the smallest part of a picture that contains all pixels that aren't black, or null if all
+// of them are.
 Ref<Pixels> cropBitmap(const Pixels& picture);
-// Moves the content to the right and down. What leaves at one edge comes in at the other.
+// Moves the pixels to the right and down, and wraps them around at the edges.
 void scrollBitmap(Pixels& picture, int dx, int dy);
 
-// Lets the letters of a text drop into its place one after another, some seconds apart. They stay
-// as pictures; the field itself is taken out.
+// Drops the letters of a text into place one after another, `stagger` seconds apart. Replaces the
+// field with pictures of its letters.
 void animateText(TextField* field, double duration = 0.3, double stagger = 0.025);
 
 }  // namespace Util

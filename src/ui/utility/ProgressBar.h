@@ -2,18 +2,18 @@
 
 #include "runtime/display/Sprite.h"
 
-// A bar that is filled up to a part of its length. Its origin is its middle.
+// A progress bar whose origin is its centre.
 class ProgressBar : public Sprite {
  public:
   explicit ProgressBar(Color color, double width = 140, double height = 20);
-  // One that fills a placeholder.
+  // Creates a progress bar that fills a placeholder.
   static ProgressBar& in(DisplayObject& placeholder, Color color, double progress);
 
   double progress() const { return progress_; }
   void setProgress(double progress);  // from 0 to 1
-  // The fill runs from the light colour down to the dark one.
+  // Sets the colours of the fill at its top and bottom.
   void setColors(Color light, Color dark);
-  // A picture that the fill uncovers, in place of its colours.
+  // Fills the bar with a picture instead of colours.
   void setPicture(const Ref<DisplayObject>& picture);
 
  private:

@@ -4,7 +4,6 @@
 
 #include "ui/game/GameSprite.h"
 
-// A ribbon with a name.
 class PurpleBanner : public GameSprite {
  public:
   explicit PurpleBanner(std::string_view text = {});

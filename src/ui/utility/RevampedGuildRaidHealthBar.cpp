@@ -43,7 +43,7 @@ double RevampedGuildRaidHealthBar::ratio() const {
 
 void RevampedGuildRaidHealthBar::showFill(double ratio) {
   if (customColors_) {
-    // They stay.
+    // Keep the custom colours.
   } else if (options_.showHealth || ratio <= 0.4) {
     bar_.setColors(0xFF4A3D, 0xBE000A);
   } else if (ratio <= 0.8) {
@@ -91,7 +91,7 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
   }
   current_ = value;
   Tween::stop(&bar_);
-  // Not at once: the call may well move the bar again.
+  // Call `done` later, because it may start the next tween of the bar.
   const auto overtaken = [this, done] {
     if (done) Loop::later(0, this, done);
   };

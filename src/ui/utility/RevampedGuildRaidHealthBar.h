@@ -8,20 +8,20 @@
 #include "ui/utility/ProgressBar.h"
 
 struct HealthBarOptions {
-  bool showHealth = false;  // reads 1,234/5,000 HEALTH, on red
+  bool showHealth = false;  // shows "1,234/5,000 HEALTH" on a red fill
   std::string healthName = "HEALTH";
-  Ref<DisplayObject> innerImage = {};  // uncovered by the fill
-  bool usePercent = false;             // reads 24%
-  std::string maxHealthCustom = "";    // read when the value has reached the maximum
+  Ref<DisplayObject> innerImage = {};  // shown instead of a coloured fill
+  bool usePercent = false;             // shows "24%"
+  std::string maxHealthCustom = "";    // text shown at the maximum
 };
 
-// A value out of a maximum as a bar: health, experience, collected pieces, points. The fill goes
-// from green over yellow to red as the value falls. The origin is the upper left corner.
+// A bar for a value with a maximum, such as health, experience or points. Its colour changes from
+// green to yellow to red as the value falls. The origin is the upper left corner.
 class RevampedGuildRaidHealthBar : public GameSprite {
  public:
   RevampedGuildRaidHealthBar(double max, double current, double width, double height,
                              const HealthBarOptions& options = {});
-  // One that fills a placeholder.
+  // Creates a health bar that fills a placeholder.
   static RevampedGuildRaidHealthBar& in(DisplayObject& placeholder, double max, double current,
                                         const HealthBarOptions& options = {});
 
@@ -29,12 +29,12 @@ class RevampedGuildRaidHealthBar : public GameSprite {
   void setMaxValue(double max);
   double max() const { return max_; }
   bool isFull() const { return current_ >= max_; }
-  // In place of the colours that go with the value.
+  // Sets fixed colours that don't depend on the value.
   void setCustomColors(Color light, Color dark);
   void setText(const std::string& text);
 
-  // Lets the bar grow or shrink to the value. `done` is called also when another value cuts that
-  // short.
+  // Animates the bar to a new value. `done` is also called if another value interrupts the
+  // animation.
   void tweenToValue(double value, std::function<void()> done = {}, double delay = 0);
 
  private:

@@ -13,8 +13,8 @@ namespace {
 
 constexpr double hair = 1e-6;
 
-// The middle of a tile's box. One that was drawn around its origin counts from there, so that
-// something that sticks out of it does not put it out of line with the others.
+// Returns the centre of a tile, relative to its origin. A tile that is drawn around its origin is
+// centred there, so that parts that stick out don't put it out of line with the others.
 Point middleOf(const DisplayObject& tile) {
   const Rect box = tile.bounds();
   const Point middle = box.center();
@@ -74,7 +74,7 @@ void RowList::setRows(std::vector<Ref<DisplayObject>> rows) {
 }
 
 void RowList::refill(int count, Create create, const OwnRow& ownRow) {
-  const KeepAlive keep;  // a tile may be the one that asks for it
+  const KeepAlive keep;  // the caller may be one of the removed tiles
   panel_->clear();
   create_ = std::move(create);
   first_ = last_ = 0;

@@ -7,41 +7,43 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 
-// A scrolling list or grid. Tiles are made when they first come into view, so a long list opens at
-// once and its pictures load as the player scrolls. Each stands in the middle of its cell, wherever
-// its origin lies. `scroll` tells of every move and of new tiles.
+// A scrolling list or grid. Tiles are created when they first come into view, so long lists open
+// quickly. Each tile is centred in its cell. Dispatches `scroll` whenever the list moves or gets
+// new tiles.
 class RowList : public Sprite {
  public:
   struct Layout {
-    double pitch = 40;        // from the start of one row to the next
-    int columns = 1;          // tiles in a row
-    double columnPitch = 0;   // from one tile to the next in a row; 0 shares out the room
-    bool horizontal = false;  // rows stand side by side
-    bool scrollBar = true;    // shows the bar at the right; a horizontal list has none
-    double padding = 0;       // before the first row and after the last
-    bool centered = false;    // rows that don't fill the list stand in its middle
-    bool fits = false;        // the bar comes only where it is needed, and narrows single rows
+    double pitch = 40;        // distance from one row to the next
+    int columns = 1;          // tiles per row
+    double columnPitch = 0;   // distance between columns; 0 spaces them evenly
+    bool horizontal = false;  // scrolls sideways
+    bool scrollBar = true;    // shows a scroll bar, except in a horizontal list
+    double padding = 0;       // space before the first row and after the last
+    bool centered = false;    // centres the rows if they don't fill the list
+    bool fits = false;        // shows the bar only when needed, and shrinks the tiles beside it
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
-  // The length of the row that an entry has to itself, such as a heading; 0 for an ordinary cell.
+  // Returns the length of an entry that has a row to itself, such as a heading, or 0 for an
+  // ordinary tile.
   using OwnRow = std::function<double(int index)>;
 
   RowList(double width, double height, const Layout& layout);
-  // A list that fills a placeholder.
+  // Creates a list that fills a placeholder.
   static RowList& in(DisplayObject& placeholder, const Layout& layout);
-  // The rows have to be given again, and stand where they were scrolled to.
+  // Changes the size of the list. Call refill() afterwards, which keeps the scroll position.
   void resize(double width, double height, double padding = 0);
 
-  // Replaces all tiles and scrolls to the start. The old ones are only taken out, so they may be
-  // given again.
+  // Replaces all tiles and scrolls to the start. The old tiles are only detached, so they can be
+  // used again.
   void setRows(int count, Create create, const OwnRow& ownRow = {});
   void setRows(std::vector<Ref<DisplayObject>> rows);
-  // The same, but the list stays where it is scrolled to.
+  // Replaces all tiles but keeps the scroll position.
   void refill(int count, Create create, const OwnRow& ownRow = {});
-  // The same for a list that others change too, while the player aims at it: no click counts before
-  // the change can have been seen.
+  // Like refill(), for lists that also change without the player's action. Ignores clicks for a
+  // moment, so that the player doesn't hit the wrong tile.
   void renew(int count, Create create);
-  // The same for a list of players. As long as each keeps their place, every click counts.
+  // Like renew(), for a list of players. Clicks are ignored only if the players or their order have
+  // changed.
   template <class T>
   void renew(const std::vector<T>& players, Create create) {
     std::vector<int> ids;
@@ -49,22 +51,22 @@ class RowList : public Sprite {
     const bool moved = std::exchange(players_, ids) != ids;
     moved ? renew(int(ids.size()), create) : refill(int(ids.size()), create);
   }
-  // Stands in the middle while there are no tiles, below a picture if there is room for one: an
-  // empty sack, unless another symbol of that size is named.
+  // Shows a text while the list is empty, below a picture if there is room for it. `picture` is an
+  // artwork symbol, or empty for the default picture of an empty sack.
   void setEmptyText(std::string_view text, std::string_view picture = {});
 
   int count() const { return static_cast<int>(cells_.size()); }
-  // None for a tile that has not been in view yet.
+  // Returns null if the tile has not been in view yet.
   DisplayObject* row(int index) const;
 
-  // Brings the tile's row to the start of the view, as far as the list reaches.
+  // Scrolls the tile's row to the start of the view, or as near as possible.
   void scrollTo(int index, bool smoothly = false);
-  // Scrolls no further than it takes to show the whole tile, and gives it.
+  // Scrolls just far enough to show the whole tile, and returns it.
   DisplayObject* reveal(int index);
   bool atStart() const;
   bool atEnd() const;
-  // Lets two buttons move the list by so many rows, or by a page. Each is greyed out at its end,
-  // and both are hidden while all is in view.
+  // Makes two buttons scroll the list by a number of rows, or by a page if `rows` is 0. Each button
+  // is disabled at its end of the list, and both are hidden if all rows fit.
   void useArrows(DisplayObject& back, DisplayObject& forth, int rows = 0);
 
   bool horizontal() const { return layout_.horizontal; }
@@ -76,8 +78,8 @@ class RowList : public Sprite {
 
  private:
   struct Cell {
-    double start, length;  // of its row
-    double across;         // its middle
+    double start, length;  // start and length of its row
+    double across;         // centre of the tile, across the scrolling direction
     Ref<DisplayObject> tile = {};
   };
 
@@ -96,6 +98,6 @@ class RowList : public Sprite {
   Sprite* empty_ = nullptr;
   Create create_;
   std::vector<Cell> cells_;
-  std::vector<int> players_;  // their ids
-  int first_ = 0, last_ = 0;  // the cells in view, without the last
+  std::vector<int> players_;  // ids of the players in the list
+  int first_ = 0, last_ = 0;  // first visible cell, and the one after the last
 };

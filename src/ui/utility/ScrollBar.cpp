@@ -12,9 +12,9 @@
 
 namespace {
 constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds
-constexpr double swipeThreshold = 12;                     // pixels before a press is a swipe
+constexpr double swipeThreshold = 12;  // distance at which a press becomes a swipe
 constexpr double flingDivisor = 7;
-constexpr double wheelNotch = 3;  // moves one unit; a touchpad sends fractions of it
+constexpr double wheelNotch = 3;  // wheel delta that scrolls one unit; touchpads send smaller ones
 }  // namespace
 
 ScrollBar::ScrollBar(double thumbSize, double trackSize)
@@ -112,7 +112,7 @@ void ScrollBar::tweenTo(double position, double duration, bool force) {
     moveTo(target_);
 }
 
-// On what is swiped, in its own measure: windows show their lists larger or smaller.
+// Uses the swiped object's own coordinates, because windows may scale their lists.
 Point ScrollBar::pointer() const { return swipeObject_->toLocal(Droskans::STAGE()->pointer()); }
 
 double ScrollBar::unitsIn(double way) const {
@@ -141,7 +141,7 @@ void ScrollBar::onDragMove() {
     toldStandstill_ = false;
     dispatch(event::change);
   } else if (!toldStandstill_) {
-    // Once more at the end of a drag, for lists that load further rows there.
+    // Dispatch once more when the thumb stops, for lists that load more rows at the end.
     toldStandstill_ = true;
     dispatch(event::change);
   }
@@ -158,7 +158,7 @@ void ScrollBar::onTrackClick(MouseEvent& event) {
   if (!canMove() || travel() <= 0) return;
   stopTween();
   double position = (toLocal(event.stage).y - INSET_LENGTH) / travel() * sizeSpan();
-  // Far below the thumb, its lower end comes to the click instead of its top.
+  // If the click is below the thumb, move the thumb's lower end there instead of its top.
   if (position > target_ + thumbSize_) position -= thumbSize_;
   if (position != position_) tweenTo(position);
 }
@@ -172,7 +172,7 @@ void ScrollBar::pressArrow(bool down) {
   Droskans::STAGE()->once(event::release, this, [this] { repeat_->stop(); });
 }
 
-// Held, an arrow steps faster and faster.
+// Repeats the step at shorter and shorter intervals while an arrow button is held.
 void ScrollBar::repeatStep() {
   onMoveScroll();
   repeat_->setPeriod(repeatPeriod_);
@@ -226,17 +226,17 @@ void ScrollBar::onSwipeMove() {
   if (!swipeMoves_) {
     if (dragging_ || std::hypot(way.x, way.y) <= swipeThreshold) return;
     swipeMoves_ = true;
-    target_ = position_;  // the finger catches a list that still moves
+    target_ = position_;  // catch a list that is still moving
   }
-  setContentsInput(false);  // so that the release clicks no tile
+  setContentsInput(false);  // so that the release doesn't click a tile
   tweenTo(target_ - unitsIn(horizontal_ ? way.x : way.y), 0);
   swipeAt_ = at;
   dispatch(ScrollbarEvent::SWIPE_BEGIN);
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
-// Averaged: a mouse tells of one move in a frame or of ten, and always of one that goes nowhere
-// before its button is let go.
+// Uses a moving average, because a mouse may report one move per frame or ten, and always reports a
+// standstill before its button is released.
 void ScrollBar::onSwipeFrame() {
   if (!swipeMoves_ || !swipeObject_) return;
   const Point at = pointer();

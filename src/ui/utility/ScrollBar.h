@@ -4,39 +4,38 @@
 #include "runtime/core/Tween.h"
 #include "ui/utility/Component.h"
 
-// Raised on every wheel turn and swipe move ("TRIGGERED"), while a swipe moves ("SWIPE_BEGIN") and
-// when it has ended ("SWIPE_END").
+// TRIGGERED is dispatched on every wheel turn and swipe movement, SWIPE_BEGIN on every swipe
+// movement, and SWIPE_END when the swipe ends.
 namespace ScrollbarEvent {
 inline constexpr Name SWIPE_BEGIN{"SWIPE_BEGIN"}, SWIPE_END{"SWIPE_END"}, TRIGGERED{"TRIGGERED"};
 }
 
-// A vertical scroll bar, and the model of everything that scrolls: a position between 0 and the
-// track size less the thumb size, in whatever unit its user chooses. It moves by thumb, track,
-// arrows, wheel, and swipes with a fling, and raises `change` for each of these moves; the user
-// then places the contents.
+// A vertical scroll bar, which also keeps the position of everything else that scrolls. The
+// position runs from 0 to the track size minus the thumb size, in any unit. Dispatches `change`
+// whenever the player or a tween moves it. The listener then places the contents.
 class ScrollBar : public Component {
  public:
   static constexpr double INSET_LENGTH = 16, WIDTH = 16, MIN_THUMB_LENGTH = 16;
 
   explicit ScrollBar(double thumbSize = 1, double trackSize = 1);
 
-  void setWidth(double) override {}  // the artwork decides
+  void setWidth(double) override {}  // the artwork has a fixed width
 
-  double thumbSize() const { return thumbSize_; }  // units that can be seen
-  double trackSize() const { return trackSize_; }  // units there are
+  double thumbSize() const { return thumbSize_; }  // units in view
+  double trackSize() const { return trackSize_; }  // units in total
   void setThumbSize(double units);
   void setTrackSize(double units);
 
   double scrollPosition() const { return position_; }
   double targetPosition() const { return target_; }
   bool isMoving() const { return dragging_ || swipeMoves_ || Tween::running(this); }
-  // Ends a movement, and raises no change.
+  // Stops any movement and doesn't dispatch `change`.
   void setScrollPosition(double position);
   void tweenTo(double position, double duration = 0.4, bool force = false);
   void stopTween() { Tween::stop(this); }
 
-  // Turning the wheel over the object, or swiping on it, moves the bar. What is touched while it
-  // moves stops, and takes no click.
+  // Makes the wheel, or a swipe, over an object move the bar. Pressing a moving list stops it and
+  // doesn't count as a click.
   void listenForWheel(DisplayObject* object);
   void listenForSwipe(DisplayObject* object, bool horizontal = false);
   bool isSwiped() const { return static_cast<bool>(swipeObject_); }
@@ -45,7 +44,7 @@ class ScrollBar : public Component {
   bool enabled() const { return enabled_; }
   void setEnabled(bool enabled);
 
-  // One step of the arrow buttons.
+  // Scrolls by a number of steps in the direction of setRepeatDirection().
   void onMoveScroll(double steps = 1);
   void setRepeatDirection(bool down) { repeatDown_ = down; }
 
@@ -88,7 +87,7 @@ class ScrollBar : public Component {
   Ref<Timer> repeat_;
   Weak<DisplayObject> wheelObject_, swipeObject_;
   bool horizontal_ = false, swiping_ = false, swipeMoves_ = false;
-  Point swipeAt_, frameAt_;  // where the swipe was last, and in the last frame
-  double swipeDiff_ = 0;     // its way in a frame
+  Point swipeAt_, frameAt_;  // pointer at the last swipe movement, and in the last frame
+  double swipeDiff_ = 0;     // average swipe distance per frame
   double grip_ = 0;
 };

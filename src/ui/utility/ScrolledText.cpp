@@ -23,7 +23,7 @@ ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
   if (!selectable) bar_.listenForSwipe(&field_);
   bar_.on(event::change, this, &ScrolledText::follow);
   field_.on(event::scroll, this, [this] { showFrom(field_.scrollLine() - 1); });
-  // The end of a swipe is no click on a link.
+  // Releasing a swipe must not click a link.
   bar_.on(ScrollbarEvent::SWIPE_BEGIN, this, [this] { field_.mouseEnabled = false; });
   bar_.on(ScrollbarEvent::SWIPE_END, this, [this] { field_.mouseEnabled = true; });
   showFrom(0);
@@ -57,7 +57,7 @@ bool ScrolledText::leadsToEnd() const {
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  if (!stage() && !autoscroll) awaited = true;  // by whoever comes back
+  if (!stage() && !autoscroll) awaited = true;  // show it when the player returns
   while (lines_.size() > (leadsToEnd() ? 1 : 5) * maxLines) lines_.pop_front();
   if (!std::exchange(stale_, true))
     Loop::phases().on(event::layout, this, &ScrolledText::showLines);
@@ -71,7 +71,7 @@ void ScrolledText::clearLines() {
 void ScrolledText::showLines() {
   if (!stage() || stage()->pointerPressed() || bar_.isMoving() || field_.marked()) return;
   const double place = leadsToEnd() ? INFINITY : field_.scrollLine() - 1;
-  // One by one, since a single text has a limit.
+  // Append the lines one by one, because the length of a single text is limited.
   field_.setText("");
   for (const std::string& line : lines_)
     field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);

@@ -10,29 +10,29 @@
 class ScrollBar;
 class TextField;
 
-// A text of any length in a box, scrolled line by line by bar, wheel and, unless the pointer marks
-// it, swipe. The bar shows only when it is needed. A click on a link raises a LinkEvent.
+// A text box that scrolls line by line with a scroll bar, the wheel or, unless the text is
+// selectable, a swipe. The bar is hidden if the text fits. Clicking a link dispatches a LinkEvent.
 class ScrolledText : public Sprite {
  public:
   explicit ScrolledText(const Ref<TextField>& field, bool selectable = false);
-  // Takes the place, the box and the look of a field of the artwork.
+  // Puts a text field of the artwork into a ScrolledText of the same size and position.
   static ScrolledText& over(TextField& field, bool selectable = false);
 
-  // These two go back to the first line.
+  // Sets the text and scrolls to the first line.
   void setText(std::string_view text);
   void setHtmlText(std::string_view markup);
   void scrollToEnd();
 
-  // As a log, which forgets its oldest lines beyond the most. However many arrive, it is laid out
-  // once in a frame, and only while it is on the stage, nothing in it is marked and no click on a
-  // name has begun.
+  // Appends a line and drops the oldest ones beyond `maxLines`. New lines appear once per frame,
+  // but not while the player is scrolling, selecting text or clicking.
   void addLine(std::string markup);
   void clearLines();
   const std::deque<std::string>& lines() const { return lines_; }
-  std::size_t maxLines = 100;  // five times as many while somebody reads back
-  // To the last line, with each that comes. Where it isn't set, only for who reads the last one.
+  std::size_t maxLines = 100;  // five times as many while the player reads older lines
+  // Whether to scroll to each new line. If unset, scrolls only if the last line is visible.
   std::optional<bool> autoscroll;
-  bool awaited = false;  // the next line is what the player wants to see, until they scroll
+  // Scrolls to the next new line in any case, unless the player scrolls first.
+  bool awaited = false;
 
   TextField& field() const { return field_; }
 
@@ -45,5 +45,5 @@ class ScrolledText : public Sprite {
   TextField& field_;
   ScrollBar& bar_;
   std::deque<std::string> lines_;
-  bool stale_ = false;  // there are lines that do not show yet
+  bool stale_ = false;  // some lines are not shown yet
 };

@@ -3,25 +3,26 @@
 #include "dalcs/DataAccess.h"
 #include "ui/game/GameSprite.h"
 
-// What a screen asks the server for in order to show it. Until that is there, this stands in its
-// place: a loading circle, and after a refusal or a silent minute a button that asks again, or the
-// reason where that can't help. So nobody takes what could not be read for nothing.
+// Requests the data that a screen shows. Until the answer arrives, a loading circle replaces the
+// placeholder. If the request fails or gets no answer for a minute, a retry button appears instead,
+// or the reason if retrying can't help. So a failed request can't be mistaken for an empty result.
 class ServerContent : public GameSprite {
  public:
   using Send = std::function<Request()>;
 
-  // Hides the placeholder, with all that it shows, until `show` has taken the answer. Asks at once,
-  // and again when the player comes back to what could not be read.
+  // Hides the placeholder until `show` has handled the answer. Sends the request immediately, and
+  // again when the player returns to the screen after a failure.
   static ServerContent& of(DisplayObject& placeholder, Send send, Handler show,
                            AskOptions options = {.loading = false});
 
-  // The screen shows whatever comes under this action, also unasked, and calls settle() for it.
+  // For a screen that shows the data in its own listener, because the server may also push it. The
+  // listener must call settle().
   static ServerContent& forListener(DisplayObject& placeholder, Send send,
                                     AskOptions options = {.loading = false});
 
-  // Asks again. What was read before stays until that fails.
+  // Sends the request again. The current data stays visible unless the request fails.
   void ask();
-  // It has come and is shown: the answer, or the same by a push.
+  // Call this after showing the data from an answer or a push.
   void settle();
   bool isDone() const { return done_; }
 
@@ -38,6 +39,6 @@ class ServerContent : public GameSprite {
   const Weak<DisplayObject> placeholder_;
   const Send send_;
   const Handler show_;
-  int latest_ = 0;  // of its requests
+  int latest_ = 0;  // number of the latest request
   bool done_ = false, waits_ = false, isForListener_ = false;
 };

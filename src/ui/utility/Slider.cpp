@@ -43,7 +43,7 @@ void Slider::setHigh(double high) {
 
 void Slider::setValueText(const std::string& text) { valueTxt_->setText(text); }
 
-// Where the pointer is along the track.
+// Returns the pointer's position along the track.
 double Slider::pointer(const MouseEvent& event) const {
   const Point at = toLocal(event.stage);
   return vertical_ ? track_->y() - at.y : at.x - track_->x();
@@ -53,11 +53,11 @@ void Slider::setPlace(double place) {
   place_ = std::clamp(place, 0.0, 1.0);
   const double along = place_ * length_;
   knob_->setPosition(track_->x() + (vertical_ ? 0 : along), track_->y() - (vertical_ ? along : 0));
-  child("level").setWidth(std::max(along, knob_->width() / 2));  // its end lies under the knob
+  child("level").setWidth(std::max(along, knob_->width() / 2));  // its end is under the knob
   dispatch(event::change);
 }
 
-// Beside the knob, the track brings it to the pointer. The name and the value are only to read.
+// A press beside the knob moves the knob there. The name and the value don't respond.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
   if (!onKnob && (child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage))) return;

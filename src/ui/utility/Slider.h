@@ -5,27 +5,28 @@
 #include "runtime/display/Sprite.h"
 #include "runtime/display/TextField.h"
 
-// A knob on a track that stands for a number. Raises `change` whenever the player moves it.
+// A slider for choosing a number. Dispatches `change` whenever its knob moves.
 class Slider : public Sprite {
  public:
-  // Flipped, the track runs from the high value to the low one. On the axis "y" it runs upwards.
+  // If `flip` is true, the track runs from `high` to `low`. With the axis "y" it is vertical and
+  // runs upwards.
   Slider(double low = 0, double high = 1, const std::string& name = "", double start = 0,
          bool flip = false, const std::string& axis = "x");
 
-  double currentValue() const;  // to hundredths
-  // The value stays as far as it can, also while the player holds the knob.
+  double currentValue() const;  // rounded to hundredths
+  // Keeps the current value if it is still in range, even during a drag.
   void setHigh(double high);
-  // Where the knob stands between the low value's end and the high one's.
+  // Returns the knob's position between the low end (0) and the high end (1).
   double percent() const { return flip_ ? 1 - place_ : place_; }
-  // The text at the knob: the user writes the value there in its own way.
+  // Sets the text beside the knob. The caller formats the value.
   void setValueText(const std::string& text = "");
 
-  // A disabled one looks the same. A drag that is under way goes on to its end.
+  // A disabled slider looks the same, and a drag in progress continues.
   void enable() { mouseEnabled = true; }
   void disable() { mouseEnabled = false; }
 
  private:
-  // The track is thin, but pressed as high as the knob.
+  // Accepts presses just beside the track too, because it is thin.
   bool covers(Point local) const override {
     return Sprite::covers(local) || track_->bounds(this).grown(10).contains(local);
   }
@@ -40,7 +41,7 @@ class Slider : public Sprite {
   bool flip_, vertical_;
   DisplayObject *track_, *knob_;
   TextField* valueTxt_;
-  double length_;     // of the track
-  double place_ = 0;  // of the knob on the track, from 0 to 1
-  double grip_ = 0;   // how far from the knob's middle the pointer holds it
+  double length_;     // length of the track
+  double place_ = 0;  // position of the knob on the track, from 0 to 1
+  double grip_ = 0;   // distance from the knob's centre to the pointer
 };

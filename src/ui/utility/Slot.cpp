@@ -32,7 +32,7 @@ void fitInto(DisplayObject& object, const Rect& box, Fit fit) {
 Rect vacate(DisplayObject& placeholder) { return emptied(placeholder).bounds(); }
 
 void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit) {
-  if (object) object->detach();  // it may be the one that is shown already
+  if (object) object->detach();  // it may already be in this placeholder
   Sprite& holder = emptied(placeholder);
   if (!object) return;
   fitInto(*object, holder.bounds(), fit);

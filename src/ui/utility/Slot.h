@@ -6,34 +6,33 @@
 
 class ImageLoader;
 
-// Showing things in the placeholders of the artwork. It does not matter where the origin of either
-// lies. The placeholder stays and holds what it shows: move or hide it, and that goes along.
+// How an object is scaled to a box.
 enum class Fit {
-  box,     // as large as the box allows, in its own proportions
-  shrink,  // the same, but never larger than it is
+  box,     // fills the box and keeps its proportions
+  shrink,  // like `box`, but never enlarges the object
   none,    // keeps its size
 };
 
 namespace Util {
 
-// Scales an object for a box of its parent's coordinates and puts it in the middle of that.
+// Scales an object and centres it in a box in its parent's coordinates.
 void fitInto(DisplayObject& object, const Rect& box, Fit fit = Fit::box);
 
-// Takes away for good what the placeholder shows, and gives its own box. While it shows something,
-// its size includes whatever of that sticks out.
+// Destroys the placeholder's contents and returns its own box, without any contents that stuck out.
 Rect vacate(DisplayObject& placeholder);
 
-// Takes away for good what the placeholder showed before. No object leaves it empty.
+// Shows an object in the middle of a placeholder, as its child, and destroys what was there before.
+// If `object` is null, the placeholder stays empty.
 void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit = Fit::box);
-// The same for a new object that keeps its size.
+// Creates an object and shows it in a placeholder without scaling it.
 template <class T, class... A>
 T& showNew(DisplayObject& placeholder, A&&... arguments) {
   const Ref<T> object = make<T>(std::forward<A>(arguments)...);
   showIn(placeholder, object, Fit::none);
   return *object;
 }
-// A picture or clip of the content, with a loading circle until it is there. None for an empty
-// path.
+// Shows a picture or clip from the content files, with a loading circle until it arrives. Returns
+// null if the path is empty.
 ImageLoader* showPicture(DisplayObject& placeholder, const std::string& path);
 
 }  // namespace Util

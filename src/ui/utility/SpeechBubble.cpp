@@ -42,13 +42,14 @@ void SpeechBubble::drawBG(double width, double height) {
   constexpr double hook = 10, corner = 10;
   const double left = -width / 2, top = -height / 2, right = width / 2, bottom = height / 2;
   const double middle = left + toInt(width / 2);
-  const double side = std::min(hook, height - 2 * corner) / 2;  // between the corners of a low one
+  // Half the width of a hook at the side, which has to fit between the corners of a low bubble.
+  const double side = std::min(hook, height - 2 * corner) / 2;
   Graphics& graphics = background_->graphics();
   graphics.clear();
   graphics.line(2);
   graphics.linearGradient({{0xFFFFFF, 1, 0}, {0xCCCCCC, 1, 1}}, {0, 0}, {0, height});
 
-  // Clockwise. Each side ends with the corner behind it.
+  // The sides in clockwise order, each with the corner that follows it.
   const struct {
     Hook side;
     Point hook[3], end, corner, next;

@@ -6,17 +6,17 @@
 
 class TextField;
 
-// What a pet says in a battle.
+// A speech bubble for a pet in a battle.
 class SpeechBubble : public GameSprite {
  public:
-  // On which side the hook is that points at the speaker.
+  // The side with the hook that points at the speaker.
   enum Hook { HOOK_BOTTOM = 1, HOOK_TOP, HOOK_LEFT, HOOK_RIGHT };
 
-  // Hidden until it has a text.
+  // Without a text, the bubble is hidden until showText() is called.
   explicit SpeechBubble(std::string_view text = {}, double x = 0, double y = 0,
                         bool mirrored = false, Hook hook = HOOK_BOTTOM);
 
-  // Pops up, and after the delay fades away. Times are seconds.
+  // Pops up with a text and fades out after the delay. Times are in seconds.
   void showText(std::string_view html, double fadeTime = 2, double fadeDelay = 2);
 
  private:
@@ -24,6 +24,6 @@ class SpeechBubble : public GameSprite {
 
   const Ref<TextField> text_;
   const Ref<Sprite> background_;
-  const double textY_;  // of a single line
+  const double textY_;  // vertical position of a single line
   const Hook hook_;
 };

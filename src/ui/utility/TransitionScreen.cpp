@@ -26,7 +26,7 @@ TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> s
     field->setAlpha(0);
   }
   goStop(1);
-  // The timer keeps the screen until its end, wherever it is by then.
+  // The timer keeps this object alive until the transition ends, even if it is removed earlier.
   once(event::toStage, this, [this] {
     timer_ = Timer::every(1000.0 / 30, nullptr, [self = Ref(this)] { self->step(); });
   });
@@ -81,7 +81,8 @@ void TransitionScreen::showWaiting(bool waiting) {
 
 void TransitionScreen::remove() {
   if (GameContainer* root = Droskans::CONTAINER()) {
-    // What waits for a free layer comes after the news that its end brings.
+    // Keep the layer occupied for a moment, so that anything waiting for the transition to end runs
+    // after the listeners for `complete`.
     const auto trace = make<Sprite>();
     root->addToLayer(trace, GameContainer::LAYER_TRANSITION);
     Loop::later(0.1, root, [root, trace] {

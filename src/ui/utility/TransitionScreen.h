@@ -7,16 +7,15 @@ class TextField;
 class Timer;
 
 namespace event {
-// On a TransitionScreen, once: it covers the screen, and the views have changed places.
+// Dispatched once by a TransitionScreen, when it covers the screen and has swapped the views.
 inline constexpr Name toggle{"toggle"};
-// On the root container, a moment after any of them has gone: the time for what waits to pop up.
+// Dispatched by the root container shortly after a transition ends. Popups wait for it.
 inline constexpr Name transitionEnd{"transitionEnd"};
 }  // namespace event
 
-// Wipes over the whole screen and swaps two views while nothing can be seen, each of which may be
-// none. There it waits for the art of the new view, if it has to; when that does not come, the
-// session ends. At its end it removes itself and raises `complete`, also when it was taken off the
-// display before.
+// Wipes over the screen and swaps two views while they are covered. Either view may be null. If the
+// new view's art isn't loaded yet, the transition waits for it, and ends the session if loading
+// stalls. Removes itself at the end and dispatches `complete`, even if it was removed earlier.
 class TransitionScreen : public GameMovieClip {
  public:
   explicit TransitionScreen(Ref<DisplayObject> hide = {}, Ref<DisplayObject> show = {},
