@@ -1,4 +1,4 @@
-// The buttons around the field: auto-play, speed, log, chat and pause; and the offer of a revive.
+// BattleScreen's buttons for auto-play, speed, log, chat and quitting, and the offer of a revive.
 
 #include "Droskans.h"
 #include "model/character/CurrentPlayer.h"
@@ -27,7 +27,7 @@
 
 namespace {
 
-// A victory in the first one's story opens both buttons; the second is only named to the player.
+// Winning in the first zone unlocks both buttons. The second zone only appears in a message.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
@@ -100,7 +100,7 @@ void BattleScreen::checkAutoPlay() {
   button.setState(StateButton::up, autoPlayLooks_[on]);
   Util::setGlow(&button, on);
 
-  // A stunned pet's turn is the server's to play in any case.
+  // The server always plays the turn of a stunned pet.
   const BattlePet* pet = me_->currentPet();
   const bool stunned = pet && pet->getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
   if ((on || stunned) && canSelectPet() && plugin_->isIdle()) plugin_->doAutoPlay();
@@ -145,8 +145,8 @@ void BattleScreen::onBack() { log_->parent() ? log_->detach() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();
-  // Results that are still to be replayed bring the window by themselves, and one that has just
-  // come lets clicks through.
+  // Don't interfere while results are being replayed, because they will open the victory window, or
+  // if it has just opened, because it still lets clicks through.
   if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
       plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
     Droskans::ERROR_HANDLER().trackErrorEvent(
@@ -171,7 +171,7 @@ void BattleScreen::doQuit() {
   DialogManager::showDialog(window);
 }
 
-// The answer counts also when the server has ended the player's turn meanwhile.
+// The player can still confirm after the server has ended their turn.
 void BattleScreen::askToQuit() {
   const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
                                            LangBook::lookupString("battle", "quit_msg"), this,
@@ -180,7 +180,7 @@ void BattleScreen::askToQuit() {
 }
 
 void BattleScreen::checkRevive() {
-  if (std::exchange(offersRevive_, true)) return;  // a line that was away brings the offer again
+  if (std::exchange(offersRevive_, true)) return;  // the server repeats the offer after a reconnect
   const auto offer = make<BattleRevivePopup>();
   offer->once(event::select, this, [this] {
     DialogManager::showLoading();
@@ -192,7 +192,7 @@ void BattleScreen::checkRevive() {
     plugin_->doConcede();
   });
   DialogManager::showDialog(offer);
-  offer->letClicksThrough();  // it comes while the player aims at an opponent
+  offer->letClicksThrough();  // the player may be clicking on an opponent
 }
 
 void BattleScreen::reviveStatus(int errorCode) {
@@ -202,6 +202,6 @@ void BattleScreen::reviveStatus(int errorCode) {
     checkRevive();
     DialogManager::showErrorCode(errorCode);
   } else if (playerWaves_) {
-    playerWaves_->setCurrWave(0);  // the first team comes next
+    playerWaves_->setCurrWave(0);  // the first team is next
   }
 }

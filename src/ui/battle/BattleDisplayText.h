@@ -5,15 +5,15 @@
 #include "ui/game/GameSprite.h"
 
 struct FloatingText {
-  double x = 0, y = 0;  // of its middle
+  double x = 0, y = 0;  // centre of the text
   double scale = 0.5, rise = -30;
   double duration = 3, delay = 0;  // seconds
-  double spread = 0;               // the side of the square in which it may land
-  std::string icon = {};           // a content path
-  bool iconPlus = false;           // the icon tells of an advantage, and is larger
+  double spread = 0;               // side of the square in which the text appears at random
+  std::string icon = {};           // content path
+  bool iconPlus = false;           // shows a larger icon, for an advantage
 };
 
-// A number or a word that pops up, rises and fades. Whoever adds it may forget it.
+// A number or word that pops up, rises and fades, and then removes itself.
 class BattleDisplayText : public GameSprite {
  public:
   static constexpr const char *COLOR_WHITE = "FFFFFF", *COLOR_BLACK = "000000",
@@ -24,8 +24,8 @@ class BattleDisplayText : public GameSprite {
 
   BattleDisplayText(const std::string& text, const std::string& color, FloatingText look = {});
 
-  // Moves up by so much more, out of the way of a newer text, and is done popping up. It goes when
-  // it is too far from where it belongs.
+  // Moves the text up to make room for a newer one, and stops it from popping up. Removes the text
+  // if it has moved too far.
   void makeRoom(double height);
 
  private:

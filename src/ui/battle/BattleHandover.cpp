@@ -1,5 +1,3 @@
-// Every battle begins with a push. The main screen gives way to it behind a wipe, comes back behind
-// another, and then shows what had to wait.
 
 #include "Droskans.h"
 #include "Project.h"
@@ -48,7 +46,8 @@ void trackParticipation(const BattleScreen& screen) {
   GameAnalytics::track(id, fields);
 }
 
-// What is set going for one battle ends with that battle's screen.
+// Switches to a battle when the server starts one, and back to the main screen at its end. Popups
+// wait until then. Callbacks for a single battle are owned by its screen, so that they end with it.
 class BattleHandover : public MenuPushes {
  public:
   explicit BattleHandover(MenuScreen& menu)
@@ -76,7 +75,7 @@ class BattleHandover : public MenuPushes {
             void (BattleHandover::*atEnd)()) {
     wipe->once(event::toggle, &screen(), [=, this] { (this->*atToggle)(); });
     wipe->once(event::complete, &screen(), [=, this] { (this->*atEnd)(); });
-    wipe->addBGCantCloseByClickingOutside();  // else a click could open a window over the battle
+    wipe->addBGCantCloseByClickingOutside();  // block clicks, which could open windows
     Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
   }
 
@@ -106,7 +105,7 @@ class BattleHandover : public MenuPushes {
          &BattleHandover::onBattleEnterTransitionComplete);
   }
 
-  // A battle that can't be shown is left at once. The windows that led to it wait for its start.
+  // Leaves a battle that can't be shown, and closes the windows that were waiting for it to start.
   static void refuse(const ServerObject& push) {
     DialogManager::clearDialogs();
     DialogManager::showError(LangBook::lookupString("error", "battle_error"));
@@ -142,14 +141,14 @@ class BattleHandover : public MenuPushes {
   }
 
   void onBattleCompleteTransitionToggle() {
-    // What was opened in the battle, and perhaps lies below the victory, ends with it.
+    // Close all windows opened in the battle, even those hidden below the victory window.
     DialogManager::clearDialogs(false, [](DisplayObject* window) {
       return Droskans::CONTAINER()->layerOf(window) != GameContainer::LAYER_DIALOG;
     });
     raise(BattleEvent::BATTLE_TOGGLE_OFF);
     Droskans::PROJECT()->show();
     Page* events = menu_.getPage(Page::PAGE_EVENTS);
-    // Only new cards tell of the new streak.
+    // The event cards show the new win streak only after an update.
     const auto& event = screen().data().event;
     if (events && event && !EventRef::shouldDisplayDescription(event->type())) events->update();
   }
@@ -161,14 +160,14 @@ class BattleHandover : public MenuPushes {
           screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
       if (story && !story->shown() && !story->frames().empty()) {
         const auto popup = DialogPopup::play(story);
-        // Before, a click on the map could begin the next battle at once, without the guide.
+        // During the tutorial, a click on the map could start the next battle without instructions.
         if (player().railManager()->tutorialComplete()) popup->letClicksThrough();
       }
       menu_.checkStarterPack();
       menu_.menuStarLevelTile().checkGlow();
     }
     raise(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE);
-    clearBattleScreen();  // first: a battle of the tutorial that was lost is fought again
+    clearBattleScreen();  // must come first, because the tutorial may restart a lost battle
     player().railManager()->continueTutorialRail(menu_.getPage(Page::PAGE_QUEST));
     Util::runGarbageCollection();
     if (player().zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(
@@ -182,7 +181,7 @@ class BattleHandover : public MenuPushes {
     menu_.setBattleScreen(nullptr);
   }
 
-  // After a log-out in the middle of a battle, the next main screen has to be seen.
+  // Shows the project again if the player logged out during a battle.
   static void onMenuClosed() {
     if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
       project->show();
@@ -218,7 +217,7 @@ class BattleHandover : public MenuPushes {
   }
 
   int starsAtLastPopup_;
-  std::vector<int> newCaps_;  // of the pets' levels; the highest is told first
+  std::vector<int> newCaps_;  // new caps on pet levels; the highest is announced first
 };
 
 const bool registered = MenuPushes::enter<BattleHandover>();

@@ -6,10 +6,10 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/ScrolledText.h"
 
-// What has happened in the battle, in words. It stands on the screen only while it is open.
+// A log of the battle. It is on the display only while it is open.
 class BattleLog : public GameSprite {
  public:
-  static constexpr int MAX_LINES = 150;  // before the newest one
+  static constexpr int MAX_LINES = 150;  // lines kept in addition to the newest
 
   BattleLog();
 
@@ -20,7 +20,7 @@ class BattleLog : public GameSprite {
   ScrolledText& text_;
 };
 
-// Which of the player's teams is fighting.
+// Shows which of the player's teams is fighting.
 class PlayerWaves : public Sprite {
  public:
   explicit PlayerWaves(int maxWave);
@@ -34,7 +34,7 @@ class PlayerWaves : public Sprite {
   int currWave_ = 1;
 };
 
-// The banner that announces a wave, or the player's turn.
+// A banner that announces a wave or the player's turn.
 class BattleNotification : public GameSprite {
  public:
   BattleNotification();

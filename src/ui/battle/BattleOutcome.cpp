@@ -31,7 +31,7 @@ using namespace GameAnalyticsEventIDs;
 namespace {
 
 constexpr int MAX_STARS = 3;
-constexpr double BOSS_DELAY = 2.5;  // seconds in which a boss is seen to fall
+constexpr double BOSS_DELAY = 2.5;  // seconds to watch a boss fall
 
 GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
   return {{"nodeID", battle.nodeID()},
@@ -63,14 +63,16 @@ void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
   if (!token.empty()) AdjustController::trackEvent(token);
 }
 
-// Also where the player has not yet opened the isle's window.
+// Returns the player's progress in the battle's zone. Creates it if the player has never opened the
+// zone's window.
 Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
   if (!battle) return nullptr;
   player().zones()->addZoneData(make<ZoneData>(*battle->zoneDifficultyRef()));
   return player().zones()->getZoneData(battle->zoneID(), battle->difficulty());
 }
 
-// A list of its own each time: the record keeps some items as they are, the window changes them.
+// Creates new items on each call, because the player's record keeps some of them and the victory
+// window changes them.
 BattleRewards rewardsOf(const ServerObject& results) {
   return {.items = itemsOf(results),
           .gold = std::max(results.getInteger(BATTLE_GOLD), 0),
@@ -82,7 +84,8 @@ int starsOf(const ServerObject& results) {
   return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MAX_STARS);
 }
 
-// Reads all that the windows will need, so that it throws before anything has changed.
+// Reads everything that the windows need first, so that invalid results throw before anything has
+// changed.
 void credit(const ServerObject& results) {
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);
@@ -94,7 +97,7 @@ void credit(const ServerObject& results) {
   player().setExp(toInt(double(player().exp()) + rewards.exp));
 }
 
-// Results that don't tell the new standing in the arena leave none to show.
+// Discards the arena standing if the results don't contain a valid new one.
 void readStanding(const ServerObject& results) try {
   if (const auto& standing = EventDALC::arenaVictoryData())
     standing->updateNextValuesFromEsObject(results);
@@ -151,7 +154,7 @@ void BattleOutcome::onResults(const ServerObject& results) {
     return;
   }
   results_ = results;
-  if (defeated_) return;  // its window stands already
+  if (defeated_) return;  // the defeat window is already open
 
   switch (screen_.kind().victory) {
     using enum BattleKind::Victory;
@@ -217,7 +220,7 @@ void BattleOutcome::completeBattleWithVictoryScreen() {
 
 RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
   BattleRewards rewards = rewardsOf(*results_);
-  if (std::exchange(expSplit_, true)) rewards.exp = 0;  // the pets have had it
+  if (std::exchange(expSplit_, true)) rewards.exp = 0;  // already given to the pets
   const auto window = make<RevampedVictoryWindow>(rewards, screen_.type(), stars);
   DialogManager::showDialog(window);
   window->letClicksThrough();

@@ -10,20 +10,19 @@ class BattlePlayer;
 class BattleScreen;
 class RevampedVictoryWindow;
 
-// The end of a battle: who has won, what the player's record gains by it, and the windows that tell
-// of it. When the last of them closes, the battle screen completes.
+// Handles the end of a battle: adds the rewards to the player's record and shows the result
+// windows. When the last window closes, the battle screen completes.
 class BattleOutcome : public Object {
  public:
-  // The window after the victory window of an arena battle, which raises `close`. The arena sets
-  // it.
+  // Creates the window that follows the victory window of an arena battle. Set by the arena.
   static inline std::function<Ref<GameSprite>(const ArenaVictoryData&)> arenaVictoryWindow;
 
   explicit BattleOutcome(BattleScreen& screen) : screen_(screen) {}
 
   void concede() { conceded_ = true; }
   void onComplete(const BattlePlayer* winner);
-  // When they arrive, long before they are replayed: a total that the server names next has them in
-  // it.
+  // Adds the rewards to the player's record. Call it when the results arrive, not when they are
+  // replayed, because totals that the server sends in between already include them.
   void takeResults(const ServerObject& results);
   void onResults(const ServerObject& results);
 
@@ -31,9 +30,10 @@ class BattleOutcome : public Object {
   bool conceded() const { return conceded_; }
   bool defeated() const { return defeated_; }
 
-  // For a victory whose window has not come: whether it is overdue, and another try at it. That
-  // counts nothing twice, and is false when there is nothing to show.
+  // True if the last attempt to show the victory window was more than three seconds ago.
   bool windowShouldBeCreated() const;
+  // Shows the victory window. Repeated calls don't count the victory again. Returns false if there
+  // is nothing to show.
   bool createVictoryScreen(bool bossDelay = true);
 
  private:
@@ -44,7 +44,7 @@ class BattleOutcome : public Object {
   void onArenaVictoryClose();
   void watch(GameSprite& window, Name closed);
 
-  BattleScreen& screen_;  // outlives its bonds
+  BattleScreen& screen_;  // outlives all callbacks of this object
   bool complete_ = false, conceded_ = false, defeated_ = false;
   bool credited_ = false, victoryFinished_ = false, expSplit_ = false;
   std::optional<ServerObject> results_;

@@ -30,8 +30,8 @@
 
 namespace {
 
-constexpr double BAR_ABOVE_HEAD = 10;  // to the middle of the health row
-constexpr double BUFF_ROW = 92;        // from the first buff to the last at most
+constexpr double BAR_ABOVE_HEAD = 10;  // distance to the middle of the health bar
+constexpr double BUFF_ROW = 92;        // maximum distance from the first buff to the last
 
 template <class Test>
 BattlePetBuff* firstBuff(const std::vector<Ref<BattlePetBuff>>& buffs, Test test) {
@@ -74,7 +74,7 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
 
 BattlePet::~BattlePet() = default;
 
-// Its numbers would seem to be those of the pet that takes its place.
+// Also removes the numbers over the pet. Otherwise they would seem to belong to its successor.
 void BattlePet::remove() {
   for (const auto& text : texts_) Util::removeObject(text.get());
   GameSprite::remove();
@@ -94,7 +94,7 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
-// Art goes into it at the scale that the placeholder was drawn for.
+// Replaces a placeholder with an empty sprite for art. A placeholder of 100 units means scale 1.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
   holder->setScale(child(placeholder).width() / 100);
@@ -121,7 +121,7 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
   for (const auto& bar : {barSmall_, barLarge_}) {
     bar->graphics().fill(0, 0);
-    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // no gap between it and the head
+    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // closes the gap between bar and head
   }
   for (Sprite* part : std::initializer_list<Sprite*>{hitbox_, barSmall_, barLarge_}) {
     part->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
@@ -142,7 +142,7 @@ void BattlePet::fitInto(double width, double height) {
   placeParts();
 }
 
-// Around the figure as it stands here: the opponent's looks the other way.
+// Places everything around the figure. Figures of the opponent are mirrored.
 void BattlePet::placeParts() {
   const double scale = figure_->scaleY();
   const Rect box = Matrix::scaling(isMine() ? scale : -scale, scale).apply(pet_->getHitbox());
@@ -262,7 +262,8 @@ bool BattlePet::isTargetable() const {
   return !getBuffWithEffectType(SkillEffectRef::TYPE_UNTARGETABLE);
 }
 
-// A row on top of the status bar, from the outer end inwards, and the target's arrow above all.
+// Places the buffs in a row above the status bar, starting at the outer end, and the target arrow
+// above them.
 void BattlePet::repositionBuffs(bool animated) {
   if (!barLarge_) return;
   const BattlePetStatusBar& bar = barLarge_->visible() ? *barLarge_ : *barSmall_;
@@ -271,7 +272,7 @@ void BattlePet::repositionBuffs(bool animated) {
   buffRow_->setPosition(bar.x(), top - first.height() / 2);
   child("targetArrow").setPosition(bar.x(), top - (buffs_.empty() ? 0 : first.height()));
 
-  Tween::stop(buffRow_);  // they may still be on their way to other places
+  Tween::stop(buffRow_);  // the buffs may still be moving
   const int steps = std::ssize(buffs_) - 1;
   const double step = std::min(first.width(), BUFF_ROW / std::max(1, steps));
   for (int i = 0; i <= steps; ++i) {
@@ -315,7 +316,7 @@ void BattlePet::updateBuffIndicators() {
   placeIndicators();
 }
 
-// Marks
+// Turn and target markers
 
 void BattlePet::setTurn(bool on) {
   turnMarker_->setVisible(turn_ = on);
@@ -340,11 +341,11 @@ void BattlePet::updateModifier(int attackerType) {
   for (const auto& bar : {barSmall_, barLarge_}) bar->updateModifier(attackerType);
 }
 
-// The figure
+// Figure
 
 void BattlePet::updateAsset() {
   if (isDead() && isBoss && asset_) {
-    // It stays as it fell, and the battle slows down for that.
+    // Keep the figure of a fallen boss, and slow the battle down to show its fall.
     if (BattleScreen* screen = side_->battleScreen()) screen->setCurrentBattleSpeed(1);
     if (animation()) animation()->forceStopAnimation();
     Util::adjustColor(asset_, 0.55);
@@ -393,7 +394,7 @@ void BattlePet::hit() {
   setPosition(start_);
   flash();
   Util::shake(this, 1, 2);
-  // Don't cut short its own attack, or start the recoil again with every blow of a series.
+  // Don't interrupt the pet's own attack, or restart the recoil with every hit of a series.
   if (Loop::now() >= busyUntil_) playAnimation(PetRef::ANIMATION_HIT);
 }
 
@@ -418,7 +419,7 @@ void BattlePet::leave() {
   Loop::later(0.5, this, [this] { setVisible(false); });
 }
 
-// Leaps
+// Leaping at a target
 
 void BattlePet::setStart(Point place) { setPosition(start_ = place); }
 
@@ -455,7 +456,7 @@ void BattlePet::attackTarget(const BattlePet& target) {
        });
 }
 
-// Halfway it changes its depth among the pets.
+// Moves the pet, and changes its depth among the pets halfway.
 void BattlePet::leap(Point to, double seconds, double delay, int depth,
                      std::function<void()> done) {
   animate(this, seconds, {.x = to.x, .y = to.y},

@@ -15,8 +15,9 @@ class IAnimationControl;
 class PetData;
 class SpeechBubble;
 
-// A pet on the field: what the server has told of it, and its figure with all that hangs on it. Its
-// origin is between its feet. Changes raise a BattleEvent, every click `select`.
+// A pet on the field: its state as reported by the server, its figure, and everything attached to
+// it. Its origin is between its feet. Dispatches a BattleEvent when its state changes, and `select`
+// on every click.
 class BattlePet : public GameSprite {
  public:
   static constexpr double DEAD_SCALE = 0.5;
@@ -25,18 +26,18 @@ class BattlePet : public GameSprite {
             bool defending);
   ~BattlePet() override;
   void remove() override;
-  // None for a pet that the catalogue lacks.
+  // Returns null if the pet is not in the catalogue.
   static Ref<BattlePet> fromEsObject(const ServerObject& object);
 
-  // Makes it one of a side's, once: only then it shows.
+  // Assigns the pet to a side, which makes it visible. Further calls have no effect.
   void setBattlePlayer(BattlePlayer& side);
   BattlePlayer* battlePlayer() const { return side_; }
   bool isMine() const;
-  double speed() const;  // the battle's factor on every time
+  double speed() const;  // time factor of the battle; 0.5 is twice as fast
 
-  int index() const { return index_; }  // among those of its side
+  int index() const { return index_; }  // index on its side
   PetData& petData() const { return *pet_; }
-  int element() const;  // -1 for none
+  int element() const;  // -1 if it has none
   std::string coloredName() const;
   bool isBoss = false;
 
@@ -46,7 +47,7 @@ class BattlePet : public GameSprite {
   bool isDead() const { return health_ <= 0; }
   bool isAlive() const { return !isDead(); }
   void setHealth(int health);
-  // It has fainted, and has not been alive at the start of its side's turn since.
+  // True from the moment the pet faints until its side starts a turn with the pet alive again.
   bool deadTriggered = false;
 
   int totalMana() const { return totalMana_; }
@@ -57,52 +58,53 @@ class BattlePet : public GameSprite {
   bool defending() const { return defending_; }
   void setDefending(bool defending);
 
-  // Turns that are left, by the numbers of the pet's skills
+  // Turns until each skill is ready again, indexed by PetSkillRef::id().
   const std::vector<int>& cooldowns() const { return cooldowns_; }
   void setCooldowns(std::vector<int> cooldowns);
   int getSkillCooldown(int skill) const;
   void setSkillCooldown(int skill, int turns);
 
-  // Buffs. A search gives the first one, or none.
+  // Buffs. The getters return the first match, or null.
   const std::vector<Ref<BattlePetBuff>>& buffs() const { return buffs_; }
   void addBuff(const Ref<BattlePetBuff>& buff, bool animated = true);
-  // Gives what was removed. A passive buff stays while the pet that it comes from is alive.
+  // Returns the removed buff, or null. A passive buff stays while the pet that it comes from is
+  // alive.
   Ref<BattlePetBuff> removeBuff(int index, bool animated = true);
   BattlePetBuff* getBuff(int index) const;
   BattlePetBuff* getBuffWithEffectType(int type) const;
   BattlePetBuff* getBuffWithLink(std::string_view link) const;
   bool isTargetable() const;
 
-  // Marks
+  // Turn and target markers
   bool getTurn() const { return turn_; }
   void setTurn(bool on);
   bool getTarget() const { return target_; }
   void setTarget(bool on);
   void updateModifier(int attackerType = -1);
 
-  // Its figure
+  // Figure
   Asset* asset() const { return asset_; }
-  double artScale() const { return artScale_; }  // at which all art on it shows
-  // A figure that is larger than its room on the field shrinks further, by the factor fit().
+  double artScale() const { return artScale_; }  // scale of all art on the pet
+  // Shrinks the figure if it is too large for its room on the field. fit() returns the factor.
   void fitInto(double width, double height);
   double fit() const { return figure_->scaleY() / artScale_; }
-  void updateAsset();  // after it has fainted or come back
-  // Once, and then it rests again.
+  void updateAsset();  // call it after the pet faints or revives
+  // Plays the animation once, followed by the idle animation.
   void playAnimation(std::string_view name, std::function<void()> done = {});
   double getAnimationLength(std::string_view name) const;  // seconds; 0 for a still picture
   void hit();
-  // Turns it white for a moment, at most once in a third of a second, because faster flashes of a
-  // large figure can trigger seizures.
+  // Flashes the figure white, at most three times a second because faster flashes can trigger
+  // seizures.
   void flash();
   void say(const std::string& text);
-  // The texts that float over it already rise by so much.
+  // Moves the texts that float over the pet up by this height.
   void makeRoomForTexts(double height);
   void keepText(BattleDisplayText& text);
-  // Fades out for good, but stays one of its side.
+  // Fades the pet out for good, but keeps it in its side's list.
   void leave();
   bool hasLeft() const { return disabled(); }
 
-  // Its place on the field, from which it can leap at another pet and back.
+  // The pet's position on the field, to which it returns after leaping at a target.
   Point start() const { return start_; }
   void setStart(Point place);
   bool jumping() const { return jumping_; }
@@ -111,7 +113,7 @@ class BattlePet : public GameSprite {
   double getAttackLeadIn(const BattlePet& target) const;
   void attackTarget(const BattlePet& target);
 
-  // None before it has a side, but for the hit box.
+  // The status bars and the speech bubble are null until the pet has a side.
   Sprite& hitbox() const { return *hitbox_; }
   BattlePetStatusBar* statusBarSmall() const { return barSmall_; }
   BattlePetStatusBar* statusBarLarge() const { return barLarge_; }
@@ -137,14 +139,14 @@ class BattlePet : public GameSprite {
   bool defending_, turn_ = false, target_ = false, jumping_ = false;
   std::vector<int> cooldowns_;
   std::vector<Ref<BattlePetBuff>> buffs_;
-  BattlePlayer* side_ = nullptr;  // owns it
+  BattlePlayer* side_ = nullptr;  // owner of the pet
   Point start_{-1, -1};
   double artScale_ = 1;
-  double busyUntil_ = 0, nextFlash_ = 0;  // times of Loop::now()
+  double busyUntil_ = 0, nextFlash_ = 0;  // in the time of Loop::now()
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;
-  std::map<int, Ref<Asset>> indicators_;  // by their places in the catalogue
+  std::map<int, Ref<Asset>> indicators_;  // by index in SkillBook::indicators()
   Ref<BattlePetStatusBar> barSmall_, barLarge_;
   Ref<SpeechBubble> bubble_;
   std::vector<Weak<BattleDisplayText>> texts_;

@@ -21,7 +21,7 @@ BattlePetBuff::BattlePetBuff(int index, Record<SkillBuffRef> buff, int duration,
 
   Util::makeClickable(*this, {.over = 60});
   on(event::click, this, [this](Event& click) {
-    click.stop();  // it doesn't mean the pet
+    click.stop();  // so that the pet isn't clicked too
     DialogManager::showMessage(buff_->name(), Util::parseString(buff_->desc()));
   });
 }

@@ -6,17 +6,17 @@
 
 class SkillBuffRef;
 
-// A buff that a pet carries: its icon and the turns that are left. A click explains it.
+// The icon of a pet's buff with its remaining turns. A click shows a description.
 class BattlePetBuff : public GameSprite {
  public:
   BattlePetBuff(int index, Record<SkillBuffRef> buff, int duration, int sourcePetIndex = -1);
-  // None for a buff that the catalogue lacks.
+  // Returns null if the buff is not in the catalogue.
   static Ref<BattlePetBuff> fromEsObject(const ServerObject& object);
   ServerObject& toEsObject(ServerObject& object) const;
 
-  int index() const { return index_; }  // among those of its pet
+  int index() const { return index_; }  // index among the pet's buffs
   const SkillBuffRef& buffRef() const { return *buff_; }
-  int sourcePetIndex() const { return sourcePetIndex_; }  // on the same side; -1 for none
+  int sourcePetIndex() const { return sourcePetIndex_; }  // pet on the same side, or -1
   int duration() const { return duration_; }
   void setDuration(int turns);
 

@@ -56,6 +56,6 @@ void BattlePetSelectWindow::onPetSelected(BattlePet& pet) {
 void BattlePetSelectWindow::remove() {
   if (isRemoved()) return;
   pets_.clear();
-  if (screen_) screen_->orderPets();  // takes them back
+  if (screen_) screen_->orderPets();  // returns the pets to the field
   GameSprite::remove();
 }

@@ -6,8 +6,8 @@
 
 class PetSkillRef;
 
-// Asks whom a skill is for: the pets that it can be used on stand above a shade until it goes. It
-// raises `select` when the player has picked one.
+// Asks the player to choose the target of a skill. The possible targets are shown above a shade
+// until the window closes. Dispatches `select` when the player has chosen one.
 class BattlePetSelectWindow : public GameSprite {
  public:
   BattlePetSelectWindow(BattleScreen& screen, Record<PetSkillRef> skill, BattlePets pets,

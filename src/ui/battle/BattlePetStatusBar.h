@@ -4,14 +4,14 @@
 
 class BattlePet;
 
-// Over a pet's head: its health and shield, its level and element, and how the acting pet fares
-// against it. The large one, for the pet that acts or is aimed at, also gives the numbers.
+// Shows a pet's health, shield, level and element above its head, and whether the acting pet is
+// strong or weak against it. The large bar, for the acting pet and the target, also shows numbers.
 class BattlePetStatusBar : public GameMovieClip {
  public:
-  // The pet owns the bar, and has to belong to a side.
+  // The pet must belong to a side and outlive the bar.
   explicit BattlePetStatusBar(BattlePet& pet, bool large = false);
 
-  double reach() const;  // how far above its origin its rows end
+  double reach() const;  // height of the bar above its origin
   void updateModifier(int attackerType = -1);
   Clip& modifierIcon() const { return child<Clip>("modifierIcon"); }
 

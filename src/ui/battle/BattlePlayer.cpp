@@ -16,14 +16,15 @@
 
 namespace {
 
-// Where a pet stands, in shares of the field from its outer edge and from its far one, and how much
-// room its figure has there.
+// A pet's position on its side of the field, and the size available for its figure. `across` runs
+// from the outer edge (0) to the centre (1), `down` from the back (0) to the front (1).
 struct Spot {
   double across, down, width, height;
 };
 
-// For teams of one to five, the roomiest spot first. Up to three stand side by side. More form two
-// ranks, so far apart that the bars and buffs of the near one end below the feet of the far one.
+// Formations for teams of one to five, with the roomiest spot first. Four or more pets form two
+// rows, far enough apart that the status bars and buffs of the front row don't cover the pets
+// behind.
 const Spot& spotOf(int place, int count) {
   static const std::vector<Spot> formations[] = {
       {{0.56, 0.72, 300, 260}},
@@ -158,7 +159,8 @@ void BattlePlayer::layOut() {
 
 void BattlePlayer::repositionPets(bool animated) {
   const int count = std::ssize(pets_);
-  // In the order of the team, but a boss takes the first spot.
+  // Keep the order of the team, but give the first spots to giant pets, because they need the most
+  // room.
   BattlePets pets = pets_;
   std::ranges::stable_partition(pets, [](const auto& pet) {
     constexpr double giant = 200;
@@ -175,7 +177,7 @@ void BattlePlayer::repositionPets(bool animated) {
   }
 }
 
-// A place between the field's outer edge, 0, and that which faces the other side, 1.
+// Returns the position of a point between the field's outer edge (0) and the centre (1).
 double BattlePlayer::across(double share) const {
   return toInt(field_.x + field_.width * (isMe_ ? share : 1 - share));
 }

@@ -10,8 +10,8 @@ class BattleScreen;
 
 using BattlePets = std::vector<Ref<BattlePet>>;
 
-// One side of a battle. It owns its pets and gives them their places in its half of the field. It
-// raises BattleEvent::PET_CHANGE whenever its acting pet is set.
+// One side of a battle. It owns its pets and places them in its half of the field. Dispatches
+// BattleEvent::PET_CHANGE whenever the acting pet is set.
 class BattlePlayer : public Dispatcher {
  public:
   BattlePlayer(int index, std::string playerID, std::string userName, const std::string& name,
@@ -21,36 +21,39 @@ class BattlePlayer : public Dispatcher {
   void clear();
 
   int index() const { return index_; }
-  const std::string& playerID() const { return playerID_; }  // empty for the computer
+  const std::string& playerID() const { return playerID_; }  // empty for a computer opponent
   const std::string& userName() const { return userName_; }
   const std::string& name() const { return name_; }
   std::string coloredName() const;
   bool isMe() const { return isMe_; }
-  int points = 0;  // in events
+  int points = 0;  // score in an event battle
 
   BattleScreen* battleScreen() const { return screen_; }
   void setBattleScreen(BattleScreen& screen);
-  double speed() const;  // the battle's factor on every time
+  double speed() const;  // time factor of the battle; 0.5 is twice as fast
 
-  // Those on the field
+  // Pets on the field
   const BattlePets& pets() const { return pets_; }
   BattlePets getAlivePets() const;
-  BattlePet* getBattlePet(int index) const;  // or none
-  bool isDead() const;                       // all have fallen
-  BattlePet* currentPet() const;             // or none
+  BattlePet* getBattlePet(int index) const;  // may return null
+  bool isDead() const;                       // true if all pets have fainted
+  BattlePet* currentPet() const;             // may return null
   void setCurrentPet(BattlePet* pet);
 
-  // In a battle of waves a new pet waits for the next one, and one that goes stays in the list.
+  // In a battle with waves, a new pet waits for the next wave, and a removed pet fades out but
+  // stays in the list.
   void addPet(const Ref<BattlePet>& pet);
   void removePet(int index);
-  // A wave comes. The player's fallen pets go only when it is the player's own next team.
+  // Brings in the waiting pets for the next wave, and removes the fainted ones. The player's
+  // fainted pets stay unless `ownTeam` is true.
   void addQueuedPets(bool ownTeam = false);
 
-  // The outline of its field. All stand anew when the screen has another size.
+  // Outline of this side's half of the field.
   const Ref<Sprite>& bounds() const { return bounds_; }
+  // Places the field and the pets for the current screen size.
   void layOut();
   Point evalPetTargetPositionZembo(int place, int count) const;
-  Point evalPetTargetPositionHeroes(int place, int count) const;  // for teams of three
+  Point evalPetTargetPositionHeroes(int place, int count) const;  // up to three pets
 
  private:
   void enter(const BattlePets& pets);
@@ -62,7 +65,7 @@ class BattlePlayer : public Dispatcher {
   const std::string playerID_, userName_;
   const bool isMe_;
   const std::string name_;
-  BattleScreen* screen_ = nullptr;  // owns it
+  BattleScreen* screen_ = nullptr;  // owner of this side
   BattlePets pets_, queue_;
   Weak<BattlePet> currentPet_;
   const Ref<Sprite> bounds_ = make<Sprite>();

@@ -80,7 +80,7 @@ void BattlePlugin::send(int action, ServerObject request) {
     ServerPlugin::engine().sendToRoom(*room, std::string(EsPlugins::BATTLE_PLUGIN), request);
     if (!std::ranges::count(NO_RESPONSE_EXPECTED_ACTIONS, action)) await(request);
   } else {
-    // Nobody is there to answer: the player must at least be able to leave.
+    // The room is empty, so nobody will answer. Let the player at least leave the battle.
     GameDALC::logOrphanBattleRequest(request);
     turnGivenAway_ = false;
     if (action == CONCEDE || action == REVIVE) {
@@ -105,7 +105,7 @@ void BattlePlugin::await(Message request) {
   });
 }
 
-// Who waits for the answer to a move can neither act nor quit.
+// Disconnects if an answer is overdue, because the player can neither act nor quit without it.
 void BattlePlugin::onSilence() {
   if (!battleComplete() && (waiting_ || turnGivenAway_)) ServerPlugin::disconnect();
 }
@@ -121,13 +121,13 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   try {
     eachObject(message, MESSAGE_LIST, [this](Message action) { parseEsObject(action); });
   } catch (const std::exception& error) {
-    // A whole turn is lost: nobody knows any more how the battle stands.
+    // A whole turn is lost, so the state of the battle is unknown.
     reportError(error);
     return Loop::later(0, this, [] { ServerPlugin::disconnect(); });
   }
   if (!message.has(MESSAGE_LIST)) guarded([&] { parseEsObject(message); });
   queue_->startMovement();
-  // No move while the news is replayed; after a refusal the player may try again.
+  // Disable moves during the replay. After a rejected move, let the player try again.
   if (screen_ && (waited || !isIdle())) screen_->updateButtons(false);
 }
 
@@ -137,7 +137,7 @@ void BattlePlugin::parseEsObject(Message action) {
   static constexpr struct Row {
     int code;
     void (B::*replay)(Message);
-    double seconds;  // until the next action, at normal speed
+    double seconds;  // time until the next action, at normal speed
   } actions[] = {
       {START_BATTLE, &B::onStartBattle, atOnce},
       {CURRENT_PET, &B::forSide<&B::onCurrentPet>, 0.25},

@@ -12,12 +12,12 @@
 class PetSkillRef;
 class PluginMessageEvent;
 
-// The client's end of a battle room. It sends the player's choices, and replays what the server has
-// decided one action at a time (BattleReplay.cpp), each with the time that it needs to be seen.
+// Connects a battle to its room on the server. It sends the player's choices and replays the
+// server's actions one at a time (see BattleReplay.cpp), each for long enough to be seen.
 class BattlePlugin : public Object, public BattleAction {
  public:
   explicit BattlePlugin(BattleScreen& screen);
-  // From now on nothing is sent, heard or replayed.
+  // Stops sending, receiving and replaying.
   void clear();
 
   void doSendCurrentPet(const BattlePet& pet);
@@ -26,17 +26,17 @@ class BattlePlugin : public Object, public BattleAction {
   void doConcede() { send(CONCEDE); }
   void doAutoPlay();
   void doReviveBuy();
-  void sendResults();  // all of the player's pets have fainted
+  void sendResults();  // call it when all of the player's pets have fainted
 
-  // On whom something of a kind of BattleTarget can be used. With a count, that many draws from
-  // them, as the server makes them.
+  // Returns the possible targets of a skill. `kind` is a constant of BattleTarget. If `count` is
+  // positive, draws that many of them at random, in the same way as the server.
   BattlePets getTargets(int kind, int count, const BattlePlayer& side, bool dead, bool alive,
                         bool checkTargetable, const BattlePet* selected = nullptr);
 
   Queue& queue() const { return *queue_; }
-  bool isIdle() const;  // everything was replayed, and no banner holds the battle up
+  bool isIdle() const;  // true if nothing is being replayed and no banner delays the battle
   bool waitingForMessage() const { return waiting_; }
-  // The turn was left to the server, which has not played it yet.
+  // True if the server was asked to play the turn and hasn't done so yet.
   bool turnGivenAway() const { return turnGivenAway_; }
   BattleOutcome& outcome() const { return *outcome_; }
   bool battleComplete() const { return outcome_->battleComplete(); }
@@ -54,7 +54,7 @@ class BattlePlugin : public Object, public BattleAction {
 
   BattlePlayer* sideOf(Message action) const;
   BattlePet* petOf(Message action) const;
-  // An action about a side or a pet that is not there is skipped.
+  // Skip actions for a side or pet that doesn't exist.
   template <void (BattlePlugin::*replay)(BattlePlayer&, Message)>
   void forSide(Message action) {
     if (BattlePlayer* side = sideOf(action)) (this->*replay)(*side, action);
@@ -89,7 +89,7 @@ class BattlePlugin : public Object, public BattleAction {
   void onPetRemove(BattlePet& pet, Message);
   void onShield(BattlePet& pet, Message action);
 
-  BattleScreen* screen_;  // owns it
+  BattleScreen* screen_;  // owner of this object
   const Ref<Queue> queue_ = make<Queue>();
   const Ref<BattleOutcome> outcome_;
   bool waiting_ = false, turnGivenAway_ = false;

@@ -1,4 +1,4 @@
-// What each action of the server looks like.
+// BattlePlugin's handlers for the actions of the server.
 
 #include "Droskans.h"
 #include "es/EsConstants.h"
@@ -41,7 +41,7 @@ void log(const BattlePet& pet, const std::string& what) { log(*pet.battlePlayer(
 
 std::string withSign(int number) { return (number >= 0 ? "+" : "") + std::to_string(number); }
 
-// " loses 12 (+3)"
+// Returns a text such as " loses 12 (+3)".
 std::string gainsOrLoses(int change, int modifier) {
   return (change >= 0 ? " gains " : " loses ") + std::to_string(std::abs(std::int64_t{change})) +
          (modifier ? " (" + withSign(modifier) + ")" : "");
@@ -54,13 +54,14 @@ void showText(BattlePet& pet, const std::string& text, const std::string& color,
   pet.keepText(*shown);
 }
 
-// Low on the figure, so that a text has mostly faded when it has risen to the status bar.
+// Returns a point low on the figure, so that a text has mostly faded when it reaches the status
+// bar.
 Point textPlace(const BattlePet& pet) {
   const Rect box = pet.hitbox().bounds(&pet);
   return {pet.x() + box.center().x, pet.y() + box.y + 0.6 * box.height};
 }
 
-// The number, under the words that tell why it is high or low.
+// Shows the number, below words that explain why it is high or low.
 void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType) {
   const PetModifierRef* match = SkillBook::lookupModifierLink(sourceType, pet.element());
   const double bonus = !match ? 0 : change < 0 ? match->damageMultiplier : match->healMultiplier;
@@ -198,7 +199,7 @@ void BattlePlugin::onConcede(BattlePlayer& side, Message) {
 void BattlePlugin::onCooldowns(BattlePet& pet, Message action) {
   std::vector<int> turns = action.getIntegers(BATTLE_PET_COOLDOWNS);
   const bool acting = pet.battlePlayer() == screen_->currentPlayer() && pet.getTurn();
-  // What begins to rest during the pet's turn counts that turn already.
+  // The current turn already counts towards a new cooldown.
   for (int skill = 0; acting && skill < std::ssize(turns); ++skill)
     if (turns[skill] > pet.getSkillCooldown(skill)) --turns[skill];
   pet.setCooldowns(std::move(turns));

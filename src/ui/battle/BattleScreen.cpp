@@ -62,7 +62,8 @@ Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
   const RoomID room{message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID)};
   const int type = message.getInteger(BATTLE_TYPE);
   BattleDefinition data = BattleKind::of(type).find(message);
-  // The wipe waits for the ground, and the first turn for nobody: both go ahead of the skills.
+  // Load the background and the pets before the skills. The transition waits for the background,
+  // and the pets should be visible by the first turn.
   if (data.scenery) AssetLoader::preload({data.scenery->getBattleBGAsset()});
   for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
     for (const ServerObject& pet : side.getObjects(BATTLE_PETS))
@@ -136,7 +137,8 @@ void BattleScreen::showBackground() {
   layOut();
 }
 
-// Behind the wipe, what may show later is loaded and drawn for the first time.
+// Loads and draws all art that may appear in the battle during the transition, so that it causes no
+// delays later.
 void BattleScreen::rehearse() {
   const BattlePets pets = allPets();
   if (pets.empty()) return;
@@ -222,8 +224,8 @@ void BattleScreen::onStage() {
 
 void BattleScreen::start() {
   started_ = true;
-  for (const auto& pet : allPets())  // still ahead of the skills
-    AssetLoader::preload({pet->petData().getAsset()});
+  // Request the pets again, so that they still load before the skills.
+  for (const auto& pet : allPets()) AssetLoader::preload({pet->petData().getAsset()});
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);
   } else {
@@ -282,7 +284,7 @@ void BattleScreen::setPetIndexInLayer(BattlePet& pet, int index) {
   container_->setChildIndexInLayer(&pet, index, BattleContainer::LAYER_PETS);
 }
 
-// Whether there is one among the campaign's enemies on the field.
+// Marks the bosses among the enemies of a campaign battle. Returns true if there are any.
 bool BattleScreen::markBosses() {
   const ZoneNodeBattleRef* battle = data_.nodeBattle();
   if (!battle || !getCPUPlayer()) return false;
@@ -307,7 +309,7 @@ void BattleScreen::advanceWave(int sideIndex) {
 }
 
 void BattleScreen::startWave(bool ownTeam) {
-  // The first battles of the tutorial have one wave, and don't speak of it.
+  // Don't announce the only wave of the first tutorial battles.
   const TutorialRail* rail = rails().getRail(TutorialRailManager::TUTORIAL_RAIL);
   const bool announced =
       rail && (wave_ > 1 ||

@@ -16,32 +16,33 @@ class GameContainer;
 class PetSkillRef;
 class PlayerWaves;
 
-// The layers of the field.
+// Layers of the battlefield.
 struct BattleContainer {
   enum { LAYER_BG, LAYER_BOUNDS, LAYER_PETS, LAYER_TEXTS };
 };
 
-// Shows a battle that the server plays out, and lets the player choose the moves. The field and the
-// waves are in BattleScreen.cpp, turns and targets in BattleTurns.cpp, auto-play, speed and
-// quitting in BattleControls.cpp. It raises a BattleScreenEvent as turns change, and `complete` at
-// its end.
+// Shows a battle that the server plays out, and lets the player choose the moves. Dispatches a
+// BattleScreenEvent as turns change, and `complete` at the end. The field and the waves are
+// implemented in BattleScreen.cpp, turns and targets in BattleTurns.cpp, and the buttons in
+// BattleControls.cpp.
 class BattleScreen : public GameSprite, public BattleType {
  public:
-  // Where the server has put the player.
+  // The server's room for this battle.
   struct RoomID {
     int zoneId, id;
   };
   using Sides = std::vector<Ref<BattlePlayer>>;
   using Tiles = std::vector<Ref<BattleAbilityTile>>;
 
-  // Throws when none of the sides is the player's.
+  // Throws if none of the sides is the player's.
   BattleScreen(RoomID room, int type, Sides sides, int currentSide, BattleDefinition data);
   ~BattleScreen() override;
-  // From the server's push. None when that names no room; throws when it lacks anything else.
+  // Creates a battle from the server's push. Returns null if the push doesn't name a room, and
+  // throws if anything else is missing.
   static Ref<BattleScreen> fromEsObject(const ServerObject& message);
 
-  void start();     // once it can be seen
-  void complete();  // acts once
+  void start();     // call it once the screen is visible
+  void complete();  // further calls have no effect
   void remove() override;
 
   RoomID room() const { return room_; }
@@ -51,10 +52,10 @@ class BattleScreen : public GameSprite, public BattleType {
   BattlePlugin& plugin() const { return *plugin_; }
   BattleLog& battleLog() const { return *log_; }
   BattleNotification& battleNotification() const { return *banner_; }
-  Asset* asset() const { return background_; }  // or none
+  Asset* asset() const { return background_; }  // background, or null
   GameContainer& container() const { return *container_; }
 
-  // Sides. A search may give none.
+  // Sides. The getters may return null.
   const Sides& players() const { return sides_; }
   BattlePlayer& battlePlayer() const { return *me_; }
   BattlePlayer* getHumanPlayer() const { return me_; }
@@ -65,24 +66,24 @@ class BattleScreen : public GameSprite, public BattleType {
   void setCurrentPlayer(BattlePlayer* side) { current_ = side; }
   void setPoints(int points);
 
-  // The field. Lower pets stand in front.
+  // Field. Pets further down are drawn in front.
   void orderPets();
   int getPetIndexInLayer(const BattlePet& pet) const;
   void setPetIndexInLayer(BattlePet& pet, int index);
-  void advanceWave(int sideIndex);  // lets the replay go on after the banner
+  void advanceWave(int sideIndex);  // resumes the replay after the banner
 
   // Turns
   void checkTurn(bool waveBanner = false);
-  void endTurns();            // the battle is over
-  bool canSelectPet() const;  // it is the player's turn, and nothing is under way
+  void endTurns();            // call it when the battle is over
+  bool canSelectPet() const;  // true on the player's turn if nothing is pending
   bool canAttack() const;
   void updateButtons(bool updateCooldowns = true);
   void updateModifiers();
   Sprite& abilityContainer() const { return *abilities_; }
   const Tiles& abilityTiles() const { return tiles_; }
-  void onAbilityTileClick(Event& click);  // of a listener on the tile
+  void onAbilityTileClick(Event& click);  // listener for clicks on a tile
 
-  // Targets. Each may be none.
+  // Targets. All of them may be null.
   BattlePet* getCurrentTarget() const;
   void setCurrentTarget(BattlePet* target);
   void clearCurrentTarget() { setCurrentTarget(nullptr); }
@@ -91,11 +92,11 @@ class BattleScreen : public GameSprite, public BattleType {
   BattlePetSelectWindow* selectWindow() const;
   void setSelectWindow(BattlePetSelectWindow* window);
 
-  // Speeds are factors on every time: 0.5 is twice as fast.
+  // Speeds are time factors, so 0.5 is twice as fast.
   double currentBattleSpeed() const { return speed_; }
   void setCurrentBattleSpeed(double speed);                      // until the player changes it
-  double previousBattleSpeed() const { return previousSpeed_; }  // the player's, at the start
-  // The buttons stay, but only tell which zone opens them.
+  double previousBattleSpeed() const { return previousSpeed_; }  // the player's speed at the start
+  // Locks the buttons. A click then only names the zone that unlocks them.
   void lockAutoplay();
   void lockBattleSpeed();
 
@@ -163,5 +164,5 @@ class BattleScreen : public GameSprite, public BattleType {
   double speed_ = 1;
   const double previousSpeed_;
   bool autoPlayLocked_ = false, speedLocked_ = false;
-  Ref<Sprite> autoPlayLooks_[2];  // off and on
+  Ref<Sprite> autoPlayLooks_[2];  // pictures of the button when off and on
 };

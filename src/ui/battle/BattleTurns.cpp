@@ -1,4 +1,4 @@
-// Whose turn it is, the abilities that the player may use, and on whom.
+// Turns, abilities and targets of BattleScreen.
 
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double ABILITY_TILE_OFFSET_Y = -24;  // a tile that can be used stands out
+constexpr double ABILITY_TILE_OFFSET_Y = -24;  // raises tiles that can be used
 
 bool canPay(const BattlePet& pet, const SkillRef& skill) {
   return pet.currentMana() >= skill.manaCost() && pet.currentHealth() >= skill.healthCost();
@@ -137,11 +137,11 @@ void BattleScreen::createAbilityTiles() {
   backdrop.setWidth(width + 30);
   backdrop.setAlpha(shown);
   animate(&backdrop, 0.5 * speed_, {.alpha = 1});
-  abilities_->setAlpha(before);  // those that are there already don't blink
+  abilities_->setAlpha(before);  // so that existing tiles don't blink
   animate(abilities_, 0.5 * speed_, {.alpha = 1});
 }
 
-// Tiles that fade are no longer those of the bar.
+// Removes the tiles from the bar, and from the display either immediately or after fading out.
 void BattleScreen::removeAbilityTiles(bool fade) {
   DisplayObject* backdrop = find("containerBottomCenter");
   if (!backdrop) return;
@@ -172,7 +172,7 @@ void BattleScreen::onAbilityTileClick(Event& click) {
   tile->dispatch(event::select);
 }
 
-// The marked pet, if the skill can be used on it; else the player is asked.
+// Uses the skill on the marked pet if possible. Otherwise asks the player to choose a target.
 void BattleScreen::chooseTarget(const Record<PetSkillRef>& petSkill) {
   const SkillRef& skill = *petSkill->skillRef();
   BattlePets pets = plugin_->getTargets(skill.selectTarget(), 0, *current_, skill.selectDead(),

@@ -13,7 +13,7 @@
 
 namespace {
 
-// By the number of the effect; none for a frame that shows nothing.
+// Pre-rendered frames by effect id. Empty frames are null.
 std::map<int, std::vector<Ref<Bitmap>>> frames;
 
 }  // namespace

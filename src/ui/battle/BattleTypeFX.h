@@ -7,15 +7,16 @@ class BattlePet;
 class SWFAsset;
 class SkillFXRef;
 
-// One run of a skill's effect over a pet. It puts itself beside the pet, and goes at its end.
+// Plays a skill's effect over a pet once. It adds itself next to the pet, and removes itself at the
+// end.
 class BattleTypeFX : public GameSprite {
  public:
-  // Pre-rendered, it plays from pictures of its frames, at the speed of the battle.
+  // If `preRender` is true, plays pictures of the frames at the speed of the battle.
   BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place, double scale = 1,
                bool flipped = false, bool preRender = false);
   ~BattleTypeFX() override;
 
-  static void clear();  // forgets those pictures
+  static void clear();  // deletes all pre-rendered pictures
 
  private:
   void play();

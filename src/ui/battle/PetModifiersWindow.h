@@ -3,14 +3,14 @@
 #include "runtime/display/StateButton.h"
 #include "ui/basicwindow/DrawnWindow.h"
 
-// The chart of which element is strong against which.
+// A chart that shows which elements are strong against which.
 class PetModifiersWindow : public DrawnWindow {
  public:
   PetModifiersWindow();
 };
 
-// The button that opens it, 40 x 40 around its origin. Artwork that shows the symbol of this name
-// gets one.
+// A button of 40 x 40 units, centred on its origin, that opens PetModifiersWindow. Artwork that
+// contains a symbol of this name gets this button.
 class ButtonBattleElements : public StateButton {
  public:
   explicit ButtonBattleElements(bool openOnClick = true);

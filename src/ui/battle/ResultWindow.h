@@ -2,8 +2,8 @@
 
 #include "ui/game/GameSprite.h"
 
-// What the windows of victory and defeat have in common: one button that goes on, and one that goes
-// home as well.
+// Base class of the victory and defeat windows, with one button to continue and one to go to the
+// home page.
 class ResultWindow : public GameSprite {
  public:
   void hideHome() { child("homeBtn").setVisible(false); }
@@ -13,5 +13,5 @@ class ResultWindow : public GameSprite {
   ResultWindow(const char* symbol, const char* sound);
   virtual void onClosing() {}
 
-  bool canComplete_ = true;  // whether the buttons act
+  bool canComplete_ = true;  // whether the buttons respond
 };

@@ -2,7 +2,7 @@
 
 #include "ui/battle/ResultWindow.h"
 
-// Tells that the battle is lost. It raises `clear` once it has gone.
+// The window after a lost battle. Dispatches `clear` once it has closed.
 class RevampedDefeatWindow : public ResultWindow {
  public:
   RevampedDefeatWindow();

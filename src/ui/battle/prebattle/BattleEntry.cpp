@@ -21,8 +21,8 @@
 #include "ui/zone/NodeBattle.h"
 #include "utility/Format.h"
 
-// From the team editor's button into the battle: the team is checked and saved, and then the
-// location's battle is asked for. The battle itself begins with a push to the main screen.
+// Starts a battle from the team editor: checks and saves the team, and then requests the battle.
+// The battle itself starts with a push from the server to the main screen.
 
 namespace {
 
@@ -44,7 +44,7 @@ void storeTeam(DALCEvent& reply) {
 const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::placeAt(
     Window::Location location) {
   using Editor = RevampedPreBattleSelectContent;
-  // In the order of the locations.
+  // Indexed by Window::Location.
   static const Place places[] = {{.teamKind = PetTeam::TYPE_ATTACK, .next = &Editor::doZoneFight},
                                  {.teamKind = PetTeam::TYPE_ATTACK},
                                  {.teamKind = PetTeam::TYPE_PVP,
@@ -87,7 +87,7 @@ void RevampedPreBattleSelectContent::onFightClick() {
     doBattle();
 }
 
-// Tells the player why not.
+// Returns whether the team may fight in the event. If not, tells the player why.
 bool RevampedPreBattleSelectContent::mayFightEvent() const {
   if (!BattleRestriction::meetsCooldownRestriction(members(), arena_.get())) {
     DialogManager::showMessage(LangBook::lookupString("battle", "hero_arena_cooldown_title"),
@@ -155,7 +155,8 @@ void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
       {.keepLoading = true});
 }
 
-// The opponents belong to the run that was entered, also when the next one has just begun.
+// Shows the opponents of the event run that the player entered, even if the next run has just
+// started.
 void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& savedTeam) {
   const auto* entered = dynamic_cast<const ArenaBattleRef*>(battle_.get());
   Record<EventInfoRef> occurrence = entered ? entered->eventInfoRef() : nullptr;
@@ -169,7 +170,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// The boss is saved with a defence team, as 0.
+// The uids of a defence team include the boss, as 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);

@@ -37,7 +37,7 @@ constexpr double BUFFER_BETWEEN_PET_TEAM_TILES = 3, BUFFER_BETWEEN_PET_SCROLLER_
 constexpr double slotScale = 0.75;
 constexpr Name SECOND{"second"};
 
-// Each kind once, facing the team, and the chart of the elements.
+// Shows each kind of enemy once, facing the team, and the chart of the elements.
 class RevampedPreBattleSelectEnemies : public GameSprite {
  public:
   explicit RevampedPreBattleSelectEnemies(const std::vector<Record<PetRef>>& enemies) {
@@ -48,7 +48,7 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
       if (!pet || !shown.insert(pet->id()).second) continue;
       tiles->add(make<ZoneNodePetTypeTile>(pet, pet->petTypeRef())).setScaleX(-1);
     }
-    // More than a team stand in two rows, the shorter one in the middle.
+    // Show more enemies than fit into a team in two rows, with the shorter row centred.
     const int count = tiles->count();
     const int first = count > VariableBook::petTeamSize() ? (count + 1) / 2 : count;
     for (int i = 0; i < count; ++i) {
@@ -60,7 +60,7 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
   }
 };
 
-// Arranging a team is what the last steps of the tutorial ask for.
+// Completes the last steps of the tutorial, which ask the player to arrange a team.
 void reportTutorialSteps() {
   const TutorialRail* rail =
       player().railManager()->getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
@@ -112,7 +112,7 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
   player().on(CharacterEvent::PET_CHANGE, this, [this] { updateTiles(true); });
 }
 
-// The scene
+// Scene
 
 void RevampedPreBattleSelectContent::showScene() {
   const Record<EventRef> event = EventInfoBook::getCurrentEventRef(place_.eventType);
@@ -120,7 +120,8 @@ void RevampedPreBattleSelectContent::showScene() {
   if (!source) source = node_ ? static_cast<const IBattleAsset*>(node_.get()) : event.get();
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
-  // As large as in the battle, and by its origin: what it draws beyond the screen differs.
+  // Don't scale the picture to its box, because backgrounds extend beyond the screen by different
+  // amounts.
   if (const auto picture =
           source ? AssetLoader::getAsset(source->getBattleBGAsset(), true) : nullptr)
     scene.child<Sprite>("placeholderPicture").add(picture);
@@ -143,7 +144,7 @@ void RevampedPreBattleSelectContent::showEnemies(const std::vector<Record<PetRef
                Fit::none);
 }
 
-// The team
+// Team
 
 void RevampedPreBattleSelectContent::makeSlots(int count) {
   team_.resize(std::max(count, 0));
@@ -161,7 +162,7 @@ void RevampedPreBattleSelectContent::makeSlots(int count) {
   Util::showIn(child("placeholderTeam"), row);
 }
 
-// A large team fights in groups of the usual size, and is shown so.
+// Shows a large team in pages, because it also fights in groups of the usual size.
 void RevampedPreBattleSelectContent::pageSlots() {
   const int group = std::max(VariableBook::petTeamSize(), 1);
   const int groups = (std::ssize(slots_) + group - 1) / group;
@@ -170,7 +171,7 @@ void RevampedPreBattleSelectContent::pageSlots() {
   DisplayObject& area = pages.child("placeholderSlots");
   const double pitch = area.width() / group;
   RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
-  list.scrollBar().listenForSwipe(nullptr, true);  // pets are dragged along it
+  list.scrollBar().listenForSwipe(nullptr, true);  // a swipe drags a pet instead
   const auto showPage = [this, &list, group, groups] {
     const int page = list.atEnd() ? groups : toInt(list.scrollBar().targetPosition() / group) + 1;
     child<TextField>("teamTxt").setText("TEAM: " + std::to_string(page) + " of " +
@@ -183,7 +184,8 @@ void RevampedPreBattleSelectContent::pageSlots() {
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
 }
 
-// The slots stay empty: an arena team is chosen anew for each fight, among the pets that are ready.
+// Updates the cooldowns every second. The slots start empty, because an arena team is chosen for
+// each fight among the pets that are ready.
 void RevampedPreBattleSelectContent::applyCooldowns() {
   Timer::every(1000, this, [this] { dispatch(SECOND); });
 }
@@ -193,7 +195,8 @@ void RevampedPreBattleSelectContent::loadTeam() {
   showTeam();
 }
 
-// Fills the slots with the pets, behind the boss that they make where there is one.
+// Fills the slots with the pets. If the event has a boss, it is formed from the pets and comes
+// first.
 void RevampedPreBattleSelectContent::leadWithBoss(PetList pets) {
   if (place_.hasBoss) pets = GauntletKind::of(place_.eventType).withBoss(std::move(pets));
   pets.resize(slots_.size());
@@ -223,7 +226,7 @@ void RevampedPreBattleSelectContent::setTeam(int teamKind) {
   updateTiles();
 }
 
-// The roster
+// Roster
 
 void RevampedPreBattleSelectContent::setFilter(int filter) {
   Droskans::SAVE_STATE().setPetSelectFilter(filter_ = filter);
@@ -282,7 +285,8 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
   holder.on(event::click, this, [=, this] {
     if (portrait()) onPetClick(*portrait());
   });
-  // The roster's small tiles have another picture than what is dragged.
+  // Load the large picture for dragging, because the small tiles of the roster have a different
+  // one.
   holder.on(event::press, this, [=] {
     const auto look = portrait() ? portrait()->petData()->getDisplay() : nullptr;
     if (look) AssetLoader::getDisplayAsset(look->thumbnail());
@@ -352,7 +356,8 @@ void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
     return DialogManager::showDialog(rest);
   }
   const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
-  // It may have changed any of them. Once it has gone, the player may hold the next one.
+  // Update as soon as the profile starts to close, because it may have changed any pet, and the
+  // player may drag one soon after.
   profile->once(BasicWindow::START_TWEEN, this, [this] {
     showTeam();
     updateTiles(true);

@@ -12,18 +12,18 @@ class RevampedPetPortraitWithTile;
 class RowList;
 class ZoneNodeBattleRef;
 
-// The team editor. The player drags pets between the roster and the team's slots, which are a
-// working copy until the button sends them. What the button does is in BattleEntry.cpp.
+// The team editor. The player drags pets between the roster and the team's slots. The team is a
+// working copy until the player presses the button, whose actions are in BattleEntry.cpp.
 class RevampedPreBattleSelectContent : public GameSprite, public Roster {
  public:
   using Window = RevampedPreBattleSelectWindow;
   using Slot = RevampedPetPortraitWithTile;
   using Arena = std::shared_ptr<ArenaPlayerInfo>;
 
-  // The server has taken the team. A raid asks for its battle then.
+  // Dispatched when the server has saved the team. A raid then requests its battle.
   static constexpr Name TEAM_SAVED{"team_saved"};
 
-  // The windows of the arena, which sets these when the program starts.
+  // Functions that create the windows of the arena. Set by the arena when the program starts.
   struct Openers {
     std::function<Ref<DisplayObject>(int eventType, PetPortrait& resting, const Arena& arena)>
         heroCooldown;
@@ -32,13 +32,13 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   };
   static Openers& openers();
 
-  // What differs by location.
+  // Settings that depend on where the editor is opened.
   struct Place {
     int teamKind, eventType = 0;
-    bool eventTeam = false;  // the event saves the team, which must be full
-    bool flees = false;      // closing the window gives up the entry
+    bool eventTeam = false;  // the event stores the team, which must be full
+    bool flees = false;      // closing the window forfeits the entry
     bool rests = false;      // pets need a rest between fights
-    bool hasBoss = false;    // who leads the team
+    bool hasBoss = false;    // a boss leads the team
     void (RevampedPreBattleSelectContent::*next)(const ServerObject& savedTeam) = nullptr;
   };
 
@@ -56,17 +56,18 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   void showEnemies(const std::vector<Record<PetRef>>& enemies);
   void setFilter(int filter);
   void setSort(int sort);
-  // From now on the button saves the team of this kind.
+  // Makes the button save a team of this kind instead of starting a battle.
   void setTeam(int teamKind);
 
-  // For hosts that build the team by taps: into the first free slot, and out of a slot.
+  // Add a pet to the first free slot, or remove the pet in a slot, for screens without drag and
+  // drop.
   void onTinyPetClick(const Ref<PetData>& pet);
   void onLargePetClick(int slot);
-  // The roster moves on by itself, until the wheel is turned.
+  // Scrolls the roster automatically until the player turns the wheel.
   void startScrollTimer();
 
   void onFightClick();
-  // The last step to a battle of the campaign.
+  // Requests the campaign battle.
   void enterBattle();
 
  protected:
@@ -87,7 +88,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   Ref<DisplayObject> makeTile(const Ref<PetData>& pet);
   void makeMovable(DisplayObject& holder, const std::function<PetPortrait*()>& portrait);
 
-  PetList members() const;  // the player's own pets in the slots, without gaps
+  PetList members() const;  // pets in the slots, without empty slots or the boss
   int teamKind() const { return teamOverride_.value_or(place_.teamKind); }
   bool mayJoin(const PetData& pet, const PetData* leaving = nullptr) const;
   void leadWithBoss(PetList pets);
@@ -112,7 +113,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   Arena arena_;
   Rect box_;
 
-  PetList team_;  // by slot; none where it is empty
+  PetList team_;  // pets by slot; null for an empty slot
   std::vector<Ref<Slot>> slots_;
   std::optional<int> teamOverride_;
 

@@ -19,7 +19,7 @@ const bool registered = [] {
   return true;
 }();
 
-// Of every battle of the node, or else of the one battle.
+// Returns the enemies of all battles of the node, or of the given battle if there is no node.
 std::vector<Record<PetRef>> enemiesOf(const ZoneNodeRef* node, const BattleRef* battle) {
   std::vector<Record<PetRef>> enemies;
   const auto collect = [&](const BattleRef& each) {

@@ -8,17 +8,17 @@ class BattleRef;
 class RevampedPreBattleSelectContent;
 class ZoneNodeRef;
 
-// The window before most battles: the team, the pets to choose from, the enemies where they are
+// The window before most battles, with the team, the pets to choose from, the enemies if they are
 // known, and the button that starts the fight.
 class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
  public:
   enum Location {
-    ZONE_NODE_TILE,       // with the node
-    GUILD_ZONE_TILE,      // with the raid's battle
-    PVP_FIGHT,            // the opener gives the enemies
-    ARENA_FIGHT,          // with an ArenaBattleRef
-    GUILD_ARENA_FIGHT,    // the same
-    DAILY_DUNGEON_FIGHT,  // with a DailyDungeonBattleRef
+    ZONE_NODE_TILE,       // requires the node
+    GUILD_ZONE_TILE,      // requires the raid's battle
+    PVP_FIGHT,            // the caller sets the enemies
+    ARENA_FIGHT,          // requires an ArenaBattleRef
+    GUILD_ARENA_FIGHT,    // requires an ArenaBattleRef
+    DAILY_DUNGEON_FIGHT,  // requires a DailyDungeonBattleRef
     BOSS_PVP_FIGHT
   };
 
@@ -28,7 +28,7 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
   RevampedPreBattleSelectContent& pbsContent() const { return *editor_; }
   // Shows another player's team as the enemies.
   void setCustomEnemiesList(const PetList& pets);
-  // The button saves the defence team of this kind in place of fighting.
+  // Makes the button save a defence team of this kind instead of starting a fight.
   void setUpForTeam(int teamKind);
 
  protected:
@@ -36,6 +36,6 @@ class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
   void closeWindow() override;
 
  private:
-  std::vector<int> filters_;  // by tab
+  std::vector<int> filters_;  // roster filter of each tab
   RevampedPreBattleSelectContent* editor_;
 };

@@ -42,7 +42,7 @@ RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int b
   const bool node = battleType == BattleType::TYPE_NODE;
   const auto pets = make<VictoryPetsTile>(
       player().getTeamForBattleType(battleType)->getPets(player()), rewards.exp, child("moreBtn"));
-  pets->setClip(child("petsPanel").bounds());  // they slide in from its edge
+  pets->setClip(child("petsPanel").bounds());  // pets slide in from the panel's edge
   Util::usePlaceHolder(&child("petsPanel"), pets, false);
   const auto banner = make<VictoryTween>(rewards.points, stars, node);
   Util::usePlaceHolder(&child("placeholderBanner"), banner, false);

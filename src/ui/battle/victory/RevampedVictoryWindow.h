@@ -8,11 +8,11 @@ struct BattleRewards {
   int gold = 0, exp = 0, points = 0;
 };
 
-// Celebrates a victory: the stars, the team with its share of the experience, and the loot. It
-// raises `clear` as it begins to close.
+// The window after a victory, with the stars, the team's experience and the loot. Dispatches
+// `clear` when it starts to close.
 class RevampedVictoryWindow : public ResultWindow {
  public:
-  // Without stars (-1) the places for them stay empty.
+  // If `stars` is -1, the places for the stars stay empty.
   RevampedVictoryWindow(const BattleRewards& rewards, int battleType, int stars = -1);
 
  private:

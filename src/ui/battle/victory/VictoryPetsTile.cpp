@@ -31,7 +31,7 @@ void applyExp(DALCEvent& reply) {
 
 }  // namespace
 
-// One pet, whose bar counts up from what it was before the battle to what it is.
+// A pet whose experience bar counts up from its value before the battle to the new one.
 class VictoryPetTile : public GameSprite {
  public:
   explicit VictoryPetTile(const Ref<PetData>& pet)
@@ -75,7 +75,7 @@ class VictoryPetTile : public GameSprite {
   }
 
  private:
-  // By one level at a time.
+  // Raises the displayed level by one if the experience has reached it.
   bool rise() {
     if (PetRef::getLevelFromExp(exp_, levelCap(*pet_)) <= shownLevel()) return false;
     shown_->setLevel(shownLevel() + 1);
@@ -97,7 +97,7 @@ class VictoryPetTile : public GameSprite {
 VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
                                  DisplayObject& arrow)
     : arrow_(&arrow), expRemaining_(exp) {
-  Droskans::SAVE_STATE().setDisabledSlots({});  // every pet gets its share
+  Droskans::SAVE_STATE().setDisabledSlots({});  // so that every pet gets a share
   for (const auto& pet : team) waiting_.push_back(make<VictoryPetTile>(pet));
   arrow.setVisible(false);
   arrow.on(event::click, this, &VictoryPetsTile::showNextGroup);

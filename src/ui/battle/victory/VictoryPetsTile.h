@@ -10,15 +10,15 @@ class PetData;
 class PetSkillRef;
 class VictoryPetTile;
 
-// The pets that have won, some at a time. It shares the battle's experience out among them, has the
-// server confirm that, and shows what they have gained and learnt.
+// Shows the pets of the winning team in groups. Divides the battle's experience among them, sends
+// the result to the server, and shows new levels and skills.
 class VictoryPetsTile : public GameSprite {
  public:
   VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp, DisplayObject& arrow);
   ~VictoryPetsTile() override;
 
-  int expRemaining() const { return expRemaining_; }  // that no pet can take
-  void tweenComplete();                               // the banner stands
+  int expRemaining() const { return expRemaining_; }  // experience that no pet can use
+  void tweenComplete();                               // call it when the banner has appeared
 
  private:
   void autoAssignExp(const std::vector<Ref<PetData>>& team);
