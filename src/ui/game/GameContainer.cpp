@@ -14,7 +14,8 @@ class LayerHolder : public Sprite {
   }
 
  private:
-  // Each window over its shade. While it fades it is one picture.
+  // Draws each window above its shade. A fading window is drawn as a group, so that its parts don't
+  // shine through each other.
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
       const DisplayObject& window = *at(i);
@@ -30,8 +31,8 @@ class LayerHolder : public Sprite {
     shades_.paint(painter, count());
   }
 
-  // A window that is hidden by one opened from it goes as that comes in: else the page behind them
-  // would flash up.
+  // Keeps drawing a window that was hidden by its successor until the successor has faded in.
+  // Otherwise the page behind them would be visible for a moment.
   void paintHidden(Painter& painter, int index) const {
     const double alpha = shades_.rest(*this, index);
     if (alpha <= 0) return;
@@ -43,10 +44,10 @@ class LayerHolder : public Sprite {
     painter.endGroup();
   }
 
-  // What has not come in yet takes no click, nor does anything behind it: the second half of a
-  // double click must not press a button that the player has never seen.
+  // Blocks clicks on a window that is still fading in, and on everything behind it. Otherwise the
+  // second half of a double click could press a button that the player hasn't seen yet.
   DisplayObject* pointerTarget(Point local) override {
-    constexpr double seen = 0.9;  // what is left of the fade can't be told from the end
+    constexpr double seen = 0.9;  // alpha from which a window looks fully visible
     DisplayObject *target = Sprite::pointerTarget(local), *window = target;
     while (window && window->parent() != this) window = window->parent();
     return window && window->alpha() < seen && Tween::running(window) ? this : target;
@@ -55,7 +56,7 @@ class LayerHolder : public Sprite {
   LayerShades shades_;
 };
 
-// Its children take the pointer, and what lies between them lets it through.
+// Creates a sprite whose children take the pointer, while the space between them lets it through.
 template <class T>
 Ref<Sprite> makeHolder() {
   auto holder = make<T>();
@@ -91,7 +92,8 @@ Sprite& GameContainer::getLayer(int layer) {
   return *container;
 }
 
-// Lets go of all that it showed. What comes later, as late answers do, starts anew and unseen.
+// Also releases the layers. Windows that are opened later, for example by a late answer, go to new
+// layers that are never displayed.
 void GameContainer::remove() {
   KeepAlive keep;
   GameSprite::remove();

@@ -4,7 +4,8 @@
 
 #include "ui/game/GameSprite.h"
 
-// A root with numbered layers: higher numbers lie on top, in whatever order they are made.
+// A root container with numbered layers. Layers with higher numbers are drawn on top, regardless of
+// the order in which they are created.
 class GameContainer : public GameSprite {
  public:
   GameContainer();
@@ -26,10 +27,10 @@ class GameContainer : public GameSprite {
 
   void addToLayer(const Ref<DisplayObject>& object, int layer);
   Sprite& getLayer(int layer);
-  // Where an object stands, at whatever depth; -1 on no layer.
+  // Returns the layer that contains the object at any depth, or -1.
   int layerOf(const DisplayObject* object) const;
   int getChildIndexInLayer(const DisplayObject* object, int layer);
-  // An index past the last child means the top.
+  // An index beyond the last child moves the object to the top.
   void setChildIndexInLayer(DisplayObject* object, int index, int layer);
 
   void remove() override;
@@ -37,7 +38,7 @@ class GameContainer : public GameSprite {
  private:
   void shade();
 
-  Ref<Sprite> inner_;  // holds the layers
+  Ref<Sprite> inner_;  // contains the layers
   std::map<int, Ref<Sprite>> layers_;
   double shadedAt_;
 };

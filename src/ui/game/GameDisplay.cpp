@@ -11,7 +11,7 @@ void GameDisplay::listenForBack(std::function<void()> handler) {
 
 bool GameDisplay::doBack() {
   if (!back_) return false;
-  const auto handler = back_;  // it may clear itself
+  const auto handler = back_;  // the call may clear back_
   handler();
   return true;
 }
@@ -40,9 +40,9 @@ Clip* GameDisplay::getChildMC(const Clip* clip, std::string_view name) {
 
 void GameDisplay::remove() {
   KeepAlive keep;
-  const Ref<Sprite> self(&sprite());  // its own listeners hear `close` too
+  const Ref<Sprite> self(&sprite());  // keeps the sprite alive for its own listeners
   sprite().detach();
-  // A child's teardown may take others along.
+  // Removing a child may remove others too.
   for (int i = sprite().count() - 1; i >= 0; i = std::min(i, sprite().count()) - 1)
     Util::destroyObjects(sprite().at(i));
   isRemoved_ = true;

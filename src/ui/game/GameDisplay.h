@@ -5,49 +5,50 @@
 
 #include "runtime/display/Clip.h"
 
-// A full-screen shade behind an object. It stops clicks from reaching what lies below, also when it
-// can't be seen.
+// A full-screen shade behind an object. It blocks clicks on everything below it, even if it is
+// invisible.
 struct Backdrop {
-  // Where a gradient is dark.
+  // The side where a gradient is dark.
   enum Margin { right, left, bottom };
 
   double alpha = 0.75;
   bool gradient = false;
   Margin margin = right;
-  double leftCut = 0;             // a strip at the left edge of the screen that stays free
-  Weak<DisplayObject> hole = {};  // whose box stays free
+  double leftCut = 0;             // width of a free strip at the left edge of the screen
+  Weak<DisplayObject> hole = {};  // object whose box stays free
 };
 
-// What the game's sprites and clips have in common: the back key, the shade behind them and the
-// teardown.
+// Common base of the game's sprites and clips, for the back key, the shade behind the object, and
+// its removal.
 class GameDisplay {
  public:
   virtual ~GameDisplay() = default;
 
-  // What the back key does here. The first handler stays until it is cleared.
+  // Sets the handler for the back key, unless there already is one.
   void listenForBack(std::function<void()> handler);
   void clearBackListener() { back_ = nullptr; }
-  // Whether the key was handled.
+  // Returns whether the key was handled.
   virtual bool doBack();
 
-  // Shades the screen behind the object, or changes its shade. It covers the screen in every size.
+  // Adds a shade behind the object, or changes the existing one. The shade always covers the
+  // screen, even when the screen size changes.
   Sprite& addBG(const Backdrop& backdrop = {});
   Sprite& addBGCantCloseByClickingOutside() { return addBG({.alpha = 0}); }
   Sprite& addBGAroundDropdownParent(DisplayObject* hole) { return addBG({.hole = hole}); }
-  // Leaves the top of the screen clear, where the resources stand.
+  // Leaves the top of the screen clear, where the resources are shown.
   Sprite& addBGAroundResources() { return addBG({.gradient = true, .margin = Backdrop::bottom}); }
 
-  // Takes the object off the display with all below it, ends all that it listens to and waits for,
-  // and raises `close`.
+  // Removes the object from the display, with everything in it, dispatches `close`, and ends all
+  // its listeners and requests.
   virtual void remove();
   bool isRemoved() const { return isRemoved_; }
 
   virtual void disable();
   virtual void enable();
 
-  // The first clip of this name below, in the order of drawing, looking only into clips.
+  // Returns the first clip with this name at any depth, searching only inside clips, or null.
   static Clip* getChildMC(const Clip* clip, std::string_view name);
-  // The nearest container above that is of the class, or none.
+  // Returns the nearest parent of class T, or null.
   template <class T>
   T* getParentClass() {
     for (Sprite* at = sprite().parent(); at; at = at->parent()) {

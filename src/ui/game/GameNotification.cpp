@@ -19,23 +19,23 @@
 
 namespace {
 
-// Seconds for which a notice shows: so many for each character of its markup, and these two.
+// Seconds that a notice is shown: ANIMATION_DELAY per character of its markup, plus the other two.
 constexpr double ANIMATION_DELAY = 0.03, ANIMATION_SPEED = 0.9, READING_TIME = 9.5;
-constexpr double OFFSET_Y = -15;  // where it rests unseen
-constexpr double margin = 16;     // beside a text that fills the screen
+constexpr double OFFSET_Y = -15;  // position while hidden
+constexpr double margin = 16;     // space on both sides of a text that fills the screen
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
 std::string shown(const std::string& name) { return Util::escapeHTML(Util::plainName(name)); }
 
-// "id,type"
+// Returns the item for data in the form "id,type", or null.
 Record<ItemRef> itemOf(std::string_view data) {
   const std::size_t comma = data.find(',');
   if (comma == data.npos) return nullptr;
   return ItemBook::lookup(toInt(data.substr(0, comma)), toInt(data.substr(comma + 1)));
 }
 
-// Empty where there is nothing to say.
+// Returns an empty string if there is nothing to show.
 std::string textOf(int type, const std::string& name, const std::string& data) {
   using N = GameNotification;
   const std::string who = green(name) + " ";
@@ -99,7 +99,7 @@ void GameNotification::addToQueue(int /*charID*/, const std::string& name, int t
   queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, true);
 }
 
-// A text that is wider than the screen runs through it.
+// Scrolls the text if it is wider than the screen.
 void GameNotification::showNotification(const std::string& text, double seconds) {
   auto& field = child<TextField>("messageTxt");
   field.setHtmlText(text);

@@ -6,8 +6,8 @@
 
 class Queue;
 
-// The ticker: short notices, one after another, on the upper edge of the screen. It is slim enough
-// to hide nothing there, whatever is open.
+// A ticker that shows short notices, one after another, at the upper edge of the screen. It is slim
+// enough not to hide anything there.
 class GameNotification : public GameSprite {
  public:
   enum {
@@ -29,7 +29,7 @@ class GameNotification : public GameSprite {
   GameNotification();
   ~GameNotification() override;
 
-  // Only the data of a global message, which is the server's own text, may hold markup.
+  // `data` may contain markup only in a global message, because the server writes that text itself.
   void addToQueue(int charID, const std::string& name, int type, const std::string& data = {});
 
  private:

@@ -2,16 +2,16 @@
 
 #include "ui/game/GameDisplay.h"
 
-// The base of nearly every screen, window, tile and control.
+// Base class of nearly all screens, windows, tiles and controls.
 class GameSprite : public Sprite, public GameDisplay {
  public:
-  // Whether the back key may act here while this is the topmost window.
+  // Whether the back key works while this is the topmost window.
   bool canDoBack = true;
 
-  // Puts the sprite at the middle of the screen, and moves it along when the screen's size changes.
+  // Places the sprite at the centre of the screen, and keeps it there when the screen size changes.
   void standAtCenter();
 
-  // Shows a picture of itself in place of all that it holds. Only the first call counts.
+  // Replaces the contents with a picture of them. Further calls have no effect.
   void convertToBitmap();
 
   bool doBack() override { return !disabled_ && GameDisplay::doBack(); }
@@ -19,7 +19,7 @@ class GameSprite : public Sprite, public GameDisplay {
   void enable() override;
   bool disabled() const { return disabled_; }
 
-  // Called by the owner when what is shown has changed.
+  // Called by the owner when the displayed data has changed.
   virtual void update() {}
 
   // Slides down while fading out, then removes the sprite.

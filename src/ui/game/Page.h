@@ -18,14 +18,14 @@ class Page : public GameSprite {
     PAGE_BATTLEFIELD_MAP = 8
   };
 
-  // A windowed page stands at the screen's centre and is hidden when the player leaves it; one that
-  // is not persistent is then torn down.
+  // A windowed page is centred on the screen, and hidden when the player leaves it. Unless it is
+  // persistent, it is then destroyed.
   explicit Page(int page, bool persistant = false, bool windowed = true);
 
-  // None where the page has no such text.
+  // Returns null if the page has no such text.
   static const char* getPageName(int page);
   static const char* getPageLabel(int page);
-  // The page that a link in a text names, or -1.
+  // Returns the page that a link in a text refers to, or -1.
   static int getPageIDFromLink(std::string_view link);
 
   void dispatchClear() { dispatch(event::clear); }

@@ -34,13 +34,13 @@ void Shade::darken(Painter& painter, double alpha) const {
   painter.pop();
 }
 
-// After a change of the screen's size or of the place of what it lies behind.
+// Redraws the shade if the screen size or the position of its parent has changed.
 void Shade::follow() {
   if (parent() && (bounds_ != Droskans::BOUNDS() || place_ != parent()->position())) cover();
 }
 
 void Shade::cover() {
-  constexpr double margin = 40;  // around the visible area, for windows that slide
+  constexpr double margin = 40;  // extra area around the screen, for windows that slide
   const Point center = Droskans::CENTER();
   const Rect bounds = bounds_ = Droskans::BOUNDS();
   place_ = parent()->position();
@@ -59,7 +59,7 @@ void Shade::cover() {
 
 void Shade::fill(const Rect& area) {
   const double a = backdrop_.alpha;
-  graphics().detail = 0.25;  // a gradient over the whole screen is soft
+  graphics().detail = 0.25;  // low resolution is enough for a soft gradient
   if (!backdrop_.gradient)
     graphics().fill(0, a);
   else if (backdrop_.margin == Backdrop::left)
@@ -86,7 +86,7 @@ void LayerShades::find(const Sprite& layer) {
     veil->index = i;
     veil->open = true;
   }
-  // What stood above a window has its index once it is gone.
+  // The window above a closed one now has the same index, so sort the closed one first.
   std::ranges::stable_sort(veils_, {},
                            [](const Veil& veil) { return std::pair(veil.index, veil.open); });
 }
@@ -111,7 +111,7 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
     if (leaves) {
       goal = std::min(goal, full * window);
     } else {
-      // It is there, unseen, when those in front of it fade away.
+      // Below other shades, start as dark as they are, so that nothing flickers when they fade out.
       veil.dark = std::max(veil.dark, std::min(full, front.dark));
       goal = window > 0 ? full : veil.dark;
       front.coming |= veil.dark < full;

@@ -7,24 +7,24 @@
 
 class Painter;
 
-// The full-screen shade behind an object. In a window it only stops the pointer: what can be seen
-// of it is drawn below the window, by the layer that the window stands on.
+// The full-screen shade behind an object. The shade of a window only blocks the pointer itself. Its
+// visible part is drawn below the window, by the layer that contains the window.
 class Shade : public Sprite {
  public:
   Shade();
 
-  // That of a window which is on show, or none.
+  // Returns the shade of a visible window, or null.
   static Shade* of(const DisplayObject* window);
 
   void show(const Backdrop& backdrop);
   double strength() const { return backdrop_.alpha; }
-  // Above this height the resources may stay clear, and in reach.
+  // Height of the strip at the top where the resources can stay visible and clickable.
   static constexpr double CLEAR_TOP = 60;
   bool leavesTopClear() const { return backdrop_.gradient && backdrop_.margin == Backdrop::bottom; }
-  // Else a part of the screen stays clear.
+  // True if no part of the screen stays clear.
   bool coversAll() const { return !backdrop_.gradient && !backdrop_.leftCut && !backdrop_.hole; }
 
-  // Darkens the screen by so much where the shade is darkest.
+  // Darkens the screen by `alpha` where the shade is darkest.
   void darken(Painter& painter, double alpha) const;
   bool drawnByLayer = false;
 
@@ -42,37 +42,39 @@ class Shade : public Sprite {
   Point place_;
 };
 
-// How dark the windows of one layer make the screen. The dark belongs to the screen: it comes and
-// goes gently however windows come and go, does not blink when one opens in the place of another,
-// and gets no deeper by several. What lies below a window is as dark as the darkest shade above it.
+// Determines how dark the windows of a layer make the screen. The darkness changes gradually when
+// windows open and close, doesn't flicker when one window replaces another, and isn't greater for
+// several windows than for one. Everything below a window is as dark as the darkest shade above it.
 class LayerShades {
  public:
-  // What the layers in front have come to.
+  // Combined state of the layers in front of this one.
   struct Front {
-    double change;        // by which a shade may get darker or lighter now
-    double dark = 0;      // below all shades that cover the screen
-    double darkest = 0;   // where any shade is darkest
-    bool coming = false;  // a window is still coming in
+    double change;        // amount by which a shade may change now
+    double dark = 0;      // darkness of the shades that cover the whole screen
+    double darkest = 0;   // darkness of the darkest shade
+    bool coming = false;  // true while a window is fading in
   };
 
-  // Gives whether the layer looks different now.
+  // Returns whether the layer looks different now.
   bool update(const Sprite& layer, Front& front);
-  // How much is still to be seen of a hidden window, from which the next one opens right now.
+  // Returns the remaining opacity of a hidden window while the next one fades in over it.
   double rest(const Sprite& layer, int index) const;
-  // Draws what lies right below the child at this index, or with the count above them all.
+  // Draws the shades directly below the child at this index, or above all children if the index is
+  // their count.
   void paint(Painter& painter, int index) const;
 
  private:
   struct Veil {
     Ref<Shade> shade;
-    int index = 0;      // of its window
-    bool open = true;   // else that has gone, and the dark stays until another has come in
-    double window = 0;  // how far the window has faded in
-    double dark = 0;    // what lies below is at least as dark as this
-    double drawn = 0;   // what that takes besides the shades above
+    int index = 0;  // index of its window
+    // False once the window has closed. The shade then stays until any new window has faded in.
+    bool open = true;
+    double window = 0;  // alpha of the window at the last update
+    double dark = 0;    // minimum darkness of everything below
+    double drawn = 0;   // opacity that gives `dark` together with the shades above
   };
   void find(const Sprite& layer);
   static void fade(Veil& veil, const Sprite& layer, Front& front);
 
-  std::vector<Veil> veils_;  // from the back to the front
+  std::vector<Veil> veils_;  // from back to front
 };

@@ -6,7 +6,8 @@
 
 void SoftKeyboard::makeRoomIn(Sprite& container) {
   Stage& stage = *container.stage();
-  // The screen waits for the release, or a button would slide from under the finger.
+  // Don't move the screen while the pointer is pressed. Otherwise a button could slide away from
+  // under the finger.
   for (Name change : {event::keyboardOn, event::keyboardOff, event::release})
     stage.on(change, &container, [&stage, &container] {
       if (stage.pointerPressed()) return;
@@ -16,11 +17,12 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
       Util::stopTween(&container);
       if (y != container.y()) animate(&container, Util::TWEEN_DURATION, {.y = y});
     });
-  // Nor may it cover what Enter brings.
+  // Hide the keyboard after Enter, so that it doesn't cover the result.
   stage.on(event::keyUp, &container, [&stage](KeyEvent& key) {
     if (key.code == 13 && stage.focus() && !stage.focus()->multiline()) stage.setFocus(nullptr);
   });
-  // The keyboard goes with the game, and a phone that is turned has its fields elsewhere.
+  // Hide the keyboard when the game goes to the background, or when the phone is turned and the
+  // fields move.
   for (Name change : {event::deactivate, event::resize})
     stage.on(change, &container, [&stage] { stage.setFocus(nullptr); });
 }

@@ -2,11 +2,10 @@
 
 class Sprite;
 
-// A phone's keyboard covers the lower half of the screen.
+// Support for phones, whose on-screen keyboard covers the lower half of the screen.
 namespace SoftKeyboard {
 
-// From now on the root container slides up while the player types, so that the field stays in
-// sight.
+// Makes the root container slide up while the player types, so that the text field stays visible.
 void makeRoomIn(Sprite& container);
 
 }  // namespace SoftKeyboard
