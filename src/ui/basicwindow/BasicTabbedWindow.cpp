@@ -5,7 +5,7 @@
 #include "ui/utility/Layout.h"
 
 namespace {
-constexpr double tabHeight = 32;  // what can be seen of a tab above the frame
+constexpr double tabHeight = 32;  // visible height of a tab above the frame
 }
 
 BasicTabbedWindow::BasicTabbedWindow(const BasicTabbedWindowOptions& options)
@@ -28,7 +28,7 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
   const int lowest = indexOf(&background());
   for (int i = 0; i < static_cast<int>(tabs_.size()); ++i) {
     tabs_[i].tab->on(event::click, this, [this, i] { selectTab(i); });
-    insert(tabs_[i].tab, lowest);  // below the one before, whose badge reaches over it
+    insert(tabs_[i].tab, lowest);  // below the previous tab, whose badge overlaps it
   }
   show(selected);
 }
@@ -46,7 +46,7 @@ RevampedTab* BasicTabbedWindow::tab(int index) const {
 
 void BasicTabbedWindow::resize() {
   BasicWindow::resize();
-  constexpr double left = 42, right = 30;  // from the frame's corners
+  constexpr double left = 42, right = 30;  // distances from the frame's corners
   constexpr double widest = 128, gap = 2;
   const double room = background().width() - left - right;
   const double width = std::min(widest, room / std::max<double>(tabs_.size(), 1) - gap);

@@ -7,7 +7,7 @@
 
 struct TabContent {
   Ref<RevampedTab> tab;
-  Ref<Sprite> content;  // several tabs may share one
+  Ref<Sprite> content;  // several tabs may share the same content
 };
 
 struct BasicTabbedWindowOptions : BasicWindowOptions {
@@ -15,13 +15,14 @@ struct BasicTabbedWindowOptions : BasicWindowOptions {
   int defaultTabToDisplay = 0;
 };
 
-// A framed window with a row of tabs on its upper edge that choose its content. It is as large as
-// the largest of them: 740 x 330 fits the screen. Contents that are not shown stay alive.
+// A framed window with a row of tabs at its upper edge that select its content. The window is as
+// large as its largest content, which may be up to 740 x 330 to fit the screen. Hidden contents
+// stay alive.
 class BasicTabbedWindow : public BasicWindow {
  public:
   explicit BasicTabbedWindow(const BasicTabbedWindowOptions& options);
 
-  // Replaces the whole row.
+  // Replaces all tabs.
   void setAllTabs(std::vector<TabContent> tabs, int selected = 0);
   void selectTab(int index);
   int selectedTabIndex() const { return selected_; }
@@ -33,7 +34,7 @@ class BasicTabbedWindow : public BasicWindow {
   void remove() override;
 
  protected:
-  // A tab has been chosen, perhaps the one that was shown already.
+  // Called when a tab is selected, even if it was selected already.
   virtual void onTabSelected() {}
 
  private:

@@ -11,13 +11,13 @@
 #include "ui/utility/Layout.h"
 
 namespace {
-constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // from its upper and its lower edge
+constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // distances from the upper and lower edge
 }  // namespace
 
 struct BasicWindow::Frame {
   const char *type, *artwork;
-  double sides, top, bottom;  // between the edges of the content and those of the frame
-  double shelf;               // the part of the bottom that only the strip needs
+  double sides, top, bottom;  // distances between the content and the frame
+  double shelf;               // part of `bottom` that only the strip of buttons needs
 };
 
 const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
@@ -72,11 +72,11 @@ void BasicWindow::setContent(const Ref<Sprite>& content) {
 }
 
 void BasicWindow::setBottomContent(const Ref<Sprite>& bottom) {
-  const auto holder = make<Sprite>();  // a panel ignores being scaled
+  const auto holder = make<Sprite>();  // a Panel itself can't be scaled
   if (bottom) holder->add(bottom);
   replace(bottom_, holder);
   bottom_ = holder;
-  // It keeps its place once there was something in it.
+  // Once the strip has been used, it keeps its space even when it is empty.
   hasStrip_ = frame_.shelf > 0 && (hasStrip_ || bottom);
   resize();
 }
@@ -98,7 +98,7 @@ void BasicWindow::resize() {
   if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
   closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
 
-  constexpr double corner = 50;  // taken by the frame's fittings and the close button
+  constexpr double corner = 50;  // space for the frame's fittings and the close button
   titleTxt_->setWidth(width - 2 * corner);
   Util::resizeText(*titleTxt_, 0);
   titleTxt_->setPosition(-titleTxt_->width() / 2,

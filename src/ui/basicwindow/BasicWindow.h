@@ -6,7 +6,7 @@
 #include "runtime/display/TextField.h"
 #include "ui/game/GameSprite.h"
 
-// The frames that windows come in.
+// Types of window frames.
 namespace BasicWindowConstants {
 inline constexpr const char *panelBlue = "StonePanelBlue", *panelEmerald = "StonePanelEmerald",
                             *panelSlanted = "StonePanelSlant", *panelSmall = "StonePanelSm",
@@ -17,18 +17,18 @@ struct BasicWindowOptions {
   std::string backgroundPanelType = BasicWindowConstants::panelPlain;
   std::string title = "";
   Ref<Sprite> bottomContents = {};
-  // Only how the shade behind the window looks: no click outside closes a window.
+  // Only affects the look of the shade behind the window. A click outside never closes a window.
   bool canClickOutsideToClose = true;
-  bool showResources = false;  // leaves the top of the screen clear
+  bool showResources = false;  // leaves the resources at the top of the screen visible
   bool tweenOut = true;        // slides in and out
 };
 
-// A framed window: a stone panel with a title, a close button, the content and a strip of buttons
-// below it. It stands at the middle of the screen, as large as its content asks for: one of up to
-// 740 x 360 fits the screen, 740 x 390 without the strip. Without content it can't be seen.
+// A window with a stone frame, a title, a close button, the content, and a strip of buttons below
+// it. It is centred on the screen and as large as its content requires. Content of up to 740 x 360
+// fits the screen, or 740 x 390 without the strip. Without content, the window is invisible.
 class BasicWindow : public GameSprite {
  public:
-  // The window has begun to slide out.
+  // Dispatched when the window starts to slide out.
   static constexpr Name START_TWEEN{"start_tween"};
 
   explicit BasicWindow(const BasicWindowOptions& options = {});
@@ -36,27 +36,27 @@ class BasicWindow : public GameSprite {
   StateButton& closeBtn() const { return *closeBtn_; }
 
   Sprite& content() const { return *content_; }
-  // Centres the content in the frame, wherever its own origin is.
+  // Centres the content in the frame, regardless of its origin.
   void setContent(const Ref<Sprite>& content);
-  // The strip's contents are made smaller when they are too large for it.
+  // The strip below the content. Anything too large for the strip is scaled down.
   Sprite& bottomContent() const { return *bottom_; }
   void setBottomContent(const Ref<Sprite>& bottom);
   void setTitle(const std::string& title);
   const std::string& title() const { return title_; }
   Sprite& background() const { return *background_; }
 
-  // Lays the frame out around the content; to be called when the content has changed its size.
+  // Fits the frame to the content. Call it when the content has changed its size.
   virtual void resize();
 
-  // Presses the close button, for all who listen to it.
+  // Simulates a click on the close button, so that all its listeners run.
   void close();
 
  protected:
-  // What the close button and the back key do.
+  // Called by the close button and the back key.
   virtual void closeWindow();
 
-  bool removeOnClose = true;           // else a closed window is kept, off the display
-  double minWidth = 0, minHeight = 0;  // room for the content that is kept in any case
+  bool removeOnClose = true;           // whether closing destroys the window or only detaches it
+  double minWidth = 0, minHeight = 0;  // minimum size of the content area
 
  private:
   struct Frame;
@@ -70,7 +70,7 @@ class BasicWindow : public GameSprite {
   Ref<Sprite> background_, content_, bottom_;
 };
 
-// Frames a ready-made object.
+// A window around existing content.
 class BasicContentWrapperWindow : public BasicWindow {
  public:
   BasicContentWrapperWindow(const BasicWindowOptions& options, const Ref<Sprite>& content)

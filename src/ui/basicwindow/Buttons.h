@@ -4,7 +4,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 
-// A button made of any display object, its skin. Its size is that of the skin.
+// A button made of any display object, its skin. Both have the same size.
 class RevampedSimpleButtonWithSkin : public GameSprite {
  public:
   explicit RevampedSimpleButtonWithSkin(const Ref<DisplayObject>& skin);
@@ -12,7 +12,7 @@ class RevampedSimpleButtonWithSkin : public GameSprite {
   DisplayObject& skin() const { return *skin_; }
   bool enabled() const { return mouseEnabled; }
   void setEnabled(bool enabled) { Util::enableButton(this, enabled); }
-  // A pulsing glow that stays until it is switched off.
+  // Turns a pulsing glow on or off.
   void setGlow(bool on) { Util::setGlow(this, on); }
   void setCustomGlow(const Ref<Glow>& glow);
 
@@ -23,14 +23,14 @@ class RevampedSimpleButtonWithSkin : public GameSprite {
   Ref<DisplayObject> skin_;
 };
 
-// A stone tile of any size, with a well for a portrait.
+// A stone tile of any size, with a recess for a portrait.
 class StoneTileButton : public RevampedSimpleButtonWithSkin {
  public:
   StoneTileButton();
 };
 
-// The base of tiles that can be clicked as a whole. While one is greyed out, nothing in it takes
-// the pointer.
+// Base class of tiles that respond to clicks as a whole. While a tile is disabled, nothing in it
+// receives the pointer.
 class ClickableGameSprite : public GameSprite {
  public:
   ClickableGameSprite();

@@ -2,8 +2,8 @@
 
 #include "ui/game/GameSprite.h"
 
-// A window whose artwork draws all of it, for what does not fit BasicWindow's frame. It stands in
-// the middle of the shaded screen, and goes by its closeBtn or the back key.
+// A window drawn entirely by its artwork, for designs that don't fit into BasicWindow's frame. It
+// is centred on the shaded screen, and closes with its closeBtn or the back key.
 class DrawnWindow : public GameSprite {
  protected:
   explicit DrawnWindow(std::string_view symbol, const Backdrop& shade = {});

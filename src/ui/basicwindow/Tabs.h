@@ -6,8 +6,8 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Effects.h"
 
-// A tab with a label, bright while it is selected. Its artwork is "RevampedTab", the tabs of
-// windows, or "BasicTabWithDropshadow" for tabs that stand on a panel of their own.
+// A tab with a label, which is bright while selected. The artwork is "RevampedTab" for the tabs of
+// windows, or "BasicTabWithDropshadow" for tabs on a panel of their own.
 class RevampedTab : public GameSprite {
  public:
   explicit RevampedTab(const std::string& text = "", const char* artwork = "RevampedTab");
@@ -17,13 +17,14 @@ class RevampedTab : public GameSprite {
 
   bool selected() const { return selected_; }
   void setSelected(bool selected);
-  // A pulsing glow that calls for a look at the tab's content.
+  // Turns a glow on or off that draws attention to the tab.
   void setGlow(bool on) { Util::setGlow(this, on); }
-  // A mark that something waits there. It keeps off the next tab.
+  // Shows or hides a mark that something is waiting in the tab. The mark keeps clear of the next
+  // tab.
   void setBadge(bool on) { Util::setBadge(this, on, {}, 13); }
 
   TextField& label() const { return label_; }
-  // The label keeps its shape.
+  // Stretches the tab but not its label.
   void setWidth(double width) override;
 
  private:
