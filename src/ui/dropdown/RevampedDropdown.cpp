@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double pitch = 43;  // from one entry to the next
+constexpr double pitch = 43;  // distance from one entry to the next
 constexpr const char* header = "RevampedAbstractDropdownTopPanel";
 
 Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected) {
@@ -127,13 +127,13 @@ void RevampedDropdown::openList() {
     close();
     setIndex(index);
   }));
-  // Above the header where there is no room below.
+  // Open the list above the header if there is no room below.
   const double height = list->height();
   const bool below = header.bottom() + height <= Droskans::BOUNDS().height;
   list->setPosition(header.x, below ? header.bottom() - overlap : header.y - height + overlap);
 
-  // Any press outside closes it, but for one on the header, whose click does. So does whatever
-  // takes the header away.
+  // Close the list on any press outside it, except on the header, whose click handler closes it.
+  // Also close it when the header disappears.
   Stage* stage = Droskans::STAGE();
   stage->on(event::press, list, [this, opened](MouseEvent& event) {
     if (!opened->hit(event.stage, true) && !hit(event.stage)) opened->remove();

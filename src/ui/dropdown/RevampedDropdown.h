@@ -7,37 +7,37 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// An entry: what it says, what it means to its user, and perhaps the content path of an icon.
+// An entry with its text, a value for the caller, and optionally the content path of an icon.
 struct DropdownObject {
   std::string label;
   std::any data = {};
   std::string asset = {};
 };
 
-// Shows the chosen one of some entries; a click opens the list of all. Raises `change` whenever
-// another one is chosen, also by the program. At first it is the first entry.
+// Shows the selected entry. A click opens the list of all entries. Dispatches `change` whenever the
+// selection changes, even if the program changes it. Initially, the first entry is selected.
 class RevampedDropdown : public RevampedSimpleButtonWithSkin {
  public:
-  // In the old style the entries open as a window titled with the name, on the given layer.
+  // In the old style, the entries open in a window with the title `name`, on the given layer.
   RevampedDropdown(std::string name, std::vector<DropdownObject> objects, bool isOldStyle = false,
                    int layer = -1);
-  // One as wide as the placeholder that it fills.
+  // Creates a dropdown in a placeholder and gives it the same width.
   static RevampedDropdown& in(DisplayObject& placeholder, std::string name,
                               std::vector<DropdownObject> objects, bool isOldStyle = false,
                               int layer = -1);
 
   int selectedIndex() const { return selected_; }
-  // None when there are no entries.
+  // Returns null if there are no entries.
   const DropdownObject* selectedObject() const;
-  // An index outside the entries changes nothing.
+  // Ignores an index that is out of range.
   void setIndex(int index);
-  // Chooses the first entry with that label, if there is one.
+  // Selects the first entry with the same label, if there is one.
   void setSelectedObject(const DropdownObject& object);
 
-  // The label and the arrow keep their shapes.
+  // Stretches the dropdown but not its label and arrow.
   void setWidth(double width) override;
 
-  // Opens the entries or closes them, as a click of the player does.
+  // Opens or closes the list, like a click by the player.
   void click();
 
  private:
@@ -50,5 +50,5 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   std::vector<DropdownObject> objects_;
   bool isOldStyle_;
   int layer_, selected_ = 0;
-  Weak<GameSprite> list_;  // while it is open
+  Weak<GameSprite> list_;  // null while the list is closed
 };
