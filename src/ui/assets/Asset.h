@@ -3,21 +3,21 @@
 #include "model/assets/ContentFile.h"
 #include "ui/game/GameSprite.h"
 
-// Shows a file of the content once that has loaded. `change` tells of progress; `complete` that the
-// load has ended, also when there is nothing to show.
+// Shows a content file once it has loaded. Dispatches `change` as loading progresses, and
+// `complete` when loading ends, even if there is nothing to show.
 class Asset : public GameSprite {
  public:
   bool loaded() const { return loaded_; }
   double loadedPerc() const { return file_->loadedPerc(); }
   const std::string& url() const { return file_->address(); }
-  // The picture, clip or figure on show, if any.
+  // Returns the picture, clip or figure, or null if there is nothing to show.
   DisplayObject* object() const { return object_; }
 
  protected:
   explicit Asset(Ref<ContentFile> file) : file_(std::move(file)) {}
   void created() override;
 
-  virtual Ref<DisplayObject> createObject() = 0;  // none of an empty file
+  virtual Ref<DisplayObject> createObject() = 0;  // null if there is nothing to show
   void complete();
 
   const Ref<ContentFile> file_;

@@ -23,7 +23,7 @@ class PictureFile : public ContentFile {
 class ClipFile : public ContentFile {
  public:
   using ContentFile::ContentFile;
-  Ref<Sprite> create() const;  // a new clip with a playhead of its own
+  Ref<Sprite> create() const;  // returns a new clip with its own playhead
   std::size_t decodedBytes() const;
 
  protected:

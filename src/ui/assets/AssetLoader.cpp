@@ -8,10 +8,11 @@
 
 namespace {
 
-// For each kind of file, decoded. Beside it Budget::pictures has room for the largest of them.
+// Maximum decoded size of the cached files of each kind. It leaves enough of Budget::pictures for
+// the largest picture.
 constexpr std::size_t budget = 128 << 20;
 
-// A file that the cache has let go of is still found for as long as something shows it.
+// A cached file. After the cache releases the file, it can still be found while something shows it.
 template <class File>
 struct Cached {
   Weak<File> file;
@@ -32,7 +33,7 @@ void eachKind(Call call) {
   call(files<FigureFile>());
 }
 
-// Keeps those that were asked for last.
+// Releases the least recently requested files if the cache exceeds its budget.
 template <class File>
 void trim() {
   std::vector<Cached<File>*> kept;

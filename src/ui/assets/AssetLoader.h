@@ -7,30 +7,30 @@
 #include "ui/assets/SWFAsset.h"
 #include "ui/assets/SpineAsset.h"
 
-// Gives the art of the content host by its path below it, such as AssetURL::PET_ICON + a file name.
-// Every call makes a new display object, and none for an empty path; all objects of one path share
-// one file, which is loaded when it is first asked for. Of those that wait, the last one asked for
-// comes first. An object tells by `complete` that its art has arrived or can't be had; one that is
-// `loaded()` already raises nothing any more.
+// Creates display objects for art from the content host. A path is relative to the host, such as
+// AssetURL::PET_ICON + a file name. Every call returns a new object, or null for an empty path, but
+// all objects with the same path share one file. The file requested last loads first. An object
+// dispatches `complete` when its art has loaded or failed, unless it was already `loaded()`.
 class AssetLoader {
  public:
-  // `center` puts the middle of a picture on the object's origin.
+  // If `center` is true, the middle of the picture is at the object's origin.
   static Ref<DisplayAsset> getDisplayAsset(const std::string& path, bool center = false,
                                            bool loadLocal = false);
   static Ref<SWFAsset> getSWFAsset(const std::string& path, bool loadLocal = false);
   static Ref<SpineAsset> getSpineAsset(const std::string& path, bool loadLocal = false);
 
-  // Whatever kind the file is of, by its name.
+  // Chooses the type of asset by the file name.
   static Ref<Asset> getAsset(const AssetPath& art, bool center = false);
-  // For who stands on the object's origin, a picture with the middle of its lower edge.
+  // Like getAsset(), but places the middle of a picture's lower edge at the origin, so that a
+  // figure stands on it.
   static Ref<Asset> getFigure(const AssetPath& art);
   static void preload(const AssetPaths& art);
 
-  // Whether a picture or clip was asked for before.
+  // True if a picture or clip was requested before and is still in memory.
   static bool urlIsCached(const std::string& path);
 
-  // What is shown stays; whatever is asked for later is loaded anew.
+  // Clears the cache. Art on the screen stays, but later requests load it again.
   static void clearCache();
-  static void clearLocalCache();  // only what came from the installed files
-  static void clearFailures();    // only what could not be had, or is still on its way
+  static void clearLocalCache();  // only files installed with the game
+  static void clearFailures();    // only files that failed or are still loading
 };

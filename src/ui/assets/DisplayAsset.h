@@ -5,7 +5,7 @@
 class Bitmap;
 class PictureFile;
 
-// Shows a picture, with its corner or its middle on the origin.
+// A picture with its upper left corner or its centre at the origin.
 class DisplayAsset : public Asset {
  public:
   DisplayAsset(const Ref<PictureFile>& file, bool center);

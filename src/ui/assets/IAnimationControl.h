@@ -8,14 +8,14 @@
 struct AnimationOptions {
   bool loop = true;
   double speed = 1;
-  std::string endLabel = {};  // loops once an animation that plays once has ended
-  bool randomFrame = false;   // starts somewhere in the middle
-  // Runs when an animation that plays once has ended, at the latest when the next one starts.
+  std::string endLabel = {};  // animation to loop when this one has ended
+  bool randomFrame = false;   // starts at a random frame
+  // Called when an animation that doesn't loop ends, or when the next one replaces it.
   std::function<void()> onComplete = {};
 };
 
-// What clips and skeletal figures have in common: animations that are played by name. A name that
-// the art lacks changes nothing.
+// Interface of clips and skeletal figures, whose animations are played by name. Unknown names are
+// ignored.
 class IAnimationControl {
  public:
   virtual ~IAnimationControl() = default;
@@ -25,13 +25,15 @@ class IAnimationControl {
   virtual void playAnimationFPS(std::string_view label, double fps, bool loop = false) = 0;
   virtual void stopAnimation() = 0;
   virtual void forceStopAnimation() = 0;
-  // In the art's own measure: frames of a clip, seconds of a figure.
+  // Returns the length in frames for a clip, or in seconds for a figure.
   virtual double getAnimationLength(std::string_view label) const = 0;
-  // In seconds at normal speed, whatever the art. Knows the words of skills too, such as "attack2".
+  // Returns the length in seconds at normal speed. Also accepts the names that skills use, such as
+  // "attack2".
   virtual double getAnimationSeconds(std::string_view label) const = 0;
 
  protected:
-  // Takes the new animation's action in place of that of the one before, which now runs.
+  // Stores the callback of the new animation, and calls the one of the previous animation if it is
+  // still pending.
   void animationBegun(const AnimationOptions& options) {
     const auto before = std::exchange(onComplete_, options.loop ? nullptr : options.onComplete);
     if (before) before();

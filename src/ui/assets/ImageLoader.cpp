@@ -61,7 +61,7 @@ void ImageLoader::place() {
 }
 
 void ImageLoader::applyAnchor() {
-  // How far the middle of the box lies from the parent's origin, in halves of the size.
+  // Offsets from the parent's origin to the centre of the box, in units of half its size.
   static constexpr Point middles[] = {{0, 0}, {1, 1},  {-1, 1}, {1, -1}, {-1, -1},
                                       {0, 1}, {-1, 0}, {0, -1}, {1, 0}};
   const Point& middle = middles[anchor_];

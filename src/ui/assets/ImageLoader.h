@@ -5,18 +5,18 @@
 #include "ui/assets/Asset.h"
 
 struct ImageLoaderOptions {
-  bool center = true;  // a picture's middle is put on the middle of the box
+  bool center = true;  // centres a picture in the box
   bool loadLocal = false;
-  bool usePlaceholder = true;  // sizes the art to the box
-  bool keepRatio = false;      // as far as its own proportions allow
+  bool usePlaceholder = true;  // scales the art to the size of the box
+  bool keepRatio = false;      // keeps the art's proportions
 };
 
-// Reserves a box for a picture or clip of the content, with a loading circle until that has
-// arrived. `render` tells that it is in its place, and rises to the parents; art that is there
-// already is so at once. For a placeholder of the artwork there is Util::showPicture.
+// Shows a picture or clip from the content files in a box, with a loading circle until it arrives.
+// Dispatches `render`, which bubbles, when the art is in place. Art that is already loaded appears
+// immediately. To fill a placeholder of the artwork, use Util::showPicture().
 class ImageLoader : public GameSprite {
  public:
-  // The point of the box that lies on the parent's origin.
+  // The point of the box that is at the parent's origin.
   enum Anchor {
     ANCHOR_CENTER,
     ANCHOR_TOP_LEFT,
@@ -29,15 +29,16 @@ class ImageLoader : public GameSprite {
     ANCHOR_LEFT_MIDDLE
   };
 
-  // A size below 0 is that of the art, or of the box as it was drawn.
+  // If the size is negative, the box has its default size, or that of the art if `usePlaceholder`
+  // is false.
   explicit ImageLoader(const std::string& url, double width = -1, double height = -1,
                        Anchor anchor = ANCHOR_CENTER, const ImageLoaderOptions& options = {});
 
   const std::string& url() const { return url_; }
-  Asset* imageAsset() const { return asset_; }  // none for an empty path
+  Asset* imageAsset() const { return asset_; }  // null for an empty path
   void removeLoading();
 
-  // The loading circle takes the same scale once more.
+  // The loading circle is scaled twice: with its parent and by itself.
   void setScaleX(double scale) override;
   void setScaleY(double scale) override;
 

@@ -6,7 +6,8 @@
 #include "runtime/render/Painter.h"
 #include "ui/assets/AssetLoader.h"
 
-// Milliseconds beyond the painter's patience, so that it gets on when the screen has used that up.
+// Milliseconds that a rehearsal may exceed the painter's frame budget, so that it makes progress
+// even on a busy screen.
 constexpr double overtime = 5;
 
 Rehearsal::Rehearsal() {
@@ -22,8 +23,8 @@ void Rehearsal::rehearse(const AssetPath& art, double scale) {
   asset.setScale(scale);
 }
 
-// The first pass sends what takes long to the workers, the second takes their results. Both go on
-// in the next frame when the painter's patience is over.
+// The first pass hands slow work to background threads, and the second pass draws the results. Both
+// continue in the next frame when the frame budget is used up.
 void Rehearsal::draw(Painter& painter) const {
   for (int i = 0; i < count(); ++i) {
     auto& asset = static_cast<Asset&>(*at(i));
@@ -31,7 +32,7 @@ void Rehearsal::draw(Painter& painter) const {
     auto& [frame, again] = progress_[&asset];
     if (again && frame == 1 && Background::running()) continue;
     auto* clip = dynamic_cast<Clip*>(asset.object());
-    // A long clip changes little from one frame to the next.
+    // Skip frames of long clips, because they change little from one frame to the next.
     const int frames = clip ? clip->frames() : 1, step = 1 + frames / 30;
     for (; frame <= frames; frame += step) {
       if (painter.frameBudget() <= -overtime) return;

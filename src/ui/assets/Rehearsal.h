@@ -5,13 +5,13 @@
 #include "model/assets/AssetPath.h"
 #include "ui/game/GameSprite.h"
 
-// Loads art and draws every frame of it once, so that nothing holds up a frame when the art really
-// shows. It has to stand on the screen, where it can't be seen.
+// Loads art and draws each of its frames once, so that it causes no delay when it is needed. It
+// must be on the stage, where it is invisible.
 class Rehearsal : public GameSprite {
  public:
   Rehearsal();
 
-  // At the scale at which it will show. Each path counts once.
+  // `scale` is the scale at which the art will be shown. Each path is drawn only once.
   void rehearse(const AssetPath& art, double scale);
 
  protected:
@@ -19,7 +19,7 @@ class Rehearsal : public GameSprite {
 
  private:
   struct Progress {
-    int frame = 1;  // the next to draw
+    int frame = 1;  // next frame to draw
     bool again = false;
   };
   mutable std::map<const DisplayObject*, Progress> progress_;

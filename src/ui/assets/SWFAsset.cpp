@@ -11,7 +11,7 @@
 
 SWFAsset::SWFAsset(const Ref<ClipFile>& file) : Asset(file) {}
 
-// A clip always arrives later, also when its file is there.
+// Always completes later, even if the file is already loaded.
 void SWFAsset::created() {
   if (file_->loaded())
     Loop::later(0, this, [this] { complete(); });
@@ -127,7 +127,7 @@ void SWFAsset::end() {
   const std::string next = endLabel_;
   const bool own = pace_ == Pace::own;
   stopAnimation();
-  // At another speed it waits for the next animation.
+  // At any other speed, the callback runs when the next animation starts.
   if (own) animationEnded();
   if (!next.empty()) playAnimation(next);
 }

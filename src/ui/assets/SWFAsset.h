@@ -7,26 +7,26 @@ class Clip;
 class ClipFile;
 class Timer;
 
-// Shows an animation clip and plays the parts of it that begin at its labels. Until one is asked
-// for, the whole clip plays over and over. While one plays, no other starts: stop it first.
+// Shows an animated clip and plays the sections that start at its labels. By default, the whole
+// clip loops. While a section plays, requests to play another one are ignored.
 class SWFAsset : public Asset, public IAnimationControl {
  public:
   explicit SWFAsset(const Ref<ClipFile>& file);
 
-  // The labels of clips are in small letters. These three take a label in any letters.
+  // The labels in clips are in lower case. These three functions accept any case.
   void playAnimation(std::string_view label, const AnimationOptions& options = {}) override;
   bool hasAnimation(std::string_view label) const override;
   double getAnimationSeconds(std::string_view label) const override;
 
   void playAnimationFPS(std::string_view label, double fps, bool loop = false) override;
   void stopAnimation() override;
-  void forceStopAnimation() override;  // and shows the first frame
+  void forceStopAnimation() override;  // also shows the first frame
   double getAnimationLength(std::string_view label) const override;
   void goToEndOfAnimation(std::string_view label);
 
-  Clip* clip() const;                                  // none when there is nothing to play
-  const std::string& label() const { return label_; }  // what plays; empty when idle
-  std::string getCurrentLabel() const;                 // where the clip stands
+  Clip* clip() const;                                  // null if there is nothing to play
+  const std::string& label() const { return label_; }  // current animation, or empty
+  std::string getCurrentLabel() const;                 // label at the current frame
 
  protected:
   void created() override;
@@ -38,7 +38,7 @@ class SWFAsset : public Asset, public IAnimationControl {
     int first = 0, last = 0;
   };
 
-  Span span(std::string_view label) const;  // up to the next label
+  Span span(std::string_view label) const;  // frames up to the next label
   void start(const std::string& label, const Span& span, bool loop, Pace pace);
   void step();
   void stepTimer();
@@ -51,7 +51,7 @@ class SWFAsset : public Asset, public IAnimationControl {
   std::string label_, endLabel_;
   Span span_;
   Ref<Timer> timer_;
-  double clock_ = 0;                     // at the last step
-  double speed_ = 1, position_ = 0;      // for Pace::factor: frames with their fractions
-  double frameTime_ = 0, leftOver_ = 0;  // for Pace::fixed: milliseconds
+  double clock_ = 0;                     // time of the last step
+  double speed_ = 1, position_ = 0;      // for Pace::factor, in frames
+  double frameTime_ = 0, leftOver_ = 0;  // for Pace::fixed, in milliseconds
 };

@@ -7,8 +7,8 @@ class Figure;
 class FigureFile;
 class PetDisplayRef;
 
-// Shows a skeletal figure. An animation that starts takes the place of the one that plays; going
-// back to rest after an attack or a hit is gradual. Names are "Idle", "Attack", "Crit" and "Hit".
+// Shows a skeletal figure. A new animation replaces the current one. After an attack or a hit, the
+// figure returns to rest gradually. The animations are named "Idle", "Attack", "Crit" and "Hit".
 class SpineAsset : public Asset, public IAnimationControl {
  public:
   explicit SpineAsset(const Ref<FigureFile>& file);
@@ -16,16 +16,16 @@ class SpineAsset : public Asset, public IAnimationControl {
   void playAnimation(std::string_view label, const AnimationOptions& options = {}) override;
   bool hasAnimation(std::string_view label) const override;
   void playAnimationFPS(std::string_view, double, bool) override {}  // a figure has no frames
-  void stopAnimation() override;                                     // and takes the pose of rest
-  void forceStopAnimation() override;  // keeps its pose, whatever is played later
-  // Half a second for what it can't play. Knows only the words of skills: "idle", "attack" and
-  // "attack2".
+  void stopAnimation() override;                                     // returns to the rest pose
+  void forceStopAnimation() override;  // freezes the current pose for good
+  // Accepts only the names that skills use: "idle", "attack" and "attack2". Returns 0.5 for unknown
+  // animations.
   double getAnimationLength(std::string_view label) const override;
   double getAnimationSeconds(std::string_view label) const override;
 
-  // The size, and the direction, of a pet.
+  // Sets the scale and direction of a pet's figure.
   void setDisplayScale(const PetDisplayRef& display);
-  // The figure's size at rest. That of a mirrored figure has a width below 0.
+  // Size of the figure at rest. The width of a mirrored figure is negative.
   double width() const override;
   double height() const override;
 

@@ -2,7 +2,8 @@
 
 #include "ui/assets/Asset.h"
 
-// Acts once the load has ended; at once for art that is there already, and for none.
+// Calls `act` when the art has loaded or failed, or immediately if that has happened already or
+// `art` is null.
 inline void whenLoaded(Asset* art, const Object* owner, const std::function<void()>& act) {
   if (art && !art->loaded())
     art->once(event::complete, owner, act);
