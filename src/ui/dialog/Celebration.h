@@ -2,12 +2,12 @@
 
 #include "ui/game/GameSprite.h"
 
-// Good news in the middle of the shaded screen. A click anywhere takes it away, and so does
-// the back key.
+// An announcement of good news in the middle of the shaded screen. A click anywhere or the back key
+// closes it.
 class Celebration : public GameSprite {
  protected:
   explicit Celebration(std::string_view symbol);
 
-  // After a moment. With `autoClose` it goes again by itself.
+  // Fades in after a short delay. If `autoClose` is true, also closes by itself.
   void fadeIn(bool autoClose);
 };

@@ -5,7 +5,8 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/utility/Effects.h"
 
-// Lets a background play once, and then `next` in its place if there is one.
+// Plays a background once and then replaces it with `next`. If `next` is null, the background fades
+// to black and stops.
 static void playOnce(SWFAsset& background, const Ref<Asset>& next) {
   Clip* clip = background.clip();
   if (!clip) return;

@@ -4,6 +4,6 @@
 
 struct DialogFrameRef;
 
-// The background of a conversation's frame, or none. A clip that is told to stop fades to black
-// before its end. In the place of one that another follows, that one plays on.
+// Returns the background of a conversation's frame, or null if it has none. An animated background
+// may fade to black and stop, or be followed by another one.
 Ref<Asset> makeDialogBackground(const DialogFrameRef& frame);

@@ -53,8 +53,9 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
   const Weak<TextField> keyboard = stage.focus();
-  // Who types on while the server answers means the same field, snow only falls over it, and what
-  // opens below a window leaves that its keys.
+  // Take the keyboard focus from the current text field. It keeps the focus only below the loading
+  // window and windows that ignore the pointer, such as falling snow, or if its own window stays in
+  // front.
   const DisplayObject* front = getFrontDialog();
   const bool below = Droskans::CONTAINER()->layerOf(front) > layer && holds(front, stage.focus());
   if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))
@@ -90,7 +91,8 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
       entry.window->letClicksThrough();
 }
 
-// Not on a phone, whose keyboard would cover what has come back into view.
+// Returns the keyboard focus to the field that had it before. Not on phones, whose keyboard would
+// cover the window that has reappeared.
 void DialogManager::returnKeyboard(Entry& closing) {
   Stage& stage = *Droskans::STAGE();
   TextField* field = std::exchange(closing.keyboard, {}).get();
@@ -106,7 +108,7 @@ void DialogManager::onClosing(DisplayObject* window) {
   if (!entry) return;
   window->leaving = true;
   DisplayObject* parent = entry->parent.get();
-  if (parent && !parent->leaving) {  // else both close at once
+  if (parent && !parent->leaving) {  // otherwise both are closing
     parent->setVisible(true);
     if (dynamic_cast<BasicWindow*>(parent))
       Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
@@ -117,7 +119,7 @@ void DialogManager::onClosing(DisplayObject* window) {
 void DialogManager::onRemoved(DisplayObject* window) {
   const Ref<DisplayObject> keep = window;
   stopWatching(window);
-  // A text field of the closed window must not go on hearing keys.
+  // A text field of the closed window must not receive any more keys.
   Stage& stage = *Droskans::STAGE();
   if (holds(window, stage.focus())) stage.setFocus(nullptr);
   if (const Entry* entry = find(window)) {
@@ -125,7 +127,7 @@ void DialogManager::onRemoved(DisplayObject* window) {
     std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
     returnKeyboard(closed);
   }
-  // The one that is in front now may want the keys back.
+  // Let the window that is now in front restore its keyboard focus.
   if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);
 }
 
@@ -189,7 +191,7 @@ void DialogManager::showLoading(bool armTimeout) {
     Util::bringToTop(LoadingWindow::shared());
     return;
   }
-  // Refused while disconnected: it must not count as shown afterwards.
+  // No window can open while disconnected, so don't store one here.
   if (Droskans::DISCONNECTED()) return;
   const auto window = make<LoadingWindow>(armTimeout);
   showOn(GameContainer::LAYER_LOADING, window);
@@ -199,7 +201,7 @@ void DialogManager::showLoading(bool armTimeout) {
 void DialogManager::hideLoading(bool fadeOut) {
   const Ref<LoadingWindow> window = std::exchange(LoadingWindow::shared(), nullptr);
   if (!window) return;
-  // One that nobody has seen has nothing to fade, and would hold back what comes after it.
+  // Don't fade out an invisible window, because that would delay whatever opens next.
   if (fadeOut && window->alpha() > 0)
     Util::tweenOut(window);
   else
@@ -208,8 +210,8 @@ void DialogManager::hideLoading(bool fadeOut) {
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
-// A message must not hide below the chat or a whisper, or below a finished quest and its rewards.
-// Those share their layer with the questions whether to exit or reconnect, which stay in front.
+// Returns a layer where a message is in front of the chat, private conversations and finished
+// quests, but behind questions about exiting or reconnecting.
 int DialogManager::messageLayer() {
   GameContainer& root = *Droskans::CONTAINER();
   const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);
@@ -257,8 +259,7 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
 
 Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp) {
   if (code == ErrorCode::PET_LIMIT) return {};
-  // What the dialog's main button does besides closing it, and its caption where it is not the
-  // usual one.
+  // What the main button of the dialog does for an error code, and its caption.
   struct Remedy {
     int code;
     RevampedDialogWindow::Type type;

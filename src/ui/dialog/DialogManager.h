@@ -19,62 +19,66 @@ class PetRef;
 class TimedModifierRef;
 struct CharProfileData;
 
-// How an item's window is shown.
+// Options for showing an item's window.
 struct ShowItemOptions {
-  DisplayObject* parent = nullptr;  // hidden meanwhile
-  bool zoom = false;                // it pops in
-  bool allowUse = false;            // offers to use it, where that can be
-  // Only for a catalogue item
+  DisplayObject* parent = nullptr;  // hidden while the window is open
+  bool zoom = false;                // zooms in when it opens
+  bool allowUse = false;            // offers to use the item if possible
+  // Only for items from the catalogue
   int quantity = 1, skin = 0;
   int layer = -1;
-  bool forceLoot = false;  // equipment can only be looked at
+  bool forceLoot = false;  // shows equipment without any actions
 };
 
-// The stack of open windows, the one loading window, and the messages about errors. A window that
-// slides out is no longer open.
+// Manages the open windows, the loading window and error messages. A window that is sliding out no
+// longer counts as open.
 class DialogManager {
  public:
-  // Shows a window on a layer of the root container (the windows' own when none is given). The
-  // parent is hidden until the window begins to close, and a field that has the keyboard does
-  // without it as long. While the client is disconnected only forced windows are shown.
+  // Shows a window on a layer of the root container, by default LAYER_DIALOG. The parent is hidden
+  // until the window starts to close, and the text field in use loses the keyboard focus for the
+  // same time. While the client is disconnected, the window is only shown if `force` is true.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
                          bool force = false, int layer = -1);
   static void showOn(int layer, const Ref<DisplayObject>& window) {
     showDialog(window, nullptr, false, layer);
   }
-  // Opens what comes unasked. It waits while the player types a line or holds something with the
-  // pointer: what they do is meant for what they see.
+  // Opens a window that the player didn't ask for. Waits while the player is typing or pressing the
+  // pointer, so that their input doesn't go to the new window by mistake.
   static void whenUndisturbed(const Object* owner, std::function<void()> open);
   static bool isPlayerBusy();
-  // For what opens from a control whose own window may stand on any layer.
+  // Shows a window on the layer of the control that opens it, or on LAYER_DIALOG if that is higher.
   static void showAbove(const Ref<DisplayObject>& window, const DisplayObject* control);
 
-  // The oldest open window of the class, or none.
+  // Returns the oldest open window of class T, or null.
   template <class T>
   static T* getDialogByClass() {
     return first<T>([](const Entry& entry) { return entry.window.get(); });
   }
-  // The oldest hidden parent of the class, or none.
+  // Returns the oldest hidden parent of class T, or null.
   template <class T>
   static T* getParentByClass() {
     return first<T>([](const Entry& entry) { return entry.parent.get(); });
   }
   static DisplayObject* getLastDialog();
-  // The last one may lie in a lower layer. `seen` leaves out what has only just come by itself.
+  // Returns the window in front. It may not be the last one opened, because windows are on
+  // different layers. If `seen` is true, ignores windows that have just opened by themselves.
   static DisplayObject* getFrontDialog(bool seen = false);
   static DisplayObject* getLastParent();
   static bool hasPopup() { return getLastDialog() != nullptr; }
 
-  // A window begins to close: what it hid comes back, and the keyboard. START_TWEEN tells so, too.
+  // Call this when a window starts to close, unless it dispatches START_TWEEN. Shows the parent
+  // again and returns the keyboard focus.
   static void onClosing(DisplayObject* window);
-  static void closeAbove(const DisplayObject* window);  // closes what was opened after it
-  // Closes all windows, but for those that `keep` names. It is for what the player does: news
-  // closes only what has lost its sense.
+  static void closeAbove(const DisplayObject* window);  // closes all windows opened later
+  // Closes all windows except those for which `keep` returns true. Use it only for actions of the
+  // player. An update from the server should only close windows that it makes pointless.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
-  // For a change of page: whispers stay, and what came by itself and can't have been seen yet.
+  // Closes the windows for a change of page, except private conversations and windows that opened
+  // by themselves a moment ago.
   static void clearForPage();
-  // The way back, by key or button, closes the window in front. False if there is none for it.
+  // Passes the back key or button to the window in front. Returns false if there is no window for
+  // it.
   static bool goBack();
 
   static void showLoading(bool armTimeout = true);
@@ -84,20 +88,20 @@ class DialogManager {
   static void showError(const std::string& text, bool closeApp = false, bool force = false);
   static void showMessage(const std::string& title, const std::string& text);
   static void showSuccess(const std::string& text);
-  // A message after which something happens, unless its owner is gone by then.
+  // Shows a message and calls `closed` afterwards, unless the owner is gone by then.
   static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
                                         const Object* owner, std::function<void()> closed);
-  // A yes/no question. It ends with its owner; whoever cares for a No listens to the dialog. The
-  // parent is hidden meanwhile.
+  // Shows a yes/no question, which closes if its owner does. To handle a "No", listen for
+  // DIALOG_NO. The parent is hidden while the question is open.
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
                                        const Object* owner, std::function<void()> yes,
                                        DisplayObject* parent = nullptr);
-  // The dialog of a server error, with what helps there: the shop, the store page, a reload. None
-  // for PET_LIMIT.
+  // Shows an error reported by the server. If there is a remedy, such as the shop, a button opens
+  // it. Returns null for PET_LIMIT.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
 
-  // How the windows are made that every screen opens. A feature registers its own when the program
-  // starts; what is not registered opens nothing.
+  // Functions that create the windows used by many screens. Each feature registers its own when the
+  // program starts. If one is missing, nothing opens.
   struct Openers {
     using Window = Ref<DisplayObject>;
 
@@ -111,48 +115,49 @@ class DialogManager {
     std::function<Window(const CharProfileData& profile)> publicProfile;
     std::function<Window(const Ref<Conversation>& conversation)> conversation;
     std::function<Ref<BasicTabbedWindow>(int tab)> shop;
-    // The tools or the log-in that leads to them; none while they are open.
+    // Creates the staff tools or the log-in window for them. Returns null while they are open.
     std::function<Window(bool loggedIn)> adminTools;
     std::function<Window()> petViewer;
   };
   static Openers& openers();
 
-  // The window that fits the kind of an owned item, of one of the catalogue, or of one just made.
+  // Shows the window for an item that the player owns, one from the catalogue, or one just crafted.
   static void showItemData(const Ref<ItemData>& item, const ShowItemOptions& options = {});
   static void showItem(const Record<ItemRef>& item, const ShowItemOptions& options = {});
   static void showItemCrafted(const Record<ItemRef>& item, const ShowItemOptions& options = {});
 
   static void showPublicProfile(int charID);
   static void showPublicProfileByPlayerID(const std::string& playerID);
-  // Gives the window: there is one for each conversation.
+  // Returns the conversation's window, which is opened only once.
   static Ref<DisplayObject> showConversation(const Ref<Conversation>& conversation);
-  static Ref<DisplayObject> openConversation(int charID);  // none while it is not open
+  static Ref<DisplayObject> openConversation(int charID);  // null if it is not open
   static bool isConversation(const DisplayObject* window);
 
-  // Switches an open shop to the tab and closes what lies above it, or opens a new one.
+  // Opens the shop at a tab. If the shop is already open, closes all windows above it.
   static void openShopPage(int tab);
   static void purchaseSpecials() { openShopPage(0); }
   static void purchaseSummons() { openShopPage(1); }
   static void purchaseResources() { openShopPage(2); }
   static void purchaseCredits() { openShopPage(3); }
 
-  // Asks whether to use a boost. Other items can't be used.
+  // Asks whether to use a boost. Does nothing for other items.
   static void doUseItem(const Record<ItemRef>& item);
   static void doUseTimedModifier(const TimedModifierRef& boost);
-  // Raised on every open window once a boost was used: time to close for one that offered it.
+  // Dispatched on all open windows after a boost was used, so that the one that offered it can
+  // close.
   static constexpr Name ITEM_USED{"item_used"};
 
-  // The game's page in the device's store.
+  // Opens the game's page in the device's app store.
   static void showPlatform();
 
  private:
   struct Entry {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
-    Weak<TextField> keyboard;  // the field that had it before
+    Weak<TextField> keyboard;  // field that had the keyboard focus before
   };
   static std::vector<Entry>& entries();
-  static Entry* find(const DisplayObject* window);  // or none
+  static Entry* find(const DisplayObject* window);  // null if it is not open
 
   template <class T, class F>
   static T* first(const F& pick) {

@@ -25,13 +25,13 @@
 
 namespace {
 
-// What one speaker says, in the layout of that speaker's side.
+// The text of one speaker, in the layout for that speaker's side.
 class DialogFrame : public GameSprite {
  public:
   explicit DialogFrame(const DialogFrameRef& frame);
   const Util::SlideIn& entrance() const { return layout_.entrance; }
 
-  Ref<Asset> portrait;  // of the speaker, if there is one
+  Ref<Asset> portrait;  // portrait of the speaker, or null
 
  private:
   struct Layout {
@@ -124,7 +124,8 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
   insert(view, indexOf(&child("prompt")));
   Util::tweenIn(view, view->entrance());
   if (!background_) showBackground(*frame);
-  whenLoaded(view->portrait, this, [this] {  // the others, while this speaker is read
+  // Load the other portraits while the player reads this one's text.
+  whenLoaded(view->portrait, this, [this] {
     for (const DialogFrameRef& each : dialog_->frames())
       AssetLoader::preload({each.getImageAsset()});
   });
@@ -136,7 +137,7 @@ void DialogPopup::showBackground(const DialogFrameRef& frame) {
   if (!background_) return;
   background_->standAtCenter();
   background_->setScale(Droskans::SCREEN_SCALE());
-  insert(background_, 1);  // over the shade
+  insert(background_, 1);  // above the shade
   Util::tweenIn(background_, {.scale = Droskans::SCREEN_SCALE()});
 }
 

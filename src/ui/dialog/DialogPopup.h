@@ -7,24 +7,25 @@ class Asset;
 class DialogRef;
 struct DialogFrameRef;
 
-// Plays a conversation of the story over the game, a frame for each click. It raises `clear` when
-// that has ended, and `close` once it has faded away.
+// Plays a conversation of the story over the game, one frame per click. Dispatches `clear` at the
+// end, and `close` once it has faded out.
 class DialogPopup : public GameSprite {
  public:
-  // One without frames ends as soon as it is shown, but never before its caller can listen.
+  // A conversation without frames ends right after it is shown, so the caller can still add
+  // listeners.
   explicit DialogPopup(Record<DialogRef> dialog);
   ~DialogPopup() override;
-  // Makes one and shows it on the conversation layer.
+  // Creates a popup and shows it on the conversation layer.
   static Ref<DialogPopup> play(const Record<DialogRef>& dialog);
 
   const Record<DialogRef>& dialogRef() const { return dialog_; }
 
-  // The first step of the tutorial.
+  // Tracks the first step of the tutorial.
   static void doStoryStep(DialogPopup* popup);
-  static void loadTutorialDialogPopup() { updateTutorial(); }  // it has no conversation of its own
+  static void loadTutorialDialogPopup() { updateTutorial(); }  // this step has no conversation
 
  private:
-  static void updateTutorial();  // reports that step while it is open
+  static void updateTutorial();  // completes the story step if it is still open
   void showFrame(const DialogFrameRef* frame);
   void showBackground(const DialogFrameRef& frame);
   void onTap();

@@ -3,15 +3,15 @@
 #include "runtime/core/Loop.h"
 #include "ui/game/GameSprite.h"
 
-// Keeps the player's hands off the screen while the server is at work, and shades it when that
-// takes longer than a moment. A server that stays silent for too long ends the connection.
+// Blocks input while the server is working, and shades the screen if that takes longer than a
+// moment. If the server doesn't answer in time, the connection is closed.
 class LoadingWindow : public GameSprite {
  public:
   explicit LoadingWindow(bool armTimeout = true);
 
-  // Grants the server its full time anew.
+  // Starts or restarts the server's time limit.
   void setTimeout();
-  // The one that DialogManager shows; none from the moment it is hidden.
+  // The window shown by DialogManager, or null once it has been hidden.
   static Ref<LoadingWindow>& shared();
 
  private:

@@ -11,8 +11,8 @@
 
 namespace {
 
-// Makes a field no larger than its text needs, with lines of like length. A text that is too long
-// for the screen gets smaller letters first.
+// Shrinks a field to the size of its text, with lines of similar length. If the text is too high
+// for the screen, reduces its font size first.
 void fitBox(TextField& field, double minWidth) {
   constexpr double maxHeight = 310, smallestText = 14, step = 10;
   while (field.textHeight() > maxHeight && field.format().size > smallestText)
@@ -48,7 +48,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   no_ = take("noBtn", "No", DialogEvent::DIALOG_NO, type == TYPE_YES_NO);
   ok_ = take("closeBtn", "Close", DialogEvent::DIALOG_CLOSE, type == TYPE_OK);
 
-  constexpr double margin = 20, fittings = 20;  // the title needs more room than its letters
+  constexpr double margin = 20, fittings = 20;  // `fittings` is extra room for the title
   const Ref<TextField> text = &parts->child<TextField>("descTxt");
   text->setHtmlText(body);
   fitBox(*text, std::max(parts->child("narrowest").width(),
@@ -60,7 +60,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   if (text->textHeight() > text->height()) ScrolledText::over(*text);
 
   BasicWindow::closeBtn().setVisible(false);
-  // close() dismisses a message; a question waits for its answer.
+  // close() dismisses a message, but a question must be answered.
   if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
   setBottomContent(buttons);
   setContent(panel);
@@ -75,13 +75,13 @@ void RevampedDialogWindow::answer(Name event) {
   KeepAlive keep;
   dispatch(event);
   if (closeWindow_ && !isRemoved()) {
-    dispatch(START_TWEEN);  // a parent that was hidden for it comes back
+    dispatch(START_TWEEN);  // shows the hidden parent again
     remove();
   }
   if (closeApp_ && event != DialogEvent::DIALOG_YES) Droskans::close();
 }
 
-// What the back key does.
+// Called by the back key.
 void RevampedDialogWindow::closeWindow() {
   answer(type_ == TYPE_OK ? DialogEvent::DIALOG_CLOSE : DialogEvent::DIALOG_NO);
 }

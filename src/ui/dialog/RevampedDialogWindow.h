@@ -5,28 +5,30 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// What the player answered.
+// The player's answers to a dialog.
 namespace DialogEvent {
 inline constexpr Name DIALOG_CLOSE{"DIALOG_CLOSE"}, DIALOG_YES{"DIALOG_YES"},
     DIALOG_NO{"DIALOG_NO"};
 }
 
-// The standard message (one button) or question (two buttons). It raises the answer and closes.
+// The standard dialog: a message with one button, or a question with two. Dispatches the player's
+// answer and closes.
 class RevampedDialogWindow : public BasicWindow {
  public:
   enum Type { TYPE_OK = 1, TYPE_YES_NO = 2 };
 
-  // With closeApp, dismissing it ends the application. Without closeWindow it stays open until its
-  // owner removes it.
+  // If `closeApp` is true, dismissing the dialog exits the program. If `closeWindow` is false, the
+  // dialog stays open until its owner removes it.
   RevampedDialogWindow(Type type, const std::string& title, const std::string& body,
                        std::any data = {}, bool closeApp = false, bool closeWindow = true);
 
   const std::any& data() const { return data_; }
   StateButton& yesBtn() const { return *yes_; }
   StateButton& noBtn() const { return *no_; }
-  StateButton& closeBtn() const { return *ok_; }  // of a message; the frame shows none of its own
+  StateButton& closeBtn() const { return *ok_; }  // a message's button; the frame's own is hidden
 
-  // For a question whose buttons both do something: the cross does what the back key does.
+  // Shows the frame's close button, which acts like the back key. Useful for questions whose
+  // buttons both do something.
   void showCloseButton();
 
  protected:

@@ -4,9 +4,9 @@
 
 #include "ui/dialog/DialogManager.h"
 
-// For waiting on anything but the game server, which has ask(). Shows the loading window and gives
-// the function to call with the answer. That hides the window again whatever has become of the
-// owner, and calls `done` if it is still there. Whoever answers has to keep a time-out of its own.
+// Shows the loading window while waiting for anything except the game server, for which there is
+// ask(). Call the returned function with the answer. It hides the loading window, and calls `done`
+// if the owner still exists. There is no time limit, so the caller needs its own.
 template <class Answer>
 std::function<void(Answer&)> behindLoading(const Object* owner, std::function<void(Answer&)> done) {
   DialogManager::showLoading(false);

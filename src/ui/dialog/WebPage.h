@@ -2,5 +2,5 @@
 
 #include <string>
 
-// Shows a web page in the player's browser, or says where it is when none can be opened.
+// Opens a web page in the player's browser, or shows its address if no browser can be opened.
 void showWebPage(const std::string& url);

@@ -130,8 +130,9 @@ void DialogManager::openShopPage(int tab) {
   } else if (openers().shop) {
     const Ref<BasicTabbedWindow> window = openers().shop(tab);
     *shop = window.get();
-    // Its own shade is clear at the top, for the resources: another window would shine through.
-    // Falling snow, which lets clicks through, may.
+    // The shop's own shade leaves the top of the screen clear for the resources. If another window
+    // is open, add a full shade to hide it. Falling snow, which ignores the pointer, may stay
+    // visible.
     if (std::ranges::any_of(entries(), [](const Entry& entry) {
           return entry.window->mouseEnabled && !entry.window->leaving &&
                  !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
@@ -146,7 +147,7 @@ void DialogManager::closeAbove(const DisplayObject* window) {
   std::vector<DisplayObject*> above;
   for (auto entry = entries().rbegin(); entry->window != window; ++entry)
     above.push_back(entry->window);
-  // From the lowest on: none comes back when the one above it closes.
+  // Start with the lowest window, so that none reappears when the one above it closes.
   for (DisplayObject* each : above | std::views::reverse) {
     if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
       framed->close();
@@ -179,7 +180,7 @@ void DialogManager::doUseTimedModifier(const TimedModifierRef& boost) {
     if (!player) return;
     if (const auto used = ItemData::fromEsObject(answer.esob)) player->removeItem(*used);
     player->setTimedModifiers(TimedModifierData::listFromEsObject(answer.esob));
-    const auto open = entries();  // those that hear of it may close
+    const auto open = entries();  // copied, because listeners may close windows
     for (const Entry& entry : open) entry.window->dispatch(ITEM_USED);
   });
 }
