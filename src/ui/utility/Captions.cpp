@@ -173,7 +173,7 @@ void resizeText(TextField& field, double margin, double smallest) {
     if (!wraps) return field.textWidth() + margin <= field.width();
     return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
   };
-  // How far the text moves down for each point it shrinks, so that a single line stays centred.
+  // Move a single line down as it shrinks, so that it stays centred.
   const double sinks = wraps ? 0 : 0.5;
   const double full = field.format().size + field.shrunkBy, y = field.y() - field.shrunkBy * sinks;
   if (field.shrunkBy) field.setTextSize(full);

@@ -44,7 +44,7 @@ inline TextField* getTextField(const Sprite* container) {
 
 // Stops the wheel from scrolling the text fields in a container, at any depth.
 void disableTextScrolling(const Sprite& container);
-// Sets whether the Tab key reaches the text fields directly in the container.
+// Sets whether the Tab key stops at text fields that are direct children of the container.
 void enableTextTabs(const Sprite& container, bool enabled = true);
 
 // Returns the caption of each button state that has one.
@@ -65,7 +65,7 @@ void addCustomTextFieldToButton(StateButton& button, const TextField& field);
 void setButtonColor(StateButton& button, Color color);
 void removeButtonColor(StateButton& button);
 
-// Colour and border width of a plain rectangular button, and its opacity in each state.
+// The look of a plain rectangular button: fill colour, opacity in each state, and border width.
 struct PlainButton {
   Color fill = 0;
   double upAlpha = 0, overAlpha = 0.1, downAlpha = 0.2;
@@ -108,8 +108,7 @@ inline void setCenteredHtml(TextField& field, std::string_view html) {
 // or empty for no icon. The field must have a parent.
 void setIconText(TextField& field, std::string_view html, const std::string& icon);
 
-// Colour offsets of an object while the pointer is over it or presses it, and its scale while
-// pressed.
+// Brightness offsets for hovering over an object and pressing it, and its scale while pressed.
 struct PressFeedback {
   double over = 15, down = -15, scale = 0.97;
 };

@@ -10,7 +10,8 @@ class Component : public Sprite {
  public:
   Component() { invalidate(); }
 
-  // Returns the size that was set, or else the size of the children. Setting it doesn't scale them.
+  // The size that was set, or the size of the children if none was. Setting a size doesn't scale
+  // the children.
   double width() const override { return std::isnan(width_) ? Sprite::width() : width_; }
   double height() const override { return std::isnan(height_) ? Sprite::height() : height_; }
   void setWidth(double width) override;

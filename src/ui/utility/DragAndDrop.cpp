@@ -20,8 +20,8 @@ RowList* listAround(const DisplayObject& object) {
   return nullptr;
 }
 
-// Tracks the pointer from press to release. While carrying the copy, it covers the screen to block
-// other input.
+// Tracks the pointer from press to release. During a drag, it carries a copy of the object and
+// covers the screen to block other input.
 class Gesture : public GameSprite {
  public:
   Gesture(DisplayObject& source, const Drag& drag, Point start)

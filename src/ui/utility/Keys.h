@@ -7,7 +7,7 @@
 namespace Util {
 
 // Calls `call` when Enter is released in a field, unless Ctrl is held. Ignores Enter while the
-// field is covered, because it keeps the keyboard focus below a dialog.
+// field is covered, because a field below a dialog keeps the keyboard focus.
 void onEnter(DisplayObject& field, const Object* owner, std::function<void()> call);
 
 }  // namespace Util

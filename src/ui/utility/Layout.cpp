@@ -45,7 +45,7 @@ void anchor(DisplayObject* element, int position, int parentPosition) {
   });
 }
 
-// If the artwork has parts that stick out, its child "extent" marks the area that covers the
+// If the artwork has an irregular edge, its child "extent" marks the area that must cover the
 // screen.
 void coverScreen(DisplayObject* picture, double minScale) {
   followScreen(picture, [picture, minScale] {

@@ -8,7 +8,7 @@
 // Helpers to position, find and remove display objects.
 namespace Util {
 
-// The part of the screen that an element stays with if the screen is larger than the design area.
+// Part of the screen that an element stays with if the screen is larger than the design area.
 enum Position {
   POSITION_TOP_LEFT,
   POSITION_TOP_CENTER,
@@ -33,8 +33,8 @@ void followScreen(DisplayObject* owner, std::function<void()> layOut);
 // `minScale` of 1 for scenery that extends beyond the design area.
 void coverScreen(DisplayObject* picture, double minScale = 0);
 
-// Replaces a placeholder with an object, which gets the same position and depth, and also the same
-// size if `resize` is true.
+// Replaces a placeholder with an object at the same position and depth. If `resize` is true, the
+// object also gets the same size.
 void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                     bool resize = true);
 // Fits an object into the box of a placeholder whose origin is at its centre, and hides the

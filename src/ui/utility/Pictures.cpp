@@ -13,7 +13,7 @@
 namespace Util {
 namespace {
 
-// Returns the scale at which a picture looks as sharp on the screen as the object itself.
+// Returns the scale at which a picture is as sharp as the object itself.
 double pictureScale() { return std::max(1.0, Droskans::STAGE_SCALE()); }
 
 // Returns a cache key made of everything that affects how a shadow looks.

@@ -13,8 +13,8 @@ namespace {
 
 constexpr double hair = 1e-6;
 
-// Returns the centre of a tile, relative to its origin. A tile that is drawn around its origin is
-// centred there, so that parts that stick out don't put it out of line with the others.
+// Returns the centre of a tile, relative to its origin. If a tile is drawn around its origin, uses
+// the origin itself, so that protruding parts don't misalign the tile.
 Point middleOf(const DisplayObject& tile) {
   const Rect box = tile.bounds();
   const Point middle = box.center();

@@ -52,7 +52,7 @@ class RowList : public Sprite {
     moved ? renew(int(ids.size()), create) : refill(int(ids.size()), create);
   }
   // Shows a text while the list is empty, below a picture if there is room for it. `picture` is an
-  // artwork symbol, or empty for the default picture of an empty sack.
+  // artwork symbol, or empty for the default, an empty sack.
   void setEmptyText(std::string_view text, std::string_view picture = {});
 
   int count() const { return static_cast<int>(cells_.size()); }

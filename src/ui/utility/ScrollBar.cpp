@@ -112,7 +112,8 @@ void ScrollBar::tweenTo(double position, double duration, bool force) {
     moveTo(target_);
 }
 
-// Uses the swiped object's own coordinates, because windows may scale their lists.
+// Returns the pointer in the coordinates of the swiped object, because windows may scale their
+// lists.
 Point ScrollBar::pointer() const { return swipeObject_->toLocal(Droskans::STAGE()->pointer()); }
 
 double ScrollBar::unitsIn(double way) const {
@@ -226,7 +227,7 @@ void ScrollBar::onSwipeMove() {
   if (!swipeMoves_) {
     if (dragging_ || std::hypot(way.x, way.y) <= swipeThreshold) return;
     swipeMoves_ = true;
-    target_ = position_;  // catch a list that is still moving
+    target_ = position_;  // stop a list that is still moving
   }
   setContentsInput(false);  // so that the release doesn't click a tile
   tweenTo(target_ - unitsIn(horizontal_ ? way.x : way.y), 0);

@@ -34,8 +34,8 @@ class ScrollBar : public Component {
   void tweenTo(double position, double duration = 0.4, bool force = false);
   void stopTween() { Tween::stop(this); }
 
-  // Makes the wheel, or a swipe, over an object move the bar. Pressing a moving list stops it and
-  // doesn't count as a click.
+  // Scrolls when the wheel is turned over the object, or when the object is swiped. A press that
+  // stops a moving list doesn't count as a click.
   void listenForWheel(DisplayObject* object);
   void listenForSwipe(DisplayObject* object, bool horizontal = false);
   bool isSwiped() const { return static_cast<bool>(swipeObject_); }

@@ -31,7 +31,7 @@ class ScrolledText : public Sprite {
   std::size_t maxLines = 100;  // five times as many while the player reads older lines
   // Whether to scroll to each new line. If unset, scrolls only if the last line is visible.
   std::optional<bool> autoscroll;
-  // Scrolls to the next new line in any case, unless the player scrolls first.
+  // Whether to scroll to the next new line regardless of `autoscroll`. Reset by scrolling.
   bool awaited = false;
 
   TextField& field() const { return field_; }

@@ -14,7 +14,7 @@ class Slider : public Sprite {
          bool flip = false, const std::string& axis = "x");
 
   double currentValue() const;  // rounded to hundredths
-  // Keeps the current value if it is still in range, even during a drag.
+  // Changes the high end but keeps the current value if possible, even during a drag.
   void setHigh(double high);
   // Returns the knob's position between the low end (0) and the high end (1).
   double percent() const { return flip_ ? 1 - place_ : place_; }
@@ -26,7 +26,7 @@ class Slider : public Sprite {
   void disable() { mouseEnabled = false; }
 
  private:
-  // Accepts presses just beside the track too, because it is thin.
+  // Also accepts presses near the track, because it is thin.
   bool covers(Point local) const override {
     return Sprite::covers(local) || track_->bounds(this).grown(10).contains(local);
   }

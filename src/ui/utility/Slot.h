@@ -6,7 +6,7 @@
 
 class ImageLoader;
 
-// How an object is scaled to a box.
+// How to scale an object to a box.
 enum class Fit {
   box,     // fills the box and keeps its proportions
   shrink,  // like `box`, but never enlarges the object
@@ -18,7 +18,8 @@ namespace Util {
 // Scales an object and centres it in a box in its parent's coordinates.
 void fitInto(DisplayObject& object, const Rect& box, Fit fit = Fit::box);
 
-// Destroys the placeholder's contents and returns its own box, without any contents that stuck out.
+// Destroys the placeholder's contents, which may have enlarged its box, and returns the original
+// box.
 Rect vacate(DisplayObject& placeholder);
 
 // Shows an object in the middle of a placeholder, as its child, and destroys what was there before.

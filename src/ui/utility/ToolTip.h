@@ -6,8 +6,7 @@ class DisplayObject;
 
 namespace Util {
 
-// Calls `show` when the object has been held pressed for this long, or on a right click in the
-// desktop version.
+// Calls `show` when the object is pressed and held for this long, or right-clicked on the desktop.
 void addToolTip(DisplayObject* object, std::function<void()> show, double milliseconds = 300);
 
 }  // namespace Util
