@@ -27,7 +27,8 @@
 
 namespace {
 
-// Winning in the first zone unlocks both buttons. The second zone only appears in a message.
+// Winning in the first zone unlocks both buttons, but the message for the speed button names the
+// second zone.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
@@ -145,8 +146,8 @@ void BattleScreen::onBack() { log_->parent() ? log_->detach() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();
-  // Don't interfere while results are being replayed, because they will open the victory window, or
-  // if it has just opened, because it still lets clicks through.
+  // Open the victory window if it is missing. Not while results are being replayed, because they
+  // will open it, or when it has just opened and still lets clicks through.
   if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
       plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
     Droskans::ERROR_HANDLER().trackErrorEvent(

@@ -8,12 +8,12 @@ struct FloatingText {
   double x = 0, y = 0;  // centre of the text
   double scale = 0.5, rise = -30;
   double duration = 3, delay = 0;  // seconds
-  double spread = 0;               // side of the square in which the text appears at random
+  double spread = 0;               // size of the area for its random position
   std::string icon = {};           // content path
-  bool iconPlus = false;           // shows a larger icon, for an advantage
+  bool iconPlus = false;           // shows a larger icon for an advantage
 };
 
-// A number or word that pops up, rises and fades, and then removes itself.
+// A number or word that pops up, rises, fades and then removes itself.
 class BattleDisplayText : public GameSprite {
  public:
   static constexpr const char *COLOR_WHITE = "FFFFFF", *COLOR_BLACK = "000000",

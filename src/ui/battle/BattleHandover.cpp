@@ -75,7 +75,7 @@ class BattleHandover : public MenuPushes {
             void (BattleHandover::*atEnd)()) {
     wipe->once(event::toggle, &screen(), [=, this] { (this->*atToggle)(); });
     wipe->once(event::complete, &screen(), [=, this] { (this->*atEnd)(); });
-    wipe->addBGCantCloseByClickingOutside();  // block clicks, which could open windows
+    wipe->addBGCantCloseByClickingOutside();  // so that no click can open a window
     Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
   }
 

@@ -84,8 +84,8 @@ int starsOf(const ServerObject& results) {
   return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MAX_STARS);
 }
 
-// Reads everything that the windows need first, so that invalid results throw before anything has
-// changed.
+// First reads everything that the result windows need, so that invalid results throw before
+// anything changes.
 void credit(const ServerObject& results) {
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);

@@ -94,7 +94,8 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
-// Replaces a placeholder with an empty sprite for art. A placeholder of 100 units means scale 1.
+// Replaces a placeholder with an empty sprite, which has scale 1 if the placeholder is 100 units
+// wide.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
   holder->setScale(child(placeholder).width() / 100);
@@ -456,7 +457,7 @@ void BattlePet::attackTarget(const BattlePet& target) {
        });
 }
 
-// Moves the pet, and changes its depth among the pets halfway.
+// Moves the pet to a point, and changes its drawing order halfway.
 void BattlePet::leap(Point to, double seconds, double delay, int depth,
                      std::function<void()> done) {
   animate(this, seconds, {.x = to.x, .y = to.y},

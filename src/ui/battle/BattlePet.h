@@ -37,7 +37,7 @@ class BattlePet : public GameSprite {
 
   int index() const { return index_; }  // index on its side
   PetData& petData() const { return *pet_; }
-  int element() const;  // -1 if it has none
+  int element() const;  // element id, or -1
   std::string coloredName() const;
   bool isBoss = false;
 
@@ -85,10 +85,10 @@ class BattlePet : public GameSprite {
   // Figure
   Asset* asset() const { return asset_; }
   double artScale() const { return artScale_; }  // scale of all art on the pet
-  // Shrinks the figure if it is too large for its room on the field. fit() returns the factor.
+  // Shrinks the figure if it is too large for its space on the field. fit() returns the factor.
   void fitInto(double width, double height);
   double fit() const { return figure_->scaleY() / artScale_; }
-  void updateAsset();  // call it after the pet faints or revives
+  void updateAsset();  // call after the pet faints or revives
   // Plays the animation once, followed by the idle animation.
   void playAnimation(std::string_view name, std::function<void()> done = {});
   double getAnimationLength(std::string_view name) const;  // seconds; 0 for a still picture
@@ -142,7 +142,7 @@ class BattlePet : public GameSprite {
   BattlePlayer* side_ = nullptr;  // owner of the pet
   Point start_{-1, -1};
   double artScale_ = 1;
-  double busyUntil_ = 0, nextFlash_ = 0;  // in the time of Loop::now()
+  double busyUntil_ = 0, nextFlash_ = 0;  // compared with Loop::now()
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;

@@ -33,7 +33,7 @@ BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, bool large) : pet_(pet) {
   updateModifier();
 }
 
-// Does nothing if the field is missing, because the small bar has only some of them.
+// Does nothing if the field is missing, because the small bar has fewer fields.
 void BattlePetStatusBar::write(const char* name, const std::string& text) {
   if (auto* field = dynamic_cast<TextField*>(find(name))) Util::setFittedText(*field, text);
 }

@@ -177,7 +177,7 @@ void BattlePlayer::repositionPets(bool animated) {
   }
 }
 
-// Returns the position of a point between the field's outer edge (0) and the centre (1).
+// Returns the x coordinate for a share of the field's width, measured from its outer edge.
 double BattlePlayer::across(double share) const {
   return toInt(field_.x + field_.width * (isMe_ ? share : 1 - share));
 }

@@ -53,7 +53,7 @@ class BattlePlayer : public Dispatcher {
   // Places the field and the pets for the current screen size.
   void layOut();
   Point evalPetTargetPositionZembo(int place, int count) const;
-  Point evalPetTargetPositionHeroes(int place, int count) const;  // up to three pets
+  Point evalPetTargetPositionHeroes(int place, int count) const;  // for teams of up to three pets
 
  private:
   void enter(const BattlePets& pets);

@@ -26,7 +26,7 @@ class BattlePlugin : public Object, public BattleAction {
   void doConcede() { send(CONCEDE); }
   void doAutoPlay();
   void doReviveBuy();
-  void sendResults();  // call it when all of the player's pets have fainted
+  void sendResults();  // call when all of the player's pets have fainted
 
   // Returns the possible targets of a skill. `kind` is a constant of BattleTarget. If `count` is
   // positive, draws that many of them at random, in the same way as the server.
@@ -54,7 +54,7 @@ class BattlePlugin : public Object, public BattleAction {
 
   BattlePlayer* sideOf(Message action) const;
   BattlePet* petOf(Message action) const;
-  // Skip actions for a side or pet that doesn't exist.
+  // Call the handler, unless the side or pet doesn't exist.
   template <void (BattlePlugin::*replay)(BattlePlayer&, Message)>
   void forSide(Message action) {
     if (BattlePlayer* side = sideOf(action)) (this->*replay)(*side, action);

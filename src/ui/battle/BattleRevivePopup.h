@@ -2,8 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Offers to bring the fallen team back for a price. It can only be answered: it raises `select` or
-// CANCEL, and closes.
+// Offers to revive the fainted team for a price. The player can only close it by answering, which
+// dispatches `select` or CANCEL.
 class BattleRevivePopup : public BasicWindow {
  public:
   static constexpr Name CANCEL{"cancel"};

@@ -137,8 +137,8 @@ void BattleScreen::showBackground() {
   layOut();
 }
 
-// Loads and draws all art that may appear in the battle during the transition, so that it causes no
-// delays later.
+// During the transition, loads and draws all art that may appear in the battle, so that it causes
+// no delays later.
 void BattleScreen::rehearse() {
   const BattlePets pets = allPets();
   if (pets.empty()) return;

@@ -41,7 +41,7 @@ class BattleScreen : public GameSprite, public BattleType {
   // throws if anything else is missing.
   static Ref<BattleScreen> fromEsObject(const ServerObject& message);
 
-  void start();     // call it once the screen is visible
+  void start();     // call when the screen is visible
   void complete();  // further calls have no effect
   void remove() override;
 
@@ -66,7 +66,7 @@ class BattleScreen : public GameSprite, public BattleType {
   void setCurrentPlayer(BattlePlayer* side) { current_ = side; }
   void setPoints(int points);
 
-  // Field. Pets further down are drawn in front.
+  // Pets further down on the screen are drawn in front.
   void orderPets();
   int getPetIndexInLayer(const BattlePet& pet) const;
   void setPetIndexInLayer(BattlePet& pet, int index);
@@ -74,7 +74,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   // Turns
   void checkTurn(bool waveBanner = false);
-  void endTurns();            // call it when the battle is over
+  void endTurns();            // call when the battle is over
   bool canSelectPet() const;  // true on the player's turn if nothing is pending
   bool canAttack() const;
   void updateButtons(bool updateCooldowns = true);
@@ -96,7 +96,7 @@ class BattleScreen : public GameSprite, public BattleType {
   double currentBattleSpeed() const { return speed_; }
   void setCurrentBattleSpeed(double speed);                      // until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // the player's speed at the start
-  // Locks the buttons. A click then only names the zone that unlocks them.
+  // Lock the buttons. Clicking one then only tells the player which zone unlocks it.
   void lockAutoplay();
   void lockBattleSpeed();
 

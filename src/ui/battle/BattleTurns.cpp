@@ -1,4 +1,4 @@
-// Turns, abilities and targets of BattleScreen.
+// The parts of BattleScreen for turns, abilities and targets.
 
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
@@ -141,7 +141,7 @@ void BattleScreen::createAbilityTiles() {
   animate(abilities_, 0.5 * speed_, {.alpha = 1});
 }
 
-// Removes the tiles from the bar, and from the display either immediately or after fading out.
+// Disables all tiles and removes them, after fading them out if `fade` is true.
 void BattleScreen::removeAbilityTiles(bool fade) {
   DisplayObject* backdrop = find("containerBottomCenter");
   if (!backdrop) return;

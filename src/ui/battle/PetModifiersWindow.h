@@ -9,8 +9,8 @@ class PetModifiersWindow : public DrawnWindow {
   PetModifiersWindow();
 };
 
-// A button of 40 x 40 units, centred on its origin, that opens PetModifiersWindow. Artwork that
-// contains a symbol of this name gets this button.
+// Opens PetModifiersWindow. The button is 40 x 40 units, centred on its origin, and replaces the
+// symbol of the same name in artwork.
 class ButtonBattleElements : public StateButton {
  public:
   explicit ButtonBattleElements(bool openOnClick = true);

@@ -170,7 +170,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// The uids of a defence team include the boss, as 0.
+// Saves a defence team. Its boss is included with the id 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);

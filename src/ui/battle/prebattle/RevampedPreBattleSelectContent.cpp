@@ -37,7 +37,7 @@ constexpr double BUFFER_BETWEEN_PET_TEAM_TILES = 3, BUFFER_BETWEEN_PET_SCROLLER_
 constexpr double slotScale = 0.75;
 constexpr Name SECOND{"second"};
 
-// Shows each kind of enemy once, facing the team, and the chart of the elements.
+// Shows each kind of enemy once, facing the player's team, and the button for the element chart.
 class RevampedPreBattleSelectEnemies : public GameSprite {
  public:
   explicit RevampedPreBattleSelectEnemies(const std::vector<Record<PetRef>>& enemies) {
@@ -48,7 +48,8 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
       if (!pet || !shown.insert(pet->id()).second) continue;
       tiles->add(make<ZoneNodePetTypeTile>(pet, pet->petTypeRef())).setScaleX(-1);
     }
-    // Show more enemies than fit into a team in two rows, with the shorter row centred.
+    // If there are more enemies than fit into a team, show them in two rows, with the shorter row
+    // centred.
     const int count = tiles->count();
     const int first = count > VariableBook::petTeamSize() ? (count + 1) / 2 : count;
     for (int i = 0; i < count; ++i) {

@@ -18,7 +18,7 @@ class VictoryPetsTile : public GameSprite {
   ~VictoryPetsTile() override;
 
   int expRemaining() const { return expRemaining_; }  // experience that no pet can use
-  void tweenComplete();                               // call it when the banner has appeared
+  void tweenComplete();                               // call when the banner has appeared
 
  private:
   void autoAssignExp(const std::vector<Ref<PetData>>& team);
