@@ -38,7 +38,7 @@ class ImageLoader : public GameSprite {
   Asset* imageAsset() const { return asset_; }  // null for an empty path
   void removeLoading();
 
-  // The loading circle is scaled twice: with its parent and by itself.
+  // These also scale the loading circle itself, in addition to its parent.
   void setScaleX(double scale) override;
   void setScaleY(double scale) override;
 

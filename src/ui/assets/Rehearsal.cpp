@@ -6,8 +6,8 @@
 #include "runtime/render/Painter.h"
 #include "ui/assets/AssetLoader.h"
 
-// Milliseconds that a rehearsal may exceed the painter's frame budget, so that it makes progress
-// even on a busy screen.
+// Milliseconds by which a rehearsal may exceed the painter's frame budget, so that it makes
+// progress even on a busy screen.
 constexpr double overtime = 5;
 
 Rehearsal::Rehearsal() {

@@ -11,7 +11,7 @@
 
 SWFAsset::SWFAsset(const Ref<ClipFile>& file) : Asset(file) {}
 
-// Always completes later, even if the file is already loaded.
+// Never completes immediately, even if the file is already loaded.
 void SWFAsset::created() {
   if (file_->loaded())
     Loop::later(0, this, [this] { complete(); });

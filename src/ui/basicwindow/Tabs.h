@@ -17,10 +17,9 @@ class RevampedTab : public GameSprite {
 
   bool selected() const { return selected_; }
   void setSelected(bool selected);
-  // Turns a glow on or off that draws attention to the tab.
+  // Turns on or off a glow that draws attention to the tab.
   void setGlow(bool on) { Util::setGlow(this, on); }
-  // Shows or hides a mark that something is waiting in the tab. The mark keeps clear of the next
-  // tab.
+  // Marks a tab in which something is waiting for the player. The mark keeps clear of the next tab.
   void setBadge(bool on) { Util::setBadge(this, on, {}, 13); }
 
   TextField& label() const { return label_; }

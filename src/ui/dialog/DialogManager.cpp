@@ -53,9 +53,8 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
   const Weak<TextField> keyboard = stage.focus();
-  // Take the keyboard focus from the current text field. It keeps the focus only below the loading
-  // window and windows that ignore the pointer, such as falling snow, or if its own window stays in
-  // front.
+  // Take the keyboard focus from the current text field, unless the new window is a loading window,
+  // ignores the pointer (like falling snow), or opens below the field's own window.
   const DisplayObject* front = getFrontDialog();
   const bool below = Droskans::CONTAINER()->layerOf(front) > layer && holds(front, stage.focus());
   if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))
@@ -91,8 +90,8 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
       entry.window->letClicksThrough();
 }
 
-// Returns the keyboard focus to the field that had it before. Not on phones, whose keyboard would
-// cover the window that has reappeared.
+// Gives the keyboard focus back to the previous text field, except on phones, where the keyboard
+// would cover the window that has reappeared.
 void DialogManager::returnKeyboard(Entry& closing) {
   Stage& stage = *Droskans::STAGE();
   TextField* field = std::exchange(closing.keyboard, {}).get();
@@ -259,7 +258,7 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
 
 Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp) {
   if (code == ErrorCode::PET_LIMIT) return {};
-  // What the main button of the dialog does for an error code, and its caption.
+  // The caption and action of the dialog's main button for an error code.
   struct Remedy {
     int code;
     RevampedDialogWindow::Type type;

@@ -128,7 +128,7 @@ class DialogManager {
 
   static void showPublicProfile(int charID);
   static void showPublicProfileByPlayerID(const std::string& playerID);
-  // Returns the conversation's window, which is opened only once.
+  // Returns the conversation's window, and opens it if necessary.
   static Ref<DisplayObject> showConversation(const Ref<Conversation>& conversation);
   static Ref<DisplayObject> openConversation(int charID);  // null if it is not open
   static bool isConversation(const DisplayObject* window);

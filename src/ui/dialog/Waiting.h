@@ -4,9 +4,9 @@
 
 #include "ui/dialog/DialogManager.h"
 
-// Shows the loading window while waiting for anything except the game server, for which there is
-// ask(). Call the returned function with the answer. It hides the loading window, and calls `done`
-// if the owner still exists. There is no time limit, so the caller needs its own.
+// Shows the loading window, and returns the function to call with the answer. That function hides
+// the window, and calls `done` if the owner still exists. The caller needs its own time limit. For
+// requests to the game server, use ask() instead.
 template <class Answer>
 std::function<void(Answer&)> behindLoading(const Object* owner, std::function<void(Answer&)> done) {
   DialogManager::showLoading(false);

@@ -14,12 +14,12 @@ struct Backdrop {
   double alpha = 0.75;
   bool gradient = false;
   Margin margin = right;
-  double leftCut = 0;             // width of a free strip at the left edge of the screen
-  Weak<DisplayObject> hole = {};  // object whose box stays free
+  double leftCut = 0;             // width of an unshaded strip at the left edge of the screen
+  Weak<DisplayObject> hole = {};  // object whose box stays unshaded
 };
 
-// Common base of the game's sprites and clips, for the back key, the shade behind the object, and
-// its removal.
+// Base class of the game's sprites and clips. Handles the back key, the shade behind the object,
+// and the removal of the object.
 class GameDisplay {
  public:
   virtual ~GameDisplay() = default;
@@ -38,15 +38,15 @@ class GameDisplay {
   // Leaves the top of the screen clear, where the resources are shown.
   Sprite& addBGAroundResources() { return addBG({.gradient = true, .margin = Backdrop::bottom}); }
 
-  // Removes the object from the display, with everything in it, dispatches `close`, and ends all
-  // its listeners and requests.
+  // Removes the object and everything in it from the display, dispatches `close`, and ends all its
+  // listeners and requests.
   virtual void remove();
   bool isRemoved() const { return isRemoved_; }
 
   virtual void disable();
   virtual void enable();
 
-  // Returns the first clip with this name at any depth, searching only inside clips, or null.
+  // Returns the first clip with this name, or null. Searches at any depth, but only inside clips.
   static Clip* getChildMC(const Clip* clip, std::string_view name);
   // Returns the nearest parent of class T, or null.
   template <class T>

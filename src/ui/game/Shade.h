@@ -7,8 +7,8 @@
 
 class Painter;
 
-// The full-screen shade behind an object. The shade of a window only blocks the pointer itself. Its
-// visible part is drawn below the window, by the layer that contains the window.
+// The full-screen shade behind an object. In a window, this object only blocks the pointer, and the
+// visible shade is drawn below the window by the layer that contains it.
 class Shade : public Sprite {
  public:
   Shade();
@@ -21,7 +21,7 @@ class Shade : public Sprite {
   // Height of the strip at the top where the resources can stay visible and clickable.
   static constexpr double CLEAR_TOP = 60;
   bool leavesTopClear() const { return backdrop_.gradient && backdrop_.margin == Backdrop::bottom; }
-  // True if no part of the screen stays clear.
+  // True if the shade covers the whole screen.
   bool coversAll() const { return !backdrop_.gradient && !backdrop_.leftCut && !backdrop_.hole; }
 
   // Darkens the screen by `alpha` where the shade is darkest.
@@ -71,7 +71,7 @@ class LayerShades {
     bool open = true;
     double window = 0;  // alpha of the window at the last update
     double dark = 0;    // minimum darkness of everything below
-    double drawn = 0;   // opacity that gives `dark` together with the shades above
+    double drawn = 0;   // opacity needed to reach `dark` together with the shades above
   };
   void find(const Sprite& layer);
   static void fade(Veil& veil, const Sprite& layer, Front& front);
